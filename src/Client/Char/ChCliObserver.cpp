@@ -44,7 +44,7 @@ void OnFollowMarker(uint32_t marker, uint32_t) {
     ChCliMap().observer.marker = marker;
     Views().AvFollowMapMarker(marker);
     ChCliObserverRank();
-    Views().AvSelectSetTarget(0);
+    Views().AvSelectSetTarget(0);  // a marker can't be the target
 }
 
 constexpr MsgRecvDef kReceives[] = {
@@ -59,7 +59,7 @@ void ChCliJoinObserver() { GameMsgJoin({}, kReceives); }
 void ChCliObserverRank() {
     ChCliMapState& map = ChCliMap();
     const std::optional<Vec2> center = Watched(map.observer);
-    if (!center) return;
+    if (!center) return;  // no more rankings until OnFollowAgent or OnFollowMarker
 
     ChCliTable<float> scores;  // the score of each side that has players
     for (const auto& [number, player] : map.players)

@@ -30,14 +30,16 @@ const ChCliNpcRecord& NpcOf(OwnerCode code) {
 }
 
 void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(uint32_t party, uint32_t agent)) {
-    if (!ChCliIsInField()) return;
+    if (!ChCliIsInField()) return;  // in towns, parties don't list minions
     for (uint32_t i = 0; uint32_t party = MsCliMemberFind(minion.ownerKey, i); ++i) change(party, agent);
 }
 
 void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
     if (!GameMsgRequire(modelFile && SizeIn(modelWord) >= kLeastSize && HasRoomFor(ChCliMap().npcs, number))) return;
-    ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, 0, level}, name};
+    constexpr uint32_t kNoSecondary = 0;
+    ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, kNoSecondary, level},
+                               name};
 }
 
 void OnNpcComposites(uint32_t number, std::span<const uint32_t> composites) {
@@ -54,6 +56,7 @@ void Describe(PlayerNumber number, AgentId agent, const ChCliCharRecord& record,
     player.nameText = TextEncodeFormat(kTextPlayerName, {{kStr1, name}});
 }
 
+// Describes a player of whom only the name is known.
 void OnPlayerName(PlayerNumber number, const char16_t* name) { Describe(number, 0, {}, name); }
 
 void OnPlayer(PlayerNumber number, AgentId agent, AppearanceWord appearance, uint32_t secondary, uint32_t flags,
@@ -144,6 +147,7 @@ void OnGroupJoined(PlayerNumber number, PlayerNumber leader) {
     if (!GameMsgRequire(leader <= number || Covers(players, leader))) return;
     const PlayerNumber oldLeader = std::exchange(players[number].leader, leader);
     if (oldLeader == leader) return;
+    // Leader 0 means that the player is in no group. On purpose, such players are listed under 0, though nobody is 0.
     std::erase(players[oldLeader].group.members, number);
     players[leader].group.members.push_back(number);
     FrameBroadcast(kChCliPlayerGroupChanged, number);
@@ -192,6 +196,7 @@ uint32_t ChCliPlayerGetTitle(PlayerNumber player) { return PlayerOf(player).titl
 const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player) {
     return PlayerOf(PlayerOf(player).leader).group;
 }
+// Unlike MsCliGetPlayerNumber, `ownPlayer` is 0 until the server has announced the player's character.
 bool ChCliOwnIsForArena() {
     return ChCliMap().ownPlayer && PlayerOf(ChCliMap().ownPlayer).record.flags & kCharForArena;
 }
@@ -204,7 +209,7 @@ CodedString ChCliPlayerGetNameText(PlayerNumber player) {
 PlayerNumber ChCliPlayerFindByName(const char16_t* name) {
     if (!name || !*name) return 0;
     for (const auto& [number, player] : ChCliMap().players)
-        if (number && player.name == name) return number;
+        if (number && player.name == name) return number;  // entry 0 is nobody: see OnGroupJoined
     return 0;
 }
 

@@ -34,6 +34,7 @@ std::vector<uint8_t> QuantitiesOrOnes(const ChCliGoods& goods) {
 
 }  // namespace
 
+// On purpose, the server gets this request even from the dead.
 void ChCliAttack(AgentId foe, bool isCalledOut) {
     SendIf<42>(ChCliIsInField() && StopIfThere(CharAgentOwn()), foe, isCalledOut);
 }
@@ -51,7 +52,7 @@ void ChCliPlaceSkill(uint32_t slot) { SendIf<64>(IsAlive(), slot); }
 
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken) {
     if (!IsAlive()) return;
-    if (AreWholeStacks(given)) given.quantities = {};
+    if (AreWholeStacks(given)) given.quantities = {};  // on purpose, even if message 81 then says 1 of each
     if (given.quantities.empty() && taken.quantities.empty())
         return CharMsgSend<78>(kind, given.money, given.items, taken.money, taken.items);
     CharMsgSend<81>(kind, given.money, given.items, QuantitiesOrOnes(given), taken.money, taken.items,
@@ -101,6 +102,7 @@ void ChCliHeroActivate(uint32_t hero) {
     SendIf<34>(ChCliIsInTown(), hero);
 }
 
+// On purpose, this accepts one more id than ChCliHeroActivate.
 void ChCliHeroDeactivate(uint32_t hero) {
     EdCheck(hero && hero <= kConstHeroes);
     SendIf<35>(ChCliIsInTown(), hero);
@@ -141,10 +143,10 @@ void ChCliShowTitle(uint32_t titleTrack) { CharMsgSend<91>(titleTrack); }
 void ChCliHideTitle() { CharMsgSend<92>(); }
 void ChCliCaptureNoSkill() { CharMsgSend<93>(); }
 void ChCliCaptureSkill(uint32_t skill) { CharMsgSend<94>(skill); }
-void ChCliChooseProfession(uint32_t chapter, uint32_t profession) { CharMsgSend<99>(chapter, profession); }
+void ChCliChooseProfession(uint32_t campaign, uint32_t profession) { CharMsgSend<99>(campaign, profession); }
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob) { SendIf<73>(CharAgentOwn(), blob); }
 
-void ChCliObserveFromAbove(uint32_t value) { CharMsgSend<36>(value); }
+void ChCliObserveFromAbove(uint32_t isAbove) { CharMsgSend<36>(isAbove); }
 void ChCliWatchAgent(AgentId selected) { CharMsgSend<70>(selected); }
 void ChCliSendChoice(uint32_t choice) { CharMsgSend<71>(choice); }
 void ChCliWatchPlayer(PlayerNumber selected) { CharMsgSend<72>(selected); }

@@ -43,10 +43,10 @@ void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& tak
 void ChCliAskForStock(uint32_t kind);
 void ChCliAskForPrice(uint32_t kind, bool buys, const ChCliGoods& given, const ChCliGoods& taken);
 void ChCliBuyHallServices(uint32_t kind, uint32_t price, std::span<const uint32_t> services);
-void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);
+void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);  // what `value` means isn't known
 void ChCliFoundGuild(uint32_t price, const char16_t* name, const char16_t* tag);
 void ChCliBuyCape(uint32_t price, std::span<const uint32_t, 7> cape);  // for the player's guild
-void ChCliNameAccount(uint32_t kind, const char16_t* accountName);
+void ChCliNameAccount(uint32_t kind, const char16_t* accountName);     // gives the player's account this name
 
 // Heroes and pets.
 void ChCliSetCompanionBehaviour(AgentId agent, uint32_t behaviour);  // 0: fights, 1: guards, 2: avoids fights
@@ -86,11 +86,11 @@ void ChCliShowTitle(uint32_t titleTrack);
 void ChCliHideTitle();
 void ChCliCaptureNoSkill();
 void ChCliCaptureSkill(uint32_t skill);
-void ChCliChooseProfession(uint32_t chapter, uint32_t profession);  // while the character is being created
+void ChCliChooseProfession(uint32_t campaign, uint32_t profession);  // while the character is being created
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob);  // the character's preferences, which the server keeps
 
 // Observers, and votes.
-void ChCliObserveFromAbove(uint32_t value);  // 0: the observer watches from among the players, not from above
+void ChCliObserveFromAbove(uint32_t isAbove);  // 0: the observer watches from among the players
 // Chooses whom to watch, as an observer or while dead.
 void ChCliWatchAgent(AgentId selected);
 void ChCliWatchPlayer(PlayerNumber selected);

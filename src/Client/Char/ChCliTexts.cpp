@@ -61,7 +61,8 @@ void OnPlayerLine(PlayerNumber sender, uint32_t channel) {
 
 void OnSpeech(AgentId speaker) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(speaker);
-    FrameBroadcast(kChCliSpeech, {true, speaker, TextOrNull(TakeWhole(ChCliMap().speech))});
+    FrameBroadcast(kChCliSpeech,
+                   {.isCharacter = true, .agent = speaker, .text = TextOrNull(TakeWhole(ChCliMap().speech))});
 }
 
 void OnNotice(CodedString text, uint32_t flags) {
@@ -70,7 +71,7 @@ void OnNotice(CodedString text, uint32_t flags) {
         FrameBroadcast(kChCliNoticeAdded, notices.emplace_back(ChCliNotice{text, flags}));
 }
 
-void OnNoticesEnd() {
+void OnNoticesCleared() {
     ChCliMap().notices.clear();
     FrameBroadcast(kChCliNoticesCleared);
 }
@@ -111,12 +112,16 @@ void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedS
 }
 
 void OnLabel(CodedString title, CodedString subtitle, uint32_t emphasis, uint32_t colour) {
-    FrameBroadcast(kMsBanner, {*title ? title : nullptr, *subtitle ? subtitle : nullptr, emphasis, -1, colour});
+    FrameBroadcast(kMsBanner, {.title = *title ? title : nullptr,
+                               .subtitle = *subtitle ? subtitle : nullptr,
+                               .emphasis = emphasis,
+                               .color = colour});
 }
 
 void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t pictureFile, uint32_t kind) {
+    constexpr uint32_t kExtraMs = 500;  // the reason isn't known
     if (GameMsgRequire(!(key & ChCliHint::kClientsOwn)))
-        FrameBroadcast(kChCliHintShown, {key, text, pictureFile, seconds * 1000 + 500, kind});
+        FrameBroadcast(kChCliHintShown, {key, text, pictureFile, seconds * 1000 + kExtraMs, kind});
 }
 
 void OnTint(uint32_t fifths, uint32_t preset) {
@@ -158,7 +163,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<172, OnGameBegins>,
     R<185, GameMsgPost<kChCliNoticesBegin>>,
     R<186, OnNotice, Str<128>, U32>,
-    R<187, OnNoticesEnd>,
+    R<187, OnNoticesCleared>,
     R<188, OnNote, U32, U32, Str<128>>,
     R<189, OnNoteDone, U32>,
     R<190, OnNoteText, U32, Str<128>>,

@@ -51,6 +51,7 @@ void OnVendorWithOne(uint32_t kind, uint32_t a) { Open({.kind = kind, .numbers =
 void OnVendorWithTwo(uint32_t kind, uint32_t a, uint32_t b) { Open({.kind = kind, .numbers = {a, b}}); }
 void OnVendorWithList(uint32_t kind, uint32_t a) { Open({.kind = kind, .numbers = {a}, .list = TakeFirst()}); }
 
+// The vendor's kind says how many of the numbers count. Other kinds open nothing.
 void OnVendorWithThree(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (kind == kVendorOfTwo) Open({.kind = kind, .numbers = {a, b}});
     if (kind == kVendorOfThree) Open({.kind = kind, .numbers = {a, b, c}});
@@ -66,6 +67,7 @@ void OnVendorWithChoices(uint32_t kind) {
     constexpr uint32_t kMarked = 0x80000000;
     std::vector<ChCliVendorChoice> choices;
     for (uint32_t word : TakeFirst()) choices.push_back({word & ~kMarked, (word & kMarked) != 0});
+    // Not tested earlier, because the first list has to be emptied in any case.
     if (kind == kVendorOfChoices) Open({.kind = kind, .choices = choices});
 }
 
@@ -91,7 +93,8 @@ void OnUnlocked(uint32_t id, uint32_t value) { FrameBroadcast(kChCliVendorUnlock
 void OnSkillCapture() {
     const std::vector<uint32_t> skills = TakeFirst(), foes = TakeSecond();
     const bool areSkills = std::ranges::all_of(skills, [](uint32_t skill) { return skill && skill < kConstSkills; });
-    if (GameMsgRequire(areSkills && !foes.empty())) FrameBroadcast(kChCliOpenSkillCapture, {0, skills, foes});
+    constexpr uint32_t kNoVendor = 0;
+    if (GameMsgRequire(areSkills && !foes.empty())) FrameBroadcast(kChCliOpenSkillCapture, {kNoVendor, skills, foes});
 }
 void OnVote(const char16_t* name, uint32_t allowsRestrictedChoice) {
     FrameBroadcast(kChCliOpenVote, {allowsRestrictedChoice, name});
@@ -123,7 +126,7 @@ void OnSealedDeck(AgentId agent, uint32_t seed) {
     PrefSetValue(kPrefSealedCount, kSealedCards);
     for (uint32_t chapter = 0; chapter < kSealedChapters; ++chapter) PrefSetFlag(kPrefSealedChapter + chapter, true);
     FrameBroadcast(kChCliSealedDeckSeeded, seed);
-    FrameBroadcast(kChCliSkillBarChanged, agent);
+    FrameBroadcast(kChCliSkillBarChanged, agent);  // makes the windows read the skills again
 }
 
 constexpr MsgRecvDef kReceives[] = {

@@ -1,5 +1,5 @@
 // The client's requests to the game server about characters. The comment on each message says what it asks for, and
-// names its fields.
+// names its fields. The client also registers a few messages that it never sends.
 #pragma once
 
 #include "Client/Agent/Agent.h"
@@ -70,19 +70,19 @@ using CharacterSends =
               S<75, Point, U32>,                  // report where the player's character is: location, plane
               S<76, Point, U32>,                  // move along a path that the server finds: point, plane
               S<77, Agent>,                       // ask a player for a trade
-              S<78, U8, U32, U32s<16>, U32, U32s<16>>,      // buy, sell or craft: kind, money, items, money, items
-              S<79, U8>,                                    // ask for a vendor's stock: kind
-              S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buys, money, items, money, items
-              // buy, sell or craft by quantity: kind, money, items, quantities, money, items, quantities
+              S<78, U8, U32, U32s<16>, U32, U32s<16>>,  // buy, sell or craft: kind, given money and items, taken ones
+              S<79, U8>,                                // ask for a vendor's stock: kind
+              S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buys, then as above
+              // buy, sell or craft by quantity: kind, given money, items and quantities, taken ones
               S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,
-              S<82, U8, Str<122>>,        // name the account: kind, the account's name
+              S<82, U8, Str<122>>,        // set the account's name: kind, name
               S<83, U8, U16, U8>,         // take an item off: equipment slot, bag, slot
               S<84, Agent, U8, U16, U8>,  // a hero takes an item off: agent, equipment slot, bag, slot
               S<85, Agent, U8>,           // use a gadget: agent, isCalledOut
               S<86, Agent, U32>,          // give an item: agent, item
               S<87, U32>,                 // answer a gadget's dialogue
               S<88, U32>,                 // change the character's looks
-              S<89, U16, U32>,  // make a hero look like the player's character: hero, way of talking (0: undo)
+              S<89, U16, U32>,  // make a hero look like the player's character: hero, 1 + way of talking (0: undo)
               S<90, U32, U32>,  // show or hide the cape, helm and costume: flags, mask
               S<91, U32>,       // show a title
               S<92>,            // show no title
@@ -94,7 +94,7 @@ using CharacterSends =
               S<98, Agent, U32, U32, U32>,       // move a skill: agent, skill, copy, slot
               S<99, U8, U8>,                     // choose a new character's campaign and profession
               S<100, Str<32>>,                   // never sent
-              S<101, Str<32>, U8>>;              // vote or report: name, choice
+              S<101, Str<32>, U8>>;              // answer kChCliOpenVote: name, choice
 
 // Fields of the messages that the client receives.
 using Skill = Below<kConstSkills, U16>;
