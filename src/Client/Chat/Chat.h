@@ -16,6 +16,7 @@ void CommCliReset();
 void CommCliSendText(const char16_t* text, uint32_t targetAgent);
 
 // Returns the words before the first one that begins with a bracket: "Ana Lys [Tag]" becomes "Ana Lys".
+// `size` includes the terminator, and limits the result.
 std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size = 20);
 
 // The log: the last 256 lines that the windows have shown. While it exists, whispers and other messages from the login

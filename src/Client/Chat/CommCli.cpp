@@ -46,7 +46,7 @@ std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size) {
     while (true) {
         const size_t word = text.find_first_not_of(kWhiteSpace, end);
         if (word == text.npos || text[word] == '(' || text[word] == '[') break;
-        end = text.find_first_of(kWhiteSpace, word);
+        end = text.find_first_of(kWhiteSpace, word);  // npos after the last word
     }
     return std::u16string(text.substr(0, std::min(end, size - 1)));
 }

@@ -19,9 +19,10 @@ struct Memory {
     std::deque<std::u16string> partners;
     ChatUnsent message, name;
 } s_memory;
-std::u16string s_names;
+std::u16string s_names;  // the names that were posted last
 std::optional<NoticeListener> s_listener;
 
+// Leaves out the player. The guild service may not know the player's name, so the party's list compares numbers.
 std::u16string ListNames() {
     const std::u16string_view own = GuCliGetOwnCharacterName() ? GuCliGetOwnCharacterName() : u"";
     std::u16string names;
@@ -52,6 +53,7 @@ void CtChatEditStart() {
     if (s_listener) return;
     s_listener.emplace();
     auto follow = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
+    // On purpose, changes in the guild don't rebuild the names.
     follow(kFriendAdded, kFriendChanged, kFriendRemoved, kPartyPlayerPresent, kPartyPlayerAbsent);
 }
 

@@ -139,6 +139,7 @@ void WriteDump(UserWord, const char16_t* text) {
         if (*text == '\n') contents += u'\r';
         contents += *text;
     }
+    // On purpose, the file contains the terminator, too.
     if (FileSave(path, contents.c_str(), uint32_t(StrBytesW(contents.c_str())))) Tell(kTextWritten, {{kStr1, path}});
 }
 
@@ -192,7 +193,7 @@ void CtChatLogDump() {
         if (CtChatLogChannelHidden(line->channel)) continue;
         TextAppendCoded(all, line->text.c_str());
         TextAppendIdTo(all, kTextLineBreak);
-        TextAppendIdTo(all, kTextLineBreak);
+        TextAppendIdTo(all, kTextLineBreak);  // an empty line
     }
     if (all.IsEmpty()) return WriteDump(0, u"");
     TextDecode(all.Data(), WriteDump, 0);

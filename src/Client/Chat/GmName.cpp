@@ -35,13 +35,13 @@ struct Script {
     uint32_t minimum, characterMaximum, guildMaximum;
 };
 constexpr uint32_t kCommonFaults = kGmNameTooLong | kGmNameTooShort | kGmNameWrongCharacter;
-constexpr uint32_t kTagFaults = kCommonFaults | kGmNameHasDigits | kGmNameHasSpaces;
+constexpr uint32_t kLettersOnlyFaults = kCommonFaults | kGmNameHasDigits | kGmNameHasSpaces;
 // In the order of GmNameScript.
 constexpr Script kScripts[kGmNameScripts] = {
-    {kIdeograph, kCjkSimplified, kTagFaults | kGmNameLacksScript, 4, 16, 16},
-    {kIdeograph, kCjkTraditional, kTagFaults | kGmNameLacksScript, 3, 16, 16},
+    {kIdeograph, kCjkSimplified, kLettersOnlyFaults | kGmNameLacksScript, 4, 16, 16},
+    {kIdeograph, kCjkTraditional, kLettersOnlyFaults | kGmNameLacksScript, 3, 16, 16},
     {0, 0, kCommonFaults | kGmNameOneWord | kGmNameHasDigits, 3, 19, 31},
-    {kIdeograph | kKana, kCjkJapaneseCommon, kTagFaults | kGmNameLacksScript, 4, 16, 16},
+    {kIdeograph | kKana, kCjkJapaneseCommon, kLettersOnlyFaults | kGmNameLacksScript, 4, 16, 16},
     {kHangul, 0, kCommonFaults | kGmNameLacksScript, 3, 19, 31},
 };
 
@@ -64,7 +64,7 @@ uint32_t ClassOf(char16_t c, const Script& script) {
 // Returns the classes that are allowed before a character of class `itsClass`.
 uint32_t Predecessors(uint32_t itsClass, const Script& script, uint32_t forbidden, bool isTag) {
     const uint32_t letters = kLower | kUpper | script.own;
-    const bool hasDigits = script.own & kHangul;
+    const bool hasDigits = script.own & kHangul;  // only Korean names may have digits
     switch (itsClass) {
         case kUpper: return kTagStart | kSpace | (isTag ? letters : 0);
         case kLower: return kTagStart | letters | (hasDigits ? uint32_t(kDigit) : 0);
@@ -121,7 +121,7 @@ std::span<const GmNameScript> GmNameGetRegionTagScripts(uint32_t region) { retur
 
 GmNameRules GmNameGetRules(GmNameKind kind, GmNameScript script) {
     if (uint32_t(script) >= kGmNameScripts) return {};
-    if (kind == GmNameKind::kTag) return {kTagFaults, 2, 4};
+    if (kind == GmNameKind::kTag) return {kLettersOnlyFaults, 2, 4};
     const Script& row = kScripts[uint32_t(script)];
     return {row.faults, row.minimum, kind == GmNameKind::kGuild ? row.guildMaximum : row.characterMaximum};
 }
@@ -132,6 +132,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
     const GmNameRules rules = GmNameGetRules(kind, scriptId);
     const bool isTag = kind == GmNameKind::kTag;
     if (text.empty()) {
+        // The caller ignores faults that aren't in the rules for this kind of name.
         const uint32_t lack = scriptId == kLatin ? kGmNameOneWord : kGmNameLacksScript;
         return {{}, kGmNameTooShort | lack, rules.maximum};
     }
@@ -154,6 +155,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
         seen |= itsClass;
         previous = itsClass;
     }
+    // On purpose, the minimum for tags counts characters, but the maximum above counts wide ones twice.
     const size_t length = isTag ? verdict.marked.size() : width;
     if (length < rules.minimum) verdict.faults |= kGmNameTooShort;
     if (!(seen & script.own)) verdict.faults |= rules.faults & kGmNameLacksScript;
@@ -167,7 +169,8 @@ GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_
         uint32_t blocks;  // one bit for each UnicodeBlockIndex
         uint8_t ideographs;
     };
-    // The western blocks are Latin, Greek, Cyrillic and common signs.
+    // The western blocks are Latin, Greek, Cyrillic and common signs. The others include ideographs, full-width signs
+    // and the letters of the region.
     constexpr Repertoire kWestern = {0x1E, 0}, kMainland = {0x16856, kCjkSimplified | kCjkNotSimplified};
     constexpr Repertoire kAll = {0xFFFFFFFF, 0xFF};
     constexpr Repertoire kRegions[] = {

@@ -41,7 +41,7 @@ struct GmNameVerdict {
     uint32_t faults;
     uint32_t remaining;  // how much longer the text may become
 };
-// Text that doesn't fit into `size` characters, including the terminator, is cut off.
+// Text that doesn't fit into `size` characters, including the terminator, is cut off. All names fit into 33.
 GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript script, std::u16string_view text, size_t size = 33);
 
 enum GmChatTextFault : uint32_t {
