@@ -99,7 +99,7 @@ void OnSpeech(AgentId gadget) {
 void OnLaunch(AgentId agent) {
     if (!IsShown(agent)) return;
     Views().AvGadgetLaunch(agent);
-    FindGadget(agent)->flags &= ~kActive;
+    FindGadget(agent)->flags &= ~kActive;  // nothing reads this yet
 }
 
 void OnTeam(AgentId agent, uint32_t team) {
@@ -145,10 +145,10 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 }
 
 // Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
-// when the prop is first seen.
-void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
+// when the prop is first seen. Only the second texture shows the emblem.
+void PaintForMember(HGrTexture texture, uint32_t member, bool isSecondTexture) {
     if (!MsCliMemberIsSide(member)) return;
-    const bool hasEmblem = showsEmblem && Views().CpsApplyMemberEmblem(texture, member);
+    const bool hasEmblem = isSecondTexture && Views().CpsApplyMemberEmblem(texture, member);
     if (hasEmblem) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
         GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
@@ -159,6 +159,7 @@ void OnPropMember(uint32_t prop, uint32_t member) {
         MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
 }
 
+// The whole prop either blocks the sight or doesn't. On purpose, the last gate that changes decides.
 void OnPropGates(uint32_t prop, uint32_t closed, uint32_t changed) {
     for (; changed; changed &= changed - 1) {  // clears the lowest bit
         const uint32_t gate = MathLowestSetBit(changed);
@@ -191,6 +192,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 void GdCliRegister() {
     State::Register();
+    // The types are kept, and the gadgets go with their agents.
     ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.clear(); });
     GameMsgJoin({}, kReceives);
 }
