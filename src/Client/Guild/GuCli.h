@@ -46,7 +46,7 @@ struct Guild {
     uint32_t serverValue = 0;        // no window shows it yet
     bool isAllied = false;
     bool isComplete = false;  // the server has sent the full description, not only the short one
-    bool isAway = false;      // in a guild hall: the hall belongs to another guild
+    bool isAway = false;      // in a guild hall: the guild is the visitor there
     bool isFlagged = false;   // see GuCliGetFlaggedGuild
 };
 struct AllianceRecord {
@@ -70,8 +70,8 @@ struct Member {
 struct Invitation {
     GuildKey key;
     std::u16string guildName, tag, inviter;
-    uint32_t minutesUsed;
-    uint32_t toldAt;  // TimeGetMs when `minutesUsed` arrived
+    uint32_t minutesUsed;  // for how long the invitation has been valid
+    uint32_t toldAt;       // TimeGetMs when `minutesUsed` arrived
     uint32_t date;
     GuildInvitationKind kind;
     uint32_t slot;

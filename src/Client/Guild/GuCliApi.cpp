@@ -23,6 +23,7 @@ void GuCliRegister() {
     GuCliState::Register();
     GameMsgJoin(GuCliSends(), GuCliReceives());
     ServiceJoinReset(ServiceTurn::kGuild, GuCliLeaveMap);
+    // The mission client, on which this service depends, calls these.
     g_msCliAbove.GuCliClearOwnGuild = GuCliClearOwnGuild;
     g_msCliAbove.GuCliReset = GuCliReset;
     g_msCliAbove.GuCliGetHallValue = GuCliGetHallValue;
@@ -124,7 +125,7 @@ bool GuCliIsAllianceLeader() {
 }
 
 GuildStanding GuCliAllianceGetFaction() {
-    const Guild* leader = State().guilds.Get(GuCliGetAllianceLeader());
+    const Guild* leader = State().guilds.Get(GuCliGetAllianceLeader());  // unlike in GuCliGetGuild, 0 is nobody
     if (!leader) return {};
     GuildStanding sum = {leader->standing.faction};
     for (const AllianceRecord* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) {
@@ -166,5 +167,5 @@ void GuCliForgetOwnGuild() {
 
 void GuCliReset() {
     State() = GuCliContext{.locations = std::move(State().locations)};
-    GuCliForgetOwnGuild();
+    GuCliForgetOwnGuild();  // for its notices
 }

@@ -39,6 +39,7 @@ Guild* RequireGuild(uint32_t index) {
     return guild;
 }
 
+// Tags have up to 4 letters. The messages have room for one more.
 std::u16string StoredTag(std::u16string_view tag) { return std::u16string(tag.substr(0, 4)); }
 
 // Guilds.
@@ -47,6 +48,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     constexpr uint32_t kAway = 1, kFlagged = 2;
     guild.name = name;
     guild.tag = StoredTag(tag);
+    // Once set, these stay until OnGuild describes the guild anew.
     if (flags & kAway) guild.isAway = true;
     if (flags & kFlagged) guild.isFlagged = true;
     if (guild.isFlagged) State().flaggedGuild = guild.index;
@@ -68,7 +70,7 @@ void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, c
     guild.status = status;
     guild.cape = cape;
     guild.standing = {faction, points};
-    guild.score = 0;  // unlike the rating, which is kept
+    guild.score = 0;  // on purpose, though the rating is kept
     FrameBroadcast(kGuildToldInShort, Store(guild, name, tag, flags));
 }
 
@@ -139,7 +141,7 @@ void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     if (!guild) return;
     Own().ref = {index, key};
     Own().rank = GuildRank(rank);
-    Own().alone = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};
+    Own().alone = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};  // the same key as `key`
     State().characterName = MsCliGetCharacterName();
     // This needs no notices: at kGuildJoined, the windows list the invitations anew.
     for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
@@ -152,6 +154,7 @@ void OnLeft() {
     GuCliForgetOwnGuild();
 }
 
+// On purpose, this also drops the invitations of other guilds.
 void OnDissolved() {
     State().invitations.Clear();
     State().hallValue = 0;
@@ -159,7 +162,8 @@ void OnDissolved() {
 }
 
 void OnAvailable() {
-    if (!std::exchange(State().isAvailable, true)) GcConnSelectAuth();
+    const bool wasAvailable = std::exchange(State().isAvailable, true);
+    if (!wasAvailable) GcConnSelectAuth();  // why the guild needs the login server isn't known
     FrameBroadcast(kGuildAvailable);
 }
 
@@ -260,6 +264,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
     const AllianceRecord ally = {index, date, AllianceKind(kind), key};
+    // A guild that has joined an alliance can't join another one.
     if (ally.kind == AllianceKind::kMember)
         for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
             if (invitation->kind == GuildInvitationKind::kAlliance) RemoveInvitation(invitation->slot);
