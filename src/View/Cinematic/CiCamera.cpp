@@ -57,7 +57,7 @@ void CiCamera::Capture() {
                            std::asin(std::clamp(-offset.z / distance, -1.f, 1.f))};
     m_orbit = m_capturedOrbit;
     m_lookAt = m_capturedLookAt;
-    m_fieldOfView = kCiFieldOfView;
+    m_fieldOfView = kCiFieldOfView;  // on purpose, not that of the game's camera
 }
 
 void CiCamera::Stop() {
@@ -72,7 +72,7 @@ void CiCamera::Stop() {
 void CiCamera::AddStartKeys(float time) {
     m_orbitKeys.push_back({{time}, m_orbit});
     m_fovKeys.push_back({{time}, m_fieldOfView});
-    m_lookAtKeys.push_back({{.time = time, .isResolved = true}, kLookAtPosition, 0, 0, m_lookAt});
+    m_lookAtKeys.push_back({{time}, kLookAtPosition, 0, 0, m_lookAt, true});
 }
 
 bool CiCamera::AddKey(const CinematicCommand& command, float time) {
@@ -128,6 +128,7 @@ void CiCamera::AdvanceFov(float clock) {
     while (Step(m_fovKeys, clock)) continue;
     const FovKey &current = m_fovKeys.front(), *next = Approached(m_fovKeys);
     m_fieldOfView = next ? Mix(current.value, next->value, next->Progress(current, clock)) : current.value;
+    // Half a turn is the most that makes sense. GetView also replaces what is wider than kWidestView.
     if (m_fieldOfView < kNarrowestView || m_fieldOfView > kCiHalfTurn) m_fieldOfView = kCiFieldOfView;
 }
 
@@ -147,6 +148,7 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
         return;
     }
 
+    // The key of kLookAtFollowCharacter needs no test: the camera jumps to it.
     if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, tokens);
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
@@ -184,6 +186,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
 }
 
 CinematicView CiCamera::GetView(float clock) const {
+    // The 0 in the message stands for flags that this camera lacks, the 2 for a moving point.
     if (m_orbit.distance == 0)
         LogPrintfOnce(
             kLogProblem, __FILE__, __LINE__,

@@ -48,7 +48,6 @@ private:
         bool isApproached = false;  // the value moves towards this key until `time`; otherwise it jumps at `time`
         Ease ease = kEven;
         Turn turn = kShorter;
-        bool isResolved = false;  // only used by LookAtKey: `point` is known
     };
     struct OrbitKey : Key {
         std::optional<Orbit> orbit;  // empty: the captured orbit
@@ -61,6 +60,7 @@ private:
         uint32_t token = 0;        // a character or a position
         uint32_t heightToken = 0;  // the character whose height is added to the position
         Vec3 point = {};
+        bool isResolved = false;  // `point` is known
     };
 
     void AdvanceOrbit(float clock);

@@ -28,7 +28,7 @@ struct CiCliContext {
     };
     std::optional<Cinematic> cinematic;
     PendingScript script;
-    CinematicView lastView = {{1, 0, 0}, {}};
+    CinematicView lastView = {{1, 0, 0}, {}};  // the eye needs some distance from the point that it looks at
 };
 using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
@@ -49,7 +49,7 @@ void End(bool sendsNotice) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
     cinematic->Stop();
-    cinematic->EndFades();
+    cinematic->EndFades();  // at once: the destructor takes some time for that
     MapEndCinematic();
     Views().AvEndCinematic();
     cinematic.reset();

@@ -62,8 +62,8 @@ enum class CiOpcode : uint8_t {
 enum class CiOperand : uint8_t {
     kNone,  // not stored: the operand is 0
     kByte,
-    kShort,
-    kWord,
+    kShort,  // two bytes
+    kWord,   // four bytes
     kText,
     kShortDistance,  // unsigned, unlike other distances
     kDistance,
@@ -71,6 +71,7 @@ enum class CiOperand : uint8_t {
     kShortAngle,
 };
 
+// The format of a kind of command. For a command of a script, see CinematicCommand.
 struct CiCommand {
     CiOpcode opcode;
     std::array<CiOperand, 4> operands;  // in the order of the script

@@ -18,6 +18,7 @@ constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = Nam
 // The most events that kRepeatGroup may add: a group with two commands that repeat it would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
+// On purpose, kRepeatGroup leaves out some commands of its group, such as those for sounds and the camera.
 bool IsRepeated(CiOpcode opcode) {
     constexpr CiOpcode kRepeated[] = {
         kWait,
@@ -86,7 +87,7 @@ void Cinematic::StartTrack(uint32_t track) {
     if (track >= m_script.tracks.size()) return;
     if (track == 1) {
         m_clock = 0;
-        m_camera.Capture();
+        m_camera.Capture();  // the game's camera may have moved since Begin
     }
     if (track != 0) m_camera.AddStartKeys(m_clock);
     const auto [first, count] = m_script.tracks[track];
@@ -119,14 +120,14 @@ void Cinematic::Stop() {
     m_camera.Stop();
 }
 
-void Cinematic::RepeatGroup(float time, uint32_t group, uint32_t count) {
+void Cinematic::RepeatGroup(float time, uint32_t group, uint32_t repetitionsLeft) {
     auto place = m_events.begin();
     for (const CinematicCommand* command : m_groups[group]) {
         if (m_repeatedEvents >= kMostRepeatedEvents) return;
         if (++m_repeatedEvents == kMostRepeatedEvents) LogPrintf(kLogProblem, "Cinematic script repeats too much");
         Event event = *command;
         event.time += time;
-        if (event.opcode == kRepeatGroup) event.operands[0] = count;
+        if (event.opcode == kRepeatGroup) event.operands[0] = repetitionsLeft;
         place = std::find_if(place, m_events.end(), [&](const Event& other) { return other.time > event.time; });
         place = m_events.insert(place, event);
     }

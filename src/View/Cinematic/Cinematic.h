@@ -27,7 +27,7 @@ public:
 private:
     using Event = CinematicCommand;  // `time` is counted by `m_clock` here, not from the start of the track
 
-    void RepeatGroup(float time, uint32_t group, uint32_t count);
+    void RepeatGroup(float time, uint32_t group, uint32_t repetitionsLeft);
 
     // Defined in CiExecute.cpp.
     void Execute(const Event& event);
