@@ -28,9 +28,10 @@ CastStates ChooseCastStates(const SkillRecord& skill, float seconds, bool isAtOt
     if (skill.flags & kSkillTwoStateCast)
         return skill.type == kSkillTypeGlobal ? CastStates{kChannelGlobal, kCastGlobal}
                                               : CastStates{kChannelTwoState, kCastTwoState};
+    constexpr float kLongestQuick = 0.667f, kLongestUsual = 1.5f;
     const CharState channel = isAtOther ? kChannelAtTarget : kChannel;
-    if (seconds <= 0.667f) return {channel, kCastQuick};
-    if (seconds <= 1.5f) return {channel, isAtOther ? kCastAtTarget : kCast};
+    if (seconds <= kLongestQuick) return {channel, kCastQuick};
+    if (seconds <= kLongestUsual) return {channel, isAtOther ? kCastAtTarget : kCast};
     return {channel, isAtOther ? kCastLongAtTarget : kCastLong};
 }
 
@@ -87,24 +88,27 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
     if (m_view.gear.HasChargedWeapon()) {
         constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
         const uint32_t type = m_view.gear.MainType();
-        if (type == kItemTypeSpear) swing.weaponStreak = m_streak = kChargedStreak;
+        if (type == kItemTypeSpear) swing.weaponStreak = m_streak = kChargedStreak;  // is also thrown
         if (type == kItemTypeSword) swing.weaponStreak = kChargedStreak;
         if (type == kItemTypeScythe) swing.weaponStreak = kScytheStreak;
         if (type == kItemTypeHammer) swing.weaponStreak = kHammerStreak;
     }
-    Fit(swing);
+    PlaySwing(swing);
     EngageTarget(attack.target);
 }
 
-CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
+CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
     constexpr float kStepSeconds = 0.05f;  // from the swish to the victim's reaction, and from that to the damage
+    constexpr float kSlack = 0.05f;        // a sequence that hits too early by up to this is slowed down, not delayed
+    // When the blows land, as shares of the attack's length. The second one follows this long after the first.
+    constexpr float kOnlyBlow = 0.5f, kFirstBlow = 0.4f, kSecondAfterFirst = 0.3f;
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
     const uint32_t weapon = m_view.gear.MainType();
     if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_streak = swing.projectileStreak;
 
     float length = swing.seconds * m_attackFactor * (swing.isAlternate ? kAlternateFactor : 1);
-    const float hit = length * (swing.isAlternate ? 0.4f : 0.5f);
+    const float hit = length * (swing.isAlternate ? kFirstBlow : kOnlyBlow);
     // When the sequence hits at its own speed. Not 0, because `hit` is divided by it.
     constexpr float kSoonest = 0.001f;
     const float blow = keyTime(kAvKeyBlow);
@@ -112,9 +116,10 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
     // These stay infinite if there is no such moment.
     float nock = weapon == kItemTypeBow ? keyTime(kAvKeyNock) : kAvNever;
     float secondHit = keyTime(kAvKeySecondBlow);
-    if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + 0.3f * length;
+    // On purpose, this time is also moved or stretched below, as if the sequence had such a key.
+    if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + kSecondAfterFirst * length;
 
-    if (ownHit + kStepSeconds < hit) {  // the sequence would hit too early, so it begins later
+    if (ownHit + kSlack < hit) {  // the sequence would hit too early, so it begins later
         const float hold = hit - ownHit;
         nock += hold;
         secondHit += hold;
@@ -137,6 +142,7 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
         m_view.triggers.Add(CharTrigger::kNock, nock,
                             [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, kCharLinkIsBrief); });
     if (std::isfinite(secondHit)) {
+        // Only one step ahead: there is no reaction between this swish and the hit.
         m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStepSeconds, swish);
         m_view.actions.Plan(CharTrigger::kSecondHit, secondHit);
     }
@@ -164,10 +170,11 @@ void CharDeeds::DrawStreak(uint32_t kind, float seconds) {
         AvStreakCreate(kind, WeaponModel(), seconds);
 }
 
+// Cancels only one moment of each type, on purpose: the swish of a second blow may remain.
 void CharDeeds::CancelSwing() {
     using enum CharTrigger;
     m_view.links.Remove(CharLink::kArrow);
-    s_nextCastSeconds.reset();
+    s_nextCastSeconds.reset();  // a time that no cast has used by now isn't meant for later ones
     for (CharTrigger type : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
         m_view.actions.CancelOne(type);
 }
@@ -183,6 +190,7 @@ void CharDeeds::StopAttack() {
 
 void CharDeeds::BeginSkill(uint32_t id, float seconds) {
     constexpr uint32_t kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
+    constexpr float kLongChantSeconds = 1.5f;
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
     auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };
@@ -190,8 +198,9 @@ void CharDeeds::BeginSkill(uint32_t id, float seconds) {
         if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
 
     if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
-        play(seconds >= 1.5f ? kLongChant : kShortChant);
-    if (skill.effects[0] && skill.effects[0] < kConstEffects) play(skill.effects[0]);
+        play(seconds >= kLongChantSeconds ? kLongChant : kShortChant);
+    const uint32_t first = skill.effects[0];  // 0 also means none here
+    if (first && first < kConstEffects) play(first);
     if (skill.type == kSkillTypeAttack) play(kAttackSkill);
 }
 
@@ -211,21 +220,21 @@ void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool isAlternate) {
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
             m_view.motion.FindOrFirst(isAlternate ? CharState::kAlternateAttack : CharState::kAttack);
-        const uint32_t streak = skill.projectileKind;
+        const uint32_t streak = skill.projectileKind;  // also behind the weapon
         m_streak = 0;
-        timing = Fit({.state = CharState::kSkill,
-                      .sequence = FindSkillSequence(skill).value_or(plain),
-                      .seconds = seconds ? seconds : m_attackSeconds,
-                      .isAlternate = isAlternate,
-                      .weaponStreak = streak,
-                      .projectileStreak = streak ? streak : kArrowStreak});
+        timing = PlaySwing({.state = CharState::kSkill,
+                            .sequence = FindSkillSequence(skill).value_or(plain),
+                            .seconds = seconds ? seconds : m_attackSeconds,
+                            .isAlternate = isAlternate,
+                            .weaponStreak = streak,
+                            .projectileStreak = streak ? streak : kArrowStreak});
         EngageTarget(use.target);
     }
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), use.skill, timing.hit, timing.length});
 }
 
 void CharDeeds::Cast(const AvAction::Cast& cast) {
-    constexpr float kShortestSeconds = 0.1f;  // shorter casts aren't shown
+    constexpr float kShortestSeconds = 0.1f;  // neither shorter casts nor shorter channelling are shown
     const SkillRecord& skill = ConstSkillGet(cast.skill);
     const float seconds = std::exchange(s_nextCastSeconds, {}).value_or(skill.activationSeconds);
     BeginSkill(cast.skill, seconds);
@@ -275,7 +284,8 @@ void CharDeeds::ShowInterruption() {
 void CharDeeds::Launch(const AvAction::Launch& launch) {
     constexpr uint32_t kOwnSpear = 143;  // the effect that stands for the spear in the thrower's hand
     constexpr float kTargetHeight = 24, kGroundRadius = 5;
-    constexpr uint32_t kMuzzle = 0xAFF10225;
+    constexpr uint32_t kMuzzle = 0xAFF10225;         // the link point from which some models shoot
+    constexpr float kShortestAudibleFlight = 0.25f;  // in seconds
     const bool hasMuzzle = m_view.look.AnimSet().HasLinkPoint(kMuzzle);
     Vec3 start = m_view.GetAnchorPoint(hasMuzzle ? kMuzzle : kCpsLinkRightHand);
     const float ground = MapGetAltitude({start.x, start.y, m_view.Location().plane}, kGroundRadius);
@@ -289,7 +299,7 @@ void CharDeeds::Launch(const AvAction::Launch& launch) {
     const uint32_t file =
         spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
     AvProjLaunch({file, start, target, launch.flightTime, m_streak < kConstStreaks ? m_streak : 0});
-    if (m_view.gear.Stance() == CharStance::kBow && launch.flightTime > 0.25f)
+    if (m_view.gear.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)
         AvPlayFlightSound(start, target, launch.flightTime, m_view.IsControlled());
     m_view.actions.Plan(CharTrigger::kArrival, launch.flightTime, launch.key);
 }
@@ -321,6 +331,7 @@ void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
 
 void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
     constexpr uint32_t kFiles[] = {9172, 284021, 80843};  // by CharImpact
+    constexpr float kHeight = 0.45f;                      // as a share of the character's height
     const AvCharView* attacker = AvCharLookup(attackerId);
     if (!attacker) return;
     Vec2 towards = attacker->Location().Place() - m_view.Location().Place();
@@ -328,5 +339,5 @@ void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
     const Vec2 offset = towards * (m_view.Radius() / 2);
     m_view.sparks.Submit({.file = kFiles[size_t(impact)],
                           .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
-                          .place = m_view.Position() + Vec3{offset.x, offset.y, -0.45f * m_view.Height()}});
+                          .place = m_view.Position() + Vec3{offset.x, offset.y, -kHeight * m_view.Height()}});
 }

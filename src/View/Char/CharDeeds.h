@@ -38,12 +38,13 @@ private:
     struct Swing {
         CharState state;
         CharSequence sequence;
-        float seconds;     // how long the attack takes at the usual speed
-        bool isAlternate;  // has two blows
-        uint32_t weaponStreak, projectileStreak;
+        float seconds;                            // how long the attack takes at the usual speed
+        bool isAlternate;                         // has two blows
+        uint32_t weaponStreak, projectileStreak;  // kinds, as for AvStreakCreate
     };
     struct Timing {  // in seconds
-        float hit, length;
+        float hit;
+        float length;  // of the swing's sequence; if that is delayed, of the whole attack
     };
     void Attack(const AvAction::Attack& attack, bool isAlternate);
     void UseSkill(const AvAction::UseSkill& use, bool isAlternate);
@@ -53,7 +54,7 @@ private:
     void InterruptCast();
     void Launch(const AvAction::Launch& launch);
 
-    Timing Fit(const Swing& swing);  // plays the swing so that it hits at the right time
+    Timing PlaySwing(const Swing& swing);  // delays the swing or speeds it up, so that it hits at the right time
     void PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
     void BeginSkill(uint32_t skill, float seconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
@@ -83,7 +84,7 @@ public:
 
 private:
     void Perform(uint32_t sequence, uint32_t effectFile);
-    bool TakeOutProp(CharLink kind, uint32_t file);
+    bool AttachProp(CharLink kind, uint32_t file);  // a prop or an aura, but not both
     bool CallPartner();
 
     AvCharView& m_view;

@@ -21,6 +21,7 @@ struct Profession {
     uint32_t partnerFiles[2] = {};
     uint32_t auraFile = 0;
 };
+// By profession. The first one is for characters without any.
 constexpr Profession kProfessions[] = {
     {{NameKey("sspcst"), NameKey("sspcst")}, 144780},
     {{NameKey("sspcst"), NameKey("bspcst")}, 144781},
@@ -57,10 +58,10 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
         bool isAccompanied = false;
         if (gesture.flags & kWithPartner) isAccompanied = CallPartner();
         if (gesture.flags & kWithAura && !isAccompanied)
-            isAccompanied = TakeOutProp(CharLink::kAura, ProfessionOf(m_view).auraFile);
+            isAccompanied = AttachProp(CharLink::kAura, ProfessionOf(m_view).auraFile);
         if (!isAccompanied) id = kPlainDance;
     } else if (gesture.flags & kWithProp) {
-        TakeOutProp(CharLink::kProp, ProfessionOf(m_view).propFile);
+        AttachProp(CharLink::kProp, ProfessionOf(m_view).propFile);
     }
 
     if (!motion.PlayById(loops ? CharState::kGestureLoop : CharState::kGesture, id, gesture.variant))
@@ -68,7 +69,7 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
     if (loops && !goesOn) motion.Restart();
 }
 
-bool CharGestures::TakeOutProp(CharLink kind, uint32_t file) {
+bool CharGestures::AttachProp(CharLink kind, uint32_t file) {
     if (!file || m_view.look.IsTransformed()) return false;
     if (!std::exchange(m_hasProp, true)) m_view.links.Attach(kind, file, kPropKey);
     return true;
@@ -102,7 +103,7 @@ void CharGestures::Play(const AvAction::Emote& emote) {
 
 void CharGestures::Play(const AvAction::RankEmote& emote) {
     constexpr uint32_t kFiles[] = {143808, 143811, 151825, 157995, 345363};
-    const int32_t step = int32_t(emote.grade - 3) / 3;  // grades up to 5 have the first file, 6 to 8 the next
+    const int32_t step = (int32_t(emote.grade) - 3) / 3;  // grades up to 5 have the first file, 6 to 8 the next
     Perform(emote.sequence, kFiles[std::clamp(step, 0, 4)]);
 }
 
@@ -113,6 +114,7 @@ void CharGestures::Play(const AvAction::TitleEmote& emote) {
 }
 
 void CharGestures::Play(const AvAction::PickUp&) {
+    // Unlike with Outranks, a character that is already picking something up doesn't begin again.
     if (m_view.motion.Priority() < CharStateGet(CharState::kPickUp).priority) m_view.motion.Play(CharState::kPickUp);
     m_view.triggers.Add(CharTrigger::kPickUp, m_view.motion.KeyDelay(kAvKeyBlow),
                         [id = m_view.Id()] { AvItemPickUpDone(id); });
