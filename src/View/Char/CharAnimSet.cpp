@@ -36,10 +36,10 @@ CharAnimSet::CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t
     : m_ids(std::move(sequenceIds)), m_linkKeys(std::move(linkKeys)) {
     std::ranges::sort(m_linkKeys);
     for (uint32_t id : kIdleVariants)
-        if (hasIdleVariants && Lookup(id).count) m_idleVariants.push_back(id);
+        if (hasIdleVariants && VariantsOf(id).count) m_idleVariants.push_back(id);
 }
 
-ModelSequenceRange CharAnimSet::Lookup(uint32_t id) const {
+ModelSequenceRange CharAnimSet::VariantsOf(uint32_t id) const {
     const auto [first, end] = std::equal_range(m_ids.begin(), m_ids.end(), id);
     return {uint32_t(first - m_ids.begin()), uint32_t(end - first)};
 }
@@ -52,12 +52,14 @@ ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const
         letters += *CharStanceGetLetters(CharStance(other));
 
     for (uint32_t wanted : row.families)
-        for (uint32_t standIn = 0; standIn <= 2; ++standIn) {
+        for (uint32_t standIn = 0; standIn <= 2; ++standIn) {  // 0: the wanted family itself
             const uint32_t family = AvSeqAlias(wanted, standIn);
             if (family == kAvNoFamily) continue;
+            const bool onlyOwnStance = standIn == 0 && row.traits & CharStateRow::kOwnStanceFirst;
             for (char letter : letters) {
-                if (const ModelSequenceRange found = Lookup(NameKeyBehind(letter, family)); found.count) return found;
-                if (standIn == 0 && row.traits & CharStateRow::kOwnStanceFirst) break;
+                if (const ModelSequenceRange found = VariantsOf(NameKeyBehind(letter, family)); found.count)
+                    return found;
+                if (onlyOwnStance) break;
             }
         }
     return {};
@@ -71,12 +73,14 @@ std::optional<CharSequence> CharAnimSet::Find(CharStance stance, CharState state
     return CharSequence{m_ids[answer->first], int32_t(answer->first + RandomGetU32() % answer->count)};
 }
 
+// Has no id, because no state has asked for this sequence.
 CharSequence CharAnimSet::Fallback() const { return {.index = m_ids.empty() ? kAvNoSequence : 0}; }
 
+// Tries the stance itself, the two most similar ones, and then bare hands.
 std::optional<CharSequence> CharAnimSet::FindSkillSequence(CharStance stance, uint32_t family) const {
     const char* letters = CharStanceGetLetters(stance);
     for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLetters(CharStance::kUnarmed)})
-        if (const ModelSequenceRange found = Lookup(NameKeyBehind(letter, family)); found.count)
+        if (const ModelSequenceRange found = VariantsOf(NameKeyBehind(letter, family)); found.count)
             return CharSequence{family, int32_t(found.first)};
     return {};
 }

@@ -8,7 +8,7 @@
 #include "View/Stage/AvSequence.h"
 
 struct CharSequence {
-    uint32_t id = kAvNoFamily;
+    uint32_t id = kAvNoFamily;  // from FindSkillSequence: only the family
     int32_t index = kAvNoSequence;
 };
 
@@ -17,15 +17,15 @@ public:
     CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants);
 
     std::optional<CharSequence> Find(CharStance stance, CharState state);  // returns a random variant
-    CharSequence Fallback() const;                                         // for states without a sequence
+    CharSequence Fallback() const;                                         // the first sequence, for states without one
     std::optional<CharSequence> FindSkillSequence(CharStance stance, uint32_t family) const;
     std::optional<uint32_t> RandomIdleVariant() const;
     bool HasLinkPoint(uint32_t key) const;
     const std::vector<uint32_t>& SequenceIds() const { return m_ids; }
 
 private:
-    ModelSequenceRange Lookup(uint32_t id) const;
-    ModelSequenceRange Search(CharStance stance, CharState state) const;
+    ModelSequenceRange VariantsOf(uint32_t id) const;
+    ModelSequenceRange Search(CharStance stance, CharState state) const;  // Find keeps the results in m_answers
 
     const std::vector<uint32_t> m_ids;  // the id of each sequence, in ascending order
     std::vector<uint32_t> m_linkKeys, m_idleVariants;

@@ -86,7 +86,7 @@ void CharMotion::Update() {
     if (movement != kNone) {
         if (movement != m_state && !Outranks(movement)) Play(movement);
     } else if (Has(kCharMoves)) {
-        if (m_view.IsPlayer()) StartIdleTimer();
+        if (m_view.IsPlayer()) StartIdleTimer();  // NPCs may fidget as soon as they stop
         PlayIdle();
     }
 }
@@ -258,7 +258,7 @@ void CharMotion::Flinch(bool isHeavy) {
 void CharMotion::KnockDown(float seconds) {
     if (Outranks(kFall)) return;
     const std::optional<CharSequence> falling = Find(kFall), rising = Find(kGetUp);
-    if (!falling || !rising) return Play(kGetUp, seconds);
+    if (!falling || !rising) return Play(kGetUp, seconds);  // with the first sequence, if the model has none for this
 
     float fall = AvSeqDuration(m_view.Model(), falling->index), rise = AvSeqDuration(m_view.Model(), rising->index);
     if (const float both = fall + rise; both > seconds) {

@@ -10,7 +10,8 @@ constexpr uint32_t kNone = kAvNoFamily;
 constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
-// In the order of CharState; for the columns, see CharStateRow. The 0 of kLimp is no family, like kNone.
+// In the order of CharState; for the columns, see CharStateRow. Why the second family of kLimp is 0 and not kNone isn't
+// known.
 constexpr Row kStates[] = {
     {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
     {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle

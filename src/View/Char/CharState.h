@@ -41,13 +41,13 @@ enum class CharState : uint8_t {
     kTurnRight,
     // Fighting, and other actions that take time.
     kPickUp,
-    kRise,
-    kAttackHold,
+    kRise,        // back to life
+    kAttackHold,  // waits for the right time to swing
     kChannel,
     kChannelAtTarget,
     kChannelGlobal,
     kChannelTwoState,
-    kCastEnd,
+    kCastEnd,  // not used
     kAttack,
     kAlternateAttack,
     kSpecialAttack,
@@ -66,7 +66,7 @@ enum class CharState : uint8_t {
     kStagger,
     kFall,
     kLieDown,
-    kGetUp,
+    kGetUp,  // after kLieDown
     // These can't be interrupted by any of the states above.
     kScripted,
     kScriptedLoop,
@@ -104,7 +104,7 @@ struct CharStateRow {
         kAttacks = 0x2,         // an attack right after this state is a follow-up
         kKeepsAttack = 0x4,     // doesn't change whether the next attack is a follow-up
     };
-    uint32_t families[2];  // if both are kNone, the caller of CharMotion::Set chooses the sequence
+    uint32_t families[2];  // if both are kAvNoFamily, the caller of CharMotion::Set chooses the sequence
     uint32_t priority;     // a state isn't interrupted by one with a lower priority
     uint32_t playFlags;
     uint32_t flags;  // the CharStateFlags that are set during this state
