@@ -79,7 +79,7 @@ public:
         if (it.how == kBlocked) m_view.deeds.ShowImpact(it.other, CharImpact::kBlocked);
         if (AvIsControlled(it.other))
             m_view.PostOverheadMessage(TextEncodeId(kTexts[std::min<size_t>(it.how, std::size(kTexts) - 1)]),
-                                       0xFFFFFF00, kStyleTitle, kAvFloatGain);
+                                       0xFFFFFF00, kStyleTitle, kAvFloatGain);  // the kind only matters for numbers
     }
 
     // Effects on health, energy and status.
@@ -95,7 +95,8 @@ public:
         if (!m_actor) return;
 
         m_actor->motion.Engage();
-        if (m_actor->IsInParty() != m_view.IsInParty()) AvMusicResetTimer();
+        const bool isPartyFighting = m_actor->IsInParty() != m_view.IsInParty();
+        if (isPartyFighting) AvMusicResetTimer();
         if (m_effect.hasReacted) return;
         CharBlow blow = {.isCritical = isCritical, .withoutFlinch = m_effect.withoutFlinch};
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
@@ -114,7 +115,7 @@ public:
             m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
                                        it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
         if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
-        // A change of 0 to the health shows only its number.
+        // A change of 0 plays an effect only for energy.
         if (it.delta || it.meter == kAvEnergy)
             m_view.sparks.Submit(
                 {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});
@@ -163,6 +164,7 @@ CharEffect& CharEffects::Add() {
     return effect;
 }
 
+// Only the last reported state of a combo counts. If the combo is over, its indicator disappears at once.
 void CharEffects::Queue(const AvCharEffect& effect) {
     if (const auto* indicator = std::get_if<AvEffect::Indicator>(&effect)) {
         m_queue.remove_if(Is<AvEffect::Indicator>);
@@ -175,6 +177,7 @@ void CharEffects::Queue(const AvCharChange& change) {
     CharEffect& effect = Add();
     effect.what = change;
     effect.applied = AvCharDataRecord(m_view.Id(), change, false);
+    // A reported character may have been dead for long. One whose status changes dies when the change is shown.
     if (const auto* report = effect.As<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
     if (const auto* limit = effect.As<AvEffect::MeterMax>()) {
         uint32_t& shownMaximum = m_view.vitals.Shown().meters[limit->meter].maximum;
@@ -201,6 +204,7 @@ void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
     if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))
         std::for_each(m_queue.begin(), end, [](CharEffect& effect) { effect.withoutFlinch = true; });
+    // Counts the effects, because showing them may also remove others, even `last`.
     for (auto count = std::distance(m_queue.begin(), end) + 1; count && !m_queue.empty(); --count) ApplyFirst();
 }
 

@@ -46,13 +46,14 @@ void CharLinks::Poll() {
 }
 
 bool CharLinks::Link(Object& object) {
-    constexpr float kUsualRadius = 14;
+    constexpr float kUsualRadius = 14, kLargestScale = 1000;
     for (uint32_t point : PointsOf(object.kind)) {
         Owned model(AvCreateEffectModel(object.file, {}));
         if (!model) return false;
         const float own = ModelGetFileScale(model), fitting = m_view.Radius() / kUsualRadius;
+        // A scale in the object's file takes precedence over the character's width.
         const float scale = own == 1 && object.flags & kCharLinkFits ? fitting : own;
-        if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
+        if (scale > 0) ModelSetScale(model, std::min(scale, kLargestScale));
         if (!point) point = ModelGetAttachKey(model);
         if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCpsLinkMiddle;
         ModelSetLayer(model, kEffectLayer);
@@ -97,7 +98,7 @@ void CharLinks::Remove(CharLink kind, uint32_t key) {
 
 void CharLinks::ClearExcept(std::optional<CharLink> kept) {
     DropIf([=](const Object& it) { return it.kind != kept; });
-    SetHitFlash(false);
+    SetHitFlash(false);  // also belongs to the model, which may be replaced now
 }
 
 void CharLinks::LetGo() {
@@ -105,7 +106,7 @@ void CharLinks::LetGo() {
         Unlink(it);
         return it.isFading;
     });
-    SetHitFlash(false);
+    SetHitFlash(false);  // as in ClearExcept
 }
 
 bool CharLinks::Has(CharLink kind) const {
@@ -147,7 +148,8 @@ void CharSparks::Play(uint32_t file, AgentId other) {
     Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
-// Lasting effects wait until a missing file is downloaded. Others are left out, because they would come too late.
+// An effect waits in m_pending while its file is being read. If the file has to be downloaded first, only lasting
+// effects wait: others would come too late, and Create leaves them out.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
     const bool mustWait = lasts && effect.file && !FileExists(effect.file);
@@ -195,11 +197,11 @@ void CharSparks::Create(const CharEffectModel& effect) {
 
 // Attaches the effect to the character. Returns false if the effect's file asks for no link point.
 bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flags) {
-    constexpr uint32_t kBothHands = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
+    constexpr uint32_t kBothHandsPoint = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
     const uint32_t point = ModelGetAttachKey(model);
     if (!point) return false;
-    ModelAttach(m_view.Model(), point == kBothHands ? kCpsLinkLeftHand : point, model, kLinkFlags);
-    if (point == kBothHands) {
+    ModelAttach(m_view.Model(), point == kBothHandsPoint ? kCpsLinkLeftHand : point, model, kLinkFlags);
+    if (point == kBothHandsPoint) {
         const Owned second(AvCreateEffectModel(effect.file, m_view.Position(), flags));
         ModelSetLayer(second, kEffectLayer);
         ModelAttach(m_view.Model(), kCpsLinkRightHand, second, kLinkFlags);

@@ -82,6 +82,8 @@ struct CharEffectModel {
     float scale = 0;        // 0: unchanged
     uint32_t team = 0;      // tints the model; 0: none
 };
+
+// The effects of a character.
 class CharSparks {
 public:
     explicit CharSparks(AvCharView& view) : m_view(view) {}

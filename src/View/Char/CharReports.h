@@ -86,11 +86,11 @@ public:
 private:
     using Actions = std::list<CharAction>;
 
-    void Pump();
-    void Retain(CharTrigger moment, std::optional<uint32_t> key = {});
+    void Pump();  // plays queued actions until the character has to wait
+    void Retain(CharTrigger moment, std::optional<uint32_t> key = {});  // lets the first action wait for `moment`
     void Finish(Actions& from, Actions::iterator action);
     Actions::iterator FirstWaitingFor(const AvTrigger& trigger);
-    bool Release(const AvTrigger& trigger);
+    bool Release(const AvTrigger& trigger);  // completes the actions that wait for it; false: there are none
     void OnMoment(const AvTrigger& trigger);
     void React(const AvTrigger& trigger);
 
