@@ -68,7 +68,7 @@ void CharGear::Equip(uint32_t viewSlot, uint32_t item) {
 
 bool CharGear::HasChargedWeapon() const { return WeaponFormOf(m_view.vitals.Shown().status) == kFormCharged; }
 
-CharGear::Shown CharGear::ShowItems() {
+CharGear::Shown CharGear::ChooseItems() {
     m_mainType = TypeOf(MainItem());
     const Weapon weapon = WeaponOf(m_mainType);
     m_soundClass =
@@ -80,7 +80,7 @@ CharGear::Shown CharGear::ShowItems() {
     return {.stance = isHeldLikeHammer ? kHammer : weapon.stance};
 }
 
-void CharGear::ShowHeldObject(Shown& shown) const {
+void CharGear::ChooseHeldObject(Shown& shown) const {
     constexpr uint32_t kBlade = 14392;
     const uint32_t status = m_view.vitals.Shown().status, object = HeldObjectOf(status);
     const bool isEmptyHanded = !m_hands[kEquipMainHand] && !m_hands[kEquipOffHand];
@@ -89,7 +89,7 @@ void CharGear::ShowHeldObject(Shown& shown) const {
     const bool hasBlade = m_mainType == kItemTypeAxe || m_mainType == kItemTypeSword;
     if (object == kHoldsSpear) shown = {{{369360}, {}}, kSpear};
     if (object == kHoldsSwordAndShield) shown = {{{369359}, {369356, CharLink::kLeftArm}}, kShield};
-    if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};
+    if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};  // on purpose, even without a shield
     if (object == kHoldsTwoBlades) shown = {{{kBlade}, {158394, CharLink::kLeftHand}}, kDaggers};
     if (object == kHoldsBladeAnyway) shown = {{{kBlade}, {}}, kOneHanded};
 
@@ -100,20 +100,21 @@ void CharGear::ShowHeldObject(Shown& shown) const {
     }
 }
 
-void CharGear::ShowEnchanted(Shown& shown) const {
+void CharGear::ChooseEnchanted(Shown& shown) const {
     const Weapon weapon = WeaponOf(m_mainType);
     shown.hands[kEquipMainHand] = {weapon.enchantedFile, weapon.enchantedAt};
 }
 
 void CharGear::Refresh() {
-    Shown shown = ShowItems();
+    Shown shown = ChooseItems();
     if (m_mainType != kItemTypeBundle) {
         if (m_view.HasStatus(kStatusHolds))
-            ShowHeldObject(shown);
+            ChooseHeldObject(shown);
         else if (m_view.HasStatus(kStatusWeaponSpell))
-            ShowEnchanted(shown);
+            ChooseEnchanted(shown);
     }
 
+    // Removes the previous stand-ins.
     for (CharLink at : {CharLink::kBothHands, CharLink::kLeftHand, CharLink::kRightHand, CharLink::kLeftArm})
         m_view.links.Remove(at);
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {

@@ -23,9 +23,10 @@ public:
 
 private:
     struct Shown;
-    Shown ShowItems();  // also finds out the main item's type and sound
-    void ShowHeldObject(Shown& shown) const;
-    void ShowEnchanted(Shown& shown) const;
+    // Refresh shows what these functions choose.
+    Shown ChooseItems();  // also finds out the main item's type and sound
+    void ChooseHeldObject(Shown& shown) const;
+    void ChooseEnchanted(Shown& shown) const;
 
     AvCharView& m_view;
     uint32_t m_hands[2] = {};
