@@ -21,6 +21,7 @@ enum SurfaceCode : uint32_t {
     kAsh = 48
 };
 
+// Returns the file of an effect, or 0.
 uint32_t DustOf(uint32_t surface) {
     switch (surface) {
         case kEarth: return 9167;
@@ -68,7 +69,7 @@ void CharFeet::Step(uint32_t foot) {
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
-    const uint32_t leftPrint = m_view.HasSecondBody() ? 0 : 2;
+    const uint32_t leftPrint = m_view.HasSecondBody() ? 0 : 2;  // see AvFoot::kind
     AvFootprintAdd(m_view.Location(), sole.value_or(position),
                    {m_view.Facing(), ModelGetScale(m_view.Model()), leftPrint + foot});
 }
@@ -89,7 +90,10 @@ void CharFeet::UpdateWater() {
     if (hasWake && !hadWake)
         m_view.sparks.Submit(
             {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed, .role = CharEffectModel::Role::kWake});
-    if (hasWake && hadWake && wasMoving != m_isMoving) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
+    if (hasWake && hadWake && wasMoving != m_isMoving) {
+        const AvGhost wake = AvGhostFind(m_view.Id());
+        AvGhostPlay(wake, WakeSequence());
+    }
     if (!hasWake && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
 }
 

@@ -34,7 +34,8 @@ Vec2 PlaceInPicture(float along, Row row, bool isLow) {
     return {(along * 252 + 2) / 256, (float(row) * 32 + (isLow ? 30.f : 2.f)) / 128};
 }
 
-// Draws a model that faces the camera. The model's y axis points to the right of the screen, and its z axis down.
+// Turns a model towards the camera, and adds it to those that are drawn. The model's y axis points to the right of the
+// screen, and its z axis down.
 void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vector<HGrModel>& drawn) {
     const Vec2 ahead = AvCameraGetForward2d() * scale;
     GrMatrix matrix;
@@ -56,6 +57,7 @@ void CharHealthBar::Startup() {
     constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze | kGrMaterialWaitForTextures;
     const Owned bar(GrTextureLoad(FileIdToName(kBarFile))), arrow(GrTextureLoad(FileIdToName(kArrowFile)));
 
+    // The coloured bar, and its frame over it, are parts of the same texture (see BarVertex).
     const GrMaterialStage barStages[] = {{bar, kGrBlendByAlpha, kColored, 0}, {bar, kGrBlendByAlpha, kClamped, 1}};
     s_barMaterial = GrMaterialCreate(barStages, kFlags);
 
@@ -77,11 +79,13 @@ void CharHealthBar::Shutdown() {
 }
 
 void CharHealthBar::AdvanceBob(float seconds) {
-    s_bobAngle = std::fmod(s_bobAngle + 8 * seconds, 2 * std::numbers::pi_v<float>);
+    constexpr float kSpeed = 8;  // in radians per second
+    s_bobAngle = std::fmod(s_bobAngle + kSpeed * seconds, 2 * std::numbers::pi_v<float>);
 }
 
 void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn) {
     constexpr float kSeenChange = 0.005f;
+    constexpr float kHighlightedScale = 2.25f, kArrowScale = 1.5f;
     constexpr float kBarAbove = 16, kArrowAbove = 29, kBobHeight = 2.5f;  // z points down
     if (!m_bar) {
         m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
@@ -96,10 +100,10 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
         m_isHighlighted = look.isHighlighted;
         Fill();
     }
-    Show(m_bar, {head.x, head.y, head.z - kBarAbove}, look.isHighlighted ? 2.25f : 1, look.color, drawn);
+    Show(m_bar, {head.x, head.y, head.z - kBarAbove}, look.isHighlighted ? kHighlightedScale : 1, look.color, drawn);
     if (look.hasArrow)
-        Show(m_arrow, {head.x, head.y, head.z - kArrowAbove + kBobHeight * std::sin(s_bobAngle)}, 1.5f, look.color,
-             drawn);
+        Show(m_arrow, {head.x, head.y, head.z - kArrowAbove + kBobHeight * std::sin(s_bobAngle)}, kArrowScale,
+             look.color, drawn);
 }
 
 // The filled part keeps both of its round ends, however short it is.

@@ -39,7 +39,8 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // In towns, other players get textures at half size, because there are so many of them.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
-    // Only newcomers appear gradually. The new body of a character that is already visible is complete at once.
+    // Only newcomers appear gradually. Bodies are complete at once if they replace another one, or if the whole map has
+    // just appeared.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
     uint32_t flags = kCpsFullDetail | kCpsShowsAtOnce;
     if (!m_view.IsOwn()) {
@@ -68,7 +69,7 @@ void CharLook::PutOnPieces(HModel body) {
 }
 
 void CharLook::Build() {
-    if (!m_form) m_view.links.Clear();
+    if (!m_form) m_view.links.Clear();  // otherwise, the objects are linked to the form, which stays
     BuildBody();
 }
 
@@ -90,7 +91,7 @@ void CharLook::BuildBody() {
     if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
     m_body = MakeBody(std::move(made), m_view.Owner());
     if (m_form)
-        ApplyColors();
+        ApplyColors();  // gives the new body its cape, although it isn't shown yet
     else
         Show();
 }
@@ -157,7 +158,7 @@ Owned<HModel> CharLook::HeldModel() const { return Owned(CpsGetSlotModel(Shown()
 uint32_t CharLook::HitMaterial(uint32_t slot) const {
     constexpr uint32_t kFlesh = 0x8;
     constexpr struct {
-        uint32_t fileFlag, material;
+        uint32_t fileFlag, material;  // bits of ModelGetFileFlags, and of AvHit::materials
     } kMaterials[] = {{0x1, 0x1},  {0x800, 0x2}, {0x400, 0x4},   {0x2000, 0x10}, {0x10, 0x20},
                       {0x8, 0x40}, {0x80, 0x80}, {0x100, 0x100}, {0x4000, 0x200}};
     const uint32_t flags =

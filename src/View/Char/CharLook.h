@@ -14,7 +14,7 @@ public:
     void Arrive();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
-    void Relink();
+    void Relink();  // attaches the pieces of an NPC's body again
     CpsCreated<HComposite> MakeCopy() const;
 
     bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // returns false if the body can't be shown yet

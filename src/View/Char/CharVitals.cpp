@@ -29,7 +29,7 @@ void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, A
         m_view.PostOverheadSkill(skill, points, source, kind);
     else if (m_view.Alpha())
         m_view.PostOverheadNumber(points, source, kind);
-    else if (hurtsOwnSide && !isWatched)
+    else if (hurtsOwnSide && !isWatched)  // invisible, as in first person
         FrameBroadcast(kAvScreenFlash, {kPainColor, 1});
 }
 

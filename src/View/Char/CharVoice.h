@@ -17,5 +17,6 @@ public:
 
 private:
     AvCharView& m_view;
-    Owned<HSound> m_sound, m_speech;
+    Owned<HSound> m_sound;   // from Say
+    Owned<HSound> m_speech;  // the sound that moves the lips; may be the same
 };
