@@ -57,13 +57,14 @@ uint32_t CharFeet::Surface() const {
 void CharFeet::Step(uint32_t foot) {
     constexpr uint32_t kFeet[] = {kCpsLinkLeftFoot, kCpsLinkRightFoot};
     constexpr float kDustAheadSeconds = 0.06f;
+    constexpr uint32_t kPrimary = 0;
     const uint32_t surface = Surface();
     const Vec3& position = m_view.Position();
     if (m_view.IsControlled()) {
         const Vec2 ahead = m_view.Velocity() * kDustAheadSeconds;
         m_view.sparks.Submit({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
-    AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());
+    AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(kPrimary), surface / 4, m_view.SoundPlace());
     AvPlayArmorSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
                      m_view.SoundPlace());
 

@@ -42,7 +42,8 @@ CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
 
 float CiCamera::Key::Progress(const Key& from, float clock) const {
     const float share = (clock - from.time) / (time - from.time);
-    return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, 0.333f) : share;
+    constexpr float kThird = 0.333f;  // on purpose, not exactly
+    return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, kThird) : share;
 }
 
 void CiCamera::Capture() {
