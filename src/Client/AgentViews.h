@@ -21,7 +21,7 @@ struct AttackMisses {};
 struct AttackStops {};
 struct Attack {
     AgentId target;
-    uint32_t value;  // 0: an ordinary attack; otherwise a special one
+    uint32_t special;  // 0: an ordinary attack
 };
 struct Animate {
     uint32_t sequence, flags, variant;  // flags: whether it loops, and what goes with it (CharGestures.cpp)

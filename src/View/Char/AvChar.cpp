@@ -66,7 +66,7 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
     look.Build();
     gear.Refresh();  // the status may already say that the character holds something
     if (HasStatus(kStatusLurks) && !m_isDead)
-        motion.BeginSpecialIdle();
+        motion.EmergeAtOnce();
     else
         motion.PlayIdle();
     motion.StartIdleTimer();
@@ -199,7 +199,7 @@ void AvCharView::RefreshBusy() {
 // The body.
 
 void AvCharView::RebuildModel() {
-    look.Arrive();
+    look.Rebuild();
     gear.Refresh();
     motion.TakeUp();
 }
@@ -245,7 +245,7 @@ void AvCharView::SetStatus(uint32_t status) {
             if (status & kStatusLurks)
                 motion.Play(CharState::kLurk);
             else
-                motion.EndSpecialIdle();
+                motion.Emerge();
         }
         if (changed & kStatusSits) motion.Play(status & kStatusSits ? CharState::kSitDown : CharState::kSitEnd);
         if (changed & kStatusCrouches)

@@ -19,7 +19,7 @@ struct Order {
     uint64_t lastNumber = 0;
 
     CharAction* openReport = nullptr;
-    bool isNextAlternate = false;
+    bool nextHasTwoBlows = false;
 };
 Order& s_order = *new Order;  // never destroyed, because the actions of views use it until the end
 
@@ -57,7 +57,7 @@ CharAction::~CharAction() {
     Close(*this);
 }
 
-void AvCharAlternateNextAttack() { s_order.isNextAlternate = true; }
+void AvCharAlternateNextAttack() { s_order.nextHasTwoBlows = true; }
 CharAction* AvCharGetOpenReport() { return s_order.openReport; }
 
 void AvCharDefer(void (*callback)()) {
@@ -77,7 +77,7 @@ bool AvCharIsLagging() {
 
 void AvCharReportsShutdown() {
     s_order.deferred.clear();
-    s_order.isNextAlternate = false;
+    s_order.nextHasTwoBlows = false;
 }
 
 // Queueing and playing actions.
@@ -89,7 +89,7 @@ void CharActions::Queue(const AvCharAction& what) {
     action.agent = m_view.Id();
     action.number = ++s_order.lastNumber;
     action.time = AvTriggerGetClock();
-    if (Is<Attack, UseSkill>(action)) action.isAlternate = std::exchange(s_order.isNextAlternate, false);
+    if (Is<Attack, UseSkill>(action)) action.hasTwoBlows = std::exchange(s_order.nextHasTwoBlows, false);
     s_order.actions.InsertLast(&action);
 
     // Effects that are reported next belong to this action if it waits for a moment. Otherwise they belong to none.
@@ -234,7 +234,7 @@ void CharActions::React(const AvTrigger& trigger) {
     bool fells = false;
     for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
         for (CharEffect* effect : action->effects) {
-            if (effect->As<AvEffect::Damage>()) damage = effect;
+            if (effect->AsChange<AvEffect::Damage>()) damage = effect;
             if (effect->Fells()) fells = true;
         }
         action->trigger = hit->number;  // the action now waits for the hit, after those that already do
@@ -244,7 +244,7 @@ void CharActions::React(const AvTrigger& trigger) {
 
     if (fells) damage->withoutFlinch = true;
     damage->hasReacted = true;
-    const bool isCritical = damage->As<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
+    const bool isCritical = damage->AsChange<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
     m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
     // The second blow strikes the same victim.
     if (AvTrigger* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float kAlternateFactor = 1.25f;  // an attack with two blows takes longer
+constexpr float kTwoBlowsFactor = 1.25f;  // an attack with two blows takes longer
 constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 
 // The duration of the next cast, whoever makes it, if the server has set one. Otherwise the skill's own time applies.
@@ -41,8 +41,8 @@ void AvCharForgetNextCastTime() { s_nextCastSeconds.reset(); }
 
 void CharDeeds::Play(const CharAction& action) {
     std::visit(Overloaded{
-                   [&](const AvAction::Attack& it) { Attack(it, action.isAlternate); },
-                   [&](const AvAction::UseSkill& it) { UseSkill(it, action.isAlternate); },
+                   [&](const AvAction::Attack& it) { Attack(it, action.hasTwoBlows); },
+                   [&](const AvAction::UseSkill& it) { UseSkill(it, action.hasTwoBlows); },
                    [&](const AvAction::Cast& it) { Cast(it); },
                    [&](const AvAction::AttackStops&) { StopAttack(); },
                    [&](const AvAction::SkillStops&) { StopSkill(); },
@@ -72,16 +72,16 @@ void CharDeeds::Land(const CharAction& action) {
 
 // Attacks.
 
-void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
+void CharDeeds::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
     using enum CharState;
-    const CharState state = isAlternate                       ? kAlternateAttack
-                            : attack.value                    ? kSpecialAttack
+    const CharState state = hasTwoBlows                       ? kDoubleAttack
+                            : attack.special                  ? kSpecialAttack
                             : m_view.motion.HasJustAttacked() ? kFollowUp
                                                               : kAttack;
     Swing swing = {.state = state,
                    .sequence = m_view.motion.FindOrFirst(state),
                    .seconds = m_attackSeconds,
-                   .isAlternate = isAlternate,
+                   .hasTwoBlows = hasTwoBlows,
                    .weaponStreak = kBladeStreak,
                    .projectileStreak = kArrowStreak};
     m_streak = 0;
@@ -107,8 +107,8 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
     const uint32_t weapon = m_view.gear.MainType();
     if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_streak = swing.projectileStreak;
 
-    float length = swing.seconds * m_attackFactor * (swing.isAlternate ? kAlternateFactor : 1);
-    const float hit = length * (swing.isAlternate ? kFirstBlow : kOnlyBlow);
+    float length = swing.seconds * m_attackFactor * (swing.hasTwoBlows ? kTwoBlowsFactor : 1);
+    const float hit = length * (swing.hasTwoBlows ? kFirstBlow : kOnlyBlow);
     // When the sequence hits at its own speed. Not 0, because `hit` is divided by it.
     constexpr float kSoonest = 0.001f;
     const float blow = keyTime(kAvKeyBlow);
@@ -117,7 +117,7 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
     float nock = weapon == kItemTypeBow ? keyTime(kAvKeyNock) : kAvNever;
     float secondHit = keyTime(kAvKeySecondBlow);
     // On purpose, this time is also moved or stretched below, as if the sequence had such a key.
-    if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + kSecondAfterFirst * length;
+    if (secondHit == kAvNever && swing.hasTwoBlows) secondHit = hit + kSecondAfterFirst * length;
 
     if (ownHit + kSlack < hit) {  // the sequence would hit too early, so it begins later
         const float hold = hit - ownHit;
@@ -212,20 +212,20 @@ std::optional<CharSequence> CharDeeds::FindSkillSequence(const SkillRecord& skil
     return {};
 }
 
-void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool isAlternate) {
+void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
     const SkillRecord& skill = ConstSkillGet(use.skill);
     const float seconds = skill.activationSeconds;
     BeginSkill(use.skill, seconds);
     Timing timing = {seconds, seconds};
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
-            m_view.motion.FindOrFirst(isAlternate ? CharState::kAlternateAttack : CharState::kAttack);
+            m_view.motion.FindOrFirst(hasTwoBlows ? CharState::kDoubleAttack : CharState::kAttack);
         const uint32_t streak = skill.projectileKind;  // also behind the weapon
         m_streak = 0;
         timing = PlaySwing({.state = CharState::kSkill,
                             .sequence = FindSkillSequence(skill).value_or(plain),
                             .seconds = seconds ? seconds : m_attackSeconds,
-                            .isAlternate = isAlternate,
+                            .hasTwoBlows = hasTwoBlows,
                             .weaponStreak = streak,
                             .projectileStreak = streak ? streak : kArrowStreak});
         EngageTarget(use.target);

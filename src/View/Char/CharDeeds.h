@@ -38,16 +38,16 @@ private:
     struct Swing {
         CharState state;
         CharSequence sequence;
-        float seconds;                            // how long the attack takes at the usual speed
-        bool isAlternate;                         // has two blows
+        float seconds;  // how long the attack takes at the usual speed
+        bool hasTwoBlows;
         uint32_t weaponStreak, projectileStreak;  // kinds, as for AvStreakCreate
     };
     struct Timing {  // in seconds
         float hit;
         float length;  // of the swing's sequence; if that is delayed, of the whole attack
     };
-    void Attack(const AvAction::Attack& attack, bool isAlternate);
-    void UseSkill(const AvAction::UseSkill& use, bool isAlternate);
+    void Attack(const AvAction::Attack& attack, bool hasTwoBlows);
+    void UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows);
     void Cast(const AvAction::Cast& cast);
     void StopAttack();
     void StopSkill();

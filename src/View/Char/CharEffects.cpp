@@ -41,10 +41,11 @@ public:
     void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
     void operator()(const AvEffect::InWorld& it) {
         constexpr float kGroundRadius = 5;
+        constexpr uint32_t kLargestScale = 255;
         m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
                               .other = it.facedAgent,
                               .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
-                              .scale = float(std::min(it.scale, 255u)),
+                              .scale = float(std::min(it.scale, kLargestScale)),
                               .team = uint8_t(it.team)});
     }
     void operator()(const CharLevelUp& it) {
@@ -152,7 +153,7 @@ private:
 }  // namespace
 
 bool CharEffect::Fells() const {
-    const auto* change = As<AvEffect::StatusChange>();
+    const auto* change = AsChange<AvEffect::StatusChange>();
     return Is<AvEffect::KnockDown>(*this) || (change && change->status & kStatusDead);
 }
 
@@ -178,8 +179,8 @@ void CharEffects::Queue(const AvCharChange& change) {
     effect.what = change;
     effect.applied = AvCharDataRecord(m_view.Id(), change, false);
     // A reported character may have been dead for long. One whose status changes dies when the change is shown.
-    if (const auto* report = effect.As<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
-    if (const auto* limit = effect.As<AvEffect::MeterMax>()) {
+    if (const auto* report = effect.AsChange<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
+    if (const auto* limit = effect.AsChange<AvEffect::MeterMax>()) {
         uint32_t& shownMaximum = m_view.vitals.Shown().meters[limit->meter].maximum;
         if (!shownMaximum) shownMaximum = limit->maximum;  // the first one doesn't wait
     }

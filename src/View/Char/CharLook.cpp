@@ -73,7 +73,7 @@ void CharLook::Build() {
     BuildBody();
 }
 
-void CharLook::Arrive() {
+void CharLook::Rebuild() {
     m_view.links.LetGo();
     if (m_form)
         BuildForm(m_form->owner);
@@ -184,7 +184,8 @@ void CharLook::ApplyColors() {
     std::optional<Vec4> tint = m_glow;
     if (m_view.IsPlayer()) {
         CpsClearEmblem(m_player);
-        const GuildCape* cape = data.guild && (m_showsCape || team) ? GuCliGuildGetCape(data.guild) : nullptr;
+        const bool showsCape = m_showsCape || team;  // members of a team can't hide theirs
+        const GuildCape* cape = data.guild && showsCape ? GuCliGuildGetCape(data.guild) : nullptr;
         if (cape)
             CpsSetEmblem(m_player, *cape, team);
         else if (team)

@@ -10,8 +10,8 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();   // makes the body from the character client's current data; keeps the equipment
-    void Arrive();  // called when missing files have arrived; keeps the linked objects
+    void Build();    // makes the body from the character client's current data; keeps the equipment
+    void Rebuild();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void Relink();  // attaches the pieces of an NPC's body again

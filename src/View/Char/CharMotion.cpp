@@ -210,11 +210,11 @@ void CharMotion::Fidget() {
     Play(kFidget);
 }
 
-void CharMotion::BeginSpecialIdle() {
+void CharMotion::EmergeAtOnce() {
     // The ids of the sequences, by CharData::specialIdle, from 1. No name is known for the last one.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
-    m_hasSpecialIdle = true;
+    m_hasEmergedAtOnce = true;
     const size_t number = m_view.vitals.Shown().specialIdle;
     std::optional<CharSequence> special;
     if (number >= 1 && number <= std::size(kSequences)) special = FindById(kSequences[number - 1]);
@@ -224,9 +224,8 @@ void CharMotion::BeginSpecialIdle() {
         Play(kEmerge);
 }
 
-// A character that emerged in BeginSpecialIdle never emerges again.
-void CharMotion::EndSpecialIdle() {
-    if (!m_hasSpecialIdle) Play(kEmerge);
+void CharMotion::Emerge() {
+    if (!m_hasEmergedAtOnce) Play(kEmerge);
 }
 
 // Fighting.

@@ -43,8 +43,8 @@ public:
     void BeginChosenSequence();
 
     void StartIdleTimer();
-    void BeginSpecialIdle();  // for a character that already lurks when it appears: it emerges at once
-    void EndSpecialIdle();    // for a character that stops lurking: it emerges, unless it already has
+    void EmergeAtOnce();  // for a character that already lurks when it appears
+    void Emerge();        // for a character that stops lurking; does nothing after EmergeAtOnce
     void KnockDown(float seconds);
     void Flinch(bool isHeavy);
 
@@ -65,7 +65,7 @@ private:
     AvCharView& m_view;
     CharState m_state = CharState::kNone;
     uint32_t m_flags = 0;
-    bool m_hasJustAttacked = false, m_isEngaged = false, m_hasSpecialIdle = false;
+    bool m_hasJustAttacked = false, m_isEngaged = false, m_hasEmergedAtOnce = false;
 
     CharSequence m_sequence;
     uint32_t m_variant = 0;  // from the last PlayById

@@ -20,7 +20,7 @@ struct CharLevelUp {
 
 struct CharEffect {
     template <class Kind>
-    const Kind* As() const {
+    const Kind* AsChange() const {
         const AvCharChange* change = std::get_if<AvCharChange>(&what);
         return change ? std::get_if<Kind>(change) : nullptr;
     }
@@ -40,7 +40,7 @@ struct CharAction {
 
     AvCharAction what;
     AgentId agent = 0;
-    bool isAlternate = false;  // an attack with two blows
+    bool hasTwoBlows = false;  // only for attacks
     uint64_t number = 0;       // the action's position among all reports
     double time = 0;           // when the action was reported
     uint64_t trigger = 0;      // the number of the AvTrigger that the action waits for

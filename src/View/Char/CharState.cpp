@@ -55,7 +55,7 @@ constexpr Row kStates[] = {
     {{NameKey("spwrmt"), kNone}, 272, kLoops, kCharCasts},                              // kChannelTwoState
     {{NameKey("skrdy"), kNone}, 272, kLoops, 0},                                        // kCastEnd
     {{NameKey("attack"), kNone}, 288, kOnce, 0, Row::kAttacks},                         // kAttack
-    {{NameKey("dual"), kNone}, 288, kOnce, 0, Row::kAttacks},                           // kAlternateAttack
+    {{NameKey("dual"), kNone}, 288, kOnce, 0, Row::kAttacks},                           // kDoubleAttack
     {{NameKey("melee"), kNone}, 288, kOnce, 0, Row::kAttacks},                          // kSpecialAttack
     {{NameKey("attcon"), kNone}, 288, kOnce, 0, Row::kOwnStanceFirst | Row::kAttacks},  // kFollowUp
     {{kNone, kNone}, 288, kOnce, 0},                                                    // kSkill

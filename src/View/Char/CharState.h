@@ -49,7 +49,7 @@ enum class CharState : uint8_t {
     kChannelTwoState,
     kCastEnd,  // not used
     kAttack,
-    kAlternateAttack,
+    kDoubleAttack,
     kSpecialAttack,
     kFollowUp,
     kSkill,
