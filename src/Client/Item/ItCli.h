@@ -91,7 +91,7 @@ struct ItBookPage {  // a text that the page lacks is null
 std::optional<ItBookPage> ItCliItemGetStrings(uint32_t book, uint32_t page);
 
 // Texts, with the parts that ItTextFlags lists. A `quantity` of 0 stands for the item's own quantity. `level` is the
-// level of the item's owner; 0 gives the range over all levels.
+// level of the item's owner; 0 gives the range over all levels, as ItCliItemGetTextsDefault does.
 struct ItTexts {
     CodedString name, description;  // may be null
 };
@@ -133,14 +133,14 @@ uint32_t ItCliInventoryGetBagItemId(uint32_t position);
 uint32_t ItCliInventoryGetBagUsed(uint32_t position);
 uint32_t ItCliInventoryGetBagSlots(uint32_t position);
 std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of each slot, or 0
-// Returns the next item with this key in the carried bags, after the item `after`.
+// Returns the next item with this key in the carried bags, or 0. The search begins behind the item `after`, if given.
 uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 
 // Anybody's inventory. The first two functions are the same: the server has sent this owner's inventory.
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
-std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
-uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);
+std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);    // carried, then worn
+uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);  // see ItEquipped
 
 // Requests. Those with a result return whether there was anything to ask for. Nothing is sent about a bag or an
 // inventory that the server has removed.
@@ -171,8 +171,8 @@ void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
 void ItCliUpgradeApply(uint32_t kind, uint32_t item);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
-void ItCliUpgradeEnd();       // when the player closes the question whether to replace an upgrade
-void ItCliEquipmentSetEnd();  // when the player answers it with yes
+void ItCliUpgradeEnd();      // when the player closes the question whether to replace an upgrade
+void ItCliUpgradeConfirm();  // when the player answers it with yes
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created
 // `option` is only passed on to the server.

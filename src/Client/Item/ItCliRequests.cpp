@@ -9,8 +9,8 @@ using namespace MsgTable;
 namespace {
 
 template <const auto& Notice>
-void OnChoices(uint32_t value, uint32_t item, std::span<const uint32_t> choices) {
-    ItChoices record = {value, item};
+void OnChoices(uint32_t owner, uint32_t item, std::span<const uint32_t> choices) {
+    ItChoices record = {owner, item};
     std::ranges::copy(choices, record.choices.begin());
     FrameBroadcast(Notice, record);
 }
@@ -45,6 +45,8 @@ constexpr MsgRecvDef kReceives[] = {
 // Returns `item`. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
+// On purpose, this compares with `!=`: in a bag that has shrunk, `used` may be larger than the number of slots. Whether
+// there is room is then up to the server.
 const CBag* FindCarriedBagWithRoom() {
     for (uint32_t position = 0; position < kBagsCarried; ++position)
         if (const CBag* bag = ItCliFindOwnBag(position); bag && bag->used != bag->slots.size()) return bag;
@@ -118,7 +120,7 @@ void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page) {
 void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t slot) {
     constexpr uint32_t kMostPages = 18;
     EdCheck(ItCliItemExists(book) && page < kMostPages);
-    const bool isAnywhere = position == kBagAny || position == kBagPositions;
+    const bool isAnywhere = position == kBagAny || position == kBagPositions;  // not the equipment, in this message
     if (const CBag* bag = ItCliFindOwnBag(position); bag || isAnywhere)
         ItMsgSend<kItSendBookTake>(book, page, isAnywhere ? 0 : bag->id, slot);
 }
@@ -136,7 +138,7 @@ void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
 }
 void ItCliUpgradeApply(uint32_t kind, uint32_t item) { ItMsgSend<kItSendUpgradeApply>(kind, Known(item)); }
 void ItCliUpgradeEnd() { ItMsgSend<kItSendUpgradeEnd>(); }
-void ItCliEquipmentSetEnd() { ItMsgSend<kItSendEquipmentSetEnd>(); }
+void ItCliUpgradeConfirm() { ItMsgSend<kItSendUpgradeConfirm>(); }
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye) {
     EdCheck(slot < kEquipSlots && dye < kConstDyes);
@@ -152,7 +154,8 @@ void ItCliPvpEquipmentRequest(uint32_t owner) {
 
 void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,
                          uint32_t slot, uint32_t option) {
-    EdCheck(pvpItem < kConstPvpItems && upgrades.size() <= 3 && slot <= kEquipNone);
+    constexpr size_t kMostUpgrades = 3;  // although the message has room for four
+    EdCheck(pvpItem < kConstPvpItems && upgrades.size() <= kMostUpgrades && slot <= kEquipNone);
     EdCheck(std::ranges::all_of(upgrades, Below<kConstPvpUpgrades, U32>::Accepts));
     const std::vector<uint16_t> sent(upgrades.begin(), upgrades.end());  // the message has 16 bits for each upgrade
     if (ItCliOwnerExists(owner)) ItMsgSend<kItSendOrderPvp>(owner, pvpItem, sent, dye, slot, option);

@@ -28,7 +28,7 @@ enum ItSend : uint16_t {
     kItSendUpgradeApply = 130,
     kItSendUpgrade = 131,
     kItSendUpgradeEnd = 132,
-    kItSendEquipmentSetEnd = 133,
+    kItSendUpgradeConfirm = 133,
     kItSendDyePreview = 135,
     kItSendListPvp = 136,
     kItSendOrderPvp = 137,
@@ -61,7 +61,7 @@ using ItemSends =
               S<kItSendUpgradeApply, U8, U32>,                    // kind, item
               S<kItSendUpgrade, U16, U32>,                        // owner, item
               S<kItSendUpgradeEnd>,                               //
-              S<kItSendEquipmentSetEnd>,                          //
+              S<kItSendUpgradeConfirm>,                           //
               S<kItSendDyePreview, U8, U8>,                       // slot, dye
               S<kItSendListPvp, U16>,                             // owner
               S<kItSendOrderPvp, U16, U16, U16s<4>, U8, U8, U8>,  // owner, item, upgrades, dye, slot, option

@@ -258,7 +258,7 @@ class Upgrade : public ItemPanel {
         if (notify.childId == kCancel) {
             FrameClose(Frame());
         } else if (notify.childId == kConfirm) {
-            ItCliEquipmentSetEnd();  // tells the server that the player agrees
+            ItCliUpgradeConfirm();
             FrameDestroy(Frame());
         }
     }
