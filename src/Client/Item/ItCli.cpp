@@ -32,6 +32,7 @@ void ItCliReset() {
     ItCliMarketReset();
 }
 
+// The notices remain on until ItCliReset.
 void ItCliEnableFileNotify() { ItCliState::Get().files.notifies = true; }
 
 template <class Table, class Record>
@@ -80,7 +81,7 @@ Record& Required(Record* record) {
 
 }  // namespace
 
-ItCliContext::ItCliContext() { ItCliWorldRegisterKind(); }
+ItCliContext::ItCliContext() { ItCliWorldRegisterKind(); }  // ItCliRegister runs before there is an agent world
 ItCliContext::~ItCliContext() { ForgetFiles(files); }
 
 void ItCliRegister() {

@@ -51,7 +51,7 @@ struct CItem {
     CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
-    bool isInBag = false;       // false once its bag has been detached; true for a bag in use
+    bool isInBag = false;       // whether it lies in an attached bag, or is a bag in use itself
     uint32_t weaponSets = 0;    // the sets that contain it, as bits
 
     AgentId agent = 0;  // while it is on the ground
@@ -121,7 +121,8 @@ struct ItCliContext {
     std::unordered_map<uint32_t, ItemClient::CBag> bags;
     std::map<uint32_t, ItCliInventory> inventories;  // by owner
     ItCliInventory* own = nullptr;
-    std::map<std::pair<uint32_t, uint32_t>, std::array<std::u16string, 4>> bookPages;  // by the kind of book and page
+    // The texts of each ItBookPage, by the kind of book and the page.
+    std::map<std::pair<uint32_t, uint32_t>, std::array<std::u16string, 4>> bookPages;
     ItCliFiles files;
     ItCliMarket market;
 };

@@ -38,7 +38,7 @@ void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items
         }
         place = items[hand];
     }
-    FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});
+    FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});  // on purpose, even without a change
 }
 
 void LeaveWeaponSets(Inventory& inventory, CItem& item) {
@@ -74,6 +74,7 @@ void StoreHandsInSet(Inventory& inventory) {
 
 // Slots.
 
+// Returns false for a bag in use, and for an item whose bag has been taken off.
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 
 // Whether the slot exists, and is empty or already contains `item`.
@@ -83,7 +84,7 @@ bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
     return !bag->slots[slot] || bag->slots[slot] == item;
 }
 
-void Remove(Inventory& inventory, CItem& item) {
+void RemoveFromSlot(Inventory& inventory, CItem& item) {
     const CBag& bag = *item.holder;
     const uint32_t slot = item.slot;
     ItCliLeaveSlot(item);
@@ -93,17 +94,17 @@ void Remove(Inventory& inventory, CItem& item) {
     if (IsHand(bag, slot)) StoreHandsInSet(inventory);
 }
 
-void TakeOut(Inventory& inventory, CItem& item) {
-    Remove(inventory, item);
+void RemoveFromSlotAndSets(Inventory& inventory, CItem& item) {
+    RemoveFromSlot(inventory, item);
     LeaveWeaponSets(inventory, item);
 }
 
 // Moves the item into the slot, and out of its old slot.
 void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     if (LiesInBag(&item))
-        Remove(inventory, item);
+        RemoveFromSlot(inventory, item);
     else
-        ItCliLeaveSlot(item);
+        ItCliLeaveSlot(item);  // if its bag has been taken off, the windows already know that it's gone
     bag.slots[slot] = &item;
     ++bag.used;
     item.holder = &bag;
@@ -116,6 +117,7 @@ void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     StoreHandsInSet(inventory);
 }
 
+// The item is new in this inventory.
 void OnPlaced(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {
     CItem* item = ItCliFindItem(id);
     CBag* bag = ItCliFindBag(bagId);
@@ -134,7 +136,8 @@ void OnMoved(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {
 
 void OnTakenOut(Inventory& inventory, uint32_t id) {
     CItem* item = ItCliFindItem(id);
-    if (item && GameMsgRequire(LiesInBag(item))) TakeOut(inventory, *item);
+    // On purpose, an unknown item is no error.
+    if (item && GameMsgRequire(LiesInBag(item))) RemoveFromSlotAndSets(inventory, *item);
 }
 
 void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
@@ -144,10 +147,11 @@ void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
     if (!GameMsgRequire(a != b && hasSlot(a) && hasSlot(b))) return;
     CBag &bagA = *a->holder, &bagB = *b->holder;
     const uint32_t slotA = a->slot, slotB = b->slot;
+    // An item that is put into storage leaves its weapon sets.
     if (bagA.type == kStorage) LeaveWeaponSets(inventory, *b);
     if (bagB.type == kStorage) LeaveWeaponSets(inventory, *a);
-    Remove(inventory, *a);
-    Remove(inventory, *b);
+    RemoveFromSlot(inventory, *a);
+    RemoveFromSlot(inventory, *b);
     Place(inventory, *a, bagB, slotB);
     Place(inventory, *b, bagA, slotA);
 }
@@ -162,7 +166,7 @@ void ReleaseItemOf(CBag& bag) {
     CItem* item = std::exchange(bag.item, nullptr);
     if (!item) return;
     item->standsFor = nullptr;
-    if (!item->holder) item->isInBag = false;
+    if (!item->holder) item->isInBag = false;  // it only counted as in a bag because it was in use
 }
 
 void FreeBag(CBag& bag) {
@@ -202,30 +206,29 @@ void Detach(Inventory& inventory, CBag& bag) {
     if (bag.type == kCarried) FrameBroadcast(kBagDetached, {inventory.owner, bag.position});
 }
 
-// Returns kBagPositions for the equipment, and for a bag of another type that the inventory has no position for.
-uint32_t PositionOf(uint32_t type, uint32_t wanted) {
+// Returns nothing if the inventory has no such position.
+std::optional<uint32_t> FindPosition(uint32_t type, uint32_t wanted) {
     switch (type) {
         case kEquipment: return kBagEquipment;
         case kUnclaimed: return kBagUnclaimed;
         case kMaterials: return kBagMaterials;
     }
-    return std::min<uint32_t>(wanted, kBagPositions);
+    return wanted < kBagPositions ? std::optional(wanted) : std::nullopt;
 }
 
 void OnBag(Inventory& inventory, uint32_t type, uint32_t wanted, uint32_t id, uint32_t slots, uint32_t item) {
     if (!GameMsgRequire(type >= kCarried && type <= kMaterials)) return;
-    const uint32_t position = PositionOf(type, wanted);
-    const bool hasPosition = type == kEquipment || position < kBagPositions;
-    const CBag* there = hasPosition ? inventory.bags[position] : nullptr;
+    const std::optional<uint32_t> position = FindPosition(type, wanted);
+    const CBag* there = position ? inventory.bags[*position] : nullptr;
     if (!GameMsgRequire(!there || there->id == id)) return;
-    CBag& bag = MakeBag(BagType(type), position, id, slots, ItCliFindItem(item));
-    if (hasPosition) Attach(inventory, bag);
+    CBag& bag = MakeBag(BagType(type), position.value_or(kBagPositions), id, slots, ItCliFindItem(item));
+    if (position) Attach(inventory, bag);
 }
 
 void OnBagEquipped(Inventory& inventory, uint32_t position, uint32_t id, uint32_t slots, uint32_t itemId) {
     CItem* item = ItCliFindItem(itemId);
     if (!GameMsgRequire(LiesInBag(item))) return;
-    TakeOut(inventory, *item);
+    RemoveFromSlotAndSets(inventory, *item);
     Attach(inventory, MakeBag(kCarried, position, id, slots, item));
 }
 
@@ -241,6 +244,7 @@ void OnBagDetached(Inventory& inventory, uint32_t id) {
     Detach(inventory, *bag);
 }
 
+// On purpose, the items in the bag don't change, unlike in OnBagDetached.
 void OnBagUnequipped(Inventory& inventory, uint32_t itemId, uint32_t targetId, uint32_t slot) {
     CItem* item = ItCliFindItem(itemId);
     CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
@@ -275,6 +279,7 @@ void OnBagResized(Inventory& inventory, uint32_t id, uint32_t slots) {
 }
 
 void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
+    // There may be no bag at `b`.
     if (a == b || !GameMsgRequire(IsCarriedBag(a) && IsCarriedBag(b) && inventory.bags[a])) return;
     std::swap(inventory.bags[a], inventory.bags[b]);
     for (uint32_t position : {a, b})
@@ -353,7 +358,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<323, OfOwner<OnInventoryGone>, U16>,
     R<324, OfOwner<OnBagCompacted>, U16, U16>,
     R<325, OnInventory, U16, U8>,
-    R<326, OfOwner<OnInventoryGone>, U16>,
+    R<326, OfOwner<OnInventoryGone>, U16>,  // the same as 323
     R<327, OfOwner<OnBagEquipped>, U16, Below<kBagPositions, U8>, U16, U8, U32>,
     R<328, OfOwner<OnWeaponSet>, U16, Set, U32, U32>,
     R<329, OfOwner<OnWeaponSetChosen>, U16, Set>,
@@ -395,7 +400,8 @@ void ItCliLeaveSlot(CItem& item) {
 }
 
 void ItCliTakeFromAll(CItem& item) {
-    if (item.holder && item.holder->inventory) Remove(*item.holder->inventory, item);
+    // On purpose, this also notifies the windows if the bag has been taken off.
+    if (item.holder && item.holder->inventory) RemoveFromSlot(*item.holder->inventory, item);
     ItCliLeaveSlot(item);  // if the item is in a bag without an inventory
     if (item.standsFor) ReleaseItemOf(*item.standsFor);
     for (auto& [owner, inventory] : ItCliState::Get().inventories) {

@@ -40,7 +40,7 @@ void ItCliMarketRemove(uint32_t item) {
         if (found == offers.end()) continue;
         *found = offers.back();
         offers.pop_back();
-        // Windows get the count before the removal.
+        // On purpose, windows get the count before the removal.
         FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});
     }
 }

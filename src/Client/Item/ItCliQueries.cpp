@@ -200,7 +200,7 @@ uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after) {
         position = ItCliItemGetBagIndex(after);
         slot = ItCliItemGetSlot(after) + 1;
     }
-    // A position without a bag counts as carried, too, so that the search goes on behind it.
+    // The search ends at a bag of another type. For a position without a bag, OwnBag returns an empty carried one.
     for (; position < kBagPositions && OwnBag(position).type == kCarried; ++position, slot = 0)
         for (const CBag& bag = OwnBag(position); slot < bag.slots.size(); ++slot)
             if (const CItem* item = bag.slots[slot]; item && item->info.key == key) return item->id;

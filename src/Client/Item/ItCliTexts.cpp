@@ -33,7 +33,8 @@ CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_
 }
 
 // Passes the item's wording to `read`. If `flags` has all of `usual`, and neither a quantity nor a level is given, this
-// is the stored wording. Otherwise, a new one is composed.
+// is the stored wording. On purpose, its other parts then appear even if `flags` doesn't ask for them. Otherwise, a new
+// one is composed. It isn't known why the callers' `usual` flags differ.
 template <class Read>
 auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t quantity, uint32_t level, Read read) {
     const bool isKept = (flags & usual) == usual && !quantity && !level;
@@ -41,11 +42,8 @@ auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t qua
 }
 
 ItTexts PvpTexts(const ConstPvpItem& row, uint32_t type, std::span<const uint32_t> modifiers, uint32_t flags) {
-    const ItemWording wording = ItemNameCompose({.baseName = TextEncodeId(row.name),
-                                                 .type = type,
-                                                 .itemFlags = row.flags & ~kItemIdentified,
-                                                 .modifiers = modifiers},
-                                                flags);
+    const ItemWording wording = ItemNameCompose(
+        {.baseName = TextEncodeId(row.name), .type = type, .itemFlags = row.flags, .modifiers = modifiers}, flags);
     return {NameOf(wording, flags), Keep(wording.description)};
 }
 

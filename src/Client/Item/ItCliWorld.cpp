@@ -34,12 +34,13 @@ void OnReserved(uint32_t id, AgentId owner, float seconds) {
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
     ItCliEndReservation(*item);
+    // On purpose, the view of an item that is on the ground already doesn't get the new owner.
     item->reservation = std::make_unique<ItemTimer>(*item, owner);
     const auto ms = uint32_t(std::llrint(seconds * 1000.0));
     if (ms != 0)
         AgTimerScheduleServer(*item->reservation, AgGetServerTime() + ms);
     else
-        ItCliEndReservation(*item);
+        ItCliEndReservation(*item);  // also tells the view that nobody has a reservation
 }
 
 void OnPickedUp(uint32_t id, AgentId picker) {
