@@ -50,6 +50,7 @@ struct ItemComposer {
     void Write(LineSection where, LineStyle how, const Coded& text);
     void Qualify(const Coded& text);  // adds a remark in brackets after the line
     void Flush();                     // ends the line
+    // Unique items keep their names, except for those for PvP.
     bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
 
     const ItemFacts& item;

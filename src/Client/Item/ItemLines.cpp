@@ -66,7 +66,7 @@ void Level(Reader& r) {
 void AddNamePart(Reader& r) {
     constexpr uint32_t kIsSuffix = 1, kIsWhole = 0x20000;
     if (r.out.flags & kItTextsNoNameParts) {
-        r.skipsNext = true;
+        r.skipsNext = true;  // the modifier after a name part belongs to it
         return;
     }
     const TextId text = ConstItemGetNamePartText(PartIndex(r));
@@ -84,8 +84,7 @@ void AddNamePart(Reader& r) {
     } else {
         r.nextNamePart = NamePart::kPrefix;
         const bool isFirst = !std::exchange(r.hasPrefix, true);
-        if (isFirst && text != kTextNone && r.out.prefix.IsEmpty() && r.out.TakesNameParts())
-            r.out.prefix = Coded(text);
+        if (isFirst && text != kTextNone) r.Prefix(Coded(text));
     }
 }
 
@@ -101,9 +100,9 @@ bool IsNamedForCreatures(const Reader& r) {
     return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
 }
-template <TextId Plus, TextId Minus>
+template <TextId FormAbove0, TextId FormBelow0>
 void DamageBonus(Reader& r) {
-    r.Bonus(Signed<kWeaponDamage, SignedArg, Plus, Minus>(r));
+    r.Bonus(Signed<kWeaponDamage, SignedArg, FormAbove0, FormBelow0>(r));
     if (IsNamedForCreatures(r)) r.Suffix(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
 }
 
@@ -136,7 +135,7 @@ void Customized(Reader& r) {
 void DamageKind(Reader& r) {
     r.damageKind = Arg(r);
     if (r.namePart == NamePart::kPrefix) {
-        if (r.out.prefix.IsEmpty() && r.out.TakesNameParts()) r.out.prefix = Coded(ConstCharGetDamagePrefix(Arg(r)));
+        r.Prefix(Coded(ConstCharGetDamagePrefix(Arg(r))));
         r.damageKindIsBonus = true;
     }
     if (r.out.item.type == kItemTypeUpgrade) r.Bonus(Say<kDetailed, kDamage, Damage<Arg>>(r));
@@ -165,6 +164,7 @@ void RequiredDamage(Reader& r) {
 }
 void RequiredEnergy(Reader& r) {
     constexpr Step write = Main<Signed<kMaxEnergy>>;
+    // On purpose, only this group of attributes has a line for each.
     if (Required(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNames(kAnyPrimary));
     write(r);
     NeedsRequired(r);
@@ -174,6 +174,7 @@ void Dye(Reader& r) {
     constexpr uint32_t kMixed = 1;
     if (!Arg(r)) return;
     const Coded name(ConstItemGetDyeName(Arg(r)));
+    // On purpose, other dyes have no line for the colour.
     if (Arg(r) == kMixed) r.Main(Coded(kLabelled, Coded(kColor), name));
     r.Suffix(Coded(kAsItIs, name));
     r.out.suffixIsDye = true;
@@ -185,8 +186,8 @@ void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     r.SuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
         r.out.Qualify(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
-    const uint32_t value =
-        ConstSkillScaleValue(((grade - 1) * 15 + 1) / 2, skill.scaleA.atRank0, skill.scaleA.atRank15);
+    const uint32_t rank = ((grade - 1) * 15 + 1) / 2;  // 7.5 for each grade after the first, rounded up
+    const uint32_t value = ConstSkillScaleValue(rank, skill.scaleA.atRank0, skill.scaleA.atRank15);
     r.Bonus(Coded(kAsItIs, Coded(skill.description, value)));
     r.out.Flush();
 }
@@ -230,10 +231,13 @@ void ByPiece(Reader& r) {
         case kItemTypeLegs: write(2); break;
         case kItemTypeChest: write(3); break;
         default:
-            for (auto [factor, where] : {std::pair(3u, kOnChest), {2, kOnLegs}, {1, kOnOthers}}) {
+            auto writeFor = [&](TextId piece, uint32_t factor) {
                 write(factor);
-                r.EndWith(Coded(where));
-            }
+                r.EndWith(Coded(piece));
+            };
+            writeFor(kOnChest, 3);
+            writeFor(kOnLegs, 2);
+            writeFor(kOnOthers, 1);
     }
     r.out.Flush();
 }
@@ -415,7 +419,7 @@ constexpr Rule kRules[] = {
     {610, Line<kLinesBonus, LineStyle::kBasic, Say<kBound>>},
     {611, OnlyOnce, nullptr, Below<2, Arg>},
     {613, Bonus<Signed<kMaxEnergy>>},
-    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, Below<1, Low>},
+    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, Below<1, Low>},  // Low has to be 0
     {619, Bonus<Signed<kDamageTaken>>},
     {620, ByPiece<kPlus, kEnergy, Low>},
     {621, ByPiece<kPlus, kHealth, Arg>},
@@ -453,8 +457,8 @@ void Apply(Reader& r) {
         r.out.isSound = false;
         return;
     }
-    if (rule->qualifier) rule->qualifier(r);
     if (rule->line) rule->line(r);
+    if (rule->qualifier) rule->qualifier(r);
 }
 
 }  // namespace

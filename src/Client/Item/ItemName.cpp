@@ -25,7 +25,7 @@ enum : TextId {
 
     kColorBonus = 2364,
     kColorCommon = 2365,
-    kColorDull = 2366,
+    kColorDull = TextId(LineStyle::kDull),
     kColorEnhanced = 2367,
     kColorRare = 2368,
     kColorUnmet = 2369,
@@ -45,6 +45,7 @@ constexpr TypeLines kTypeLines[] = {
 };
 
 TypeLines LinesOf(const ItemFacts& item) {
+    // On purpose, materials whose names have the colour of rare items don't get the line for rare materials.
     if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
         return {kItemTypeMaterial, item.itemFlags & kItemCommonMaterial ? kTextCommonMaterial : kTextRareMaterial,
                 kTextNone};
@@ -55,6 +56,7 @@ TypeLines LinesOf(const ItemFacts& item) {
 
 TextId UniqueColor(uint32_t itemFlags) { return itemFlags & kItemPvp ? kColorUniquePvp : kColorUnique; }
 
+// On purpose, "uncommon" wins here, and "rare" in NameColor.
 TextId BonusColor(uint32_t itemFlags) {
     if (itemFlags & kItemUnique) return UniqueColor(itemFlags);
     return itemFlags & kItemUncommon ? kColorUncommon : itemFlags & kItemRare ? kColorRare : kColorBonus;
@@ -91,6 +93,7 @@ void WriteHeader(ItemComposer& composer) {
     if (flags & kItemUnidentified) WriteLine(composer, kLinesBonus, LineStyle::kBonus, Coded(kTextUnidentified));
     if (flags & kItemInscribable && !(flags & kItemInscription))
         WriteLine(composer, kLinesNotes, LineStyle::kBonus, Coded(kTextNoInscription));
+    // The prefix of a piece of armour is its insignia.
     if (flags & kItemIsArmor && flags & kItemNoPrefix && type != kItemTypeSalvage)
         WriteLine(composer, kLinesNotes, LineStyle::kBasic, Coded(kTextNoInsignia));
     if (const TextId what = LinesOf(composer.item).what; composer.flags & kItTextsType && what != kTextNone)
@@ -181,13 +184,13 @@ ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t leve
     ItemComposer composer = {item, flags, level};
     WriteHeader(composer);
     FindRequirement(composer);
-    if (item.type != kItemTypeSalvageItem) ItemLinesWrite(composer);
+    if (item.type != kItemTypeSalvageItem) ItemLinesWrite(composer);  // the modifiers of these are never shown
     WriteTrailer(composer);
 
     Coded description;
     for (const Coded& section : composer.sections)
         if (!section.IsEmpty()) description.AppendAfter(kTextLineBreak, section);
-    const uint32_t count = item.type == kItemTypeGold ? item.value : item.quantity;
+    const uint32_t count = item.type == kItemTypeGold ? item.value : item.quantity;  // gold is one item of that value
     return {Name(composer, count).Text(), Name(composer, 1).Text(), description.Text(), composer.isSound};
 }
 

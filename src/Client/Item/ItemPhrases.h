@@ -40,7 +40,7 @@ enum : TextId {
     kItemsAttribute = 56454,
 
     // Templates for lines.
-    kAsItIs = 8,
+    kAsItIs = kTextPlain,  // only its parameter. It isn't known why some texts are wrapped in it
     kMinus = 2430,
     kMinusPercent = 2431,
     kHalved = 2432,
@@ -133,6 +133,9 @@ struct Reader {
         out.Qualify(qualifier);
         out.Flush();
     }
+    void Prefix(const Coded& text) {
+        if (out.prefix.IsEmpty() && out.TakesNameParts()) out.prefix = text;
+    }
     void Suffix(const Coded& text) {
         if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
     }
@@ -145,7 +148,8 @@ struct Reader {
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // set by the modifier before, and by this one
+    NamePart namePart = NamePart::kNone;      // the name part that the modifier before this one has added
+    NamePart nextNamePart = NamePart::kNone;  // the one that this modifier adds
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;
@@ -240,13 +244,13 @@ inline TextId SkillTypeName(uint32_t type) {
 }
 
 // The attribute numbers from 45 to 50 each stand for several attributes, of which a character needs only one.
-constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
+constexpr uint32_t kAnyPrimary = 45;
 inline std::vector<TextId> AttributeNames(uint32_t attribute) {
     switch (attribute) {
         case kAnyPrimary: return {2104, 2078, 2092, 2098, 2146};
         case 46: return {2078, 2080, 2082, 2084};
         case 47: return {2092, 2086, 2090, 2088};
-        case kAnyOfMage: return {2098, 2094, 2096, 2100, 2102};
+        case 48: return {2098, 2094, 2096, 2100, 2102};
         case 49: return {2104, 2106, 2110, 2108};
         case 50: return {2144, 2148, 2150, 2146};
     }
