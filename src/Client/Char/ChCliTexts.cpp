@@ -111,10 +111,10 @@ void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedS
     FrameBroadcast(kChCliBlurb, {speaker, name, text, isSecondSpeaker != 0});
 }
 
-void OnLabel(CodedString title, CodedString subtitle, uint32_t emphasis, uint32_t colour) {
+void OnLabel(CodedString title, CodedString subtitle, uint32_t subtitleIsLabel, uint32_t colour) {
     FrameBroadcast(kMsBanner, {.title = *title ? title : nullptr,
                                .subtitle = *subtitle ? subtitle : nullptr,
-                               .emphasis = emphasis,
+                               .subtitleIsLabel = subtitleIsLabel,
                                .color = colour});
 }
 

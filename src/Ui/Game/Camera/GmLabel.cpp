@@ -31,7 +31,7 @@ private:
         m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;  // on purpose: whole seconds
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddLine(kTitle, banner.title, kStyleBanner, banner.color);
-        AddLine(kSubtitle, banner.subtitle, banner.emphasis ? kStyleLabel : kStyleTitle, banner.color);
+        AddLine(kSubtitle, banner.subtitle, banner.subtitleIsLabel ? kStyleLabel : kStyleTitle, banner.color);
         FrameSetTimer(Frame(), kShowTitle, delay);
         s_labels.insert(Frame());
     }
@@ -104,20 +104,20 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     const MapRecord& record = ConstMissionGet(map);
     MsBanner banner = {.title = TextEncodeId(record.name),
                        .subtitle = DescribeType(type),
-                       .emphasis = false,
+                       .subtitleIsLabel = false,
                        .seconds = 6,
                        .color = 0};  // the usual colour
     const GuildClient::Guild* owner = type == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr;
     if (owner) {
         banner.subtitle = NameGuild(owner->name, owner->tag);
-        banner.emphasis = true;
+        banner.subtitleIsLabel = true;
     }
     const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr;
     if (holder) {
         const CodedString guild = NameGuild(holder->guildName, holder->tag);
         banner.subtitle =
             banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{kCoded1, banner.subtitle}, {kCoded2, guild}}) : guild;
-        banner.emphasis = true;
+        banner.subtitleIsLabel = true;
     }
     Create(parent, childId, {.banner = banner, .delay = 3});
 }
