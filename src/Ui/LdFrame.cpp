@@ -123,7 +123,7 @@ class Loading : public UiWindow {
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
         // The progress waits for the request for the map's files, unless the client reconnects after a crash.
-        DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackPaused) : 0));
+        DnTrackBegin(kDnTrackRestricted | (connecting.isNewJourney ? uint32_t(kDnTrackPaused) : 0));
     }
     void OnDestroy() override {
         EndLoading();

@@ -43,7 +43,10 @@ uint32_t MsCliGetServerValue() { return Place().serverValue; }
 uint32_t MsCliGetMapType() { return Map().type; }
 uint32_t MsCliGetMapFlags() { return Map().flags; }
 uint32_t MsCliGetMapRegionKind() { return Map().regionKind; }
-bool MsCliMapGivesSkills() { return Map().campaign == 5; }
+bool MsCliMapGivesSkills() {
+    constexpr uint32_t kCampaignWithGivenSkills = 5;
+    return Map().campaign == kCampaignWithGivenSkills;
+}
 
 bool MsCliMapChatUnrestricted() {
     const MapRecord& map = Map();

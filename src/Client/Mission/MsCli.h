@@ -69,7 +69,8 @@ bool MsCliMapGivesSkills();       // the map provides skills and equipment; the 
 bool MsCliMapChatUnrestricted();  // players may type the letters of all languages
 bool MsCliHomeRegionIsChina();    // if so, skills show their second image
 
-// Bit n is set if campaign n can be played, and bit 0 if any campaign can be played.
+// Bit n is set if campaign n, also called a chapter, can be played, and bit 0 if any can be played. Different windows
+// have their own masks, but all campaigns can be played everywhere.
 constexpr uint32_t MsCliGetChapterMask() { return 0x3F; }
 constexpr uint32_t MsCliGetMapChapterMask() { return MsCliGetChapterMask(); }
 constexpr uint32_t MsCliGetPanelChapterMask() { return MsCliGetChapterMask(); }
@@ -112,8 +113,8 @@ void MsCliSetSpeechLanguage(uint32_t language);
 // Notices about a journey.
 struct MsConnecting {
     uint32_t map;
-    bool isSameMap;  // from a town into the field that shares its map
-    bool notifies;   // false: the client is reconnecting after a crash
+    bool isSameMap;     // from a town into the field that shares its map
+    bool isNewJourney;  // false: the client is reconnecting after a crash
 };
 constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {

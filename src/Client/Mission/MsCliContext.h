@@ -95,6 +95,7 @@ struct MsDisplay {
     std::u16string pieces;  // the pieces of the next text that have arrived
 };
 
+// A side of a match: a player, or a guild's party.
 struct MsMember {
     enum Flags : uint32_t { kIsPlayer = 1, kIsGuild = 2, kShowsCape = 4 };
     struct Details {
@@ -153,9 +154,9 @@ struct MsManifests {
         uint32_t kind, map, version;
     };
     std::vector<uint8_t> phases[2];  // the received bytes of a manifest's two halves: composites, and other files
-    std::optional<uint32_t> phase;   // index of the phase that is being received
-    std::optional<Fetch> fetch;      // the running download
-    std::deque<uint32_t> wanted;     // maps whose manifests are still to be requested
+    std::optional<uint32_t> receivingPhase;  // the index in `phases`
+    std::optional<Fetch> fetch;              // the running download
+    std::deque<uint32_t> wanted;             // maps whose manifests are still to be requested
     std::vector<uint32_t> skillImagesFound;  // among the files that are being downloaded
 };
 
@@ -198,7 +199,7 @@ void MsCliListsJoin();
 void MsCliTournJoin();
 void MsCliManJoin();
 
-void MsCliConnect(const MsConnection& connection, bool notifies = true);  // for `notifies`, see MsConnecting
+void MsCliConnect(const MsConnection& connection, bool isNewJourney = true);  // see MsConnecting
 void MsCliSendReady();
 
 // Reads the reconnect record: the connection, and the character that it is for.

@@ -54,6 +54,7 @@ void OnClockCaption(const char16_t* caption, uint32_t hasPanel) {
 
 MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, index); }
 
+// A bar's kind is a signed byte.
 void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
            uint32_t fillColor, uint32_t frameColor) {
     if (!GameMsgRequire(!FindBar(index))) return;

@@ -75,7 +75,7 @@ struct MsTournamentRow {
 uint32_t MsCliTournamentCount();
 const MsTournament* MsCliTournamentGet(uint32_t id);        // may be null
 const MsTournament* MsCliTournamentNext(uint64_t& cursor);  // `cursor` begins at 0; null: no more
-uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the player's party is in; 0: none
+uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the number of the list with the player's party; 0: none
 bool MsCliTournRequestRows(uint32_t id, uint32_t list);     // false: there is no such tournament
 uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list);
 const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index);  // may be null

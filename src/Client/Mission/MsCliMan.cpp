@@ -15,7 +15,13 @@ using namespace MsgTable;
 
 enum Phase : uint32_t { kComposites, kFiles, kPhases };
 constexpr size_t kLongestPhase = 1 << 20;
-enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds };
+enum FetchKind : uint32_t {
+    kToEnter,       // the server waits until the client has these files
+    kSoon,          // before other files
+    kWhileLoading,  // beside the files for kToEnter; nobody waits for their end
+    kAhead,         // for a map that the player may visit later; see MsCliManSendNext
+    kFetchKinds,
+};
 
 struct FetchRule {
     uint32_t flags;
@@ -34,6 +40,7 @@ constexpr FetchRule kRules[kFetchKinds] = {
 MsManifests& Manifests() { return MsCliVisit().manifests; }
 MsManCache& Cache() { return MsCliState::Get().manifestCache; }
 
+// Whether the map counts as up to date after the fetch. On purpose, a town that the player enters doesn't.
 bool IsRemembered(uint32_t kind) {
     return kind == kAhead || (kind == kToEnter && MsCliGetInstanceType() == kInstanceField);
 }
@@ -66,12 +73,12 @@ bool MakeRoomFor(const FetchRule& rule) {
 
 void OnPhase(uint32_t phase) {
     Manifests().phases[phase].clear();
-    Manifests().phase = phase;
+    Manifests().receivingPhase = phase;
 }
 
 void OnBytes(std::span<const uint8_t> bytes) {
-    if (!GameMsgRequire(Manifests().phase.has_value())) return;
-    std::vector<uint8_t>& phase = Manifests().phases[*Manifests().phase];
+    if (!GameMsgRequire(Manifests().receivingPhase.has_value())) return;
+    std::vector<uint8_t>& phase = Manifests().phases[*Manifests().receivingPhase];
     if (GameMsgRequire(HasRoom(phase, kLongestPhase))) phase.insert(phase.end(), bytes.begin(), bytes.end());
 }
 
@@ -90,14 +97,15 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     const FetchRule& rule = kRules[kind];
     if (!GameMsgRequire(files && composites) || !MakeRoomFor(rule)) return;
 
+    // In a town, the player may meet characters of any kind.
     if (kind == kToEnter && instance == kInstanceTown) Views().CpsCollectAllFiles(*files);
     Views().CpsCollectManifestFiles(*composites, *files);
-    if (kind != kWhileLoading && instance == kInstanceField)
+    if (kind != kWhileLoading && instance == kInstanceField)  // on purpose not in towns
         for (uint32_t file : *files)
             if (MsCliState::Get().skillImages.contains(file) && !std::ranges::count(manifests.skillImagesFound, file))
                 manifests.skillImagesFound.push_back(file);
 
-    manifests.phase.reset();
+    manifests.receivingPhase.reset();
     // If the end of the new fetch isn't reported, `fetch` keeps the running one, whose end may have to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server may be silent while it waits for the files

@@ -54,11 +54,12 @@ std::optional<MsManCache::Contents> MsManCache::Load() {
 MsManCache::Contents& MsManCache::Get() {
     if (m_contents) return *m_contents;
     m_contents = Load();
-    m_hasChanged = !m_contents;
-    if (!m_contents)
-        m_contents = Contents();
-    else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor)
+    if (!m_contents) {
+        m_contents = Contents();  // on purpose with `resetTime` 0, so that the next start clears `current`
+        m_hasChanged = true;
+    } else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor) {
         ResetCurrent();
+    }
     return *m_contents;
 }
 

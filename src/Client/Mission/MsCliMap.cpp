@@ -37,7 +37,7 @@ void Enter() {
 }
 
 bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, uint32_t flags) {
-    constexpr float kRadiansPerStep = 2 * std::numbers::pi_v<float> / 255;
+    constexpr float kRadiansPerStep = 2 * std::numbers::pi_v<float> / 255;  // on purpose: 255 is a full turn, like 0
     bool isLoaded = true;
     FrameBroadcast(kMsMapLoad,
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
@@ -45,6 +45,7 @@ bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, ui
                    isLoaded);
     GcGameAwait(!isLoaded);  // once the map is loaded, the server may be silent for a while
     if (isLoaded) return true;
+    // The archive may know the file by two ids: its own, and that of its current version.
     if (uint32_t lowest, highest; FileArchiveGetIdRange(nullptr, file, lowest, highest))
         for (uint32_t id : {lowest, highest})
             if (id) FileArchiveRemoveId(nullptr, id);
@@ -59,7 +60,7 @@ void OnEnter(uint32_t player, uint32_t map, uint32_t instanceType, uint32_t dist
 }
 
 void OnLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, uint32_t flags) {
-    if (MsCliMapLoad(file, point, plane, facing, flags)) MsMsgSend<kMsSendMapLoaded>(GcId{});
+    if (MsCliMapLoad(file, point, plane, facing, flags)) MsMsgSend<kMsSendMapLoaded>(GcId{});  // always zeros
 }
 
 void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32_t district, uint32_t language,
@@ -67,7 +68,8 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
                     const char16_t* name) {
     SetPlace(player, map, instanceType, district, language, observes);
     MsCliSetCharacterName(name);
-    MsCliMapLoad(file, point, plane, facing, flags);  // kMsSendMapLoaded is only for OnLoad's message
+    // On purpose, there is no answer if this succeeds, unlike in OnEnter and OnLoad.
+    MsCliMapLoad(file, point, plane, facing, flags);
 }
 
 void OnArrived() {
@@ -93,7 +95,7 @@ void OnDistrict(uint32_t district) {
 }
 
 void OnServerValue(uint32_t value) {
-    g_msCliAbove.ItCliEnableFileNotify();
+    g_msCliAbove.ItCliEnableFileNotify();  // the message has this second meaning
     MsCliVisit().place.serverValue = value;
 }
 
@@ -110,8 +112,10 @@ void OnFireworks(uint32_t kind) {
         DnRequestFiles(kFiles, kDnFetchFirst);
         auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
         const std::u16string stars = name(kFireworkStars);
-        MapEnvStartFireworks(
-            {{name(kFireworkFlashes), stars, name(kFireworkTrails), stars}, stars, name(kFireworkSound), kind});
+        MapEnvStartFireworks({.textures = {name(kFireworkFlashes), stars, name(kFireworkTrails), stars},
+                              .skyTexture = stars,
+                              .sound = name(kFireworkSound),
+                              .kind = kind});
     } else if (kind == kStop) {
         MapEnvStopFireworks();
     }
@@ -123,7 +127,7 @@ void OnEnterCreation() {
 }
 
 void OnCreationReady() {
-    GcGameAwait(false);
+    GcGameAwait(false);  // the server is silent while the player creates the character
     MsMsgSend<kMsSendReadyToCreate>();
     FrameBroadcast(kMsCreationReady);
 }

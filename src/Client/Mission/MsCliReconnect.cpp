@@ -81,7 +81,7 @@ bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
     MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
-    g_msCliAbove.GuCliReset();
+    g_msCliAbove.GuCliReset();             // it isn't known why only the guild is reset
     MsCliConnect(record->first, false);
     return true;
 }

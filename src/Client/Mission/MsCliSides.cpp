@@ -22,7 +22,7 @@ std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
 
 void CheckIsInField() { EdCheck(MsCliGetInstanceType() == kInstanceField); }
 
-const MsMember* AskFor(uint32_t index) {
+const MsMember* MemberInField(uint32_t index) {
     CheckIsInField();
     return MemberAt(index);
 }
@@ -49,6 +49,7 @@ void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t 
                     uint32_t rating, const char16_t* name, const char16_t* tag) {
     MsMember* member = MemberAt(index);
     if (!GameMsgRequire(member && member->flags & MsMember::kIsGuild)) return;
+    // A tag has four letters at most, although the message has room for five.
     member->guild = {
         rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
@@ -73,7 +74,7 @@ void OnScoreRemoved(uint32_t index) {
     FrameBroadcast(kMsScoreRemoved, index);
 }
 
-void OnScoreResumed(uint32_t index, uint32_t) {
+void OnScoreResumed(uint32_t index, uint32_t /*unused*/) {
     if (MsStopwatch* clock = ScoreClock(index)) clock->RunFrom(clock->Elapsed());
 }
 
@@ -195,7 +196,7 @@ std::vector<uint32_t> MsCliMemberListKeys() {
 }
 
 CodedString MsCliMemberGetNameText(uint32_t index) {
-    const MsMember* member = AskFor(index);
+    const MsMember* member = MemberInField(index);
     if (!member) return TextEncodeId(kTextUnknown);
     if (member->player) return TextEncodePlain(member->player->name.c_str());
     if (const auto& guild = member->guild)
@@ -204,28 +205,28 @@ CodedString MsCliMemberGetNameText(uint32_t index) {
 }
 
 uint32_t MsCliMemberGetTeamValue(uint32_t index) {
-    const MsMember* member = AskFor(index);
+    const MsMember* member = MemberInField(index);
     return member ? member->team : 0;
 }
 
 uint32_t MsCliMemberGetRegion(uint32_t index) {
     constexpr uint32_t kNoRegion = 7;
-    const MsMember* member = AskFor(index);
+    const MsMember* member = MemberInField(index);
     return member ? member->region : kNoRegion;
 }
 
 uint32_t MsCliMemberGetRank(uint32_t index) {
-    const MsMember::Details* details = DetailsOf(AskFor(index));
+    const MsMember::Details* details = DetailsOf(MemberInField(index));
     return details ? details->rank : 0;
 }
 
 uint32_t MsCliMemberGetRating(uint32_t index) {
-    const MsMember::Details* details = DetailsOf(AskFor(index));
+    const MsMember::Details* details = DetailsOf(MemberInField(index));
     return details ? details->rating : 0;
 }
 
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {
-    const MsMember* member = AskFor(index);
+    const MsMember* member = MemberInField(index);
     return member && member->flags & MsMember::kShowsCape && member->guild ? &member->guild->cape : nullptr;
 }
 

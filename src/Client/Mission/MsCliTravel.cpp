@@ -171,13 +171,13 @@ void MsCliRetryRequest() {
     if (const MsTicketRequest last = MsCliState::Get().request; last.shape != MsTicketRequest::kNone) Request(last);
 }
 
-void MsCliConnect(const MsConnection& connection, bool notifies) {
+void MsCliConnect(const MsConnection& connection, bool isNewJourney) {
     PrefsSavePending(PrefScope::kCharacter);  // while the old server still accepts the preferences
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     // The loading screen withdraws all downloads. Without this call, that would look as if the fetch had succeeded.
     MsCliManCancelFetch();
-    FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
+    FrameBroadcast(kMsConnecting, {connection.map, isSameMap, isNewJourney});
     MsCliState::Get().connection = connection;
     MsCliVisit().travel.waitsForConnection = true;
     EvtSetMapId(connection.map);
