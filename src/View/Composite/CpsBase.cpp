@@ -54,17 +54,17 @@ uint32_t CostumeOver(uint32_t slot) {
 // Large characters hold slightly larger items, and small ones smaller items. A scale in the holder's file overrides
 // this.
 float HeldScale(HModel holder) {
-    constexpr float kUsual = 72, kLowest = 48, kHighest = 96;
+    constexpr float kSmall = 48, kLarge = 96;
     if (const float scale = ModelGetFileScale(holder); scale != 1) return scale;
     const ModelBounds bounds = ModelGetBounds(holder);
     const float height = ModelGetScale(holder) * (bounds.top - bounds.bottom);
-    return height < kLowest || height > kHighest ? std::clamp(height / kUsual, 0.8f, 1.2f) : 1;
+    return height < kSmall ? 0.8f : height > kLarge ? 1.2f : 1;
 }
 
 void DyeHeld(HModel model, const CpsSlotRecord& record) {
     const ModelTextures textures = ModelGetTexture(model, kCpsAtlasClothes);
     const Owned texture(textures.own), mask(textures.mask);
-    if (!texture)
+    if (!texture)  // On purpose: the message has no space after the number.
         return LogPrintf(kLogProblem,
                          "Linked item specifies a custom color but uses a model file %xthat does not define an armor "
                          "texture.",
@@ -114,14 +114,15 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
 // Chooses the costume that the slot shows. Returns whether the slot has a costume now, or had one before.
 bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     if (Profession() == 0 || Profession() >= kConstProfessions) return false;
-    constexpr uint32_t kItemColumn = 0;  // the file of a costume's item is the composite for the first profession
+    // The costume tables have a column for each profession. A costume's item has the composite in the first one.
+    constexpr uint32_t kItemColumn = 0;
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
     const bool isCostumeSlot = !SlotsUnder(slot).empty();
     CompositeId costume = isCostumeSlot ? ownFile : 0;
     if (const uint32_t worn = over == kEquipNone ? 0 : Record(over).file) {
         if (over == kEquipCostumeHead) {
-            const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn);
-            if (row) costume = ConstCostumeGetHead(row, column);
+            if (const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn))
+                costume = ConstCostumeGetHead(row, column);
         } else if (const uint32_t row = ConstCostumeFindBodyRow(worn, kItemColumn)) {
             const uint32_t variant = uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume);
             costume = ConstCostumeGetBody(row, variant, column);
@@ -162,16 +163,18 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     const CpsSlotRecord record = isShown ? MakeRecord(slot, item, dye) : CpsSlotRecord{};
     if (item == state.item && !hasOrHadCostume) {
         const uint32_t changedFlags = record.flags ^ state.record.flags;
+        // The same item has the same tint.
         const bool isColorSame = record.dye == state.record.dye && !(changedFlags & kItemDyed);
         if (isColorSame) return;
         state.record = record;
         return OnSlotRefreshed(slot);
     }
-    if (state.item || !isShown) OnSlotRemoved(slot);  // an empty slot may have shown a costume until now
+    // An empty slot may have shown a costume until now. If it shows another one next, OnSlotAdded replaces the old one.
+    if (state.item || !isShown) OnSlotRemoved(slot);
     state.item = item;
     state.record = record;
     if (isShown) OnSlotAdded(slot);
-    if (hasOrHadCostume)
+    if (hasOrHadCostume)  // On purpose: the items below get their own dyes back, not those that callers gave them.
         for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
 }
 
@@ -179,7 +182,7 @@ void CIComposite::ItemChanged(uint32_t item) {
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
         SlotState& state = m_slots[slot];
         if (state.item != item) continue;
-        state.record = MakeRecord(slot, item, 0);
+        state.record = MakeRecord(slot, item, 0);  // in the item's own dye
         for (uint32_t under : SlotsUnder(slot)) {
             if (!m_slots[under].costume) continue;
             m_slots[under].record.dye = state.record.dye;
@@ -192,7 +195,7 @@ void CIComposite::ItemChanged(uint32_t item) {
 
 // Held items.
 
-void CIComposite::Show(Layer& layer, uint32_t slot) {
+void CIComposite::SetLayer(Layer& layer, uint32_t slot) {
     layer.slot = slot;
     layer.isDirty = true;
     MarkDirty();
@@ -201,17 +204,17 @@ void CIComposite::Show(Layer& layer, uint32_t slot) {
 void CIComposite::OnSlotAdded(uint32_t slot) {
     const uint32_t layers = LayersOf(Record(slot).type);
     for (size_t i = 0; i < m_layers.size(); ++i)
-        if (layers >> i & 1) Show(m_layers[i], slot);
+        if (layers >> i & 1) SetLayer(m_layers[i], slot);
 }
 
 void CIComposite::OnSlotRefreshed(uint32_t slot) {
     for (Layer& layer : m_layers)
-        if (layer.slot == slot) Show(layer, slot);
+        if (layer.slot == slot) SetLayer(layer, slot);
 }
 
 void CIComposite::OnSlotRemoved(uint32_t slot) {
     for (Layer& layer : m_layers)
-        if (layer.slot == slot) Show(layer, kEquipNone);
+        if (layer.slot == slot) SetLayer(layer, kEquipNone);
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
@@ -232,7 +235,7 @@ bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
     layer.model.Reset();
     if (layer.slot == kEquipNone) return true;
     const CpsSlotRecord& record = Record(layer.slot);
-    if (!record.file || record.IsComposite()) return true;
+    if (!record.file || record.IsComposite()) return true;  // a composite has no model file of its own
     if (!FileExists(record.file)) return false;
 
     Owned model(ModelCreate(FileIdToName(record.file), {}, kModelNoImpostor));
@@ -259,9 +262,11 @@ void CpsUpdate(bool isHurried) {
     constexpr size_t kForAnother = 50;
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
-        for (bool goesOn = composite->IsGradual() && !isHurried; goesOn; goesOn = composite->Step()) {
+        bool goesOn = composite->IsGradual() && !isHurried;
+        while (goesOn) {
             if (steps == 0) return false;  // continues in the next call
             --steps;
+            goesOn = composite->Step();
         }
         return composite->Update();
     });

@@ -40,7 +40,7 @@ protected:
     virtual void OnSlotRefreshed(uint32_t slot);
     virtual void OnSlotRemoved(uint32_t slot);  // called before the slot's record is replaced
     virtual bool AcceptsHeld(HModel) const { return true; }
-    virtual uint32_t Profession() const { return kConstProfessions; }
+    virtual uint32_t Profession() const { return kConstProfessions; }  // by default none, and so no costumes
 
 private:
     struct SlotState {
@@ -57,7 +57,7 @@ private:
     const SlotState& Slot(uint32_t slot) const;
     bool ResolveCostume(uint32_t slot, uint32_t ownFile);
     CpsSlotRecord MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const;
-    void Show(Layer& layer, uint32_t slot);
+    void SetLayer(Layer& layer, uint32_t slot);  // kEquipNone: empties it
     bool RebuildLayer(Layer& layer, uint32_t link);
 
     Owned<HModel> m_model;

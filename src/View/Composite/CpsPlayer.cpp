@@ -14,7 +14,7 @@ constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit
 
 // Returns `components` and all others that have to be repainted with them. The parts of the head share rectangles of
 // the atlas.
-constexpr uint32_t Painted(uint32_t components) {
+constexpr uint32_t WithWholeHead(uint32_t components) {
     return components & kWholeHead ? components | kWholeHead : components;
 }
 
@@ -66,7 +66,7 @@ CICompositePlayer& Get(HCompositePlayer player) {
 }  // namespace
 
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags) {
-    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);
+    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);  // or it shows a single item
     const Owned clothes(CpsTexCreate(kCpsAtlasClothes, size));
     const Owned skin(hasBody ? CpsTexCreate(kCpsAtlasSkin, size) : nullptr);
     const Owned cape(hasBody ? CpsTexCreate(kCpsAtlasCape, size) : nullptr);
@@ -104,7 +104,7 @@ void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
     Rebuild(Bit(component));
 }
 
-// The face has eyebrows, and perhaps a beard, in the colour of the hair.
+// The atlas for clothes also has the hair, and the face's eyebrows and beard in the same colour.
 void CICompositePlayer::SetHead() {
     SetBody(kCpsFace, m_build.Face(m_appearance));
     SetBody(kCpsHair, m_build.Hair(m_appearance));
@@ -116,7 +116,7 @@ void CICompositePlayer::SetHead() {
 void CICompositePlayer::DyeSkin() {
     for (CpsComponent component : {kCpsFace, kCpsChest, kCpsFeet, kCpsHands, kCpsLegs})
         m_body[component].SetDye(kCpsAtlasSkin, m_build.SkinColor(m_appearance));
-    Repaint(kAll);
+    Repaint(kAll);  // also the armour, which is painted over the skin
 }
 
 bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
@@ -141,13 +141,13 @@ void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
     if (!atlas)
         return LogPrintf(kLogProblem, "Composite: emblem texture not found in model for profession %u", Profession());
     CpsApplyTexture(atlas, m_size, team, cape);
-    if (team) {
+    if (team) {  // for the parts of the model that show the team's colour
         const uint32_t color = ConstColorGetTeamColor(team);
         auto share = [&](uint32_t shift) { return float(color >> shift & 0xFF) / 255; };
         ModelSetEffectParam(Model(), ModelParam::kColor, {share(16), share(8), share(0), 0});
     }
     SetBody(kCpsEmblem, emblem);
-    Repaint(Bit(kCpsEmblem));
+    Repaint(Bit(kCpsEmblem));  // On purpose: even if SetBody had nothing to change.
 }
 
 void CICompositePlayer::ClearEmblem() {
@@ -199,6 +199,7 @@ void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
 void CICompositePlayer::OnSlotAdded(uint32_t slot) {
     const CpsSlotRecord& record = Record(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {
+        // The old costume may be on another of these components than the new one.
         if (slot == kEquipCostumeHead) ClearItems(kOnHead);
         Unhide(kWholeHead);
         HideForCostumes(Record(kEquipCostume).file, Record(kEquipCostumeHead).file);
@@ -228,7 +229,7 @@ void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
     } else if (!record.IsComposite()) {
         CIComposite::OnSlotRemoved(slot);
     } else if (const std::optional<uint32_t> component = ComponentOf(record.file, "RemoveItem")) {
-        const bool isOnHead = Bit(*component) & kOnHead;
+        const bool isOnHead = Bit(*component) & kOnHead;  // headgear and items for the hair go together
         ClearItems(isOnHead ? kOnHead : Bit(*component));
     }
 }
@@ -242,7 +243,7 @@ uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
 // Assembly.
 
 void CICompositePlayer::Repaint(uint32_t components) {
-    m_texturesDirty |= Painted(components);
+    m_texturesDirty |= WithWholeHead(components);
     MarkDirty();
 }
 
@@ -309,12 +310,13 @@ void CICompositePlayer::Assemble() {
         m_itemFileFlags[i] = pieces.ofItems[i] ? fileFlags[*pieces.ofItems[i]] : 0;
 }
 
+// CpsUpdate calls this while it goes through the list of changed composites, so nothing here calls MarkDirty.
 bool CICompositePlayer::Update() {
     bool isComplete = CIComposite::Update();
     for (uint32_t i = 0; i < kConstComponents; ++i)
         for (CompositeComponent* component : {&m_body[i], &m_items[i]}) {
             const uint32_t before = component->Geometry();
-            if (component->TakeArrivals()) m_texturesDirty |= Painted(Bit(i));
+            if (component->TakeArrivals()) m_texturesDirty |= WithWholeHead(Bit(i));
             if (component->Geometry() != before) m_geometryDirty |= Bit(i);
             isComplete &= !component->IsPending();
         }
