@@ -6,6 +6,7 @@
 
 namespace {
 
+// Brightness, contrast, hue, saturation and value.
 constexpr GrColorChange kTrimColors[] = {
     {0.15f, 0.6f, 0, 0, 1},        {0.15f, 1, 0.8f, 0.65f, 1},   {0.15f, 1, 0.6f, 0.9f, 0.4f},
     {0.15f, 0.9f, 0, 0.9f, 0.35f}, {0.15f, 1, 3.8f, 0.8f, 0.5f}, {0.15f, 0.8f, 2.2f, 0.6f, 0.7f},
@@ -35,7 +36,7 @@ HGrTexture CpsCreateEmblemTexture(CpsSizeClass size) { return CpsTexCreate(kCpsA
 void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const GuildCape* cape) {
     EdCheck(team || cape);
     const bool isHalf = size == kCpsHalfSize;
-    auto load = [&](uint32_t file) {
+    auto load = [&](uint32_t file) {  // unlike components, capes never use the files at half size
         return CpsTexCacheGet(file, isHalf ? kCpsTexHalfSize | kCpsTexFromTwin : 0).texture;
     };
 
@@ -56,7 +57,8 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     if (cape->trim && cape->trim <= std::size(kTrimColors))
         AddOrnament(texture, {}, load(shape.trim), kTrimColors[cape->trim - 1]);
     if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {
-        const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;  // two thirds of the way across
+        // Two thirds of the way across, in whole sixths of the width.
+        const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
         const uint32_t left = middle - kEmblemWidth / 2;
         AddOrnament(texture, {isHalf ? left / 2 : left, 0}, load(emblem), CapeColor(cape->emblemColor));
     }

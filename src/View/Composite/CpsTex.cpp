@@ -96,7 +96,7 @@ void CpsTexCacheClear() { s_cache.clear(); }
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
     const bool isHalf = size == kCpsHalfSize;
     const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), isHalf ? 1 : 0);
-    // At half size, the texture already lacks a level that the device's settings may want to leave out.
+    // The device's settings may ask to leave out the finest level. At half size, that has been done already.
     return GrTextureCreateEmpty(ConstCompositeGetFormat(atlas), sides, 0,
                                 kGrTextureIsWritable | (isHalf ? uint32_t(kGrTextureIsFiner) : 0));
 }
@@ -116,12 +116,13 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);
 
     // Dyes a copy in the DXT5 format. Only in this format can the mask replace the alpha without changing the colours.
+    // The copy is never higher than wide; the reason isn't known.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
     const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));
     GrTextureBltAll(dyed, {}, texture);
     GrTextureBltAll(dyed, {}, mask, kImgBltKeepColor);
-    GrTextureAdjustColor(dyed, dye);
+    GrTextureAdjustColor(dyed, dye);  // leaves the alpha as it is
     regions.Copy(target, texture, bltFlags);
     regions.Copy(target, dyed, kCpsBltColors);
 }

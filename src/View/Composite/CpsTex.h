@@ -36,6 +36,7 @@ struct CpsCanvas {  // where a component paints
     uint32_t profession, sex, component;
     CpsSizeClass size;
 };
+// If the model lacks the atlas, these draw nothing, and CpsTexBlitDyed logs that.
 void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags);
 void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
                     const GrColorChange& dye, HGrTexture mask);  // without a mask, the whole texture is dyed
