@@ -8,7 +8,8 @@ namespace {
 CpsList FacesOf(uint32_t sex) { return sex ? kCpsWomenFaces : kCpsMenFaces; }
 CpsList HairOf(uint32_t sex) { return sex ? kCpsWomenHair : kCpsMenHair; }
 
-// Picks from the choices that `choicesOf` returns for the chosen race or, if there are none, for the body's own race.
+// Picks from the choices that `choicesOf` returns for a race: the one whose number is `choice.set` or, if it has none,
+// the body's own.
 template <class ChoicesOf>
 auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
     auto choices = choicesOf(choice.set);
@@ -41,7 +42,7 @@ const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
     return nullptr;
 }
 
-void Tell(const char* what, const CpsBuild& build) {
+void LogBuild(const char* what, const CpsBuild& build) {
     LogPrintf(kLogNotice, "Composite: %s [race %u, sex %u, profession %u]", what, build.race, build.sex,
               build.profession);
 }
@@ -60,7 +61,7 @@ uint32_t CpsBuild::Skeleton(CpsList list) const {
 
 CompositeId CpsBuild::Face(AppearanceWord word) const {
     const uint32_t number = CharDataUnpackField(kAppearanceFace, word);
-    if (profession) {
+    if (profession) {  // unlike ConstCharFaceChoice, goes on below if no set has this number
         uint32_t rest = number;
         for (uint32_t set = 0; set < kConstLooksSets; ++set) {
             const uint32_t count = ConstCharAppearanceRule(kLooksFace, set, profession, sex);
@@ -102,9 +103,11 @@ std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeleto
             (CharDataUnpackField(kAppearanceBodyType, word) + step / kCpsRaces) % kCpsSexes,
             (CharDataUnpackField(kAppearanceProfession, word) + step / (kCpsRaces * kCpsSexes)) % kConstProfessions};
         const char* missing = CpsPlayerValidateAssets(build, skeletons);
-        if (missing && step == 0) Tell(missing, build);
-        if (missing) continue;
-        if (step) Tell("Substituting", build);
+        if (missing) {
+            if (step == 0) LogBuild(missing, build);
+            continue;
+        }
+        if (step) LogBuild("Substituting", build);
         return build;
     }
     LogPrintf(kLogProblem, "Failed to find any composite assets");

@@ -12,7 +12,10 @@
 
 namespace {
 
-enum ClassFlags : uint32_t { kClassHasPieces = 0x4, kClassIsQuietInTowns = 0x8000 };
+enum ClassFlags : uint32_t {
+    kClassHasPieces = 0x4,
+    kClassIsQuiet = 0x8000,  // and silent in towns
+};
 constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;
 constexpr uint32_t kCharacterLayer = 1;  // only for statistics
@@ -28,6 +31,7 @@ std::vector<uint32_t> PiecesOf(AgentId agent) {
     while (const uint32_t* file = CharCliCharacterEnumCompositeData(agent, cursor)) {
         pieces.push_back(*file);
         if (pieces.size() < kMostPieces) continue;
+        // On purpose: also logged if there are exactly kMostPieces.
         LogPrintf(kLogNotice,
                   "CharCliCharacterEnumCompositeData() returned more than %u composite ids and the model geometry was "
                   "truncated.",
@@ -62,7 +66,7 @@ private:
 
 HModel BuildMonster(AgentId agent, uint32_t file, std::span<const uint32_t> pieces, const Vec3& position,
                     HGrTexture skin) {
-    const bool isQuiet = ChCliAgentGetCharRecord(agent).flags & kClassIsQuietInTowns;
+    const bool isQuiet = ChCliAgentGetCharRecord(agent).flags & kClassIsQuiet;
     const uint32_t flags = isQuiet && MsCliGetInstanceType() == kInstanceTown ? uint32_t(kModelIsSilent) : 0;
     const HModel model = CpsModelCreate(file, pieces, position, flags, {&skin, 1});
     if (isQuiet) ModelSetSoundValue(model, kSoundValueQuiet, 1);
@@ -84,26 +88,26 @@ CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile, cons
 }
 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, OwnerCode ownerCode, const Vec3& position) {
-    const ChCliCharRecord& record = ChCliAgentGetOwnerRecord(ownerCode);
+    const ChCliCharRecord& record = ChCliAgentGetOwnerRecord(ownerCode);  // not always the agent's current form
     const uint32_t modelWord = ChCliAgentGetModelWord(agent);  // three bytes for HueShift, and the scale in percent
     const std::vector<uint32_t> pieces = PiecesOf(agent);
 
     const std::tuple key(ownerCode, record.modelFile, record.skinFile);
     const auto known = s_skins.find(key);
-    Owned<HGrTexture> given;
+    Owned<HGrTexture> skin;
     if (known != s_skins.end())
-        given.Reset(HandleDuplicate(known->second.Get()));
+        skin.Reset(HandleDuplicate(known->second.Get()));
     else if (record.skinFile)
-        given.Reset(GrTextureLoad(FileIdToName(record.skinFile), kGrTextureIsWritable));
-    const HModel model = BuildMonster(agent, record.modelFile, pieces, position, given);
+        skin.Reset(GrTextureLoad(FileIdToName(record.skinFile), kGrTextureIsWritable));
+    const HModel model = BuildMonster(agent, record.modelFile, pieces, position, skin);
 
     const bool shiftsHue = modelWord & 0xFFFFFF;
     if (known == s_skins.end() && (shiftsHue || record.skinFile)) {
-        const ModelTextures skin = ModelGetTexture(model, kCpsAtlasSkin);
-        HandleCloseSafe(skin.mask);
-        if (skin.own) {
-            if (shiftsHue) GrTextureAdjustColor(skin.own, HueShift(modelWord));
-            s_skins[key].Reset(skin.own);
+        const ModelTextures textures = ModelGetTexture(model, kCpsAtlasSkin);
+        HandleCloseSafe(textures.mask);
+        if (textures.own) {
+            if (shiftsHue) GrTextureAdjustColor(textures.own, HueShift(modelWord));
+            s_skins[key].Reset(textures.own);
         } else if (shiftsHue) {
             LogPrintf(
                 kLogProblem,
