@@ -29,7 +29,7 @@ using CompositeId = uint32_t;  // the number of a record in the composite file; 
 
 // Reads the composite file. If it is missing or damaged, the program ends, and the next start downloads it again.
 void CpsStartup();
-void CpsDataRelease();
+void CpsDataRelease();                   // forgets the composite file: call this last
 void CpsUpdate(bool isHurried = false);  // `isHurried`: finishes even large crowds in this call
 void CpsShutdown();  // releases the default composite and all caches; new composites can still be created
 
@@ -86,14 +86,14 @@ enum CpsComponent : uint32_t {
     kCpsLegs,
     kCpsEmblem,
 };
-// Puts on a piece of armour that isn't an item.
+// Puts on a piece of armour that isn't an item. With `tint` 0, `dye` is a packed colour change (ConstColor.h).
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint);
 void CpsClearItems(HCompositePlayer playerOrNull);
 // Returns false if the profession, the campaign or the sex differs: that needs a new composite. Otherwise, `scale` gets
 // the scale of the model.
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale = nullptr);
 void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_t hideBody, uint32_t showItems,
-                             uint32_t hideItems);  // a bit for each CpsComponent
+                             uint32_t hideItems);  // a bit for each CpsComponent; showing wins over hiding
 
 constexpr uint32_t kCpsDefaultTint = 43;
 struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; empty slots are left out
@@ -105,7 +105,8 @@ struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; e
 // Returns false if `playerOrNull` is null and there is no default composite.
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
 
-// Capes. Teams are numbered from 1. The colours of a team replace those of the guild.
+// Capes. In these names, an emblem is a whole cape. Teams are numbered from 1. The colours of a team replace those of
+// the guild for the background and the pattern.
 void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team);
 void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team = 0);
 void CpsClearEmblem(HCompositePlayer player);
@@ -118,7 +119,7 @@ HModel CpsCreateItemModel(uint32_t item, const Vec3& position);  // only for ite
 uint32_t CpsGetItemGeometry(CompositeId id);                     // a model file, or 0
 // The pictures of items for the interface; never null. With kItemIsComposite in `itemFlags`, `file` is a CompositeId.
 HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint);
-HGrTexture CpsLoadUiTexture(uint32_t file);
+HGrTexture CpsLoadUiTexture(uint32_t file);  // this and the two functions below add kItemDyed to the flags
 HGrTexture CpsLoadUiTextureEx(uint32_t file, uint32_t itemFlags);
 HGrTexture CpsLoadUiTextureDyed(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint);
 HGrTexture CpsLoadItemUiTexture(uint32_t item);
@@ -142,7 +143,7 @@ enum CpsList : uint32_t {
     kCpsMenFaces,
     kCpsWomenHair,
     kCpsMenHair,
-    kCpsLists = 20,
+    kCpsLists = 20,  // those without a name aren't used
 };
 // Returns a CpsList of composites. If the race has none, returns the list of the profession's home race.
 std::span<const uint16_t> CpsGetCompositeList(uint32_t list, uint32_t race, uint32_t profession);

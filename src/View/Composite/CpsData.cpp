@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t kListsPerRace = kConstProfessions * kCpsLists;
-constexpr size_t kMostListed = 0xFFFF;
+constexpr size_t kMostListed = 0xFFFF;  // in all lists together
 constexpr uint32_t kHighestFile = 0x7FFFFFFF;
 
 CpsData s_data;
@@ -77,6 +77,7 @@ void CpsStartup() { CpsDataLoad(kCpsDataFile); }
 void CpsDataLoad(uint32_t file) {
     if (!FileExists(file)) EdAssert("Failed to open composite data file");
     if (std::optional<CpsData> data = CpsDataParse(FileLoad(FileIdToName(file)))) return CpsDataSet(std::move(*data));
+    // The removal has to reach the disk before the program ends.
     FileArchiveRemoveId(nullptr, file);
     FileArchiveSetAutoCommit(nullptr, true);
     FileArchiveFlush(nullptr);
@@ -117,7 +118,7 @@ bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClas
 }
 
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files) {
-    if (record.word & CompositeRecord::kInDevelopment) return;
+    if (record.word & CompositeRecord::kInDevelopment) return;  // players can't wear it
     for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot) {
         const uint32_t file = record.files[slot];
         if (!file) continue;
@@ -134,7 +135,7 @@ void CpsCollectAllFiles(std::vector<uint32_t>& files) {
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files) {
     for (CompositeId id : ids) {
         const CompositeRecord* record = CpsDataGetRecord(id);
-        if (!CpsIsItemComposite(id))
+        if (!CpsIsItemComposite(id))  // On purpose: its files are added all the same.
             LogPrintf(record ? kLogNotice : kLogProblem, "Non-item composite %u requested for manifest", id);
         if (record) CpsAddCompositeFiles(*record, kCpsFullSize, files);
     }

@@ -21,7 +21,9 @@ enum CpsFileSlot : uint32_t {
     kCpsSlotPlainModel = kCpsSlotsPerSex * kCpsSexes,  // the model of the item when nobody wears it
     kCpsFileSlots,
 };
-constexpr bool CpsDataIsTextureSlot(uint32_t slot) { return slot % kCpsSlotsPerSex != kCpsSlotGeometry; }
+constexpr bool CpsDataIsTextureSlot(uint32_t slot) {
+    return slot != kCpsSlotPlainModel && slot % kCpsSlotsPerSex != kCpsSlotGeometry;
+}
 constexpr uint32_t CpsDataHalfSizeFile(uint32_t texture) { return texture + 1; }  // the same texture at half size
 
 struct CompositeRecord {

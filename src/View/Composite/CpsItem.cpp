@@ -18,7 +18,8 @@ uint32_t DefaultSex() {
     return player ? player->Sex() : 0;
 }
 
-// Returns null, and logs the reason, if there is no model for the item.
+// Returns null, and logs the reason, if there is no model for the item. On purpose: plain models ignore
+// `position`. The caller places every model again.
 HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeId id = item.file;
     auto refuse = [&](const char* format) {
@@ -94,6 +95,7 @@ HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32
     return dyed;
 }
 
+// With kItemDyed, dye 0 means undyed. Without it, 0 would be a packed colour change.
 HGrTexture CpsLoadUiTexture(uint32_t file) { return CpsLoadUiTextureEx(file, 0); }
 HGrTexture CpsLoadUiTextureEx(uint32_t file, uint32_t itemFlags) { return CpsLoadUiTextureDyed(file, itemFlags, 0, 0); }
 HGrTexture CpsLoadUiTextureDyed(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint) {
