@@ -90,7 +90,7 @@ void CharFeet::UpdateWater() {
     if (hasWake && !wasInWater) m_view.sparks.Play(water.splash);
     if (hasWake && !hadWake)
         m_view.sparks.Submit(
-            {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed, .role = CharEffectModel::Role::kWake});
+            {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsWake, .role = CharEffectModel::Role::kWake});
     if (hasWake && hadWake && wasMoving != m_isMoving) {
         const AvGhost wake = AvGhostFind(m_view.Id());
         AvGhostPlay(wake, WakeSequence());

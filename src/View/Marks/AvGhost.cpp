@@ -58,10 +58,10 @@ bool Ghost::StretchFrom(const AvAgentView& view) {
 void Ghost::Follow(const AvAgentView& view) {
     position = PlaceOn(view, flags);
     if (linkKey && view.Has(kAvIsDrawn) && view.Model()) {
-        const bool isStretched = isBeam && StretchFrom(view);
+        const bool isStretched = isBeam && StretchFrom(view);  // the model then has both ends of the beam
         position = isStretched ? view.Position() : AvGetLinkPoint(view.Model(), linkKey).value_or(position);
     }
-    if (flags & kAvGhostIsKeyed) position.z = MapGetWaterLevel() - kAboveWater;
+    if (flags & kAvGhostIsWake) position.z = MapGetWaterLevel() - kAboveWater;
     hasMoved = true;
 }
 
@@ -96,7 +96,7 @@ void BeginEnd(AvGhost id) {
 }  // namespace
 
 AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
-    EdCheck(model && !(flags & kAvGhostAtMiddle && flags & kAvGhostIsKeyed));
+    EdCheck(model && !(flags & kAvGhostAtMiddle && flags & kAvGhostIsWake));
     const AvGhost id = {++s_lastNumber};
     Ghost& ghost = s_ghosts[id.number];
     ghost.model.Reset(HandleDuplicate(model));
@@ -127,7 +127,7 @@ void AvGhostBind(AvGhost id, AgentId agent) {
     if (!ghost) return;
     ghost->boundTo = agent;
     ghost->linkKey = ModelGetAttachKey(ghost->model);
-    ghost->canBeFound = ghost->flags & kAvGhostIsKeyed;
+    ghost->canBeFound = ghost->flags & kAvGhostIsWake;
     ghost->hasMoved = true;
 }
 

@@ -23,13 +23,13 @@ enum AvGhostFlags : uint32_t {
     kAvGhostAtMiddle = 0x1,     // at its agent's middle, not at the feet
     kAvGhostDoesNotWait = 0x2,  // created even if its file isn't preloaded yet
     kAvGhostIsOwn = 0x4,        // the player's: its sounds take precedence over others
-    kAvGhostIsKeyed = 0x8,      // lies on the water, and AvGhostFind finds it by its agent; not with kAvGhostAtMiddle
+    kAvGhostIsWake = 0x8,       // lies on the water, and AvGhostFind finds it by its agent; not with kAvGhostAtMiddle
 };
 // A value for `seconds`: the ghost lasts as long as its sequence. With kAvNever, it doesn't end by itself.
 constexpr float kAvGhostOwnLength = 0;
 
-// A ghost keeps its own handle of the model. AvGhostCreateFromFile returns an empty ghost while the file is being read,
-// or if it can't be shown.
+// A ghost keeps its own handle of the model, which has to be at `position` already. AvGhostCreateFromFile returns an
+// empty ghost while the file is being read, or if it can't be shown.
 AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags = 0);
 AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position,
                               uint32_t flags = 0);

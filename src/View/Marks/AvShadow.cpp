@@ -36,7 +36,7 @@ struct Fade {
 
 class Shadow : public HandleObject {
 public:
-    Shadow(HModel model, const Vec3& itsPosition, bool isFirst);
+    Shadow(HModel model, const Vec3& at, bool isPlayers);
     ~Shadow() override;
 
     bool Update(HModel model, const AvShadowFrame& frame);
@@ -74,7 +74,7 @@ struct Shadows {
     Owned<HGrTexture> blob;
     std::optional<Studio> studio;
     std::vector<Owned<HGrTexture>> freePictures;
-    uint32_t pictures = 0;
+    uint32_t pictureCount = 0;        // free or not
     uint32_t promised = 0;            // how many free pictures are reserved for shadows that will soon get one
     std::vector<Shadow*> assignable;  // all shadows that can get a picture; giants are too large for one
     std::vector<Shadow*> swapping;
@@ -97,7 +97,7 @@ Studio::Studio() : finePicture(GrTextureCreateRenderTarget(kFinePictureSize, fal
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
 }
 
-Shadow::Shadow(HModel model, const Vec3& itsPosition, bool isFirst) : position(itsPosition), comesFirst(isFirst) {
+Shadow::Shadow(HModel model, const Vec3& at, bool isPlayers) : position(at), comesFirst(isPlayers) {
     const ModelBounds bounds = ModelGetBounds(model);
     const float scale = ModelGetScale(model);
     if (bounds.radius * scale >= AvShadowExtent::kMostRadius || bounds.top * scale >= AvShadowExtent::kMostHeight)
@@ -107,7 +107,7 @@ Shadow::Shadow(HModel model, const Vec3& itsPosition, bool isFirst) : position(i
 }
 
 Shadow::~Shadow() {
-    m_overlay.Reset();
+    m_overlay.Reset();  // first, so that it doesn't turn into a blob now
     GivePictureBack();
     std::erase(s->assignable, this);
     std::erase(s->swapping, this);
@@ -158,7 +158,8 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
 }
 
 void Shadow::DrawPicture() const {
-    constexpr float kBorder = 2.6f / 256;  // stays empty, because the edge of the picture is repeated all around it
+    // In texels. The border stays empty, because the edge of the picture is repeated all around it.
+    constexpr float kBorder = 2.6f / kFinePictureSize.width;
     const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) {
         GrTransPush(stack);
@@ -170,7 +171,7 @@ void Shadow::DrawPicture() const {
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
-    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all models become white
+    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so near that all models become white
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);
@@ -218,7 +219,7 @@ void ChooseSwaps(const Vec3& around) {
     s->promised = 0;
     for (size_t rank = 0; rank < s->assignable.size(); ++rank) {
         Shadow* shadow = s->assignable[rank];
-        const bool deservesPicture = rank < s->pictures, hasPicture = shadow->picture;
+        const bool deservesPicture = rank < s->pictureCount, hasPicture = shadow->picture;
         if (deservesPicture == hasPicture) continue;
         s->swapping.push_back(shadow);
         if (deservesPicture) ++s->promised;
@@ -241,11 +242,11 @@ void CancelSwaps() {
 
 void BuildPool() {
     const uint32_t pictures = GrDeviceHasCaps(kGrCapsRenderTargets) ? kPicturesByQuality[s_quality] : 0;
-    if (pictures == s->pictures) return;
+    if (pictures == s->pictureCount) return;
     CancelSwaps();
     for (Shadow* shadow : s->assignable) shadow->GivePictureBack();
     s->freePictures.clear();
-    s->pictures = pictures;
+    s->pictureCount = pictures;
     s->promised = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
     if (!pictures) return s->studio.reset();
 
@@ -289,7 +290,7 @@ void AvShadowFadeOut(HShadow shadow, float seconds) {
     if (shadow) Get(shadow).death = {1, seconds > 0 ? -1 / seconds : 0};
 }
 
-bool AvShadowIsShaped(HShadow shadow) { return Get(shadow).picture; }
+bool AvShadowHasSilhouette(HShadow shadow) { return Get(shadow).picture; }
 GrArgb AvShadowGetColor(HShadow shadow) { return Get(shadow).color; }
 
 void AvShadowAssignTextures(AgentId around) {

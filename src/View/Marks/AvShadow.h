@@ -29,7 +29,7 @@ struct AvShadowFrame {
 bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
 // Lets the shadow fade out. A call with 0 seconds makes it visible again. `shadow` may be null.
 void AvShadowFadeOut(HShadow shadow, float seconds);
-bool AvShadowIsShaped(HShadow shadow);
+bool AvShadowHasSilhouette(HShadow shadow);
 GrArgb AvShadowGetColor(HShadow shadow);  // how much the shadow darkens each channel of the ground's colour
 
 // Call one of the first two functions, and AvShadowCommitSwaps, once per frame. The first two choose the shadows that

@@ -47,7 +47,9 @@ protected:
     std::string Looks() const {
         std::string looks;
         for (HShadow shadow : shadows)
-            looks += !shadow || !(AvShadowGetColor(shadow) & 0xFFFFFF) ? '.' : AvShadowIsShaped(shadow) ? '#' : 'o';
+            looks += !shadow || !(AvShadowGetColor(shadow) & 0xFFFFFF) ? '.'
+                     : AvShadowHasSilhouette(shadow)                   ? '#'
+                                                                       : 'o';
         return looks;
     }
 
@@ -110,7 +112,7 @@ TEST_F(Marks, FootprintsStayOnOpenGround) {
 
 TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
     const AvGhost brief = AvGhostCreate(MakeModel(), 77, kAvGhostOwnLength, {});
-    const AvGhost lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsKeyed);
+    const AvGhost lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsWake);
     int ends = 0;
     AvGhostSetOnEnd(brief, [&] {
         ++ends;
