@@ -37,10 +37,10 @@ constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kG
 
 struct Surface {
     uint32_t code;  // from MapGetSurfaceCode
-    float depth;    // how strong the relief is; 0: no prints on this surface
+    float depth;    // how strong the relief is, faint on sand and snow; 0: no prints on this surface
     uint32_t reliefRow, plainRow;
 };
-// 24 is sand, 44 snow and 48 ash.
+// 12 is a floor, 24 sand, 44 snow and 48 ash. What the others are isn't known.
 constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
                                  {28, 0, 0, 0}, {40, 0, 0, 0}, {44, 0.15f, 0, 0}, {48, 4, 1, 0}};
 
@@ -94,6 +94,7 @@ void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
             static_cast<AvPrintVertex*>(vertices)[slot] = vertex;
         slot = (slot + 1) % cell.ring.VertexCount();
     }
+    // On a steep slope, a print reaches about this far up and down.
     cell.top = std::min(cell.top, position.z - kHalfLength);
     cell.bottom = std::max(cell.bottom, position.z + kHalfLength);
     const float x = float(key.first) * kCellSize, y = float(key.second) * kCellSize;
@@ -131,6 +132,7 @@ void AvFootprintShutdown() {
 
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot) {
     if (!s || !s->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
+    // One print is enough where two characters tread one after the other.
     if (Vec3LengthSquared(position - s->lastPosition) < kLeastStep * kLeastStep) return;
     s->lastPosition = position;
     if (ground.plane != 0) return;  // on a prop

@@ -104,7 +104,7 @@ void AvPrintRing::MakeRoom(uint32_t vertices) {
 
 uint32_t AvPrintRing::Add(uint32_t vertices, std::span<const uint16_t> indices) {
     EdCheck(vertices <= kMostVertices / 2);
-    m_isFull |= m_vertexCount + vertices > kMostVertices;
+    if (m_vertexCount + vertices > kMostVertices) m_isFull = true;
     uint32_t first = m_vertexCount;
     if (m_isFull) {
         MakeRoom(vertices);

@@ -18,7 +18,8 @@
 namespace {
 
 constexpr uint32_t kMarkerFile = 23098, kFallFile = 84584;
-constexpr uint32_t kLyingSequence = 809390854;
+constexpr uint32_t kLyingSequence = 809390854;  // shown at its end, as if the item had been there for a while
+constexpr uint32_t kFallSequence = 0;
 constexpr uint32_t kDyedTexture = 1;
 constexpr TextId kTextReservedFor = 2502;
 
@@ -95,7 +96,7 @@ void AvItemView::Build(bool falls) {
 
 bool AvItemView::BeginFall() {
     Owned fall(AvCreateEffectModel(kFallFile, Position()));
-    const int32_t sequence = fall ? AvSeqPickIndex(fall, 0) : kAvNoSequence;
+    const int32_t sequence = fall ? AvSeqPickIndex(fall, kFallSequence) : kAvNoSequence;
     if (sequence == kAvNoSequence) return false;
     m_fall = std::move(fall);
     ModelPlaySequenceIndex(m_fall, uint32_t(sequence), kModelPlayAtOnce | kModelPlayOnce);
@@ -124,10 +125,11 @@ void AvItemView::SetOwner(AgentId owner) {
 
 void AvItemView::RefreshReserved() {
     const bool isGreyed = ItCliItemExists(m_item) && ItCliItemGetInfo(m_item).flags & kItemIsGreyed;
+    // On purpose: the item stays grey if its owner leaves, though everybody may take it then.
     SetStateFlag(kAvIsGreyed, isGreyed || (m_owner && m_owner != AvGetControlledAgent()));
 }
 
-bool AvItemView::HasLivingOwner() const { return m_owner && AgAgentExists(m_owner); }
+bool AvItemView::IsOwnerPresent() const { return m_owner && AgAgentExists(m_owner); }
 
 void AvItemView::FinishPickUp() {
     const AgentId id = Id();
@@ -148,7 +150,7 @@ AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
 
 CodedString AvItemView::DescribeDetails() const {
     const CodedString details = ItCliItemGetDescription(m_item, kItTextsAll, 0);
-    if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) return details;
+    if (!IsOwnerPresent() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) return details;
     const TextParams owner = {{kCoded1, ChCliAgentGetNameText(m_owner)}};
     return details ? TextAppendFormat(TextAppendId(details, kTextLineBreak), kTextReservedFor, owner)
                    : TextEncodeFormat(kTextReservedFor, owner);
@@ -157,7 +159,7 @@ CodedString AvItemView::DescribeDetails() const {
 AvDescription AvItemView::Describe(bool withSecondLine) {
     constexpr uint32_t kGrey = 0xFF808080;
     if (!ItCliItemExists(m_item)) return {};
-    const bool canBeTaken = !HasLivingOwner() || m_owner == AvGetControlledAgent();
+    const bool canBeTaken = !IsOwnerPresent() || m_owner == AvGetControlledAgent();
     return {.name = ItCliItemComposeText(m_item, canBeTaken ? kItTextsAll : kItTextsAll & ~kItTextsColored),
             .isAlwaysFramed = true,
             .color = canBeTaken ? 0 : kGrey,
@@ -190,7 +192,7 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
 
 std::optional<float> AvItemView::Filter(uint32_t mask) const {
     if (!(mask & kKind) || !m_isBuilt || m_picker) return {};
-    if (mask & kAvNoReservedItems && HasLivingOwner() && m_owner != AvGetControlledAgent()) return {};
+    if (mask & kAvNoReservedItems && IsOwnerPresent() && m_owner != AvGetControlledAgent()) return {};
     return 0;
 }
 

@@ -38,8 +38,8 @@ private:
     void CreateModel();
     bool BeginFall();
     void Land();
-    void RefreshReserved();
-    bool HasLivingOwner() const;
+    void RefreshReserved();       // updates kAvIsGreyed
+    bool IsOwnerPresent() const;  // otherwise, the item isn't reserved any more
     CodedString DescribeDetails() const;
 
     const uint32_t m_item;

@@ -31,7 +31,7 @@ void Place(const Flight& flight) {
 
 // Returns false when the projectile has landed.
 bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
-    const AvProjectile& launch = flight.launch;
+    AvProjectile& launch = flight.launch;
     const bool hasBeenDrawn = flight.time > 0;
     flight.time += seconds;
     if (const float secondsLate = flight.time - launch.seconds; secondsLate > 0) {
@@ -45,7 +45,7 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     // A streak begins at link points of the model. Their places aren't known before it has been drawn.
     if (hasBeenDrawn && launch.streak) {
         AvStreakCreate(launch.streak, flight.model, launch.seconds - flight.time);
-        flight.launch.streak = 0;
+        launch.streak = 0;
     }
     return true;
 }
@@ -56,8 +56,8 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
                                     std::span<const Vec3> ground) {
     constexpr float kUsualGravity = 720, kMostGravity = 7200, kMostClimb = 5000, kFlatShotSeconds = 0.25f;
     if (ground.size() < 2) return {};
-    const float speed = Vec2Length(FlatWay(start, ground.back())) / seconds;
-    const float drop = std::min(ground.back().z, target.z) - start.z;  // to the higher of the two: z points down
+    const float speed = Vec2Length(FlatWay(start, ground.back())) / seconds;  // ground.back() is below the target
+    const float drop = std::min(ground.back().z, target.z) - start.z;         // to the higher of the two: z points down
     const Vec2 along = MathVec2Normalize(FlatWay(start, target)) * speed;
     auto arcWith = [&](float gravity) {
         return AvArc{{along.x, along.y, drop / seconds - gravity * seconds}, gravity};
@@ -79,14 +79,15 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
 bool AvProjLaunch(const AvProjectile& projectile) {
     constexpr float kShortest = 12;
     constexpr uint32_t kFlying = NameKey("iarrfly");
-    const auto& [file, start, target, seconds, streak, fliesBackwards] = projectile;
+    const Vec3 &start = projectile.start, &target = projectile.target;
+    const float seconds = projectile.seconds;
     const float distance = Vec2Length(FlatWay(start, target));
     const bool isInRange = distance >= kShortest && distance <= kAvViewDistance;
-    if (!(seconds > 0) || !isInRange || !AvPreloadModelFile(file)) return false;
+    if (!(seconds > 0) || !isInRange || !AvPreloadModelFile(projectile.file)) return false;
 
     const std::optional<AvArc> arc =
         AvProjSolveArc(start, target, seconds, MapQueryTerrainLine({start.x, start.y}, {target.x, target.y}));
-    Owned model(arc ? AvCreateEffectModel(file, start) : nullptr);
+    Owned model(arc ? AvCreateEffectModel(projectile.file, start) : nullptr);
     if (!model) return false;
     ModelPlaySequence(model, kFlying, kModelPlayAtOnce | kModelPlayOnce);
     s_flights.push_back({projectile, *arc, std::move(model)});

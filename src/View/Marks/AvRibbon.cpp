@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge
+constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge: `to` in AddSegment
 
 uint32_t AlphaOf(const AvRibbon::Vertex& vertex) { return vertex.color >> 24; }
 GrArgb White(uint32_t alpha) { return alpha << 24 | 0xFFFFFF; }
@@ -84,7 +84,7 @@ bool AvRibbon::Advance(float seconds, const std::optional<Edge>& edge) {
     const bool isSeen = Fade(seconds);
     m_age += seconds;
     const uint32_t due = uint32_t(std::min(float(m_mostSegments), m_segmentsPerSecond * m_age));
-    if (due <= m_added) return isSeen || m_added == 0;
+    if (due <= m_added) return isSeen || m_added == 0;  // a ribbon without segments has yet to begin
     if (!edge) return false;
 
     const uint32_t count = due - m_added;
