@@ -15,7 +15,7 @@ const Vec3& AvCameraGetEye();
 Vec2 AvCameraGetForward2d();  // a unit vector
 float AvCameraDistance(const Vec3& point);
 
-enum AvInstanceType : int32_t { kAvInTown, kAvInField, kAvInNoMap };
+enum AvInstanceType : int32_t { kAvInTown, kAvInField, kAvInNoMap };  // numbered like InstanceType (MsCli.h)
 void AvMapStartup();
 void AvMapShutdown();
 void AvMapAdvance(float seconds);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kCellUnits = 8;
+constexpr uint32_t kCellUnits = 8;  // the width of the partition's cells, in world units
 
 // The state that lasts as long as a map. Without a map it is empty, and all getters still work.
 struct Stage {
@@ -86,6 +86,7 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
     std::vector<HGrModel>& drawn = s_stage.drawn;
     CloseDrawn();
     FindVisible();
+    // Characters come before all others. The reason isn't known.
     for (bool drawsCharacters : {true, false})
         AvForEachView([&](AvAgentView& view) {
             if ((view.Kind() == kAvKindCharacter) != drawsCharacters) return;
@@ -180,7 +181,7 @@ void AvManagerFollow(AgentId agent, uint32_t marker) {
 
 int32_t AvHideAgents() {
     if (s_stage.shownCount == 0) {
-        AvSelectHideRestore(true);
+        AvSelectHideRestore(true);  // now, because hiding agents locks the selection
         AvForEachView([](AvAgentView& view) { view.SetStateFlag(kAvIsUndecorated, true); });
     }
     return --s_stage.shownCount;

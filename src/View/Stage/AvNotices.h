@@ -14,7 +14,7 @@ constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the ch
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
-    static constexpr uint32_t kTold =  // the statuses that windows show
+    static constexpr uint32_t kTold =  // the statuses that windows show; changes of others aren't reported
         kStatusAiling | kStatusDead | kStatusBlessed | kStatusCursed | kStatusWeaponSpell;
     AgentId agent;
     uint32_t status, changed;
@@ -95,10 +95,10 @@ struct AvFloatingText {
     uint32_t color, font;
     bool isFast;
 };
-// How a number looks. kAvFloatOther is for critical hits, and for numbers that are neither damage nor healing.
+// How a number looks. Critical hits look like numbers that are neither damage nor healing: kAvFloatOther.
 enum AvFloatKind : int32_t { kAvFloatOrdinary, kAvFloatOther, kAvFloatGain };
 enum AvFloatIcon : uint32_t { kAvFloatNoIcon, kAvFloatIcon, kAvFloatIconAndName };
-struct AvModelFloat {
+struct AvModelFloat {  // a number, perhaps with its skill; in kAvFloatingMessage, only a text
     AgentId agent = 0;
     int32_t kind = kAvFloatOrdinary;
     CodedString text = nullptr;

@@ -54,6 +54,7 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
         if (!priority) return;
 
         auto offer = [&](Best& best, float distance, float nearest) {
+            // At most `length`, so that agents that rank after the others are found if there are no others.
             const float score = std::min(*priority * kPriorityDistance + distance, length);
             if (score > nearest && score <= best.score) best = {view.Id(), score};
         };

@@ -39,7 +39,7 @@ void MoveMark(void (AvAgentView::*set)(bool), AgentId from, AgentId to) {
 
 void SetTargets(AgentId chosen, AgentId automatic) {
     const Targets old = s_selection.targets, now = {IfInView(chosen), IfInView(automatic)};
-    if (now.chosen) s_selection.toChooseAgain = 0;
+    if (now.chosen) s_selection.toChooseAgain = 0;  // even while agents are hidden
     if (!AvAgentsShown() || now == old) return;
     s_selection.targets = now;
     MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
@@ -99,11 +99,12 @@ AgentId PickNearest() {
 }
 
 void UpdateAutomatic() {
+    constexpr float kStickySeconds = 0.2f;
     AgentId agent = 0;
     if (AvAgentsShown() && s_selection.picksInView) agent = PickInView();
     if (AvAgentsShown() && s_selection.picksNearest && !agent) agent = PickNearest();
     if (agent == s_selection.targets.automatic) return;
-    s_selection.stickySeconds = 0.2f;
+    s_selection.stickySeconds = kStickySeconds;
     SetAutomatic(agent);
 }
 
@@ -162,6 +163,7 @@ void AvSelectForget(AgentId agent, bool mayBeChosenAgain) {
         SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
     if (agent == old.chosen && mayBeChosenAgain) s_selection.toChooseAgain = agent;
     if (agent == s_selection.highlight) AvSelectSetHighlight(0);
+    // The highlight isn't forgotten here: after hiding, it follows the mouse again anyway.
     if (agent == s_selection.chosenBeforeHiding && !mayBeChosenAgain) s_selection.chosenBeforeHiding = 0;
 }
 
@@ -171,7 +173,7 @@ void AvSelectRefresh(AgentId agent) {
         set(0);
         set(agent);
     };
-    const AgentId highlight = s_selection.highlight;
+    const AgentId highlight = s_selection.highlight;  // when the target changes, listeners may move the highlight
     renew(s_selection.targets.automatic, SetAutomatic);
     renew(s_selection.targets.chosen, AvSelectSetTarget);
     renew(highlight, AvSelectSetHighlight);
