@@ -103,8 +103,9 @@ void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, boo
     constexpr uint32_t kFlight = 301114, kDelayKey = NameKey("azipdly");
     constexpr float kLeadSeconds = 0.22f;            // the sound begins this long before the arrow arrives
     constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the flight time comes from the server, and may be anything
+    constexpr float kPlace = 0.9f;                   // the sound comes from here: 0 is the start, 1 the target
     const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - kLeadSeconds) * 1000, kLeastMs, kMostMs))}};
-    PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isImportant}, delay);
+    PlayScript(FileIdToName(kFlight), {start + (target - start) * kPlace, isImportant}, delay);
 }
 
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place) {
@@ -112,21 +113,22 @@ void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& plac
 }
 
 void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place) {
-    constexpr uint32_t kUsualGait = 2;
+    constexpr uint32_t kUsualProfession = 2;  // whoever has no profession (0) sounds like this one
     if (surface && surface <= kAvStepSurfaces && profession <= kAvStepProfessions)
-        PlayKeyed(model, AvStepSoundKey(foot, profession ? profession : kUsualGait, surface), place);
+        PlayKeyed(model, AvStepSoundKey(foot, profession ? profession : kUsualProfession, surface), place);
 }
 
 uint32_t AvSoundClassOfType(uint32_t damageType) {
-    constexpr uint8_t kClasses[] = {3, 3, 3, 9, 12, 13, 8, 10, 14, 3, 3, 11};
+    constexpr uint8_t kClasses[] = {3, 3, 3, 9, 12, 13, 8, 10, 14, 3, 3, 11};  // 3: kBluntClass
     return damageType < std::size(kClasses) ? kClasses[damageType] : kBluntClass;
 }
 
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place) {
+    constexpr uint32_t kHitsPerNoise = 6;  // on average
     constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = NameKey("crithit"), kDeadlyKey = NameKey("fatlhit");
     const uint32_t noise = hit.weaponClass < kFirstSpellClass ? kBattleNoise[hit.weaponClass] : 0;
     const bool isBattle = s_hits.Add() > kHitsOfABattle;
-    if (isBattle && noise && RandomGetU32() % 6 == 0) AvPlaySoundAt(noise, {place.position, false});
+    if (isBattle && noise && RandomGetU32() % kHitsPerNoise == 0) AvPlaySoundAt(noise, {place.position, false});
 
     std::vector<ScriptValue> values;
     if (hit.isCritical) values.push_back({kCriticalKey, 1});
@@ -138,15 +140,18 @@ void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place
 void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place) {
     constexpr uint32_t kAvoided = 276806, kWeaponKey = NameKey("srctype"), kHowKey = NameKey("mistype"),
                        kMaterialKey = NameKey("tgttype");
+    // Of several materials, the highest counts. AvPlayHitSound chooses one at random instead.
     const ScriptValue values[] = {
         {kWeaponKey, weaponClass}, {kHowKey, howAvoided}, {kMaterialKey, MathLog2Floor(materials)}};
     PlayScript(FileIdToName(kAvoided), place, values);
 }
 
 void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
+    // The first of these materials that the armour has decides. They are bits of `materials`.
     constexpr struct {
         uint32_t material, file, fileInSecondSet;
     } kSounds[] = {{0x20, 230139, 230128}, {0x2, 230040, 230029}, {0x200, 230106, 230095}, {0x40, 230073, 230062}};
+    // At level 0 no armour rattles, and at level 1 only where it concerns the player.
     const int32_t leastVoiceLevel = place.isImportant ? 1 : 2;
     if (SndGetVoiceLevel() < leastVoiceLevel) return;
     for (const auto& [material, file, fileInSecondSet] : kSounds)

@@ -3,7 +3,7 @@
 
 #include "Base/rtl/NameKey.h"
 
-// In the order of AvModelSound. The game never plays the second sound.
+// In the order of AvModelSound.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
 // The keys of steps come from names such as "flmdirt", the name for foot 0, profession 1 and surface 1. In these names,
@@ -12,7 +12,8 @@ constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdm
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
 constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t surface) {
     // How much the next letter of the alphabet adds to the key, at the name's second, third and fifth place.
-    constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase, kFifth = kThird * kThird;
+    constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase,
+                       kFifth = kThird * kNameKeyBase * kNameKeyBase;
     constexpr uint32_t kLeftToRight = NameKeyDigit('r') - NameKeyDigit('l');
     return NameKey("flmdirt") + kLeftToRight * kSecond * foot + kThird * (profession - 1) + kFifth * (surface - 1);
 }

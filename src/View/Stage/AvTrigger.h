@@ -22,7 +22,7 @@ struct AvTrigger {
     PriQNode<AvTrigger, std::pair<double, uint64_t>> turn;
 };
 
-void AvTriggerReset();  // sets the clock to 0
+void AvTriggerReset();  // sets the clock to 0; call it while no trigger is pending
 void AvTriggerShutdown();
 void AvTriggerAdvance(float seconds);
 double AvTriggerGetClock();
