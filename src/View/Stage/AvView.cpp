@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kNearDistance = 1500;
 constexpr float kFadeBegins = 4750;
-constexpr uint32_t kFigureBounds = 1;
+constexpr uint32_t kFigureBounds = 1;  // for ModelGetBounds: the body of a character
 
 HGrTexture s_ring, s_turningRing;
 
@@ -30,7 +30,7 @@ HMapOverlay CreateMark(AvMarkShape shape, float radius) {
     if (shape == AvMarkShape::kTurning)
         return create({{s_turningRing, kMapOverlayIsColored | kMapOverlayRotates}},
                       {{0, kRotationSpeed, std::numbers::pi_v<float> / 4}});
-    if (shape == AvMarkShape::kPulsing)
+    if (shape == AvMarkShape::kPulsing)  // two rings in turn: the second is a second late, which is half a pulse
         return create({{s_ring, kPulses}, {s_ring, kPulses}}, {{0, kSizeDepth, 0.25f},
                                                                {0, kSizeFrequency, 0.5f},
                                                                {1, kSizeDepth, 0.25f},
@@ -127,7 +127,7 @@ bool AvAgentView::FollowLocation() {
     } else {
         const bool hasJustStopped = Assign(m_velocity, {});
         const bool isOnTerrain = !m_plane && !location.plane;  // on a prop, the ground may still be unknown
-        if (!hasJustStopped && isOnTerrain) return false;
+        if (!hasJustStopped && isOnTerrain) return false;      // on purpose, places the model once more after a stop
     }
     m_plane = location.plane;
     m_position = {location.x, location.y, m_position.z};
@@ -139,10 +139,11 @@ bool AvAgentView::FollowLocation() {
 float AvAgentView::QueryGround() {
     const bool mustRepeat = m_plane && Has(kAvGroundIsUnknown);
     if (Location() == m_ground.point && !mustRepeat) return m_ground.z;
+    const float footRadius = Radius() / 4;
     float altitude;
     Vec3 normal;
     m_flags |= kAvGroundIsUnknown;
-    if (MapQueryAltitude(Location(), altitude, Radius() / 4, &normal)) {
+    if (MapQueryAltitude(Location(), altitude, footRadius, &normal)) {
         m_ground = {Location(), altitude - 1, normal};  // a little above the ground, since z points down
         m_flags &= ~kAvGroundIsUnknown;
     }
@@ -179,7 +180,7 @@ void AvAgentView::SetModel(HModel model) {
 
 void AvAgentView::DetachModel() {
     EdCheck(m_model);
-    AvDeferClose(std::move(m_model));
+    AvDeferClose(std::move(m_model));  // the model may be in this frame's draw list
 }
 
 void AvAgentView::SetScale(float scale, bool scalesModel) {
@@ -223,7 +224,7 @@ void AvAgentView::SetHighlighted(bool isOn) {
     if (Has(kAvIsHighlighted) == isOn) return;
     SetStateFlag(kAvIsHighlighted, isOn);
     RefreshHighlightLook();
-    if (!Has(kAvIsTarget)) RenewMark();
+    if (!Has(kAvIsTarget)) RenewMark();  // a target keeps its own mark
 }
 
 void AvAgentView::RefreshHighlightLook() {
@@ -269,10 +270,18 @@ void AvAgentView::NotifyOverhead(uint32_t before, bool isForced) {
     const AvDescription told = Describe(Has(kAvIsHighlighted));
     if (!told.name) return;
     const bool isFramed = told.isAlwaysFramed || !now.isOnlyNear;
-    FrameBroadcast(
-        old.isShown ? kAvNameChanged : kAvNameShown,
-        {m_id, isFramed, isFramed, told.name, now.sortKey, now.isOnlyNear ? told.nearColor : told.color, told.font,
-         Has(kAvIsHighlighted) ? kHighlightedText : 0, told.secondLine, told.secondColor, told.secondFont});
+    FrameBroadcast(old.isShown ? kAvNameChanged : kAvNameShown,
+                   {.agent = m_id,
+                    .hasBackground = isFramed,
+                    .isInteractive = isFramed,
+                    .name = told.name,
+                    .sortKey = now.sortKey,
+                    .nameColor = now.isOnlyNear ? told.nearColor : told.color,
+                    .nameFont = told.font,
+                    .nameTextFlags = Has(kAvIsHighlighted) ? kHighlightedText : 0,
+                    .description = told.secondLine,
+                    .descriptionColor = told.secondColor,
+                    .descriptionFont = told.secondFont});
 }
 
 bool AvAgentView::MayPostOverhead() const {
@@ -281,7 +290,8 @@ bool AvAgentView::MayPostOverhead() const {
 }
 
 void AvAgentView::PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const {
-    if (MayPostOverhead()) FrameBroadcast(kAvFloatingText, {m_id, 0, text, color, font, isFast});
+    if (MayPostOverhead())
+        FrameBroadcast(kAvFloatingText, {.agent = m_id, .text = text, .color = color, .font = font, .isFast = isFast});
 }
 
 void AvAgentView::PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const {

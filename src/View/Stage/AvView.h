@@ -19,7 +19,7 @@ enum AvViewFlags : uint32_t {
     kAvIsGroundAligned = 0x40,
     kAvIsTarget = 0x80,
     kAvIsSecondTarget = 0x100,
-    kAvIsUndecorated = 0x200,  // shows no name, because agents are hidden (AvHideAgents)
+    kAvIsUndecorated = 0x200,  // shows no name; set for all views while AvAgentsShown is false
     kAvIsAlwaysNamed = 0x400,
     kAvIsGreyed = 0x800,
     kAvIsNamedWhenNear = 0x1000,
@@ -93,7 +93,7 @@ public:
 
     void SetHighlighted(bool isOn);
     void SetTargetMark(bool isOn);
-    void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }
+    void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }  // only shows the name
     void SetStateFlag(uint32_t flags, bool isOn);
     void RefreshOverhead();  // call it when Describe would return something new
     void RefreshHighlightLook();
