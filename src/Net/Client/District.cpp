@@ -8,7 +8,7 @@ namespace {
 
 // The group of each region. Players can meet if their regions belong to the same group.
 constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
-constexpr int32_t kLargeGroup = 0;
+constexpr int32_t kLargeGroup = 0;  // kGcAnyRegion stands for all regions of this group
 
 constexpr int32_t kEurope = 2;
 constexpr OsLanguage kEuropean[] = {OsLanguage::kEnglish, OsLanguage::kFrench,  OsLanguage::kGerman,

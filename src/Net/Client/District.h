@@ -1,4 +1,5 @@
-// The regions that the game's districts belong to, 0 to 6, and the languages spoken there.
+// The regions that the game's districts belong to, and the languages spoken there. The regions are America (0), Korea,
+// Europe, Taiwan, Japan, and the south and north of China (5 and 6).
 #pragma once
 
 #include <span>

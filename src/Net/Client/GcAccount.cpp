@@ -81,9 +81,9 @@ void GcGetLoginName(char16_t* out, size_t size) {
 }
 bool GcIsLoggedIn() { return GcAuthLoggedIn() && *s_account.character; }
 int32_t GcGetHomeRegion() { return s_account.homeRegion; }
-int32_t GcGetCurrentRegion() { return s_account.region; }
+int32_t GcGetCurrentRegion() { return s_account.currentRegion; }
 void GcSetCurrentRegion(int32_t region) {
-    if (region != kGcCurrentRegion) s_account.region = region;
+    if (region != kGcCurrentRegion) s_account.currentRegion = region;
 }
 uint32_t GcGetAccountKind() { return s_account.kind; }
 uint64_t GcGetAccountBitsA() { return s_account.bitsA; }

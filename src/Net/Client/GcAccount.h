@@ -24,8 +24,8 @@ struct GcAccount {
 
     GcId id;
     int32_t homeRegion;
-    int32_t region;
-    uint32_t kind;
+    int32_t currentRegion;  // see GcTravel.h
+    uint32_t kind;          // see GcGetAccountKind
     uint32_t status;
     uint32_t renames;  // how many paid name changes are used up
     uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
@@ -41,7 +41,9 @@ GcAccount& GcGetAccount();
 bool GcHasRoom(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
-void GcClearAccountData();  // clears the data that the server sends again at the next login
+// Clears data that the server sends again at the next login. The characters, `bitsA` and `bitsB` stay, because the game
+// still uses them while it repeats a login.
+void GcClearAccountData();
 void GcClearCurrentCharacter();
 GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing character if there is one with this name
 void GcFreeName(const char16_t* name);  // removes a deleted character with this name, so that a new one can have it

@@ -80,7 +80,7 @@ void GcChangeAccountName(const char16_t* name, const char16_t* password) {
             auto nonce = MsgEntropyMake<uint32_t>();
             bool isSame = StrCmpW(request.record.oldName, request.record.newName) == 0;
             AuthSend<5>(request.sequence, nonce, GcLoginProof(nonce, GcAuthGetNonce(), oldDigest), newDigest,
-                        isSame ? u"" : request.record.newName);
+                        isSame ? u"" : request.record.newName);  // empty: keeps the name
         },
         [=](auto& request) {
             if (!changesLoginName) return;
@@ -130,6 +130,6 @@ void GcReadAddress() {
 
 int32_t GcSendEulaVersion(uint32_t value) {
     int32_t status = GcLoginStatus();
-    if (status == 0) AuthSend<38>(value & 0xFF);
+    if (status == 0) AuthSend<38>(value & 0xFF);  // the message has one byte for it
     return status;
 }

@@ -19,12 +19,13 @@ static_assert(sizeof(GcCharacterInfo) == 132);
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info);
 bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // null: the current one
 
-void GcSelectCharacter(const char16_t* name);  // makes it the current one
+// Makes it the current one. Until GcGameServerTicket gets the name, the account only has the character's id.
+void GcSelectCharacter(const char16_t* name);
 void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);  // 64 bytes at most
-void GcCharacterScreenQuery();
+void GcCharacterScreenQuery();  // not used; only the server knows what the answer's value means
 
 // Answers from the login server. The comment on each record names the GcPosted event that carries it.
 struct GcSelectResult {  // kCharacterSelected

@@ -21,4 +21,7 @@ GcDigest GcLoginProof(uint32_t clientNonce, uint32_t serverNonce, const GcDigest
         {{&clientNonce, sizeof clientNonce}, {&serverNonce, sizeof serverNonce}, {password.data(), password.size()}}));
 }
 
-bool GcPasswordLongEnough(const char16_t* password) { return StrLenW(password) > 6; }
+bool GcPasswordLongEnough(const char16_t* password) {
+    constexpr size_t kShortest = 7;
+    return StrLenW(password) >= kShortest;
+}

@@ -29,7 +29,7 @@ private:
     void TakeOver();
 
     GcDigest m_password;
-    GcText<101> m_passwordText;
+    GcText<101> m_passwordText;  // as much as GcPasswordDigest uses
     std::optional<GcPortalToken> m_token;
     bool m_namesCharacter;
 };
@@ -75,12 +75,13 @@ void LoginTransaction::Complete() {
 
 void LoginTransaction::TakeOver() {
     GcAccount& account = GcGetAccount();
+    // When a login is repeated, the known characters keep their indices.
     if (StrCmpW(account.loginName, record.account) != 0) account.characters.clear();
     for (const GcCharacterInfo& character : characters) GcAddCharacter(character.name) = character;
     account.loginName = record.account;
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
-    account.homeRegion = account.region = record.region;
+    account.homeRegion = account.currentRegion = record.region;
     account.id = record.accountId;
     account.kind = record.accountKind;
     account.renames = record.renames;
@@ -94,7 +95,7 @@ void LoginTransaction::TakeOver() {
         account.preferences.clear();
         account.preferencesState = GcAccount::Preferences::kStored;
     }
-    if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);
+    if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);  // on purpose, not if the login names a character
 }
 
 LoginTransaction* FindLogin(uint32_t sequence) { return dynamic_cast<LoginTransaction*>(GcTransactionFind(sequence)); }
@@ -218,8 +219,8 @@ void GcLogout() {
     GcRunTransactions();
     GcAuthOnLogout();
     GcClearAccountData();
-    GcNotifyLoginState();
     GcAccount& account = GcGetAccount();
     account.characters.clear();
     account.bitsA = account.bitsB = 0;
+    GcNotifyLoginState();
 }

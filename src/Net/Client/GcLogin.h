@@ -30,7 +30,7 @@ struct GcLoginResult {  // kLogin
     GcText<20> typedCharacter;
     SocketAddress address;
     int32_t region;
-    uint32_t isFromPortal;  // whether the account portal has refused the login
+    uint32_t isFromPortal;  // whether `result` is an error of the account portal
     uint32_t accountStatus;
     uint32_t value;  // not used
     uint32_t accountKind;
@@ -41,6 +41,7 @@ struct GcLoginResult {  // kLogin
     uint32_t eulaVersion;  // the version of the licence that the player has accepted
     uint32_t renames;      // how many paid name changes are used up
     uint32_t values[2];    // of a closed account: for how many more minutes, and the reason's number
+    // A matrix card is a printed table of numbers. The player has to answer with the numbers in these cells.
     uint32_t needsMatrixCard;
     uint32_t matrixCells[3];
 };
@@ -67,7 +68,7 @@ void GcGetLoginName(char16_t* out, size_t size);
 // The account.
 int32_t GcGetHomeRegion();  // 0 to 6
 constexpr int32_t kGcRegionKorea = 1;
-uint32_t GcGetAccountKind();
+uint32_t GcGetAccountKind();  // decides what the screen that edits the account offers
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
 uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it

@@ -13,7 +13,7 @@ bool HasTarget(int32_t kind) {
 }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // stays in the result if the request fails
+    ticket.connectionValue = uint32_t(kind);  // until the answer has the value: the record has one place for both
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {
@@ -26,8 +26,8 @@ void RequestTicket(int32_t kind, GcTicket ticket) {
                              wanted.language);
         },
         [](auto& request) {
-            GcGetAccount().region = request.record.region;
-            request.changesLogin = true;
+            GcGetAccount().currentRegion = request.record.region;
+            request.changesLogin = true;  // the account now has a current character
         });
 }
 
@@ -70,7 +70,7 @@ void GcGameServerTicket(const GcTicketRequest& request) {
     account.characterId = request.characterId;
     RequestTicket(request.kind, {.mapId = request.mapId,
                                  .district = request.district,
-                                 .region = request.region == kGcCurrentRegion ? account.region : request.region,
+                                 .region = request.region == kGcCurrentRegion ? account.currentRegion : request.region,
                                  .language = request.language,
                                  .characterId = request.characterId,
                                  .target = request.target});
@@ -79,7 +79,7 @@ void GcGameServerTicket(const GcTicketRequest& request) {
 void GcGameServerTicketAgain() {
     constexpr int32_t kWithoutMap = 11;
     GcCancelTransactions(kGcTravelRequests);
-    RequestTicket(kWithoutMap, {.region = GcGetAccount().region});
+    RequestTicket(kWithoutMap, {.region = GcGetAccount().currentRegion});
 }
 
 void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region) {

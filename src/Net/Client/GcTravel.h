@@ -11,7 +11,7 @@ int32_t GcGetCurrentRegion();
 void GcSetCurrentRegion(int32_t region);
 
 struct GcTicketRequest {
-    int32_t kind;  // what the ticket is for
+    int32_t kind;  // what the ticket is for; MsCliRequestKindForMap gives the kind for a map
     uint32_t mapId = 0;
     uint32_t district = 0;
     int32_t region = kGcCurrentRegion;
@@ -45,8 +45,8 @@ struct GcGameConnection {  // kGameConnected, and the request for it
     uint32_t mapId;
     SocketAddress address;
     uint32_t key;
-    uint32_t guildValue;  // see GuCliGetHallValue
-    uint32_t isReturning;
+    uint32_t guildValue;   // see GuCliGetHallValue
+    uint32_t isReturning;  // see MsCliRequestReturn
 };
 static_assert(sizeof(GcGameConnection) == 48);
 // Connects to a game server, after leaving the current one. The port in the address is ignored, as all servers use the
@@ -60,7 +60,7 @@ struct GcLatency {  // in ms; 0: not known yet
 };
 GcLatency GcGetLatency();
 
-// Asks how many players are in a map's districts.
+// Asks how many players are in a map's districts. `kind` is that of a ticket to this map.
 void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region);
 struct GcDistrictCountsResult {  // kDistrictCounts
     uint32_t result;
