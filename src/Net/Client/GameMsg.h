@@ -34,8 +34,8 @@ namespace MsgTable {
 using Id = Value<uint32_t, 0x10>;
 using Agent = Below<0x10000, Id>;
 using Player = Below<0x10000, U32>;
-using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;
-using Entry = Below<0x100000, U32>;  // an index into a table that grows as needed
+using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;  // 4 bytes like Player, but under another code
+using Entry = Below<0x100000, U32>;                       // an index into a table that grows as needed
 struct FileNumber : U32 {
     static bool Accepts(uint32_t file) { return int32_t(file) > 0; }
 };

@@ -54,7 +54,7 @@ enum class GcPosted : uint32_t {
     kDistrictCounts = 27,  // GcDistrictCountsResult
     kTicket = 29,          // GcTicket
     kGameConnected = 30,   // GcGameConnection
-    kGameLost = 31,        // uint32_t: why
+    kGameLost = 31,        // uint32_t: a GcError, or the server's reason
     kLatency = 162,        // the latency was measured again
 
     kFriend = 38,           // GcFriendResult: an answer, or an entry of the list
@@ -64,7 +64,7 @@ enum class GcPosted : uint32_t {
     kWhisper = 45,          // GcWhisper
     kChatResult = 46,       // GcChatResult
     kTextRecord = 48,       // GcId: of the new record
-    kTextRecordsLeft = 50,  // uint32_t: how many records there are
+    kTextRecordsLeft = 50,  // uint32_t: how many records were left for the player
 
     kStoreValue = 55,        // GcStoreValue
     kStoreList = 56,         // GcStoreList

@@ -46,17 +46,17 @@ uint32_t s_passwordLength = 0;
 void OnHeartbeat(const EvtInfo&, const void*);
 
 void SendHeartbeat() {
-    AuthSend<0>(ExeTimeMs() | 1);  // never 0
+    AuthSend<0>(ExeTimeMs() | 1);  // with the lowest bit set, the time is never 0
     EvtTimerAdd(OnHeartbeat, s_session->id, kHeartbeatSeconds);
 }
 void OnHeartbeat(const EvtInfo&, const void*) { SendHeartbeat(); }
 
-void Lose(bool isAnnounced) {
+void Lose(bool announces) {
     if (!s_session) return;
     bool wasLoggedIn = s_session->isLoggedIn;
     if (s_session->isReady) EvtTimerRemove(OnHeartbeat, s_session->id);
     s_session = nullptr;
-    if (!wasLoggedIn || !isAnnounced) return;
+    if (!wasLoggedIn || !announces) return;
     LogPrintf(kLogTrace, "Login server connection lost");
     GcNotifyLoginState();
 }
@@ -83,7 +83,7 @@ bool OnConnect(UserWord, uint32_t refusal) {
     AuthSend<1>(user, computer);
     AuthSend<2>(BuildNumber(), GcClientIdentity());
     if (s_language) AuthSend<22>(s_language);
-    MsgConnFlushPending(s_session->conn);
+    MsgConnFlushPending(s_session->conn);  // these go out at once; from now on, GcFlushSends collects the messages
     GcAttachToFlushList(s_session->conn);
     return true;
 }
@@ -126,6 +126,7 @@ void GcAuthRegister() {
 
 std::unique_ptr<GcSession> GcAuthOpen(const GcConnected& connected, ExeSocket* socket) {
     auto session = std::make_unique<AuthSession>(connected.id);
+    // Refuses a second connection, and one that GcAuthDrop gave up while it was being made.
     if (!s_session && GcConnIsAuth(connected.id))
         session->conn = MsgConnOpen(socket, kLoginChannel, OnConnect, connected.seed);
     if (session->conn) {

@@ -25,7 +25,7 @@ struct Conn {
     GcServerKind kind;
     SocketAddress address;
     std::vector<uint8_t> preamble;
-    uint32_t retries;
+    uint32_t retriesLeft;
     uint32_t attempt = 0;         // the attempt's id for SocketKick
     ExeSocket* socket = nullptr;  // null until the connection is made
     bool isOpen = true;           // the socket thread still needs this object
@@ -75,7 +75,7 @@ Conn& Connect(GcServerKind kind, const SocketAddress& address, std::span<const u
     static uint32_t s_lastId = 0;
     do ++s_lastId;
     while (s_lastId == 0 || s_conns.Find(s_lastId));
-    Conn* conn = new Conn{.id = s_lastId, .kind = kind, .address = address, .retries = retries};
+    Conn* conn = new Conn{.id = s_lastId, .kind = kind, .address = address, .retriesLeft = retries};
     conn->preamble.assign(preamble.begin(), preamble.end());
     s_conns.Insert(conn);
     StartSocket(*conn);
@@ -83,13 +83,13 @@ Conn& Connect(GcServerKind kind, const SocketAddress& address, std::span<const u
 }
 
 void OnFailed(Conn& conn) {
-    if (s_context && conn.retries) {
-        --conn.retries;
+    if (s_context && conn.retriesLeft) {
+        --conn.retriesLeft;
         LogPrintf(kLogProblem, "Retrying %s server connection", conn.kind == GcServerKind::kLogin ? "auth" : "game");
         return StartSocket(conn);
     }
     if (s_auth == &conn) s_auth = nullptr;
-    s_preferred = {};
+    s_preferred = {};  // until the next GcConnSelectAuth
     Post(GcConnEvent::kFailed, 0, &conn.kind, sizeof conn.kind);
     conn.isOpen = false;
     ReleaseIfUnused(conn);
@@ -128,13 +128,13 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
 
 void Close(Conn& conn) {
     if (conn.socket) return SocketShutdown(conn.socket);
-    conn.retries = 0;
-    SocketKick(OnSocket, conn.attempt);
+    conn.retriesLeft = 0;
+    SocketKick(OnSocket, conn.attempt);  // makes the attempt fail
 }
 
 void ConnectAuth() {
     if (s_auth || s_authServers.empty()) return;
-    size_t index = RandomNext(s_random) % s_authServers.size();
+    size_t index = RandomNext(s_random) % s_authServers.size();  // unless one of them is preferred
     for (size_t i = 0; i < s_authServers.size(); ++i)
         if (ExeAddrCompare(s_authServers[i], s_preferred) == 0) index = i;
     LoginPreamble preamble;
@@ -157,8 +157,8 @@ void LookUpAuth() {
     char16_t host[128];
     constexpr uint32_t kDomain = 0, kNumber = 1, kSubNumber = 1;  // one name has the addresses of all login servers
     DnsNameBuild(kDomain, u"Auth", kNumber, kSubNumber, host, std::size(host), s_nameFlags);
-    uint32_t id;
-    ExeAddrLookup(id, OnLookUp, host, s_port, 0);
+    uint32_t unusedId;  // GcConnShutdown cancels by the callback
+    ExeAddrLookup(unusedId, OnLookUp, host, s_port, 0);
 }
 
 bool IsQuiet() {
@@ -214,7 +214,7 @@ bool GcConnIsAuth(uint32_t id) {
 int32_t GcConnLoginStatus() {
     OsLockGuard hold(s_lock);
     if (EvtIsPlayback() || s_isLookingUp) return -1;
-    for (Conn* conn : s_conns)
+    for (Conn* conn : s_conns)  // a closed connection counts until it is released
         if (conn->kind == GcServerKind::kLogin) return -1;
     return int32_t(s_authServers.empty() ? kGcNoLoginServer : kGcLoginServerUnreachable);
 }
@@ -252,6 +252,6 @@ void GcConnReleaseAll() {
     OsLockGuard hold(s_lock);
     for (Conn* conn : s_conns) {
         conn->isAnnounced = false;
-        ReleaseIfUnused(*conn);
+        ReleaseIfUnused(*conn);  // the loop allows the current element to be removed
     }
 }

@@ -9,7 +9,7 @@
 
 struct EvtContext;
 
-enum class GcServerKind : uint32_t { kGame = 0, kLogin = 3 };
+enum class GcServerKind : uint32_t { kGame = 0, kLogin = 3 };  // numbered like kGameChannel and kLoginChannel
 
 // Events about connections, of type kMessage. Unless noted otherwise, the tag is the connection's id. A connection's
 // events arrive in the order in which they happened.

@@ -24,7 +24,7 @@ uint32_t s_request = 0;
 uint32_t s_status = 0;  // why the connection has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
-bool s_hasTimer = false;
+bool s_hasCloseTimer = false;  // for CloseSockets
 bool s_isAwaited = false;
 std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
@@ -33,7 +33,7 @@ void SetStatus(uint32_t status) {
 }
 
 void CloseSockets(const EvtInfo&, const void*) {
-    s_hasTimer = false;
+    s_hasCloseTimer = false;
     GcConnCloseKind(GcServerKind::kGame);
 }
 
@@ -66,7 +66,7 @@ GameSession::~GameSession() {
     GcSetGameConn(nullptr);
     s_request = 0;
     s_isEstablished = s_isLeaving = false;
-    if (std::exchange(s_hasTimer, false)) EvtTimerRemove(CloseSockets, 0);
+    if (std::exchange(s_hasCloseTimer, false)) EvtTimerRemove(CloseSockets, 0);
     GcGameAwait(false);
 }
 
@@ -103,7 +103,7 @@ public:
         s_status = 0;
         if (record.address.family != kSocketIpv4) {
             s_status = kGcUnreachable;
-            return true;
+            return true;  // GetStatus now ends the request
         }
         s_request = sequence;
         GamePreamble preamble = {.connectionValue = record.connectionValue,
@@ -139,7 +139,7 @@ void OnLatency(uint32_t ms) {
         std::ranges::copy_backward(s_latencies.begin(), s_latencies.end() - 1, s_latencies.end());
         s_latencies[0] = ms;
     }
-    GcPost(GcPosted::kLatency, nullptr, 0);
+    GcPost(GcPosted::kLatency, nullptr, 0);  // on purpose, also for a latency that is left out
 }
 
 using namespace MsgTable;
@@ -157,8 +157,9 @@ constexpr MsgRecvDef kReceives[] = {
 void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kReceives); }
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
+    // If there is a status, the attempt was given up while it was being made.
     if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
-    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game no longer wants the connection
+    if (!GcGetGameConn() && socket) SocketShutdown(socket);
     GcGameAwait(true);
     return std::make_unique<GameSession>();
 }
@@ -190,8 +191,8 @@ void GcGameDisconnect() {
         MsgConnFlushPending(GcGetGameConn());
     }
     if (!GcGetGameConn())
-        GcConnCloseKind(GcServerKind::kGame);
-    else if (!std::exchange(s_hasTimer, true))
+        GcConnCloseKind(GcServerKind::kGame);  // gives up an attempt, if there is one
+    else if (!std::exchange(s_hasCloseTimer, true))
         EvtTimerAdd(CloseSockets, 0, kLeaveSeconds);
 }
 

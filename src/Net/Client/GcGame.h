@@ -10,7 +10,7 @@ using GameSends = SendTable<S<8>,         // the client leaves
 
 }  // namespace MsgTable
 
-void GcGameRegister();
+void GcGameRegister();  // these messages don't belong to a service, so GameMsgRegister leaves them out
 
 // Sets whether the client is waiting for the server. While it waits, the connection counts as lost after a minute of
 // silence. A new connection begins in this state.

@@ -52,7 +52,7 @@ uint32_t GcMotdGetCrc() {
         const void* data = FileGetData(s_file, size);
         s_crc = CrcCompute(0, data, size);
         FileReleaseData(s_file, data);
-        GcMotdStop();
+        GcMotdStop();  // closes the file
     }
     return s_crc;
 }
@@ -67,6 +67,7 @@ void GcMotd::Add(std::span<const uint8_t> piece) {
         return;
     }
     bool isDamaged = m_isTooLong;
+    // Without any data, the stored message is still the latest.
     if (!isDamaged && !m_packed.IsEmpty()) isDamaged = !Store({m_packed.Data(), m_packed.Count()});
     if (isDamaged) LogPrintf(kLogProblem, "The message of the day is damaged");
     m_packed.Free();

@@ -30,9 +30,9 @@ bool Run(GcTransaction& transaction) {
         int32_t status = transaction.GetStatus(connection);
         bool wasSent = transaction.state == State::kSent;
         if (status > 0) {
-            transaction.result = uint32_t(status);
+            transaction.result = uint32_t(status);  // a GcError
         } else if (!wasSent) {
-            if (status < 0) return false;
+            if (status < 0) return false;  // the connection isn't ready yet
             transaction.connection = connection;
             transaction.Send();
             transaction.state = State::kSent;
