@@ -9,6 +9,7 @@
 
 namespace {
 
+// The message has room for long names, but the record cuts them.
 void OnFriendAccount(uint32_t sequence, const char16_t* account) {
     auto* request = GcFindWaiting<GcFriendResult>(sequence);
     if (request && *account) request->record.account = account;
@@ -25,6 +26,7 @@ void OnFriendStatus(uint32_t status, const char16_t* account, const char16_t* ch
 
 template <GcPosted Posted>
 void OnFriendValue(uint32_t value, uint32_t word, uint32_t byte1, uint32_t byte2, const char16_t* account) {
+    // On purpose, the record has the values in another order.
     GcPost(Posted, GcFriendValue{.account = account, .value = value, .values = {byte1, byte2, word}});
 }
 
@@ -54,7 +56,7 @@ void OnNewTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16
 void OnTextRecordsEnd(uint32_t error) {
     uint32_t count = uint32_t(GcGetAccount().textRecords.size());
     if (error)
-        GcNotifyChat(error, 0, u"", u"");
+        GcNotifyChat(error, 0, u"", u"");  // the chat tells the player what is wrong
     else if (count)
         GcPost(GcPosted::kTextRecordsLeft, count);
 }

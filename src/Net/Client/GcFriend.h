@@ -3,9 +3,10 @@
 
 #include "Net/Client/Gc.h"
 
-// The friend list has three kinds of players: 1 is a friend, 2 is ignored, and 3 was met in a party.
+// The friend list has three kinds of players: 1 is a friend, 2 is ignored, and 3 was met in a party. Their `account` is
+// not the name of a login, but a shorter one by which the server knows the entry.
 void GcFriendRequest(uint32_t kind, const char16_t* account);  // changes a listed player's kind; 0: removes the entry
-void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);  // adds one
+void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);  // adds an entry
 
 // These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
 int32_t GcSetPlayerStatus(uint32_t status);      // 0: offline, 1: online, 2: busy, 3: away

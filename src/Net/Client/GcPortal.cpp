@@ -170,7 +170,7 @@ void OnEvent(const EvtInfo& info, const void* data) {
         case kProgress: return;
     }
     LogPrintf(kLogProblem, "Unknown PortalNotify code = %s", GetName(news.notice));
-    Fail(kUnknownNotice);
+    Fail(kUnknownNotice);  // on purpose, even if the notice has nothing to do with the login
 }
 
 bool LoadLibrary() {
@@ -249,22 +249,24 @@ void GcPortalOnHello(bool isWanted) {
 bool GcUsesPortal() { return s_isWanted; }
 
 void GcPortalStartLogin(const GcLoginInput& input) {
-    s_login.character = input.character;
-    const bool isAgain = !*input.account || !*input.password;  // the portal only has to issue a new token
-    if (isAgain) return s_portal.requestGameToken(kGame, s_gameAccount);
+    const bool needsOnlyToken = !*input.account || !*input.password;  // the portal still knows the player
+    if (needsOnlyToken) {
+        s_login.character = input.character;
+        return s_portal.requestGameToken(kGame, s_gameAccount);
+    }
     s_login = {input.account, input.password, input.character, input.typedCharacter};
     s_portal.registerNotify(Notify, 0);
     s_portal.login(s_login.account, s_login.password, GetLocale(GcAuthGetLanguage()));
 }
 
 void GcPortalCancelLogin() {
-    if (s_library) s_portal.cancelLogin(1);
+    if (s_library) s_portal.cancelLogin(1);  // the flag is always set
 }
 
 void GcLoginFallback() {
     GcCancelTransactions();
     GcLoginInput input = s_login.Input();
-    input.character = GcGetAccount().character;
+    input.character = GcGetAccount().character;  // on purpose, not the one that the portal's login has named
     GcLoginQueue(input);
 }
 

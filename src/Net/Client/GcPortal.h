@@ -7,7 +7,7 @@
 #include "Net/Client/GcLogin.h"
 
 void GcPortalStart(const GcOptions& options);  // loads the library, and decides whether to use the portal
-void GcPortalStartCleanup();
+void GcPortalStartCleanup();  // call it a little before GcPortalUnload: the library begins to end its work
 void GcPortalUnload();
 void GcPortalOnHello(bool isWanted);  // whether the login server wants the portal to be used
 

@@ -16,6 +16,7 @@ Words Copy(std::span<const uint32_t> words) { return {words.begin(), words.end()
 void OnValue(uint32_t sequence, uint32_t value) {
     if (auto* request = GcFindWaiting<GcStoreValue>(sequence)) request->record.value = value;
     auto* price = GcFindWaiting<GcStorePrice>(sequence);
+    // Of the requests for a price, only a payment is answered like this.
     if (price && price->kind == GcRequest::kStorePayment) price->record.value1 = value;
 }
 
@@ -52,6 +53,7 @@ void OnPrice(uint32_t sequence, PriceWords::Type words) {
     auto* checkout = GcFindWaiting<GcStoreCheckoutResult>(sequence);
     if (!price && !checkout) return;
     GcStorePrice& record = price ? price->record : checkout->record;
+    // On purpose, the record has the second and third word in another order, and value3 stays 0 for a checkout.
     record.value1 = words[0];
     record.value2 = words[2];
     if (price) record.value3 = words[1];
