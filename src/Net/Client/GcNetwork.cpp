@@ -99,7 +99,7 @@ void GcNetworkStart(uint32_t port, const GcOptions& options) {
 void GcNetworkShutdown() {
     EvtHandlerRemove(EvtType::kMessage, OnEvent);
     GcDestroyTransactions();
-    MsgFlushListRun(s_flushList, true);
+    MsgFlushListRun(s_flushList, true);  // sends everything that is waiting
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
@@ -110,7 +110,7 @@ void GcNetworkShutdown() {
     MsgChannelUnregister(kGameChannel);
     GcMotdStop();
     GcPortalUnload();
-    MsgFlushListDestroy(s_flushList);
+    MsgFlushListDestroy(std::exchange(s_flushList, nullptr));
 }
 
 void GcFlushSends() {
@@ -120,7 +120,7 @@ void GcFlushSends() {
 
 void GcAttachToFlushList(MsgConn* conn) {
     constexpr uint32_t kWindowMs = 3000, kMostFlushes = 12;
-    MsgConnSetDelay(conn, false);
+    MsgConnSetDelay(conn, false);  // GcFlushSends collects the messages, so the system needn't
     MsgConnSetFlushList(conn, s_flushList);
     MsgConnSetFlushLimit(conn, kWindowMs, kMostFlushes);
 }
