@@ -65,7 +65,7 @@ ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames) {
         }
         const MdlMesh& mesh = geometry->meshes[0];
         piece.geoset = GrGeosetCreate(mesh.format, mesh.vertexCount, mesh.vertices.data(), mesh.levels[0], mesh.groups);
-        piece.flags = (geometry->flags & kMdlIsCluster ? uint32_t(kModelClusterIsMarked) : 0) |
+        piece.flags = (geometry->flags & kMdlIsCluster ? uint32_t(kModelClusterSways) : 0) |
                       (mesh.format & kGrFvfTextures ? uint32_t(kModelClusterHasCoordinates) : 0);
     }
     return clusters;

@@ -234,7 +234,7 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isPaused = flags & kModelKeepLod;
     const bool canShow = view.region || Fits(instance.image->size);
     StepFade(instance, isFar && canShow, isPaused);
-    if (flags & kModelOnlyImpostor && !isFar) return false;
+    if (flags & kModelNoImpostorFade && !isFar) return false;
     if (!isPaused && (isFar || instance.fade != 0)) {
         const bool isFirstInFrame = Assign(view.lastUse, MdlClock());
         if (isFirstInFrame) view.users = 0;

@@ -24,7 +24,7 @@ void MdlPlaySoundKeys(CIModel& model, const MdlSequence& sequence, int32_t from,
     for (auto key = std::ranges::lower_bound(keys, index, {}, &MdlSoundKey::sequence);
          key != keys.end() && key->sequence == index && key->time < to; ++key)
         if (key->time >= from)
-            Start(model, *key, model.createFlags & kModelIsOwnSound ? kSndImportant : 0, model.sounds);
+            Start(model, *key, model.createFlags & kModelHasImportantSounds ? kSndImportant : 0, model.sounds);
 }
 
 void MdlStartAmbientSounds(CIModel& model) {

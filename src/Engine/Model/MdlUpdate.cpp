@@ -132,7 +132,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
     if (!step.drawn) return true;  // on purpose, the hidden model's sequences stand still
     if (!(step.flags & kModelHide)) step.drawn->push_back(model.impostor->quad);
     ModelImpostorSetTransform(*model.impostor, view.eye, view.upright, model.scale);
-    if (step.flags & kModelOnlyImpostor) return true;
+    if (step.flags & kModelNoImpostorFade) return true;
     const std::optional<uint8_t> rest = ModelImpostorUpdateFade(*model.impostor, model.requestedAlpha);
     step.mostAlpha = rest.value_or(0);
     return !rest;

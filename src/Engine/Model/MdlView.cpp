@@ -6,7 +6,7 @@
 namespace {
 
 uint32_t s_clock;
-int32_t s_sinceSweep;
+int32_t s_sinceFileSweep;
 Vec3 s_wind;
 std::vector<MdlView>& Views() {
     static auto& s_views = *new std::vector<MdlView>(1);
@@ -20,14 +20,14 @@ Vec3 MdlGetWind() { return s_wind; }
 const MdlView& MdlGetView() { return Views().back(); }
 
 void ModelAdvanceTime(float seconds) {
-    constexpr int32_t kSweep = 10 * kMdlTicksPerSecond;
+    constexpr int32_t kFileSweepInterval = 10 * kMdlTicksPerSecond;
     const int32_t ticks = MdlToTicks(seconds);
     ModelImpostorsTick();
     s_clock += uint32_t(ticks);
     ModelPreloadPump();
-    s_sinceSweep += ticks;
-    if (s_sinceSweep >= kSweep) {
-        s_sinceSweep = 0;
+    s_sinceFileSweep += ticks;
+    if (s_sinceFileSweep >= kFileSweepInterval) {
+        s_sinceFileSweep = 0;
         ModelFileSweep();
     }
     MdlMaterialsSweep();
@@ -36,12 +36,12 @@ void ModelAdvanceTime(float seconds) {
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
     // If the camera looks straight up or down, the previous view stays, because `side` would have no direction.
     if (direction.x == 0 && direction.y == 0) return;
-    const Vec3 n = MathVec3Normalize(-direction);
-    const Vec2 side = MathVec2Normalize({n.y, -n.x});
+    const Vec3 back = MathVec3Normalize(-direction);  // towards the camera
+    const Vec2 side = MathVec2Normalize({back.y, -back.x});
     Views().back() = {.eye = eye,
-                      .facing = {{side.x, n.x, n.z * side.y, 0},
-                                 {side.y, n.y, -n.z * side.x, 0},
-                                 {0, n.z, side.x * n.y - side.y * n.x, 0}},
+                      .facing = {{side.x, back.x, back.z * side.y, 0},
+                                 {side.y, back.y, -back.z * side.x, 0},
+                                 {0, back.z, side.x * back.y - side.y * back.x, 0}},
                       .upright = {{side.x, -side.y, 0, 0}, {side.y, side.x, 0, 0}, {0, 0, 1, 0}}};
 }
 

@@ -29,12 +29,12 @@ enum ModelCreateFlags : uint32_t {
     kModelOnlyOwnTextures = 0x1,  // empty slots don't show the file's textures
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
-    kModelIsOwnSound = 0x8,    // for effects of the player: their sounds have priority
-    kModelFullDetail = 0x10,   // even far away
-    kModelShowsAtOnce = 0x20,  // doesn't wait for its textures
+    kModelHasImportantSounds = 0x8,  // for effects of the player: their sounds have priority
+    kModelFullDetail = 0x10,         // even far away
+    kModelShowsAtOnce = 0x20,        // doesn't wait for its textures
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
-    kModelWrapsLight = 0x100,
+    kModelWrapsLight = 0x100,  // light reaches around to the far side
 };
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
                    std::span<const HGrTexture> ownTextures = {});
@@ -62,10 +62,11 @@ struct ModelTurn {
 // Turns a model to look in `direction`, with the top of its head towards `head`. Both are unit vectors, at a right
 // angle.
 ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);
+// ModelSetPosition logs vectors that aren't unit vectors, and uses kModelForward and kModelUp instead.
+// ModelSetPositionForward logs them, too, but uses them as they are.
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
-// A `forward` that isn't a unit vector is accepted, but logged.
 void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);
-void ModelSetPositionOnly(HModel model, const Vec3& position);  // oriented as in its file
+void ModelSetPositionOnly(HModel model, const Vec3& position);  // also resets the orientation to that of the file
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
 // Returns the world matrix of a model with this placement, for other objects that should be placed in the same way.
@@ -156,7 +157,8 @@ void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);
 void ModelImpostorsInitialize();  // once there is a device
 void ModelImpostorsShutdown();
 bool ModelImpostorsEnabled();
-// Calls are counted. There are no impostors until each call with true is matched by one with false.
+// Calls are counted. There are no impostors until each call with true is matched by one with false. Returns the number
+// of unmatched calls.
 uint32_t ModelSuppressImpostors(bool isOn);
 void ModelSetImpostorDistance(HModel model, float distance);  // 0: the file's; infinity: never
 
@@ -226,11 +228,12 @@ void ModelPushView();  // for a picture within the picture; at most eight deep
 void ModelPopView();
 void ModelSetWind(const Vec3& wind);
 // Calls are counted. All models are drawn in full detail until each call with true is matched by one with false.
+// Returns the number of unmatched calls.
 uint32_t ModelSetLodBias(bool isOn);
 
 enum ModelUpdateFlags : uint32_t {
-    kModelOnlyImpostor = 0x1,  // shows either the model or its impostor, and never blends the two
-    kModelKeepLod = 0x2,       // doesn't change the level of detail
+    kModelNoImpostorFade = 0x1,  // changes between the model and its impostor at once, without blending the two
+    kModelKeepLod = 0x2,         // doesn't change the level of detail
     kModelHideClouds = 0x4,
     kModelHide = 0x8,  // updated, but not added to `drawn`
     kModelHideMeshes = 0x10,

@@ -9,7 +9,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum ModelClusterFlags : uint32_t {
-    kModelClusterIsMarked = 0x1,        // the piece sways in the wind
+    kModelClusterSways = 0x1,           // in the wind
     kModelClusterHasCoordinates = 0x2,  // has texture coordinates
 };
 struct ModelClusterPiece {

@@ -17,8 +17,8 @@
 // misses the plane, or if the model doesn't have it.
 std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_t plane, float radius);
 
-// Returns the first plane, by number, that a ray with this radius meets within `distance`, which becomes the distance
-// to it. Returns 0 if there is none.
+// Returns the plane with the lowest number that a ray with this radius meets within `distance`, or 0 if there is none.
+// Sets `distance` to the distance to this plane.
 uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance);
 
 // Puts the triangles of a plane around `point` into `slot`, in world coordinates, for things that lie on the plane,

@@ -168,7 +168,8 @@ void CharSparks::End(CharEffectModel::Role role) {
 }
 
 void CharSparks::Create(const CharEffectModel& effect) {
-    const uint32_t flags = kModelNoImpostor | (effect.ghostFlags & kAvGhostIsOwn ? uint32_t(kModelIsOwnSound) : 0);
+    const uint32_t flags =
+        kModelNoImpostor | (effect.ghostFlags & kAvGhostIsOwn ? uint32_t(kModelHasImportantSounds) : 0);
     const Owned model(AvCreateEffectModel(effect.file, effect.place.value_or(m_view.Position()), flags));
     if (!model) return;
     ModelSetLayer(model, kEffectLayer);

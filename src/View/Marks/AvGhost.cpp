@@ -108,7 +108,7 @@ AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3
 
 AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
     if (!file || (!(flags & kAvGhostDoesNotWait) && !AvPreloadModelFile(file))) return {};
-    const uint32_t soundFlag = flags & kAvGhostIsOwn ? uint32_t(kModelIsOwnSound) : 0;
+    const uint32_t soundFlag = flags & kAvGhostIsOwn ? uint32_t(kModelHasImportantSounds) : 0;
     const Owned model(AvCreateEffectModel(file, position, kModelNoImpostor | soundFlag));
     if (!model) return {};
     ModelSetLayer(model, kLayer);

@@ -80,7 +80,7 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
         m_models[used[i]] = {Owned(piece.geoset),
                              {{float(size.width) / width, 0, float(place.x) / width},
                               {0, float(size.height) / height, float(place.y) / height}},
-                             bool(piece.flags & kModelClusterIsMarked)};
+                             bool(piece.flags & kModelClusterSways)};
     }
 }
 
