@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr uint32_t kMostLinksOnBone = 30, kMostBoneGroups = 256;
+constexpr uint32_t kMostLinksOnBone = 30;  // below 31, the highest number that a bone's record can hold
+constexpr uint32_t kMostBoneGroups = 256;
 
 bool IsFit(const ModelFileAnim& skeleton) {
     return skeleton.flags & kMdlAnimCombines &&
@@ -21,13 +22,13 @@ bool IsFit(const ModelFileAnim& skeleton) {
 class Combiner {
 public:
     Combiner(ModelFileGeometry& combined, ModelFileAnim& skeleton, std::span<const MdlCombineGroup> groups)
-        : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_isSkinning(skeleton.bones.size()) {}
+        : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_needsSlot(skeleton.bones.size()) {}
 
     // Returns false, without any changes, if a bone has too many link points.
     bool Combine() {
         if (!GatherLinks()) return false;
         MarkBonesOfEffects();
-        const MdlWelder welder(m_groups, m_isSkinning);
+        const MdlWelder welder(m_groups, m_needsSlot);
         NumberBones();
         m_combined.elementLists.resize(m_skeleton.visibilityTracks.size());
         const std::vector<uint32_t> materials = AddMaterials();
@@ -56,7 +57,7 @@ private:
     void Prune(ModelFileAnim& anim) const;
     bool UsesTextureAnim(uint32_t id) const;
 
-    void List(uint32_t list, MdlElementKind kind, size_t index) {
+    void AddToList(uint32_t list, MdlElementKind kind, size_t index) {
         if (list) m_combined.elementLists[list - 1].push_back({kind, uint32_t(index)});
     }
 
@@ -66,7 +67,7 @@ private:
     std::vector<MdlLinkPoint> m_links;  // link points of the skeleton, then one for each emitter
 
     // These four vectors have an element for each bone of the whole skeleton.
-    std::vector<bool> m_isSkinning;
+    std::vector<bool> m_needsSlot;  // vertices or effects follow the bone
     std::vector<uint32_t> m_linkCounts;
     std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed
     std::vector<uint32_t> m_slots;
@@ -85,14 +86,15 @@ bool Combiner::GatherLinks() {
     return true;
 }
 
+// In the files of pieces, transform slots are bones of the skeleton.
 void Combiner::MarkBonesOfEffects() {
     for (const MdlCombineGroup& group : m_groups) {
         for (const MdlCloth* cloth : group.cloth) {
-            for (uint32_t bone : cloth->groups.slots) m_isSkinning[bone] = true;
-            for (const GrClothCollider& collider : cloth->colliders) m_isSkinning[collider.bone] = true;
+            for (uint32_t bone : cloth->groups.slots) m_needsSlot[bone] = true;
+            for (const GrClothCollider& collider : cloth->colliders) m_needsSlot[collider.bone] = true;
         }
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)
-            if (cloud.cloud->transformSlot != kMdlNoBone) m_isSkinning[cloud.cloud->transformSlot] = true;
+            if (cloud.cloud->transformSlot != kMdlNoBone) m_needsSlot[cloud.cloud->transformSlot] = true;
     }
 }
 
@@ -100,15 +102,15 @@ void Combiner::MarkBonesOfEffects() {
 // Only bones that vertices or effects follow get a transform slot.
 void Combiner::NumberBones() {
     const std::vector<MdlBone>& bones = m_skeleton.bones;
-    std::vector<bool> stays = m_isSkinning;
-    for (size_t bone = bones.size(); bone--;) {
+    std::vector<bool> stays = m_needsSlot;
+    for (size_t bone = bones.size(); bone--;) {  // backwards, so that children come before their parents
         if (m_linkCounts[bone]) stays[bone] = true;
         if (stays[bone] && bones[bone].parent) stays[bones[bone].parent - 1] = true;
     }
     uint32_t count = 0;
     for (size_t bone = 0; bone < bones.size(); ++bone) {
         m_numbers.push_back(stays[bone] ? ++count : 0);
-        m_slots.push_back(m_isSkinning[bone] ? m_combined.boneCount++ : kMdlNoBone);
+        m_slots.push_back(m_needsSlot[bone] ? m_combined.boneCount++ : kMdlNoBone);
     }
 }
 
@@ -136,10 +138,10 @@ std::vector<uint32_t> Combiner::AddMaterials() {
 }
 
 void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh mesh) {
-    if (mesh.groups.slotCounts.size() > kMostBoneGroups)
+    if (mesh.groups.slotCounts.size() > kMostBoneGroups)  // on purpose, the mesh is added nevertheless
         LogPrintf(kLogProblem, "Too many groups for '%s'", FileNameForLog(m_skeleton.name.c_str()).c_str());
     mesh.material = material;
-    List(group.look.elementList, MdlElementKind::kMesh, m_combined.meshes.size());
+    AddToList(group.look.elementList, MdlElementKind::kMesh, m_combined.meshes.size());
     m_combined.meshes.push_back(mesh);
 }
 
@@ -151,7 +153,7 @@ void Combiner::AddCloth(const MdlCombineGroup& group, uint32_t material, MdlClot
     cloth.groups.slots = m_combined.memory.Copy(slots);
     cloth.colliders = m_combined.memory.Copy(colliders);
     cloth.material = material;
-    List(group.look.elementList, MdlElementKind::kCloth, m_combined.cloth.size());
+    AddToList(group.look.elementList, MdlElementKind::kCloth, m_combined.cloth.size());
     m_combined.cloth.push_back(cloth);
 }
 
@@ -161,13 +163,13 @@ void Combiner::AddCloud(const MdlCombineGroup& group, uint32_t material, const M
     cloud.material = material;
     if (cloud.transformSlot != kMdlNoBone) cloud.transformSlot = m_slots[cloud.transformSlot];
     for (const MdlEmitter& emitter : from.emitters) m_combined.emitters.emplace_back(emitter).cloud = number;
-    List(group.look.elementList, MdlElementKind::kCloud, number);
+    AddToList(group.look.elementList, MdlElementKind::kCloud, number);
 }
 
 // Sorts the link points by bone, which is the order in which the pose visits them.
 void Combiner::PlaceLinks() {
     std::vector<MdlEmitter>& emitters = m_combined.emitters;
-    const size_t firstOfEmitters = m_links.size() - emitters.size();
+    const size_t firstOfEmitters = m_links.size() - emitters.size();  // GatherLinks and AddCloud use the same order
     std::vector<uint32_t> order(m_links.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_links[link].bone; });
@@ -176,7 +178,7 @@ void Combiner::PlaceLinks() {
         const auto place = uint32_t(m_skeleton.linkPoints.size());
         MdlLinkPoint& point = m_skeleton.linkPoints.emplace_back(m_links[link]);
         point.bone = m_numbers[point.bone] - 1;
-        List(point.elementList, MdlElementKind::kLinkPoint, place);
+        AddToList(point.elementList, MdlElementKind::kLinkPoint, place);
         if (link >= firstOfEmitters) emitters[link - firstOfEmitters].place = {place, point.bone, point.position};
     }
     m_combined.SortEmitters();
@@ -187,8 +189,8 @@ void Combiner::Prune(ModelFileAnim& anim) const {
     for (size_t i = 0; i < anim.bones.size(); ++i) {
         if (!m_numbers[i]) continue;
         MdlBone& bone = kept.emplace_back(anim.bones[i]);
-        bone.flags &= kMdlBoneFacesView | kMdlBoneTurnsToView;
-        if (!m_isSkinning[i]) bone.flags |= kMdlBoneHasNoSlot;
+        bone.flags &= kMdlBoneFacesView | kMdlBoneTurnsToView;  // the others don't apply to the new body
+        if (!m_needsSlot[i]) bone.flags |= kMdlBoneHasNoSlot;
         if (bone.parent) bone.parent = m_numbers[bone.parent - 1];
         bone.linkPoints = m_linkCounts[i];
     }
@@ -245,6 +247,7 @@ std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<
     for (const ModelFileGeometry* piece : taken) {
         combined.flags |= piece->flags;
         combined.fileFlags |= piece->fileFlags;
+        // Cloth and clouds still point into the memory of their piece. Meshes have been copied.
         if (!piece->cloth.empty() || !piece->clouds.empty()) combined.memory.Keep(piece->memory);
     }
     return fileFlags;

@@ -40,6 +40,8 @@ bool HasRoom(const MdlCombineGroup& group, const MdlMesh& mesh) {
 bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
     for (size_t list = 0; list < piece.elementLists.size(); ++list)
         for (const MdlElement& element : piece.elementLists[list]) {
+            // Pieces with lights are refused below. Link points come from the skeleton, so those of pieces don't
+            // matter.
             if (element.kind == MdlElementKind::kLight) LogPrintf(kLogProblem, "unsupported visobject");
             if (element.kind != MdlElementKind::kLinkPoint && list >= skeleton.visibilityTracks.size()) return false;
         }
@@ -112,12 +114,12 @@ MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlEleme
 void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
     constexpr uint32_t kNoTexture = 0xFFFFFFFF;
     for (MdlStage& stage : material.stages) {
-        std::optional<uint32_t> own;
-        std::optional<uint32_t>& place = stage.slot < kModelTextureSlots ? m_slotTextures[stage.slot] : own;
-        if (!place && stage.texture < piece.textureNames.size())
-            place = FindOrAddName(textureNames, MdlPathFrom(piece.name, piece.textureNames[stage.texture]));
-        stage.texture = place.value_or(kNoTexture);
-        stage.hasMask = false;
+        std::optional<uint32_t> withoutSlot;
+        std::optional<uint32_t>& texture = stage.slot < kModelTextureSlots ? m_slotTextures[stage.slot] : withoutSlot;
+        if (!texture && stage.texture < piece.textureNames.size())
+            texture = FindOrAddName(textureNames, MdlPathFrom(piece.name, piece.textureNames[stage.texture]));
+        stage.texture = texture.value_or(kNoTexture);
+        stage.hasMask = false;  // in the combined list, the next texture isn't the mask
         stage.transform = 0;
     }
 }

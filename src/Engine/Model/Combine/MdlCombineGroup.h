@@ -9,7 +9,7 @@
 // Elements that have the same material and are switched by the same visibility track. Their meshes become one.
 struct MdlCombineGroup {
     struct Look {
-        // names its files by their indices in the combined lists
+        // Refers to textures and material files by their indices in MdlGathering's lists.
         std::variant<MdlMaterial, MdlShaderMaterial> material;
         std::vector<MdlConstant> constants;
         uint32_t elementList;  // counted from 1; 0: none

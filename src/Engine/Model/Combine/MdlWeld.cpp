@@ -28,8 +28,8 @@ uint32_t MdlWelder::Part::FindOrAdd(const Bones& bones) {
     return known->second;
 }
 
-MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning)
-    : m_groups(groups), m_isSkinning(isSkinning), m_parts(groups.size()) {
+MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& needsSlot)
+    : m_groups(groups), m_needsSlot(needsSlot), m_parts(groups.size()) {
     for (uint32_t part = 0; part < groups.size(); ++part) {
         size_t most = 0;
         for (const MdlMesh* mesh : groups[part].meshes) most += mesh->vertexCount;
@@ -39,8 +39,8 @@ MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>&
     for (const SeamVertex& seam : m_seams) ChooseBones(seam);
 }
 
-void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
-    Part& part = m_parts[number];
+void MdlWelder::AddMesh(uint32_t partIndex, const MdlMesh& mesh) {
+    Part& part = m_parts[partIndex];
     std::vector<uint32_t> boneGroups;
     for (auto slot = mesh.groups.slots.begin(); uint32_t count : mesh.groups.slotCounts) {
         Bones bones(slot, slot + count);
@@ -56,18 +56,18 @@ void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
         const uint8_t* source = &mesh.vertices[i * size];
         const CopyVertex vertex = {source, source, boneGroups[HeadOf(source).group]};
         if (seam != mesh.seams.end() && seam->vertex == i) {
-            remap.push_back(AddSeamVertex(number, mesh.format, *seam, vertex));
+            remap.push_back(AddSeamVertex(partIndex, mesh.format, *seam, vertex));
             ++seam;
             continue;
         }
-        for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_isSkinning[bone] = true;
+        for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_needsSlot[bone] = true;
         remap.push_back(uint32_t(part.vertices.size()));
         part.vertices.push_back(vertex);
     }
 }
 
-uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex) {
-    Part& part = m_parts[number];
+uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex) {
+    Part& part = m_parts[partIndex];
     const uint64_t key = uint64_t(fileSeam.key[0]) << 32 | fileSeam.key[1];
     const auto [known, isNew] = m_seamsByKey.try_emplace(key, m_seams.size());
     if (isNew) m_seams.push_back({vertex.source});
@@ -75,10 +75,10 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
         if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);
     for (const auto& [itsPart, place] : seam.copies)
-        if (itsPart == number && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source))
+        if (itsPart == partIndex && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source))
             return place;
     vertex.positionFrom = seam.first;
-    seam.copies.emplace_back(number, uint32_t(part.vertices.size()));
+    seam.copies.emplace_back(partIndex, uint32_t(part.vertices.size()));
     part.vertices.push_back(vertex);
     return seam.copies.back().second;
 }
@@ -86,11 +86,11 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
 // A seam vertex keeps only those of its bones that something else needs, too. If there are none, each copy of the
 // vertex keeps its own bones.
 void MdlWelder::ChooseBones(const SeamVertex& seam) {
-    constexpr size_t kMost = 4;
+    constexpr size_t kMost = 4;  // bones that a vertex can follow
     Bones bones = seam.bones;
-    std::erase_if(bones, [&](uint32_t bone) { return !m_isSkinning[bone]; });
+    std::erase_if(bones, [&](uint32_t bone) { return !m_needsSlot[bone]; });
     if (bones.empty()) {
-        for (uint32_t bone : seam.bones) m_isSkinning[bone] = true;
+        for (uint32_t bone : seam.bones) m_needsSlot[bone] = true;
         return;
     }
     if (bones.size() > kMost) {

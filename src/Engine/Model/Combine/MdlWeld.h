@@ -11,12 +11,12 @@
 
 class MdlWelder {
 public:
-    // `isSkinning` must already mark the bones that cloth and effects need. The constructor also marks the bones that
+    // `needsSlot` must already mark the bones that cloth and effects need. The constructor also marks the bones that
     // the meshes need.
-    MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning);
+    MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& needsSlot);
 
-    // Returns the joined mesh of a group, which must have meshes. `slots` has the transform slot of each bone.
-    MdlMesh Finish(size_t group, std::span<const uint32_t> slots, MdlMemory& memory) const;
+    // Returns the joined mesh of a group, which must have meshes.
+    MdlMesh Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const;
 
 private:
     using Bones = std::vector<uint32_t>;  // in ascending order
@@ -41,12 +41,12 @@ private:
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 
-    void AddMesh(uint32_t part, const MdlMesh& mesh);
-    uint32_t AddSeamVertex(uint32_t part, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex);
+    void AddMesh(uint32_t partIndex, const MdlMesh& mesh);
+    uint32_t AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex);
     void ChooseBones(const SeamVertex& seam);
 
     std::span<const MdlCombineGroup> m_groups;
-    std::vector<bool>& m_isSkinning;
+    std::vector<bool>& m_needsSlot;
     std::vector<Part> m_parts;  // in the order of the groups
     std::vector<SeamVertex> m_seams;
     std::unordered_map<uint64_t, size_t> m_seamsByKey;
