@@ -1,5 +1,7 @@
 #include "Engine/Model/Expand/MdlBloat.h"
 
+#include <utility>
+
 #include "Base/rtl/Log.h"
 #include "Engine/Model/Expand/MdlDecomp.h"
 #include "Engine/Model/Format/MdlChunks.h"
@@ -21,6 +23,7 @@ bool StorePictures(uint32_t id, const MdlChunks& source) {
     return true;
 }
 
+// Only for the log, where support compares it.
 uint32_t Checksum(ByteCursor bytes) {
     uint32_t value = 0xA20B56F5;
     for (uint32_t byte : bytes) value = (value ^ byte ^ byte << 2) << 1;
@@ -47,7 +50,7 @@ private:
     HRiff m_riff;
 };
 
-// Chunks that are copied without decoding.
+// Chunks that are copied without decoding. Only lists of names lose their version.
 void ExpandNames(MsReader& in, Array<uint8_t>& out) {
     in.Require(in.U32() == kMdlListVersion);
     out.Append(in.Rest());
@@ -63,7 +66,7 @@ void ExpandOutline(MsReader& in, Array<uint8_t>& out) {
     out.Append(in.Since(start));
 }
 void ExpandObstacles(MsReader& in, Array<uint8_t>& out) {
-    ExpandBlock(in, out);
+    ExpandBlock(in, out);  // copies everything; the loop only checks the lengths
     for (uint32_t left = MdlTakeCount(in, 1, ~0u); left && in.Ok(); --left)
         in.Take(in.Get<MdlObstacleRecord>().planes * sizeof(GrPlane));
 }
@@ -111,6 +114,7 @@ public:
     }
 
 private:
+    // These chunks count as missing if there is nothing after their version.
     bool HasMoreThanVersion(MdlChunk id) const { return m_source[id].size() > sizeof(uint32_t); }
 
     // Returns false if the chunk can't be expanded. `flags` are only for the log.
@@ -151,7 +155,7 @@ private:
 
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
     const MdlChunks source(bytes);
-    if (!source.IsModel()) return true;
+    if (!source.IsModel()) return true;  // there is nothing to expand
     waiting.push_back(id);
     return Expansion(std::move(waiting), source).Run();
 }
@@ -159,13 +163,16 @@ bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
     // `job` only has to remember whether the first step succeeded, so it points to one of these results.
     static bool s_succeeded = true, s_failed = false;
-    const bool isBegun = job && *job;
-    const bool isWhole = isBegun ? *static_cast<bool*>(*job) : MdlBloatFor({}, id, bytes);
-    if (isBegun) *job = nullptr;
-    if (RiffGetType(bytes) != kRiffModelWithImpostor) return isWhole;
-    if (job && !isBegun)
+    const bool hasPictures = RiffGetType(bytes) == kRiffModelWithImpostor;
+    if (job && *job) {  // the second step
+        const bool isWhole = *static_cast<bool*>(std::exchange(*job, nullptr));
+        if (hasPictures) StorePictures(id, MdlChunks(bytes));
+        return isWhole;
+    }
+    const bool isWhole = MdlBloatFor({}, id, bytes);
+    if (hasPictures && job)
         *job = isWhole ? &s_succeeded : &s_failed;
-    else
+    else if (hasPictures)
         StorePictures(id, MdlChunks(bytes));
     return isWhole;
 }

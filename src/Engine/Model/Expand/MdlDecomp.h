@@ -29,6 +29,8 @@ struct MdlMerge {
     std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added
 };
 void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
+// Adds the sequences of the files in `merge.list` to `table`, and their names to `merge.accepted`. Files that don't fit
+// are left out. Returns false if the list or a sequence isn't valid.
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
 
 // Like MdlBloat, for a file whose sequences the `waiting` files need.

@@ -10,9 +10,9 @@
 
 namespace {
 
-// Flags in the bytes of an encoded number: another byte follows; the sign (only in the first byte). A set sign means
-// negative for angles, but positive for times.
-constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;
+// Flags in the bytes of an encoded number.
+constexpr uint8_t kGoesOn = 0x80;  // another byte follows
+constexpr uint8_t kSign = 0x40;    // only in the first byte: an angle decreases, or a time increases more than before
 
 // Rotates about x, then y, then z.
 Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
@@ -63,7 +63,7 @@ public:
 
     void Expand(MsWriter out) {
         const ByteCursor bounds = m_in.Take(m_header.bounds * sizeof(MdlBoundsRecord));
-        const ByteCursor links = m_in.Take(Count(kMdlLinkPoints, m_header.linkPoints) * sizeof(MdlLinkRecord));
+        const ByteCursor links = m_in.Take(TakeCount(kMdlLinkPoints, m_header.linkPoints) * sizeof(MdlLinkRecord));
         const Array<uint8_t> bones = TakeBones();
         TakeSequences();
         const ByteCursor boneSets = TakeBoneSets();
@@ -92,7 +92,7 @@ private:
 
     // Reads the count at the beginning of a section into `field`. The count has to fit there.
     template <class Field>
-    uint32_t Count(MdlAnimSection section, Field& field, uint32_t least = 0) {
+    uint32_t TakeCount(MdlAnimSection section, Field& field, uint32_t least = 0) {
         constexpr uint32_t kMost = std::numeric_limits<Field>::max();
         field = Field(Has(section) ? MdlTakeCount(m_in, least, kMost) : 0);
         return field;
@@ -119,7 +119,7 @@ private:
     }
 
     Array<uint8_t> TakeBones() {
-        Count(kMdlBones, m_header.bones);
+        TakeCount(kMdlBones, m_header.bones);
         if (Has(kMdlBones)) m_header.boneStack = m_in.I32();
         return TakeAnimated<MdlBoneRecord, MdlBoneKeys>(m_header.bones, [&](MdlBoneKeys keys, MsWriter& out) {
             ExpandVectors(m_in, keys.translation, out);
@@ -128,7 +128,7 @@ private:
         });
     }
     Array<uint8_t> TakeTextureAnims() {
-        const uint32_t count = Count(kMdlTextureAnims, m_header.textureAnims);
+        const uint32_t count = TakeCount(kMdlTextureAnims, m_header.textureAnims);
         if (Has(kMdlTextureAnims)) m_header.reserved2 = m_in.U32();
         return TakeAnimated<MdlTextureAnimRecord, MdlTextureAnimKeys>(count,
                                                                       [&](MdlTextureAnimKeys keys, MsWriter& out) {
@@ -137,21 +137,22 @@ private:
                                                                       });
     }
     ByteCursor TakeBoneSets() {
-        return TakeEach(Count(kMdlBoneSets, m_header.boneSets, 1),
+        constexpr uint32_t kLeast = 1;  // files without bone sets lack the section
+        return TakeEach(TakeCount(kMdlBoneSets, m_header.boneSets, kLeast),
                         [&] { m_in.Take(m_in.Get<MdlBoneSetRecord>().bones * sizeof(uint32_t)); });
     }
     ByteCursor TakeVisibility() {
-        return TakeEach(Count(kMdlVisibilityTracks, m_header.visibilityTracks),
+        return TakeEach(TakeCount(kMdlVisibilityTracks, m_header.visibilityTracks),
                         [&] { m_in.Take(m_in.Get<MdlVisibilityRecord>().keys * sizeof(int32_t)); });
     }
     template <class Value, class Field>
     ByteCursor TakeTracks(MdlAnimSection section, Field& field) {
-        return TakeEach(Count(section, field),
+        return TakeEach(TakeCount(section, field),
                         [&] { m_in.Take(m_in.Get<MdlNamedTrackRecord>().keys * (sizeof(int32_t) + sizeof(Value))); });
     }
 
     void TakeSequences() {
-        m_table.cueTimes = m_in.Many<int32_t>(Count(kMdlCues, m_header.cues));
+        m_table.cueTimes = m_in.Many<int32_t>(TakeCount(kMdlCues, m_header.cues));
         m_table.cueValues = m_in.Many<uint8_t>(m_header.cues);
         for (uint32_t i = 0; i < m_header.sequences && m_in.Ok(); ++i)
             m_table.sequences.push_back({.file = 0,
@@ -165,7 +166,7 @@ private:
     }
 
     Array<uint8_t> TakeEvents() {
-        const uint32_t count = Count(kMdlEvents, m_header.events);
+        const uint32_t count = TakeCount(kMdlEvents, m_header.events);
         const ByteCursor times = m_in.Take(count * sizeof(int32_t)), kinds = m_in.Take(count),
                          values = m_in.Take(count);
         Array<uint8_t> events;
@@ -176,9 +177,9 @@ private:
 
     void TakeSounds() {
         if (!Has(kMdlSounds)) return;
-        const uint32_t word = m_in.U32(), count = word & 0xFFFF;
+        const uint32_t countAndFlags = m_in.U32(), count = countAndFlags & 0xFFFF;
         m_header.keyedSounds = m_in.U32();
-        if (word & kMdlWideSoundKeys)
+        if (countAndFlags & kMdlWideSoundKeys)
             m_soundKeys = m_in.Many<MdlSourceSoundKey<uint16_t>>(count);
         else
             for (const auto& k : m_in.Many<MdlSourceSoundKey<uint8_t>>(count))
@@ -225,8 +226,9 @@ private:
 };
 
 // Reads the bytes that follow the first byte of an encoded number. The first byte holds 6 bits of the number, and each
-// further byte 7. At most `furtherBytes` may follow, and the last of these can't be above `highestLast`. Returns
-// nothing, or the number of an error for the log.
+// further byte 7. At most `furtherBytes` may follow, and the last of these can't be above `highestLast`, because the
+// result has no room for more bits. Returns nothing, or the number of an error for the log: how many further bytes
+// there were before the missing one, or `furtherBytes` if the last one is too high.
 std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes, uint8_t highestLast, uint32_t& value) {
     value = first & 0x3F;
     uint8_t byte = first;
@@ -249,7 +251,7 @@ void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out) {
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast) {
     constexpr int kGoesBack = 5;
     const uint8_t first = in.U8();
-    if (!in.Ok()) return last;
+    if (!in.Ok()) return last;  // on purpose, without a message
     uint32_t value;
     std::optional<int> error = TakeRestOfCode(in, first, 4, 0x1F, value);
     const uint32_t expected = last + (last - beforeLast);  // with the same distance as between the previous two
@@ -264,11 +266,11 @@ uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_
 }
 
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last) {
-    if (!in.Ok()) return last;
+    if (!in.Ok()) return last;  // an earlier error has been logged
     const uint8_t first = in.U8();
     uint32_t value = 0;
-    const std::optional<int> error =
-        in.Ok() ? TakeRestOfCode(in, first, 2, 0x7, value) : -1;  // -1: there is no first byte
+    // Here, a missing first byte is error 0 in the log, and the others are numbered from 1.
+    const std::optional<int> error = in.Ok() ? TakeRestOfCode(in, first, 2, 0x7, value) : -1;
     if (error) LogPrintf(kLogProblem, "ExpandSignedDeltaVLEToWord() parse error lvl(%d)", *error + 1);
     return uint16_t(first & kSign ? last - value : last + value);
 }

@@ -50,7 +50,7 @@ public:
             for (size_t vertex = m_coarseCount; vertex < m_positions.size(); ++vertex) Bind(m_positions[vertex]);
         } else {
             m_coarse = {};
-            m_coarseIndices.clear();
+            m_coarseIndices.clear();  // m_coarseCount may stay, as nothing reads it without these
         }
         Write(hasCoarse, out);
     }
@@ -93,7 +93,9 @@ bool Piece::Read() {
     for (const MdlSourceClothWeight& record : m_in.Many<MdlSourceClothWeight>(m_source.weights))
         if (m_in.Require(record.vertex >= m_pinned && record.vertex < count))
             m_weights[record.vertex] = float(record.weight) / 255;
-    if (!m_in.Require(m_pinned <= count && m_source.textureSets <= 8 && MdlAreTriangles(m_indices, count)))
+    constexpr uint32_t kMostTextureSets = 8;  // in a vertex; the loader refuses cloth with more than 4
+    if (!m_in.Require(m_pinned <= count && m_source.textureSets <= kMostTextureSets &&
+                      MdlAreTriangles(m_indices, count)))
         return false;
 
     // Each vertex that isn't pinned has to belong to a triangle.
@@ -142,14 +144,15 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
         m_source.resistsBending ? MeshBuildAdjacency({m_positions, {}, indices}) : MeshAdjacency();
     for (size_t i = 0; i < adjacency.byIndex.size(); ++i) {
         if (adjacency.byIndex[i] == MeshAdjacency::kNone) continue;
+        // The edge goes from `start` to `end`. Both triangles at the edge have one more corner.
         const size_t next = MeshNextCorner(i);
-        const uint16_t own = indices[MeshNextCorner(next)];
-        for (uint16_t other : indices.subspan(3 * size_t(adjacency.byIndex[i]), 3))
-            if (other != indices[i] && other != indices[next] && other != own) edges.Add(own, other);
+        const uint16_t start = indices[i], end = indices[next], opposite = indices[MeshNextCorner(next)];
+        for (uint16_t corner : indices.subspan(3 * size_t(adjacency.byIndex[i]), 3))
+            if (corner != start && corner != end && corner != opposite) edges.Add(opposite, corner);
     }
     Constraints constraints;
     for (const Pair& pair : edges.pairs) {
-        if (pair[1] < m_pinned) continue;
+        if (pair[1] < m_pinned) continue;  // both are pinned, because pair[0] is lower
         const float length = Vec3Length(m_positions[pair[0]] - m_positions[pair[1]]);
         m_in.Require(length > kShortest && constraints.pairs.size() < 65535);
         constraints.pairs.push_back(pair);
@@ -169,7 +172,7 @@ void Piece::Bind(const Vec3& position) {
         const Vec3 areas = {Vec3Length(Vec3Cross(b, c)), Vec3Length(Vec3Cross(c, a)), Vec3Length(Vec3Cross(a, b))};
         const Vec3 w = Vec3DivScalar(areas, areas.x + areas.y + areas.z);
         const float miss = Vec3LengthSquared(a * w.x + b * w.y + c * w.z);
-        if (!(miss < least)) continue;
+        if (!(miss < least)) continue;  // skips NaN, too, which a triangle without area can give
         least = miss;
         bestWeights = w;
         best = &m_coarseIndices[first];
@@ -225,14 +228,14 @@ bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint
         neighbors[a].push_back(b);
         neighbors[b].push_back(a);
     }
-    std::vector<uint16_t> open;
+    std::vector<uint16_t> reached;
     for (uint16_t vertex = 0; vertex < pinned; ++vertex) {
         if (neighbors[vertex].empty()) return false;
-        open.push_back(vertex);
+        reached.push_back(vertex);
     }
     // Follows the edges from the pinned vertices. Each visited vertex loses its list of neighbours.
-    for (size_t i = 0; i < open.size(); ++i)
-        for (uint16_t next : std::exchange(neighbors[open[i]], {})) open.push_back(next);
+    for (size_t i = 0; i < reached.size(); ++i)
+        for (uint16_t next : std::exchange(neighbors[reached[i]], {})) reached.push_back(next);
     for (const auto& [a, b] : edges.pairs)
         if (!neighbors[a].empty()) {
             LogPrintf(kLogProblem, "Cloth edge (%u, %u) is not connected to a locked vertex.", a, b);

@@ -5,7 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kAny = 0xFFFFFFFF, kAnyWord = 0xFFFF;
+// Limits for counts that the format doesn't restrict further.
+constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostInWord = 0xFFFF;
 
 class GeometryExpander {
 public:
@@ -22,13 +23,14 @@ public:
         CopyShaderMaterials();
         if (Has(kMdlClothPieces)) MdlExpandCloth(m_in, m_out);
         if (Has(kMdlLightnings)) CopyLightning();
-        if (Has(kMdlMeshes)) m_header.meshes = Each(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
+        if (Has(kMdlMeshes)) m_header.meshes = ExpandEach(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
         if (Has(kMdlCollisions))
-            m_header.collisions = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
-        if (Has(kMdlBlocks)) m_header.blocks = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlBlockRecord>(); }));
+            m_header.collisions = uint16_t(ExpandEach(kMostInWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
+        if (Has(kMdlBlocks))
+            m_header.blocks = uint16_t(ExpandEach(kMostInWord, [&] { CopyTriangles<MdlBlockRecord>(); }));
         if (Has(kMdlStreaks)) CopyStreaks();
         if (Has(kMdlElementLists))
-            m_header.elementLists = Each(kAny, [&] { Copy<MdlElementRecord>(Pass<uint32_t>()); });
+            m_header.elementLists = ExpandEach(kNoLimit, [&] { Copy<MdlElementRecord>(CopyRecord<uint32_t>()); });
         if (Has(kMdlClouds)) CopyClouds();
         return m_header;
     }
@@ -41,20 +43,21 @@ private:
         m_out.Bytes(m_in.Take(count * sizeof(T)));
     }
     template <class T>
-    T Pass() {
+    T CopyRecord() {
         const T record = m_in.Get<T>();
         m_out.Put(record);
         return record;
     }
-    uint32_t Each(uint32_t most, auto expand) {
+    // Reads a count, and calls `expand` that many times.
+    uint32_t ExpandEach(uint32_t most, auto expand) {
         const uint32_t count = MdlTakeCount(m_in, 0, most);
         for (uint32_t i = 0; i < count && m_in.Ok(); ++i) expand();
         return count;
     }
 
     void CopyLightAnims() {
-        m_header.lightAnims = uint16_t(Each(kAnyWord, [&] {
-            const auto anim = Pass<MdlLightAnimRecord>();
+        m_header.lightAnims = uint16_t(ExpandEach(kMostInWord, [&] {
+            const auto anim = CopyRecord<MdlLightAnimRecord>();
             // Each key has a time and a value.
             Copy(anim.keys[0] * (sizeof(float) + sizeof(GrColorBytes)));
             Copy<float>(2 * (uint64_t(anim.keys[1]) + anim.keys[2] + anim.keys[3]));
@@ -75,14 +78,15 @@ private:
         Copy<MdlShaderMaterialRecord>(m_header.shaderMaterials);
         Copy(m_header.shaderStages * ShaderStageSize());
         Copy<uint32_t>(2u * m_header.constants);
+        // Copies the names, each up to its zero. Beyond the end of the data, the reader gives zeros.
         for (uint32_t names = 0; names < m_header.constants;)
-            if (Pass<char>() == '\0') ++names;
+            if (CopyRecord<char>() == '\0') ++names;
         Copy<uint32_t>(2u * m_header.transforms);
     }
 
     void CopyLightning() {
-        m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kAnyWord));
-        const uint32_t sources = MdlTakeCount(m_in, 1, kAny), targets = MdlTakeCount(m_in, 1, kAny);
+        m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kMostInWord));
+        const uint32_t sources = MdlTakeCount(m_in, 1, kNoLimit), targets = MdlTakeCount(m_in, 1, kNoLimit);
         Copy<MdlLightningRecord>(m_header.lightning);
         Copy<MdlLightningSourceRecord>(sources);
         Copy<MdlLightningTargetRecord>(targets);
@@ -90,7 +94,7 @@ private:
 
     template <class Record>
     void CopyTriangles() {
-        const auto record = Pass<Record>();
+        const auto record = CopyRecord<Record>();
         m_in.Require(record.indices && record.vertices);
         Copy<uint16_t>(record.indices);
         Copy<Vec3>(record.vertices);
@@ -105,8 +109,8 @@ private:
 
     void CopyClouds() {
         m_header.cloudBytes = m_in.U32();
-        m_header.clouds = MdlTakeCount(m_in, 1, kAny);
-        m_header.emitters = MdlTakeCount(m_in, 1, kAny);
+        m_header.clouds = MdlTakeCount(m_in, 1, kNoLimit);
+        m_header.emitters = MdlTakeCount(m_in, 1, kNoLimit);
         m_header.planes = m_in.U32();
         Copy(m_header.cloudBytes);
     }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kMostFiles = 255, kMostCues = 255, kMostSequences = 65535;
+constexpr size_t kMostFiles = 255, kMostCues = 255, kMostSequences = 65535, kMostVisibilityKeys = 65535;
 
 // The parts of an expanded animation that are needed for merging.
 struct PartialSkeleton {
@@ -35,8 +35,9 @@ std::optional<PartialSkeleton> ReadSkeleton(ByteCursor chunk) {
     });
     skip(header.visibilityTracks, [&] {
         const uint32_t keys = in.Get<MdlVisibilityRecord>().keys;
-        if (keys > 65535) LogPrintf(kLogProblem, "PartialSkeleton decomp error");
-        in.Require(keys <= 65535);
+        const bool isValid = keys <= kMostVisibilityKeys;
+        if (!isValid) LogPrintf(kLogProblem, "PartialSkeleton decomp error");
+        in.Require(isValid);
         return keys * kTime;
     });
     MdlSequenceTable table;
@@ -82,11 +83,13 @@ public:
     // expanded by number, so there is no folder in which a path could start.
     bool Walk(ByteCursor list) {
         uint32_t version;
-        if (!ByteCursorTake(list, version) || version != kMdlListVersion) return true;
+        const bool isKnown = ByteCursorTake(list, version) && version == kMdlListVersion;
+        if (!isKnown) return true;  // there is no list, or none that can be read
         for (const std::u16string& name : MdlReadNames(list)) {
             const uint32_t id = FileNameGetId(name.c_str());
             if (!id) return false;
-            if (!Accept(id)) continue;
+            const bool isAccepted = AddTable(id);
+            if (!isAccepted) continue;
             m_merge.accepted.push_back(name);
             m_chain.push_back(id);
             if (tables.size() > kMostFiles) return false;
@@ -101,7 +104,8 @@ public:
 
 private:
     std::optional<PartialSkeleton> Load(uint32_t id) const {
-        if (std::ranges::count(m_chain, id) || m_chain.size() > kMostFiles) {
+        const bool waitsForThis = std::ranges::count(m_chain, id);  // loading it would never end
+        if (waitsForThis || m_chain.size() > kMostFiles) {
             LogPrintf(kLogProblem, "MdlBloat: unable to find anim file 0x%x", id);
             return {};
         }
@@ -116,7 +120,8 @@ private:
         return other->header.visibilitySignature != m_header.visibilitySignature ? "Vis signatures differ" : nullptr;
     }
 
-    bool Accept(uint32_t id) {
+    // Loads the sequences of a file. Returns false, and logs why, if they don't fit.
+    bool AddTable(uint32_t id) {
         std::optional<PartialSkeleton> other = Load(id);
         if (const char* fault = FindFault(other)) {
             LogPrintf(kLogProblem, "MdlBloat: %s", fault);

@@ -57,10 +57,11 @@ std::vector<uint32_t> TakeWidened(MsReader& in, uint32_t count) {
     return {narrow.begin(), narrow.end()};
 }
 
-// If a coarser level would save little, it is the same as the one before. A threshold of 0 skips the level.
+// Makes the three levels of detail. A coarser level that saves less than a tenth of the whole mesh is replaced by the
+// level before it. So is a level whose threshold is 0.
 std::array<std::vector<uint16_t>, 3> MakeLevels(const MeshTriangles& mesh, std::span<const MdlSeam> seams,
                                                 std::array<float, 2> thresholds) {
-    constexpr size_t kMostIndices = 65534;
+    constexpr size_t kMostIndices = 65534;  // the format's limit for the coarser levels
     std::array<std::vector<uint16_t>, 3> levels = {{{mesh.indices.begin(), mesh.indices.end()}}};
     const MeshAdjacency adjacency = thresholds[0] > 0 || thresholds[1] > 0 ? MeshBuildAdjacency(mesh) : MeshAdjacency();
     std::vector<uint16_t> locked;
@@ -98,8 +99,13 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
                     std::ranges::all_of(seams, [&](const MdlSeam& seam) { return uint16_t(seam.vertex) < count; })))
         return;
 
-    MdlVertexFields fields = {
-        positions, normals, tangents, binormals, {}, groups, bool(header.sections & kMdlAlwaysGroups)};
+    MdlVertexFields fields = {.positions = positions,
+                              .normals = normals,
+                              .tangents = tangents,
+                              .binormals = binormals,
+                              .textures = {},
+                              .groups = groups,
+                              .hasGroups = bool(header.sections & kMdlAlwaysGroups)};
     for (size_t set = 0; set < mesh.textureSets; ++set) fields.textures.emplace_back(&textures[set * count], count);
     const auto firstSet = std::span(textures).first(textures.empty() ? 0 : count);
     const std::array<float, 2> thresholds = {mesh.flags & kMdlMeshSkipsLevel1 ? 0 : header.reduction[0],
