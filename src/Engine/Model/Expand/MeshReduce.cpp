@@ -15,6 +15,7 @@ namespace {
 constexpr float kNever = std::numeric_limits<float>::infinity();
 constexpr float kBorderWeight = 100, kSeamWeight = 100;
 
+// Vec3Length is more precise, but the resulting meshes would differ.
 float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
 
 // The quadric error of a vertex: sums over the planes and texture coordinates of all vertices that collapsed into it.
@@ -34,6 +35,7 @@ struct Error {
         return *this;
     }
 
+    // Both return the typical distance of the vertex from the planes or texture coordinates, times their weight.
     float AtPosition(const Vec3& p) const {
         const auto [aa, ab, ac, ad, bb, bc, bd, cc, cd, dd] = quadric;
         const double squares = p.x * (aa * p.x + 2 * (ab * p.y + ac * p.z + ad)) +
@@ -41,7 +43,8 @@ struct Error {
         return MathFastSqrt(float(std::abs(squares)) / weight) * weight;
     }
     float AtTexture(Vec2 t) const {
-        // Weighs errors of the texture against those of the position. The origin of this value isn't known.
+        // Weighs errors of the texture against those of the position. The reason for this value, and for the second
+        // root, isn't known.
         constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
         const float squares = Vec2Dot(t, t) * textureWeight - 2 * Vec2Dot(t, texture) + textureSquares;
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
@@ -103,10 +106,10 @@ public:
         for (Edge& edge : m_edges) Rate(edge);
     }
 
-    std::vector<uint16_t> Reduce(float threshold, size_t collapses) {
-        while (collapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold) {
+    std::vector<uint16_t> Reduce(float threshold, size_t mostCollapses) {
+        while (mostCollapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold) {
             const bool hasCollapsed = TryCollapse(*m_queue.RemoveFirst());
-            if (hasCollapsed) --collapses;
+            if (hasCollapsed) --mostCollapses;
         }
         return Triangles();
     }
@@ -178,7 +181,7 @@ void Reducer::AddTextures() {
     for (Vertex& vertex : m_vertices) {
         Error& error = vertex.error;
         const Vec2 t = m_mesh.texture[vertex.number];
-        error.textureWeight = error.weight;
+        error.textureWeight = error.weight;  // differs later, because fences only count for positions
         error.texture = t * error.weight;
         error.textureSquares = Vec2Dot(t, t) * error.weight;
     }
@@ -219,12 +222,12 @@ float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed)
 // Whether none of the remaining faces turns over or loses its area.
 bool Reducer::KeepsFronts(Move move) const {
     constexpr float kLeast = 0.001f;
-    float area = 0;
+    float area = 0;  // of the faces so far; on purpose, a face without area is accepted until there is some
     for (uint32_t number : m_vertices[move.removed].faces) {
         const Face& face = m_faces[number];
         const Vec3 before = Normal(face);
         area += Length(before);
-        if (Has(face, move.kept)) continue;
+        if (Has(face, move.kept)) continue;  // the collapse removes this face
         const Vec3 after = Normal(Replaced(face, move.removed, move.kept));
         if ((Length(after) < kLeast && area >= kLeast) || Vec3Dot(after, before) < kLeast) return false;
     }
@@ -244,6 +247,7 @@ bool Reducer::KeepsTexture(Move move) const {
 
 void Reducer::Rate(Edge& edge) {
     constexpr float kPenalty = 4;
+    // If both vertices cost the same, the one with the lower number is kept.
     const auto [low, high] = std::minmax({edge.removed, edge.kept});
     Error both = m_vertices[low].error;
     both += m_vertices[high].error;
@@ -298,7 +302,7 @@ bool Reducer::TryCollapse(Edge& edge) {
     // until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
-    // On seams, the error of a vertex that moves along an edge counts twice.
+    // On purpose: on seams, the error of a vertex that moves along an edge counts twice.
     for (Move move : m_moves) {
         const Error& error = m_vertices[move.removed].error;
         if (FindEdge(move.removed, move.kept)) m_vertices[move.kept].error += error;
@@ -363,7 +367,8 @@ std::vector<uint16_t> Reducer::Triangles() const {
 
 std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                             std::span<const uint16_t> locked, float threshold) {
-    return Reducer(mesh, adjacency, locked).Reduce(threshold, mesh.indices.size());
+    const size_t all = mesh.indices.size();  // more collapses than there can be
+    return Reducer(mesh, adjacency, locked).Reduce(threshold, all);
 }
 
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,

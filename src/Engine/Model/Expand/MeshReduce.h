@@ -30,6 +30,7 @@ MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.
 // longer collapsed.
 std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                             std::span<const uint16_t> locked, float threshold);
+// Leaves about this number of triangles, or more if all other vertices are locked.
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                         std::span<const uint16_t> locked, uint32_t triangles);
 

@@ -29,6 +29,7 @@ private:
     };
 
     int64_t Step(float length) const { return int64_t(std::clamp(length / (10 * m_tolerance), -1e15f, 1e15f)); }
+    // Returns a hash: other cells may have the same one.
     static uint64_t Cell(int64_t x, int64_t y, int64_t z) {
         return uint64_t(x) * 73856093 + uint64_t(y) * 19349663 + uint64_t(z) * 83492791;
     }
@@ -81,6 +82,7 @@ MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance) {
     adjacency.isUnclean = !FindNeighbors(mesh.indices, places, adjacency.byPosition);
     FindNeighbors(mesh.indices, numbers, adjacency.byIndex);
 
+    // On purpose, later vertices come first. The simplification visits them in this order, which affects its results.
     adjacency.seams.resize(places.size());
     for (size_t vertex = places.size(); vertex--;) adjacency.seams[places[vertex]].push_back(uint16_t(vertex));
     std::erase_if(adjacency.seams, [](const std::vector<uint16_t>& seam) { return seam.size() < 2; });
