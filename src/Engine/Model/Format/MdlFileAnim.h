@@ -107,8 +107,8 @@ struct MdlTextureAnim {
 
 enum MdlAnimFlags : uint32_t {
     kMdlAnimHasImpostor = 1,  // may be replaced by a picture in the distance
-    kMdlAnimMoves = 2,
-    kMdlAnimCombines = 4,  // a skeleton for combined models
+    kMdlAnimMoves = 2,        // the model changes with time, or the file asks to treat it so
+    kMdlAnimCombines = 4,     // a skeleton for combined models
 };
 struct ModelFileAnim {
     std::u16string name;

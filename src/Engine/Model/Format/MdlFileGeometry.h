@@ -28,8 +28,8 @@ struct MdlStage {
     bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
-    kMdlMaterialReadsColor = 1,  // takes the colours from the vertices, where particles and streaks have theirs
-    kMdlMaterialSorts = 2,
+    kMdlMaterialReadsColor = 1,       // takes the colours from the vertices, where particles and streaks have theirs
+    kMdlMaterialSorts = 2,            // its triangles are sorted from far to near
     kMdlMaterialFollowsSequence = 4,  // its colour follows the sequence, not the models' clock
     kMdlMaterialOnEffect = 8,         // used by particles
 };

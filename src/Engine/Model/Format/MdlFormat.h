@@ -23,7 +23,7 @@ enum MdlChunk : uint32_t {
     kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
-    kMdlBlockChunk = 4009,  // nothing reads it
+    kMdlBlockChunk = 4009,  // nothing reads it; not the same as the section kMdlBlocks
     // Chunks of the collision stream. Each begins with its version.
     kMdlOutlineChunk = 4004,
     kMdlBoundsChunk = 4007,
@@ -203,7 +203,7 @@ enum MdlSection : uint32_t {
     kMdlLightnings = 0x80,
     kMdlMeshes = 0x8,
     kMdlCollisions = 0x10,
-    kMdlBlocks = 0x400,
+    kMdlBlocks = 0x400,  // lists of triangles that the program doesn't use
     kMdlStreaks = 0x200,
     kMdlElementLists = 0x100,
     kMdlClouds = 0x4,
@@ -246,6 +246,7 @@ struct [[gnu::packed]] MdlMaterialRecord {
 // These functions translate the operations and flags of texture stages, which files write in their own way.
 uint32_t MdlStageOp(uint32_t fileOp);
 uint32_t MdlStageFlags(uint32_t fileFlags);
+// Negative sets of texture coordinates are generated, so vertices don't store them.
 constexpr int32_t kMdlLowestCoordSet = -3, kMdlHighestCoordSet = 7;
 struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t flags;
@@ -332,11 +333,6 @@ struct MdlStreakRecord {
     uint32_t bone;
     uint32_t reserved;
 };
-struct MdlPlaceRecord {
-    Vec3 position;
-    uint32_t bone;
-    uint32_t linkPoint;
-};
 constexpr uint32_t kMdlRibbonFollowsSequence = 8;
 struct MdlRibbonRecord {
     uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
@@ -371,6 +367,11 @@ struct MdlCloudRecord {
     uint32_t reserved;
     uint32_t emitters;
     uint32_t planes;
+};
+struct MdlPlaceRecord {
+    Vec3 position;
+    uint32_t bone;
+    uint32_t linkPoint;
 };
 struct MdlEmitterRecord {
     MdlPlaceRecord place;

@@ -63,7 +63,7 @@ public:
     bool Take(uint64_t count, std::span<const T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;
         std::span<T> kept = m_memory.Make<T>(size_t(count));
-        TakeChecked(kept);
+        Fill(kept);
         list = kept;
         return true;
     }
@@ -71,7 +71,7 @@ public:
     bool Take(uint64_t count, std::vector<T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;
         list.resize(size_t(count));
-        TakeChecked(std::span(list));
+        Fill(std::span(list));
         return true;
     }
     bool Skip(uint64_t bytes) {
@@ -99,8 +99,9 @@ public:
     }
 
 private:
+    // The caller has checked that there is enough data.
     template <class T>
-    void TakeChecked(std::span<T> to) {
+    void Fill(std::span<T> to) {
         if (to.empty()) return;
         std::memcpy(to.data(), m_rest.data(), to.size_bytes());
         m_rest = m_rest.subspan(to.size_bytes());

@@ -40,7 +40,7 @@ public:
         };
         for (const Section& section : kSections)
             if (!(this->*section.read)()) return section.failure;
-        ReadHeader();
+        ReadHeader();  // comes last, because some of its values depend on the sections
         return MdlFailure::kNone;
     }
 
@@ -87,9 +87,12 @@ void AnimReader::ReadHeader() {
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
+        constexpr float kModelsInHalfView = 500.0f / 96;    // how many times the model fits between middle and edge
         constexpr float kCotangentOfHalfView = 1.3032253f;  // for a field of view of 75 degrees
-        const float wanted = std::fmax(2 * bounds.radius, bounds.top) * (500.0f / 96) * kCotangentOfHalfView;
-        m_anim.impostorDistance = std::fmin(std::fmax(wanted, 3000), 16000);
+        constexpr float kNearest = 3000, kFarthest = 16000;
+        const float size = std::fmax(2 * bounds.radius, bounds.top);
+        const float wanted = size * kModelsInHalfView * kCotangentOfHalfView;
+        m_anim.impostorDistance = std::fmin(std::fmax(wanted, kNearest), kFarthest);
     }
 
     const MdlBone& bone = m_anim.bones[0];
@@ -102,7 +105,7 @@ void AnimReader::ReadHeader() {
     if (Combines()) m_anim.flags |= kMdlAnimCombines;
 }
 
-// If the file lacks a kind of bounds, the first kind that it has is used instead.
+// Bounds are stored in the order of their kinds. If the file lacks a kind, the first one that it has is used instead.
 bool AnimReader::ReadBounds() {
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;
@@ -174,7 +177,8 @@ bool AnimReader::ReadVisibility() {
     for (uint32_t i = 0; i < m_header.visibilityTracks; ++i) {
         MdlVisibilityRecord record;
         MdlVisibilityTrack& track = m_anim.visibilityTracks.emplace_back();
-        if (!m_in.Take(record) || !m_in.Take(record.keys, track.times) || record.keys == 1) return false;
+        if (!m_in.Take(record) || !m_in.Take(record.keys, track.times)) return false;
+        if (record.keys == 1) return false;  // unlike other tracks, these need two keys
         if (!std::ranges::is_sorted(track.times)) return false;
         track.gate = record.gate & 31;
         track.isOnAtFirst = record.initialState != 0;
@@ -286,7 +290,7 @@ bool AnimReader::ReadEvents() {
 }  // namespace
 
 MdlFailure MdlReadAnim(ByteCursor chunk, uint32_t mergedFiles, ModelFileAnim& anim) {
-    if (chunk.empty()) return MdlFailure::kNone;
+    if (chunk.empty()) return MdlFailure::kNone;  // a file may lack this side
     uint32_t version;
     MdlAnimHeader header;
     ByteCursor first = chunk;

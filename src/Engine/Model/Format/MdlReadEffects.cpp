@@ -69,6 +69,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
         if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
     if (!hasCoarse) return true;
 
+    // The first `coarse` particles are those of the coarser mesh, which can refer to no others.
     const uint32_t dropped = particles - coarse;
     cloth.coarseCount = coarse;
     return in.Take(3 * dropped, cloth.blendWeights) && in.Take(3 * dropped, cloth.blendTriangles) &&
@@ -76,7 +77,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
            AreBelow(cloth.blendTriangles, coarse);
 }
 
-// Lightning. Returns false if the end isn't valid.
+// Lightning. Returns false if the end isn't valid. Unknown shapes count as discs.
 template <class Record, class End>
 bool SetEnd(const Record& record, End& end) {
     end.shape =
@@ -86,7 +87,8 @@ bool SetEnd(const Record& record, End& end) {
     return IsRange(record.radius);
 }
 
-// Particles. SetEmitter and SetCloud return false if the record isn't valid.
+// Particles. SetEmitter and SetCloud return false if the record isn't valid. Unknown kinds of emitters count as
+// spheres.
 bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     static constexpr GrEmitterKind kKinds[] = {GrEmitterKind::kRing, GrEmitterKind::kAxis, GrEmitterKind::kModelSurface,
                                                GrEmitterKind::kSphere, GrEmitterKind::kRectangle};
@@ -119,7 +121,8 @@ bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud&
            std::isfinite(record.size) && IsAbove0(record.life.min) && IsRange(record.life);
 }
 
-// Particles are translucent, so they need a material that is sorted.
+// Particles are drawn after everything else that is translucent, unless their material has a special place in the
+// order.
 void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
     if (material >= geometry.materials.size()) {
         geometry.shaderMaterials[material - geometry.materials.size()].marks |= kMdlMaterialOnEffect;
@@ -135,7 +138,7 @@ void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
 bool MdlReadCloth(MdlGeometrySource& source) {
     uint32_t size, count;
     if (!source.in.Take(size) || !source.in.Take(count) || count == 0) return false;
-    const size_t restAfterwards = source.in.Rest().size() - size;
+    const size_t restAfterwards = source.in.Rest().size() - size;  // if `size` is too large, the test below fails
     for (; count; --count)
         if (!ReadClothPiece(source, source.geometry.cloth.emplace_back())) return false;
     return source.in.Rest().size() == restAfterwards;
@@ -145,10 +148,11 @@ bool MdlReadLightning(MdlGeometrySource& source) {
     constexpr uint32_t kMostEnds = 32;  // GrLightningStep has a bit for each
     std::vector<MdlLightningRecord> records;
     if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
+    source.UseBone(kMdlNoBone);  // lightning follows no bone
     uint64_t sourceCount = 0, targetCount = 0;
     for (const MdlLightningRecord& record : records) {
-        if (!source.HasMaterial(record.material) || !source.UseBone(kMdlNoBone) || !IsRange(record.life) ||
-            record.sources > kMostEnds || record.targets > kMostEnds)
+        if (!source.HasMaterial(record.material) || !IsRange(record.life) || record.sources > kMostEnds ||
+            record.targets > kMostEnds)
             return false;
         sourceCount += record.sources;
         targetCount += record.targets;
@@ -253,7 +257,7 @@ bool MdlReadClouds(MdlGeometrySource& source) {
         }
         MarkMaterial(geometry, record.material);
     }
-    if (nextEmitter != emitters.size()) return false;
+    if (nextEmitter != emitters.size()) return false;  // planes may be left over
 
     geometry.SortEmitters();
     return true;

@@ -129,7 +129,7 @@ bool ReadElementLists(MdlGeometrySource& source) {
         {MdlElementKind::kCloud, clouds},
         {MdlElementKind::kLinkPoint, size_t(-1)},  // part of the animation side, so their number isn't known here
         {MdlElementKind::kCloth, geometry.cloth.size()},
-        {MdlElementKind::kMesh, geometry.meshes.size()},
+        {MdlElementKind::kMesh, geometry.meshes.size()},  // meshes have two numbers
     };
     for (uint32_t i = 0; i < source.header.elementLists; ++i) {
         uint32_t count;
@@ -153,6 +153,7 @@ void ReadHeader(MdlGeometrySource& source) {
     if (header.fileFlags & kMdlFileNeedsIdentity) geometry.flags |= kMdlNeedsIdentity;
     if (header.fileFlags & kMdlFileNeedsCentered) geometry.flags |= kMdlNeedsCentered;
     if (header.fileFlags & kMdlFileIsCluster) geometry.flags |= kMdlIsCluster;
+    // Streaks don't count here. MdlBuild asks for them separately.
     if (!geometry.lightning.empty() || !geometry.clouds.empty() || !geometry.cloth.empty())
         geometry.flags |= kMdlHasEffects;
 }
@@ -162,7 +163,7 @@ void ReadHeader(MdlGeometrySource& source) {
 bool MdlGeometrySource::UseBone(uint32_t bone) {
     if (bone == kMdlNoBone) {
         geometry.flags |= kMdlHasFreeEffects;
-        bone = 0;
+        bone = 0;  // a model has at least one transform slot
     }
     geometry.boneCount = std::max(geometry.boneCount, bone + 1);
     return bone < kMostBones;
@@ -175,6 +176,7 @@ bool MdlGeometrySource::UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroup
         if (count < 1 || count > 4) return false;
         used += count;
     }
+    // Unlike UseBone, this doesn't accept kMdlNoBone.
     return used > 0 && used <= slots &&
            std::ranges::all_of(read.slots, [](uint32_t slot) { return slot < kMostBones; });
 }
@@ -200,7 +202,7 @@ MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
         {kMdlClouds, MdlReadClouds, MdlFailure::kParticles},
     };
 
-    if (chunk.empty()) return MdlFailure::kNone;
+    if (chunk.empty()) return MdlFailure::kNone;  // a file may lack this side
     uint32_t version;
     MdlGeometryHeader header;
     ByteCursor first = chunk;
