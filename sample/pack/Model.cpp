@@ -376,7 +376,7 @@ void ModelParser::FinishBones() {
         m_model.anim.bones.push_back({.pivot = Down(bone.pivot),
                                       .flags = bone.light ? uint32_t(kMdlBoneHasLight) : 0,
                                       .parent = level ? m_places[bone.parent] + 1 : 0,  // counted from 1
-                                      .restore = depth - level,
+                                      .levelsUp = depth - level,
                                       .translation = MakeTrack(bone.moves, Vec3{}),
                                       .rotation = MakeTrack(bone.turns, Vec4{0, 0, 0, 1})});
         if (bone.light) m_model.geometry.lights.push_back(*bone.light);

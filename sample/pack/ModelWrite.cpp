@@ -56,7 +56,7 @@ MdlAnimHeader ModelMakeAnimHeader(const ModelFileAnim& anim) {
 
 MdlBoneRecord ModelMakeBoneRecord(const ModelFileAnim& anim, const MdlBone& bone) {
     // Skeletons for combined models name a bone's parent. In others, it is found by going up from the previous bone.
-    const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.restore;
+    const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.levelsUp;
     return {bone.pivot, bone.flags | place | bone.linkPoints << 8};
 }
 

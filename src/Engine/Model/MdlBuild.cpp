@@ -261,7 +261,7 @@ const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint
 }
 
 uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) {
-    return fileSlot == kMdlNoBone ? geometry.boneCount : fileSlot;
+    return fileSlot == kMdlNoBone ? geometry.slotCount : fileSlot;
 }
 
 bool MdlMakeGraphics(const ModelFiles& files) {

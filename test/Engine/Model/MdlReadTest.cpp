@@ -22,10 +22,10 @@ TEST(ModelFile, GivesBackItsAnimation) {
 
     // The root, an arm with a hand on it, and a foot.
     ASSERT_EQ(anim.bones.size(), 4u);
-    const uint32_t parents[] = {0, 1, 2, 1}, restores[] = {0, 0, 0, 2};
+    const uint32_t parents[] = {0, 1, 2, 1}, levelsUp[] = {0, 0, 0, 2};
     for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(anim.bones[i].parent, parents[i]) << i;
-        EXPECT_EQ(anim.bones[i].restore, restores[i]) << i;
+        EXPECT_EQ(anim.bones[i].levelsUp, levelsUp[i]) << i;
     }
     EXPECT_EQ(anim.openLevels, 2u);
     EXPECT_EQ(anim.bones[2].flags, kMdlBoneHasLight);
@@ -61,7 +61,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     const ModelFileGeometry& geometry = read.geometry;
     ASSERT_EQ(read.geometryFailure, MdlFailure::kNone);
     EXPECT_EQ(geometry.flags, uint32_t(kMdlHasFreeEffects | kMdlHasEffects));
-    EXPECT_EQ(geometry.boneCount, 3u);
+    EXPECT_EQ(geometry.slotCount, 3u);
 
     const MdlMaterial& wood = geometry.materials[0];
     EXPECT_EQ(wood.createFlags, kGrMaterialTwoSided);
@@ -190,7 +190,7 @@ TEST(ModelFile, RefusesAnimationThatCantBePlayed) {
         {"a sequence that ends before it starts", MdlFailure::kSequences, [](Anim& a) { a.sequences[0].end = 0; }},
         {"a sequence of a file that isn't merged", MdlFailure::kSequences, [](Anim& a) { a.sequences[0].file = 1; }},
         {"no bone", MdlFailure::kBones, [](Anim& a) { a.bones.clear(); }},
-        {"more levels closed than open", MdlFailure::kBones, [](Anim& a) { a.bones[3].restore = 4; }},
+        {"more levels closed than open", MdlFailure::kBones, [](Anim& a) { a.bones[3].levelsUp = 4; }},
         {"a chain of 26 bones", MdlFailure::kBones, [](Anim& a) { a.bones.resize(a.bones.size() + 24); }},
         {"more link points than the table has", MdlFailure::kBones, [](Anim& a) { a.bones[0].linkPoints = 1; }},
         {"keys that go back in time", MdlFailure::kBones, [](Anim& a) { a.bones[1].translation.times = kBack; }},
@@ -230,7 +230,7 @@ TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
     model.anim.flags = kMdlAnimCombines;
     const ReadBack read(ModelFileWrite(model));
     ASSERT_EQ(read.animFailure, MdlFailure::kNone);
-    EXPECT_EQ(read.anim.bones[3].restore, 2u);
+    EXPECT_EQ(read.anim.bones[3].levelsUp, 2u);
     EXPECT_EQ(read.anim.bones[3].parent, 1u);
     model.anim.bones[3].parent = 4;  // the number of the bone itself
     EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, MdlFailure::kBones);

@@ -110,7 +110,7 @@ void Combiner::NumberBones() {
     uint32_t count = 0;
     for (size_t bone = 0; bone < bones.size(); ++bone) {
         m_numbers.push_back(stays[bone] ? ++count : 0);
-        m_slots.push_back(m_needsSlot[bone] ? m_combined.boneCount++ : kMdlNoBone);
+        m_slots.push_back(m_needsSlot[bone] ? m_combined.slotCount++ : kMdlNoBone);
     }
 }
 

@@ -47,7 +47,7 @@ bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
         }
     auto hasBone = [&](const MdlEmitter& emitter) { return emitter.place.bone < skeleton.bones.size(); };
     return piece.lights.empty() && piece.lightning.empty() && piece.streaks.empty() &&
-           piece.boneCount <= skeleton.bones.size() && std::ranges::all_of(piece.emitters, hasBone) &&
+           piece.slotCount <= skeleton.bones.size() && std::ranges::all_of(piece.emitters, hasBone) &&
            std::ranges::all_of(piece.meshes, IsWeldable);
 }
 

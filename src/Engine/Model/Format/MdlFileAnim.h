@@ -35,7 +35,7 @@ struct MdlBone {
     Vec3 pivot;
     uint32_t flags;
     uint32_t parent;      // its index, counted from 1; 0: none
-    uint32_t restore;     // the number of levels from the previous bone up to the parent
+    uint32_t levelsUp;    // the number of levels from the previous bone up to the parent
     uint32_t linkPoints;  // how many link points it has; the table lists them bone by bone
     MdlTrack<Vec3> translation;
     MdlTrack<Vec4> rotation;  // quaternions

@@ -194,7 +194,7 @@ struct ModelFileGeometry {
     uint32_t flags = 0;      // MdlGeometryFlags
     uint32_t fileFlags = 0;  // MdlFileFlags
     uint32_t signature = 0, visibilitySignature = 0;
-    uint32_t boneCount = 0;  // number of transform slots that meshes and effects use
+    uint32_t slotCount = 0;  // number of transform slots that meshes and effects use
 
     std::vector<std::u16string> textureNames;  // relative paths start in the folder of the model file
     std::vector<std::u16string> materialNames;

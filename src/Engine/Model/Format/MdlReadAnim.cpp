@@ -164,7 +164,7 @@ bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     }
     // `above` is also too large if the parent isn't in the chain, or if the subtraction has wrapped below 0.
     if (above > chain.size() || above >= kDeepestBone) return false;
-    bone.restore = uint32_t(chain.size() - above);
+    bone.levelsUp = uint32_t(chain.size() - above);
     bone.parent = above ? chain[above - 1] + 1 : 0;
     bone.flags &= ~0x1FFFu;  // the bits that were read above
     chain.resize(above);

@@ -165,7 +165,7 @@ bool MdlGeometrySource::UseBone(uint32_t bone) {
         geometry.flags |= kMdlHasFreeEffects;
         bone = 0;  // a model has at least one transform slot
     }
-    geometry.boneCount = std::max(geometry.boneCount, bone + 1);
+    geometry.slotCount = std::max(geometry.slotCount, bone + 1);
     return bone < kMostBones;
 }
 

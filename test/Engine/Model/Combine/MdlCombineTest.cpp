@@ -98,7 +98,7 @@ TEST_F(MdlCombining, KeepsOnlyTheBonesThatAreNeeded) {
         EXPECT_EQ(bones, decltype(bones)({{0, false, 0}, {1, true, 0}, {2, false, 0}, {3, false, 1}}));
         EXPECT_THAT(anim->boneSets[0].bones, ElementsAre(2, 3));
     }
-    EXPECT_EQ(body.boneCount, 1u);
+    EXPECT_EQ(body.slotCount, 1u);
 }
 
 TEST_F(MdlCombining, GivesEachEmitterTheLinkPointOnItsOwnBone) {
