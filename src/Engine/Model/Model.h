@@ -201,7 +201,7 @@ enum ModelFileFlags : uint32_t {  // the other bits tell what the object is made
 };
 uint32_t ModelGetFileFlags(HModel model);
 enum ModelInfoFlags : uint32_t {
-    kModelInfoStaysOn = 0x4,            // updated even while its link point is switched off
+    kModelInfoStaysOn = 0x4,            // always attached as with kModelLinkAlwaysUpdated
     kModelInfoPitchesWithGround = 0x8,  // for models with four legs
     kModelInfoFollows = 0x10,           // follows the agent at which it appears
     kModelInfoFacesOther = 0x20,        // looks at the other agent, if the effect has one

@@ -99,12 +99,15 @@ public:
             if (isExpanded) AddMergedNames();
         }
 
-        Array<uint8_t> flags, kinds;
+        Array<uint8_t> flags;
         MsWriter(flags).Put(MdlFlagsRecord{kMdlListVersion, fileFlags, header.infoFlags});
         m_collision.Add(kMdlFlagsChunk, flags);
         Convert(kMdlSourceOutlineChunk, m_collision, kMdlOutlineChunk, ExpandOutline);
-        if (!bounds.empty()) MsWriter(kinds).U32(kMdlListVersion).U32(header.bounds).Bytes(bounds);
-        m_collision.Add(kMdlBoundsChunk, kinds);
+        if (!bounds.empty()) {
+            Array<uint8_t> kinds;
+            MsWriter(kinds).U32(kMdlListVersion).U32(header.bounds).Bytes(bounds);
+            m_collision.Add(kMdlBoundsChunk, kinds);
+        }
         if (HasMoreThanVersion(kMdlSourceObstaclesChunk))
             Convert(kMdlSourceObstaclesChunk, m_collision, kMdlObstaclesChunk, ExpandObstacles);
 

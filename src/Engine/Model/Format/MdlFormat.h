@@ -279,7 +279,11 @@ struct [[gnu::packed]] MdlClothRecord {
     uint32_t coarseIndices;
 };
 static_assert(sizeof(MdlMaterialRecord) == 8 && sizeof(MdlShaderMaterialRecord) == 9 && sizeof(MdlClothRecord) == 46);
-enum MdlClothFlags : uint8_t { kMdlClothTwoSided = 0x1, kMdlClothOneLevel = 0x2, kMdlClothOwnBones = 0x40 };
+enum MdlClothFlags : uint8_t {
+    kMdlClothTwoSided = 0x1,
+    kMdlClothOneLevel = 0x2,   // lacks the coarser mesh
+    kMdlClothOwnBones = 0x40,  // all vertices follow bones, not only the pinned ones
+};
 
 enum MdlLightningFileFlags : uint32_t { kMdlLightningTakesHeight = 1, kMdlLightningGoesByParams = 2 };
 struct MdlLightningRecord {
