@@ -5,7 +5,7 @@
 
 namespace {
 
-// Limits for counts that the format doesn't restrict further.
+// For counts that only their field limits. The numbers in the code below are limits of the format.
 constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostInWord = 0xFFFF;
 
 class GeometryExpander {
