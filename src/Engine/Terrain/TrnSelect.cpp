@@ -11,12 +11,14 @@ namespace {
 // Errors are in quarters of a unit.
 constexpr uint32_t kNoticeableGain = 6;  // a box is split if that lowers the error by more than this
 constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
+// The size of the boxes depends on the measure: the distance in units of kUnitsPerMeasure, with far ground counting as
+// even farther. Beyond kFarthestMeasure, chunks don't get coarser, because a whole chunk can then be one box.
 constexpr float kUnitsPerMeasure = 5000;
-// Chunks don't get coarser beyond this measure of the distance, because a whole chunk can then be one box.
 constexpr float kFarthestMeasure = 48;
-constexpr uint32_t kCoarsestTextures = 3;
+constexpr uint32_t kCoarsestTextureLevel = 3;
+constexpr int32_t kFirstHighDetail = 2;  // from this TrnPref::kDetail on, near chunks are drawn in high detail
 
-float s_inverseScale = 1;
+float s_inverseScale = 1;  // distances from the viewer are multiplied by this
 
 float HeightAt(const TrnMap& map, TrnChunkPlace place, uint32_t x, uint32_t y) {
     return map.heights.At(place.FirstColumn() + x, place.FirstRow() + y);
@@ -28,6 +30,7 @@ uint8_t ComputeError(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) 
     // A plane, given by its height at the north-west corner and its rise per cell.
     struct Plane {
         float start, east, south;
+        // Divides the square of a vertical distance to get the square of the distance from the plane.
         float Tilt() const { return 1 + (east * east + south * south) / (kTrnCellSize * kTrnCellSize); }
     };
     const float z00 = z(0, 0), z10 = z(side, 0), z01 = z(0, side), z11 = z(side, side), cells = float(side);
@@ -41,8 +44,9 @@ uint8_t ComputeError(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) 
             const float off = z(i, j) - (plane.start + plane.east * float(i) + plane.south * float(j));
             squares[triangle] += off * off;
         }
-    const float distance = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
-    const float errorInQuarters = 4 * distance / ((cells + 1) * (cells + 1));
+    const float root = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
+    // On purpose, the number of samples isn't under the root: the same roughness counts less in larger boxes.
+    const float errorInQuarters = 4 * root / ((cells + 1) * (cells + 1));
     return uint8_t(MathRoundUInt(std::min(errorInQuarters, 255.0f)));
 }
 
@@ -82,8 +86,8 @@ private:
         const float u = float(box.x) / kTrnChunkCells, v = float(box.y) / kTrnChunkCells;
         const float north = m_measures[0] + (m_measures[1] - m_measures[0]) * u;
         const float south = m_measures[2] + (m_measures[3] - m_measures[2]) * u;
-        const float measure = std::max(std::min(kFarthestMeasure, north + (south - north) * v), 0.0f);
-        return std::bit_floor(2 * uint32_t(2 * measure / 3) + 1);  // up to about 4/3 of the measure, and at least 1
+        const float measure = std::min(kFarthestMeasure, north + (south - north) * v);
+        return std::bit_floor(std::max(uint32_t(4 * measure / 3), 1u));
     }
 
     // Unsigned on purpose: if a child has a larger error than its parent, that counts as a huge gain.
@@ -106,12 +110,12 @@ void TrnChunkComputeErrors(TrnChunk& chunk, const TrnMap& map) {
 }
 
 void TrnChunkComputeSummits(TrnChunk& chunk, const TrnMap& map) {
-    for (uint32_t number = kTrnSplittableBoxes; number-- > 0;) {
+    for (uint32_t number = kTrnSplittableBoxes; number-- > 0;) {  // children before their parents
         const TrnBox& box = g_trnTables.boxes[number];
         float summit = INFINITY;
         if (box.side > 2)
             summit = std::ranges::min(std::span(chunk.summits).subspan(TrnBoxChild(number), 4));
-        else
+        else  // 2 x 2 cells have 3 x 3 samples
             GridRect{box.x, box.y, box.x + 3u, box.y + 3u}.ForEach(
                 [&](uint32_t x, uint32_t y) { summit = std::min(summit, HeightAt(map, chunk.place, x, y)); });
         chunk.summits[number] = summit;
@@ -123,15 +127,17 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     const float distance =
         std::max({0.0f, rect.x - viewer.x, viewer.x - rect.z, rect.y - viewer.y, viewer.y - rect.w}) * s_inverseScale;
     // Slightly less than a half or a whole chunk, so that a chunk at exactly this distance doesn't count as near.
-    const bool hasHighDetail = textureDetail >= 2;
+    const bool hasHighDetail = textureDetail >= kFirstHighDetail;
     const float near = hasHighDetail ? 3071.6929f : 1535.6929f;
-    const uint32_t level = MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextures)));
+    const uint32_t level =
+        MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextureLevel)));
     const TrnDetail detail = level > 0 ? TrnDetail::kChosen : hasHighDetail ? TrnDetail::kHigh : TrnDetail::kFull;
 
     const bool wasHigh = chunk.detail == TrnDetail::kHigh;
     chunk.detail = detail;
     const bool isNewLevel = Assign(chunk.textureLevel, level);
-    if (wasHigh != (detail == TrnDetail::kHigh)) return TrnNeed::kRebuild;
+    const bool isHigh = detail == TrnDetail::kHigh;
+    if (isHigh != wasHigh) return TrnNeed::kRebuild;  // the other two kinds of detail share their vertices
     return isNewLevel ? TrnNeed::kTextures : TrnNeed::kNothing;
 }
 

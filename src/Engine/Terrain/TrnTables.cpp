@@ -28,6 +28,7 @@ void TrnTablesBuildTree(TrnTables& tables) {
         }
         return vertex;
     };
+    // These get the numbers 0 to 3.
     const TrnVertex southWest = add({0, kSide}), northWest = add({0, 0}), northEast = add({kSide, 0}),
                     southEast = add({kSide, kSide});
     tables.nodes[0].corners = {northWest, northEast, southWest};
@@ -81,7 +82,8 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
                               bitIf(y + side == kSide, kTrnSouth));
         box.neighbours = {FindBox(x - side, y, side), FindBox(x + side, y, side), FindBox(x, y - side, side),
                           FindBox(x, y + side, side)};
-        for (uint32_t k = 0; k < 4 && half > 0; ++k)
+        if (half == 0) continue;  // a single cell
+        for (uint32_t k = 0; k < 4; ++k)
             tables.boxes[TrnBoxChild(q, k)] = {.x = uint8_t(x + k % 2 * half),
                                                .y = uint8_t(y + k / 2 * half),
                                                .side = uint8_t(half),
@@ -92,7 +94,8 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
         if (LevelOf(n) % 2 == 0) continue;  // on even levels, the hypotenuse isn't the diagonal of a box
         const auto [apex, left, right] = tables.nodes[n].corners;
         const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
-        TrnBox& box = tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)];
+        const uint32_t halvings = LevelOf(n) / 2;
+        TrnBox& box = tables.boxes[FindBox(x, y, kSide >> halvings)];
         const bool isWestern = apex.x == x;
         box.roots[isWestern ? 0 : 1] = n;
     }

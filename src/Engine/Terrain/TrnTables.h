@@ -18,8 +18,9 @@ constexpr bool TrnIsRowSide(TrnSide side) { return side == kTrnNorth || side == 
 
 constexpr uint32_t kTrnChunkSamples = 33;  // along each side
 constexpr uint32_t kTrnVertices = kTrnChunkSamples * kTrnChunkSamples;
-constexpr uint32_t kTrnNodes = 4094;
-constexpr uint32_t kTrnBoxes = 1365, kTrnSplittableBoxes = 341;
+constexpr uint32_t kTrnNodes = 4094;           // 2 + 4 + 8 + ... + 2048
+constexpr uint32_t kTrnBoxes = 1365;           // 1 + 4 + 16 + ... + 1024
+constexpr uint32_t kTrnSplittableBoxes = 341;  // without the 1024 single cells, which come last
 
 constexpr uint32_t TrnNodeChild(uint32_t node) { return 2 * node + 2; }  // the first child
 constexpr uint32_t TrnNodeParent(uint32_t node) { return node / 2 - 1; }

@@ -9,7 +9,7 @@
 struct TrnTerrain {
     TrnTerrain(const MapParams& params, TrnSize cells);
 
-    bool hasBasePlane;
+    bool hasBasePlane;  // kTrnHasBasePlane
     bool showsOutlines = false;
     TrnMap map;
     TrnChunkTable chunks;

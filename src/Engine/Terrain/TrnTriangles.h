@@ -29,7 +29,7 @@ struct TrnTriangle {
     // `margin` / (length of the edge).
     bool Contains(Vec2 point, float margin = 0) const {
         for (uint32_t edge = 0; edge < 3; ++edge)
-            if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;
+            if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;  // also for a NaN
         return true;
     }
 
