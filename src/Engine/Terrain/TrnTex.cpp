@@ -9,8 +9,9 @@ namespace {
 
 using Stage = TrnTexWork::Stage;
 
-// How many rows of cells are done in one step, by texture level.
-constexpr uint32_t kLightRows[] = {16, 32, 32, 32}, kBlendRows[] = {1, 4, 16, 32};
+// How many rows of cells are done in one step.
+constexpr uint32_t kLightRows[] = {16, 32, 32, 32};  // by TrnChunk::textureLevel
+constexpr uint32_t kBlendRows[] = {1, 4, 16, 32};    // by TrnTexWork::cellLevel
 
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
     if (!TrnCodecShadowDecode(map.shadows[map.ChunkIndex(chunk.place)].runs, work.shadows)) {
@@ -38,7 +39,9 @@ void EncodeLightStep(TrnTexWork& work, uint16_t shadowColor, const TrnChunk& chu
 
 // Paints the largest levels of the chunk's texture, each from the cells' pictures of the right size.
 void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& map, const TrnChunk& chunk) {
-    const uint32_t level = work.cellLevel - chunk.textureLevel, side = 1024 >> chunk.textureLevel;
+    constexpr uint32_t kLargestSide = 1024;
+    // The finest level of the texture holds the cells' pictures of level `textureLevel`, and so on.
+    const uint32_t level = work.cellLevel - chunk.textureLevel, side = kLargestSide >> chunk.textureLevel;
     if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);
     if (work.row == 0 && level == 0) work.colors = ImgPicture(kImgDxt1, {side, side});
     const uint32_t first = work.row;
@@ -51,15 +54,21 @@ void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& 
 }
 
 void MaterialStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
-    const bool isHigh = chunk.detail == TrnDetail::kHigh;
-    if (isHigh && !state.atlasTexture)
-        state.atlasTexture.Reset(
-            GrTextureCreate(TrnTexBlendHiPaint(state.atlas, state.textures), kGrTextureHasOwnLevels));
     chunk.lightTexture.Reset(GrTextureCreate(std::move(state.work.light)));
-    chunk.lightLevel = chunk.textureLevel;
-    const Owned painting(isHigh ? nullptr : GrTextureCreate(std::move(state.work.colors)));
-    chunk.pendingMaterial = {Owned(TrnTexMakeMaterial(state, map, chunk, isHigh ? state.atlasTexture : painting)),
-                             isHigh};
+    chunk.lightLevel = chunk.textureLevel;  // stays when textureLevel changes, until there is a new light texture
+    const bool isHigh = chunk.detail == TrnDetail::kHigh;
+    Owned<HGrTexture> painting;
+    HGrTexture ground;
+    if (isHigh) {
+        if (!state.atlasTexture)
+            state.atlasTexture.Reset(
+                GrTextureCreate(TrnTexBlendHiPaint(state.atlas, state.textures), kGrTextureHasOwnLevels));
+        ground = state.atlasTexture;
+    } else {
+        painting.Reset(GrTextureCreate(std::move(state.work.colors)));
+        ground = painting;
+    }
+    chunk.pendingMaterial = {Owned(TrnTexMakeMaterial(state, map, chunk, ground)), isHigh};
 }
 
 }  // namespace
@@ -94,11 +103,12 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
     const float repeat = scale != 0 ? 1 / scale : 0;
     GrDeviceSetShaderConstant("trnShinyScale", {repeat, repeat, repeat, repeat});
     GrDeviceSetShaderConstant("trnShinyStrength", {strength, strength, strength, strength});
+    // The shader counts in double heights. Without a height, it uses 0.5 to avoid a division by 0.
     GrDeviceSetShaderConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
     GrDeviceSetShaderConstant("trnNScale", {normalScale, 0, 0, 0});
     GrDeviceSetShaderConstant("trnConst0", {1, 0, 0, 0});
     // Ground shines up to a certain height. The shine fades out between 0.944 and 1.056 times that height, along the
-    // smooth curve x * x * (3 - 2 * x).
+    // smooth curve x * x * (3 - 2 * x). x is (z * trnShinyHeight - 0.472) * 17.857141, where 0.472 is half of 0.944.
     GrDeviceSetShaderConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }
 
@@ -147,12 +157,13 @@ HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample
 
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point) {
     if (!terrain.map.Contains(point)) return false;
-    const Vec2 offset = terrain.map.Offset(point), chunks = {offset.x / kTrnChunkSize, offset.y / kTrnChunkSize};
-    const TrnChunkPlace place = {std::min(uint32_t(chunks.x), terrain.map.chunks.columns - 1),
-                                 std::min(uint32_t(chunks.y), terrain.map.chunks.rows - 1)};
+    const Vec2 offset = terrain.map.Offset(point), inChunks = {offset.x / kTrnChunkSize, offset.y / kTrnChunkSize};
+    const TrnChunkPlace place = {std::min(uint32_t(inChunks.x), terrain.map.chunks.columns - 1),
+                                 std::min(uint32_t(inChunks.y), terrain.map.chunks.rows - 1)};
     uint32_t level;
     const Owned texture(TrnTerrainGetLightTexture(terrain, {place.FirstColumn(), place.FirstRow()}, level));
-    const Vec2 inside = {std::min(chunks.x - float(place.column), 1.0f), std::min(chunks.y - float(place.row), 1.0f)};
+    const Vec2 inside = {std::min(inChunks.x - float(place.column), 1.0f),
+                         std::min(inChunks.y - float(place.row), 1.0f)};
     const uint32_t mip = level > 1 ? 0 : 2 - level;  // the one that is 64 texels wide, or else the finest
     return texture && GrTextureSampleAlpha(texture, inside, mip) == 255;
 }
@@ -161,10 +172,10 @@ void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source) { terrain
 
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode) {
     if (mode == terrain.tex.mode) return;
-    TrnUpdateFlush(terrain);
+    TrnUpdateFlush(terrain);  // what has begun ends in the old mode
     terrain.tex.mode = mode;
     TrnUpdateRefresh(terrain, false);
-    TrnUpdateFlush(terrain);
+    TrnUpdateFlush(terrain);  // shows the new mode immediately
 }
 
 void TrnSetOverviewTexture(TrnTerrain& terrain, HGrTexture texture) {

@@ -18,8 +18,9 @@ struct TrnLight {
 struct TrnTexWork {
     enum class Stage { kShadows, kLight, kEncodeLight, kBlend, kMips, kMaterial };
     Stage stage = Stage::kShadows;
-    uint32_t row = 0, cellLevel = 0;  // where the stage continues
-    RandomPm variants;                // chooses the cells' pictures
+    // Where the stage continues. `cellLevel` is the level of the cells' pictures (TrnTexFile.h) that are being painted.
+    uint32_t row = 0, cellLevel = 0;
+    RandomPm variants;  // chooses the cells' pictures
     TrnShadowImage shadows;
     TrnLightTexels texels;
     ImgPicture light, colors;
@@ -27,7 +28,7 @@ struct TrnTexWork {
 
 struct TrnTexState {
     TrnTextureMode mode = TrnTextureMode::kNormal;
-    int32_t detail = 0;
+    int32_t detail = 0;     // TrnPref::kDetail
     bool isBright = false;  // uses the materials that are twice as bright
     TrnLight light;
     TrnShine shine;

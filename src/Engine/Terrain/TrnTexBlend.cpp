@@ -10,7 +10,7 @@ constexpr uint64_t kOpaque = UINT64_MAX;
 constexpr uint64_t kLowIndexBits = 0x55555555;
 
 // Swaps the colours if necessary: a DXT1 block only has four colours if the first is the larger number. The indices
-// then trade 0 for 1 and 2 for 3.
+// then trade 0 for 1 and 2 for 3. Equal colours can't be ordered, so every texel gets index 0: 3 would be transparent.
 uint64_t PackColors(uint64_t first, uint64_t second, uint64_t indices) {
     if (first < second) return second | first << 16 | (indices ^ kLowIndexBits) << 32;
     return first | second << 16 | (first == second ? 0 : indices << 32);
@@ -40,7 +40,9 @@ uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     while (lowest > 0 && alphasOf(blocks[lowest]) != kOpaque) --lowest;
     const auto colors = ImgLoad<uint64_t>(blocks[lowest] + 8);
     const auto above = blocks.subspan(lowest + 1);
-    if (std::ranges::none_of(above, alphasOf)) return PackColors(colors & 0xFFFF, colors >> 16 & 0xFFFF, colors >> 32);
+    const bool isAlone = std::ranges::all_of(above, [&](const uint8_t* block) { return alphasOf(block) == 0; });
+    // Packs the colours again, because in a DXT3 block they may have any order.
+    if (isAlone) return PackColors(colors & 0xFFFF, colors >> 16 & 0xFFFF, colors >> 32);
 
     TrnTexels texels = DecodeColors(colors);
     for (const uint8_t* block : above) {
@@ -68,14 +70,15 @@ uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* above, uint32_t blocksAbove,
             const uint32_t at = i / 2 * 8 + i % 2 * 2;  // the first of 2 x 2 texels
             const TrnTexel upper = Combine(fine[at], fine[at + 1], std::plus());
             const TrnTexel lower = Combine(fine[at + 4], fine[at + 5], std::plus());
-            texels[(2 * down + i / 2) * 4 + 2 * right + i % 2] =
-                Combine(upper, lower, [](uint32_t a, uint32_t b) { return (a + b) / 4; });
+            const uint32_t row = 2 * down + i / 2, column = 2 * right + i % 2;
+            texels[4 * row + column] = Combine(upper, lower, [](uint32_t a, uint32_t b) { return (a + b) / 4; });
         }
     }
     return TrnTexEncodeBC1(texels);
 }
 
-constexpr uint32_t kMostSlots = 64, kAtlasLevels = 6, kSlotSide = kTrnTextureSize.width;
+constexpr uint32_t kMostSlots = 64, kSlotSide = kTrnTextureSize.width;
+constexpr uint32_t kAtlasLevels = 6;  // in smaller levels, the pictures would run into each other
 
 ImgPoint SlotOrigin(const TrnAtlas& atlas, uint32_t slot) {
     return {slot % atlas.columns * kSlotSide, slot / atlas.columns * kSlotSide};
@@ -102,6 +105,7 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
         for (uint32_t j = i + 1; j < 4; ++j)
             if (corners[i].layer > corners[j].layer) std::swap(corners[i], corners[j]);
 
+    // Takes a random number even if it isn't needed, so that the other cells don't depend on this one's selector.
     const uint32_t random = RandomNext(variants) & 3, selector = map.BlendSelector(column, row);
     const uint32_t picture = selector != 0 ? selector : random;
     TrnCellLayers cell = {};
@@ -178,7 +182,8 @@ void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel) {
 
 TrnAtlas::TrnAtlas(size_t textureCount) : textures(uint32_t(std::min<size_t>(textureCount, kMostSlots - 1))) {
     const uint32_t slots = std::bit_ceil(textures + 1);
-    rows = 1u << MathLog2Floor(slots) / 2;
+    const uint32_t doublings = MathLog2Floor(slots);
+    rows = 1u << doublings / 2;  // as many as columns, or half as many
     columns = slots / rows;
 }
 
@@ -192,13 +197,14 @@ ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures) {
 }
 
 TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell) {
-    // Each picture has a mirrored border, so that texture filters don't reach into the next one.
+    // Each picture has a mirrored border, so that texture filters don't reach into the next one. The coordinates begin
+    // in the middle of a texel.
     constexpr float kQuadrant = kSlotSide / 2, kRim = 8.5f, kExtent = kQuadrant - 2 * kRim;
     const Vec2 texel = {1 / float(atlas.columns * kSlotSide), 1 / float(atlas.rows * kSlotSide)};
     TrnCellCoords coords;
     uint32_t pictures = 0;
     auto add = [&](Vec2 origin, float extent, bool isTurned) {
-        if (pictures == coords[0].size()) return;
+        if (pictures == coords[0].size()) return;  // the device blends only three
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const Vec2 way = {float(corner % 2) * extent, float(corner / 2) * extent};
             const uint32_t cornerOfCell = isTurned ? 3 - corner : corner;

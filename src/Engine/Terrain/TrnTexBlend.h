@@ -32,7 +32,7 @@ struct TrnTexel {  // the channels of an RGB 565 colour
     uint8_t blue, green, red;
 };
 using TrnTexels = std::array<TrnTexel, 16>;         // row by row
-uint64_t TrnTexEncodeBC1(const TrnTexels& texels);  // fast rather than accurate
+uint64_t TrnTexEncodeBC1(const TrnTexels& texels);  // makes a DXT1 block; fast rather than accurate
 
 // The atlas of ground textures: a blank slot, then one for each texture.
 struct TrnAtlas {

@@ -74,7 +74,8 @@ ImgPicture TurnQuadrants(const ImgView& quadrants) {
 }
 
 ImgPicture MakeCells(const ImgView& full) {
-    const ImgView plain = ImgGetLevel(full, 2, kTrnCellLevels);
+    constexpr uint32_t kFirstLevel = 2;  // where each of the four pictures is kCellTexels wide
+    const ImgView plain = ImgGetLevel(full, kFirstLevel, kTrnCellLevels);
     const ImgPicture turned = TurnQuadrants(plain);
     ImgPicture cells(kImgDxt3, kCellsSize, kTrnCellLevels), cell(kImgDxt3, {kCellTexels, kCellTexels}, kTrnCellLevels);
     for (uint32_t corners = 0; corners < 16; ++corners) {
@@ -85,6 +86,7 @@ ImgPicture MakeCells(const ImgView& full) {
                            flags);
             flags = kImgBltBlend;  // the second picture is blended over the first
         }
+        // CellBlocks expects the pictures one after another, not side by side.
         for (uint32_t level = 0; level < kTrnCellLevels; ++level) {
             const size_t bytes = ImgCalcLevelBytes(kImgDxt3, cell.size, level);
             MemCopy(cells.levels[level] + corners * bytes, cell.levels[level], bytes);
@@ -118,6 +120,7 @@ bool TrnTexFileLoad(const std::u16string& name, TrnTexFileEntry& entry) {
 std::span<const TrnQuadrant> TrnTexShapeOf(uint32_t corners) {
     constexpr TrnQuadrant kSouth = {0, false}, kNorthEast = {1, false}, kWest = {2, false}, kSouthEast = {3, false};
     constexpr TrnQuadrant kNorth = {0, true}, kSouthWest = {1, true}, kEast = {2, true}, kNorthWest = {3, true};
+    // Every cell has a corner of its ground, so the first shape is never seen. It only fills its place in the file.
     static constexpr struct {
         size_t count;
         TrnQuadrant parts[2];
@@ -143,7 +146,7 @@ std::span<const TrnQuadrant> TrnTexShapeOf(uint32_t corners) {
 bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded) {
     ImgPicture full;
     if (!LoadDxt3(picture, kTrnTextureSize, 1, full)) return false;
-    full.levelCount = kFullLevels;
+    full.levelCount = kFullLevels;  // a loaded picture has room for all levels, even if the file lacks some
     GenerateMips(full);
     EdCheck(GrImageSaveMemory(expanded, u"vttx", full));
     const Trailer trailer = {expanded.Count()};

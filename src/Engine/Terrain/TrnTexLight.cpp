@@ -23,7 +23,7 @@ public:
         if (m_isSoftened) {  // texels are so small that single shadow bits would show
             auto row = [&](int32_t at) { return Count(x - 1, at) + 2 * Count(x, at) + Count(x + 1, at); };
             dark = row(y - 1) + 2 * row(y) + row(y + 1);
-            whole *= 16;
+            whole *= 16;  // the sum of the nine weights
         }
         return (whole - dark) * light / whole;
     }
@@ -63,23 +63,23 @@ void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map,
 }
 
 // Encodes the alpha half of a DXT5 block. Also stores the averages of each 2 x 2 texels in `light`, where the next
-// level finds them.
+// level finds them. If the blocks are encoded row by row, this only overwrites texels that aren't needed any more.
 uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t blockY) {
     constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 6, 7, 1};  // the block's alphas from the largest to the smallest
     std::array<uint32_t, 16> texels;
     for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = light.At(4 * blockX + i % 4, 4 * blockY + i / 4);
     const auto [least, most] = std::ranges::minmax(texels);
     const uint32_t scale = most > least ? 0x70000 / (most - least) : 0;  // 7 steps, in units of 1 / 0x10000
-    uint64_t half = (255 - least) | (255 - most) << 8;
+    uint64_t alphas = (255 - least) | (255 - most) << 8;
     for (uint32_t i = 0; i < texels.size(); ++i)
-        half |= kIndices[((texels[i] - least) * scale + 0x8000) >> 16] << (16 + 3 * i);
+        alphas |= kIndices[((texels[i] - least) * scale + 0x8000) >> 16] << (16 + 3 * i);
 
     for (uint32_t i = 0; i < 4; ++i) {
         const uint32_t at = i / 2 * 8 + i % 2 * 2;
         light.At(2 * blockX + i % 2, 2 * blockY + i / 2) =
             uint8_t((texels[at] + texels[at + 1] + texels[at + 4] + texels[at + 5]) / 4);
     }
-    return half;
+    return alphas;
 }
 
 }  // namespace
