@@ -25,7 +25,7 @@ enum class TrnTaskKind : uint8_t { kBuild, kPredecimate, kDecimate, kLight, kTex
 struct TrnTask {
     uint32_t generation;
     TrnChunkPlace place{};  // unused for kDecimate, which concerns all chunks
-    uint32_t stage = 0;
+    uint32_t stage = 0;     // above 0: begun; the stages of a texture are in TrnTexWork
 };
 
 class TrnTaskLists {

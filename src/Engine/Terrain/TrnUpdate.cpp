@@ -14,6 +14,7 @@ void QueueOnce(TrnUpdate& update, TrnTaskKind kind, const TrnTask& task, bool& i
     if (!std::exchange(isQueued, true)) update.tasks.Queue(kind, task);
 }
 
+// Queues all three tasks, even if older ones are waiting: those may run before the chunk is rebuilt.
 void QueueBuild(TrnUpdate& update, TrnChunk& chunk, uint32_t generation) {
     for (TrnTaskKind kind : {TrnTaskKind::kBuild, TrnTaskKind::kPredecimate, TrnTaskKind::kTexture})
         update.tasks.Queue(kind, {generation, chunk.place});
@@ -52,7 +53,8 @@ void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
     if (hasChunks) update.tasks.Queue(TrnTaskKind::kDecimate, {generation});
 }
 
-// Steps. Each works on the first task of its kind.
+// Steps. Each works on the first task of its kind. A task counts as queued only until it begins: what changes after
+// that needs another task.
 
 enum class Step { kTooDear, kGoesOn, kDone };
 
@@ -62,7 +64,7 @@ Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
     const bool isHigh = chunk.detail == TrnDetail::kHigh;
     if (task.stage == 0) {
         if (!budget.Pay(isHigh ? 1000 : 120)) return Step::kTooDear;
-        if (!std::exchange(chunk.isBuilt, true))
+        if (!std::exchange(chunk.isBuilt, true))  // TrnReevaluate has left it out until now
             TrnChunkEvaluate(chunk, terrain.map, terrain.tex.detail, update.viewer);
         TrnFillVertices(update.vertices, chunk, terrain);
         chunk.isBuildQueued = false;
@@ -108,7 +110,8 @@ Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
         if (!budget.Pay(std::min(100 + chunk.selection.LeafCount(), 1000u))) return Step::kTooDear;
         work.emissions.pop_front();
         chunk.isEmissionQueued = false;
-        if (chunk.detail != TrnDetail::kHigh) chunk.pendingIndices = TrnChunkEmitIndices(chunk);
+        const bool hasOwnIndices = chunk.detail == TrnDetail::kHigh;  // from TrnBuildGeometry
+        if (!hasOwnIndices) chunk.pendingIndices = TrnChunkEmitIndices(chunk);
     } else {
         return Step::kDone;
     }
@@ -148,23 +151,23 @@ bool RunStep(TrnTerrain& terrain, TrnAllowance& budget) {
 bool Advance(TrnTerrain& terrain) {
     TrnUpdate& update = terrain.update;
     const TrnTaskKind kind = update.tasks.Current();
-    uint32_t oldest = 0;
+    uint32_t next = 0;
     if (kind == TrnTaskKind::kNone) {
-        update.generation = 0;
+        update.generation = 0;  // without any tasks, the generations are counted from 0 again
     } else {
-        oldest = update.tasks.Head(kind).generation;
-        if (update.running == oldest) return true;
+        next = update.tasks.Head(kind).generation;
+        if (update.running == next) return true;
     }
 
     for (TrnChunkPlace place : update.commits) TrnChunkCommit(*terrain.chunks.Find(place), terrain);
     update.commits.clear();
-    if (std::exchange(update.needsEvaluation, false)) TrnReevaluate(terrain, oldest);
-    update.running = update.tasks.IsEmpty() ? std::nullopt : std::optional(oldest);
+    if (std::exchange(update.needsEvaluation, false)) TrnReevaluate(terrain, next);
+    update.running = update.tasks.IsEmpty() ? std::nullopt : std::optional(next);
     return update.running.has_value();
 }
 
 void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
-    // Only one run is as fast as a jump calls for. Lower speeds fall step by step.
+    // After a jump, only one run is faster than usual. After a hurry, the speed falls by 1 in each run.
     int64_t& nextSpeed = terrain.update.speed;
     nextSpeed = nextSpeed == kTrnFlushSpeed ? kTrnUsualSpeed : std::max(nextSpeed - 1, kTrnUsualSpeed);
     TrnAllowance budget = {1000 * speed};
@@ -185,7 +188,7 @@ void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     }
     auto leaves = [&](TrnChunkPlace place) { return !kept.Contains(place.column, place.row); };
     update.tasks.KeepChunks(kept);
-    std::erase_if(update.lod.decimations, leaves);
+    std::erase_if(update.lod.decimations, leaves);  // `requests` and `emissions` are empty outside of kDecimate
     std::erase_if(update.commits, leaves);
     update.window.ForEach([&](uint32_t column, uint32_t row) {
         if (leaves({column, row})) terrain.chunks.Release({column, row});
@@ -237,19 +240,19 @@ bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t half
 void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     TrnUpdate& update = terrain.update;
     const Vec2 offset = terrain.map.Offset({eye.x, eye.y}), move = {eye.x - update.viewer.x, eye.y - update.viewer.y};
-    const std::array cell = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
-    const bool hasJumped = !update.viewerCell || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
-    const int64_t speed = hasJumped                                    ? kTrnFlushSpeed
-                          : IsDetailMissing(terrain, cell[0], cell[1]) ? kTrnHurriedSpeed
-                                                                       : kTrnUsualSpeed;
+    const std::array halfChunk = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
+    const bool hasJumped = !update.viewerHalfChunk || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
+    const int64_t speed = hasJumped                                              ? kTrnFlushSpeed
+                          : IsDetailMissing(terrain, halfChunk[0], halfChunk[1]) ? kTrnHurriedSpeed
+                                                                                 : kTrnUsualSpeed;
     update.speed = update.keepsSpeed ? std::max(update.speed, speed) : speed;
     update.keepsSpeed = !run;
     update.viewer = eye;
 
-    if (!Assign(update.viewerCell, cell)) return;
+    if (!Assign(update.viewerHalfChunk, halfChunk)) return;
     ++update.generation;
     update.needsEvaluation = true;
-    TrnUpdateWindow(terrain, cell[0] >> 1, cell[1] >> 1);
+    TrnUpdateWindow(terrain, halfChunk[0] >> 1, halfChunk[1] >> 1);
 }
 
 }  // namespace

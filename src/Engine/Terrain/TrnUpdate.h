@@ -6,13 +6,13 @@
 #include "Engine/Terrain/TrnLod.h"
 #include "Engine/Terrain/TrnTasks.h"
 
-// The budget of a frame, in thousands of TrnAllowance's units.
+// A speed is the budget of a frame, in thousands of TrnAllowance's units.
 constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 5000;
 
 struct TrnUpdate {
-    Vec3 viewer = {-50000, 50000, 0};                  // anywhere, until the first frame
-    std::optional<std::array<int32_t, 2>> viewerCell;  // in half chunks
-    uint32_t radius = 8;                               // in chunks
+    Vec3 viewer = {-50000, 50000, 0};                       // anywhere, until the first frame
+    std::optional<std::array<int32_t, 2>> viewerHalfChunk;  // column and row, in half chunks
+    uint32_t radius = 8;                                    // in chunks
     GridRect window;
 
     TrnTaskLists tasks;
@@ -23,8 +23,8 @@ struct TrnUpdate {
     TrnChunkVertices vertices;           // kept from the first stage of a build to the second
     std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
-    int64_t speed = kTrnUsualSpeed;       // the budget that the viewer's last move calls for
-    int64_t leastSpeed = kTrnUsualSpeed;  // the least budget, which the game chooses
+    int64_t speed = kTrnUsualSpeed;       // what the viewer's last move calls for
+    int64_t leastSpeed = kTrnUsualSpeed;  // chosen by the game
     bool keepsSpeed = false;              // no frame has used `speed` yet, so it mustn't be lowered
     bool isPaused = false;
 };
