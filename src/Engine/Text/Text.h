@@ -17,11 +17,12 @@
 
 using TextId = uint32_t;
 constexpr TextId kTextNone = 100270;  // means "no string"
+// String 0 is empty, too. It replaces strings that are broken or secret.
 constexpr TextId kTextEmpty = 1, kTextLineBreak = 2, kTextNumber = 4, kTextPlain = 8, kTextComma = 9, kTextFemale = 10,
                  kTextMale = 11, kTextCancel = 24, kTextBack = 27, kTextNext = 28;
 
-using CodedString = const char16_t*;  // 16-bit words, ending with a 0
-bool TextIsCodedString(const char16_t* text);
+using CodedString = const char16_t*;           // 16-bit words, ending with a 0
+bool TextIsCodedString(const char16_t* text);  // whether `text` begins with the id of a string, and is valid
 
 // The kinds of parameters. They fill the slots of a template: %num1% to %num6%, and %str1% to %str3%.
 enum TextSlot : uint32_t {
@@ -90,7 +91,7 @@ void TextSetLanguage(uint32_t language);  // for texts decoded from now on
 uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
-uint32_t LangGetCount();
+uint32_t LangGetCount();                    // without the unused numbers that kLanguageCount includes
 uint32_t LangGetPreferred(uint32_t place);  // the language at `place` in a list that begins with the system's language
 bool LangIsValid(uint32_t language);        // the game has speech in this language
 uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
@@ -104,5 +105,5 @@ constexpr uint32_t kTextsPerFile = 1024;
 using TextFileRequestCallback = void (*)(uint32_t fileId);
 void TextCacheSetCallback(TextFileRequestCallback callback);
 void TextCacheSetFiles(uint32_t language, uint32_t firstFileId, uint32_t fileCount);
-void TextSetSecureIds(std::span<const uint32_t> bits);  // the strings that need a key to be shown, a bit for each
+void TextSetSecureIds(std::span<const uint32_t> bits);  // the secret strings, which need a key; a bit for each string
 void TextCacheUpdate(uint32_t elapsedMs);  // once per frame: loads files, drops unused ones and decodes waiting texts

@@ -34,7 +34,7 @@ bool ReadRecords(TextFile& file, ByteCursor data) {
     return true;
 }
 
-void Load(TextContext& context, TextFile& file, uint32_t elapsedMs) {
+void TryToLoad(TextContext& context, TextFile& file, uint32_t elapsedMs) {
     uint32_t before = file.waitedMs;
     file.waitedMs += elapsedMs;
     if (!IsTimeToLook(before, file.waitedMs)) return;
@@ -101,7 +101,7 @@ void TextUseFile(TextContext& context, TextFile& file) {
         context.loadedFiles.InsertLast(&file);
     } else if (!file.link.IsLinked()) {
         context.missingFiles.InsertLast(&file);
-        Load(context, file, 0);
+        TryToLoad(context, file, 0);
     }
 }
 
@@ -109,6 +109,6 @@ void TextCacheUpdate(uint32_t elapsedMs) {
     TextContext& context = TextGetContext();
     context.now += elapsedMs;
     ForgetFiles(context);
-    for (TextFile* file : context.missingFiles) Load(context, *file, elapsedMs);
+    for (TextFile* file : context.missingFiles) TryToLoad(context, *file, elapsedMs);
     TextAnswerLoaded(context);
 }

@@ -32,7 +32,7 @@ uint32_t TextBufferRelease() {
 
 void TextSetSecureIds(std::span<const uint32_t> bits) {
     TextContext& context = TextGetContext();
-    EdCheck(context.secureIds.empty() || context.secureIds.size() == bits.size());
+    EdCheck(context.secureIds.empty() || context.secureIds.size() == bits.size());  // the number of strings is fixed
     context.secureIds = bits;
 }
 

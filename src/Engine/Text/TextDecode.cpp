@@ -10,7 +10,7 @@
 
 namespace {
 
-bool HasFiles(const TextRequest& request) { return std::ranges::all_of(request.files, &TextFile::IsLoaded); }
+bool AreFilesLoaded(const TextRequest& request) { return std::ranges::all_of(request.files, &TextFile::IsLoaded); }
 
 // Lists the files that the request needs. Returns false if it names a string that no file has.
 bool FindFiles(TextContext& context, TextRequest& request) {
@@ -77,13 +77,13 @@ void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user) {
     request->coded = text;
     context.requests.Insert(request);
     bool isKnown = FindFiles(context, *request);
-    for (TextFile* file : request->files) ++file->requests;
+    for (TextFile* file : request->files) ++file->requests;  // until Retire
     if (!isKnown) {
         Retire(context, *request);
         return callback(user, u"");
     }
     for (TextFile* file : request->files) TextUseFile(context, *file);
-    if (HasFiles(*request)) Answer(context, *request);
+    if (AreFilesLoaded(*request)) Answer(context, *request);
 }
 
 void TextDecodeCancel(TextDecodeCallback callback, UserWord user) {
@@ -92,7 +92,8 @@ void TextDecodeCancel(TextDecodeCallback callback, UserWord user) {
 }
 
 void TextAnswerLoaded(TextContext& context) {
+    // First lists all of them, because the callbacks may add and remove requests.
     for (TextRequest* request : context.requests)
-        if (HasFiles(*request)) context.readyRequests.InsertLast(request);
+        if (AreFilesLoaded(*request)) context.readyRequests.InsertLast(request);
     while (TextRequest* request = context.readyRequests.First()) Answer(context, *request);
 }

@@ -73,7 +73,7 @@ void AddReference(Words& to, TextId id, TextParams params) {
     AddParams(to, params);
 }
 
-Words& Begin(CodedString text) {
+Words& CopyToBuffer(CodedString text) {
     Words& to = TextTakeBuffer();
     AddWords(to, Checked(text));
     to.Add(kTextEnd);
@@ -120,18 +120,18 @@ CodedString TextEncodeCodedFormat(CodedString head, TextParams params) {
 CodedString TextAppendId(CodedString text, TextId id) { return TextAppendFormat(text, id, {}); }
 
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params) {
-    Words& to = Begin(text);
+    Words& to = CopyToBuffer(text);
     AddReference(to, id, params);
     return to.Data();
 }
 
 CodedString TextConcat(CodedString text, CodedString other) {
-    Words& to = Begin(text);
+    Words& to = CopyToBuffer(text);
     TextAppendCoded(to, other);
     return to.Data();
 }
 
-CodedString TextKeep(CodedString text) { return Begin(text).Data(); }
+CodedString TextKeep(CodedString text) { return CopyToBuffer(text).Data(); }
 
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
     EdCheck(lastKind - firstKind < 3);  // they become kCoded1 to kCoded3

@@ -71,6 +71,7 @@ private:
                 m_scanner.Next();
                 Expand(value, true);
             }
+            // The first value for a slot counts. Players that weren't replaced by their names have no slot.
             if (slot < kSlots && !slots[slot]) slots[slot] = std::move(value);
         }
         if (std::ranges::any_of(text, [](char16_t c) { return c < kTextFirstChar; })) {
@@ -101,7 +102,7 @@ private:
     }
 
     void Add(std::u16string& to, std::u16string_view text) {
-        m_work += text.size() + 1;
+        m_work += text.size() + 1;  // an empty text takes time, too
         if (m_work > kMostWork) m_isRefused = true;
         if (!m_isRefused) to += text;
     }
