@@ -62,10 +62,11 @@ private:
         TextTag::Place place = TextTag::kNotAfterWord;
         for (TextRun& run : m_runs) {
             if (run.type == TextRun::kTag) FindTag(run, place);
+            // Tags leave the place as it is, because several of them may belong to the same word.
             if (!run.tag) place = run.type == TextRun::kWord ? TextTag::kAfterWord : TextTag::kNotAfterWord;
         }
         for (const TextRun& run : m_runs)
-            if (run.tag && run.tag->role == TextTag::kSpeaker) {
+            if (run.tag && run.tag->role == TextTag::kPerson) {
                 m_isFemale = run.tag->gender == TextTag::kFeminine;
                 break;
             }
@@ -129,6 +130,7 @@ private:
         return m_language == kFrench || m_language == kGerman || m_language == kItalian || m_language == kSpanish;
     }
 
+    // Whether the number around the tag at `index` has separators: not if [nosep] comes directly before the number.
     bool HasSeparators(size_t index) const {
         while (index--) {
             const TextRun& run = m_runs[index];

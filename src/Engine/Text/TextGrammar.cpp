@@ -55,11 +55,11 @@ enum ItalianSound { kPlain, kVowel, kImpure };
 ItalianSound SoundOf(Text word) {
     constexpr Text kVowels = u"aeiouàèìòùäëïöü";
     char16_t first = Letter(word, 0), second = Letter(word, 1);
-    bool isBeforeVowel = second && Has(kVowels, second);
+    bool isBeforeVowel = Has(kVowels, second);
     if (Has(u"iìï", first)) return isBeforeVowel ? kImpure : kVowel;
     if (Has(kVowels, first) || first == u'h' || first == u'y') return kVowel;
     bool isImpure = first == u'x' || first == u'z' || (first == u'g' && second == u'n') ||
-                    (first == u'p' && second && Has(u"ns", second)) || (first == u's' && second && !isBeforeVowel);
+                    (first == u'p' && Has(u"ns", second)) || (first == u's' && second && !isBeforeVowel);
     return isImpure ? kImpure : kPlain;
 }
 
@@ -140,7 +140,7 @@ Text TextChooseParticle(const TextTag& particle, char16_t last) {
 
     const Row* row = kRows;
     while (row->afterConsonant != particle.text) ++row;
-    bool isTowards = row == &kRows[4];  // the particle for "towards" has the same form after an L as after a vowel
+    bool isTowards = row->afterVowel == u"로";  // this particle has the same form after an L as after a vowel
     bool endsInVowel;
     if (last >= kFirstSyllable && last <= kLastSyllable) {
         uint32_t final = (last - kFirstSyllable) % kFinals;

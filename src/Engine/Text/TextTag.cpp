@@ -24,7 +24,7 @@ constexpr TextTag Noun(const char16_t* name, TextTag::Gender gender, TextTag::Co
 
 constexpr TextTag kTags[] = {
     {u"end", kEnd},
-    {u"", kWrite},
+    {u"", kWrite},  // "[]" writes nothing
     {u"(", kWrite, kAnywhere, kTextAnyLanguage, u"["},
     {u")", kWrite, kAnywhere, kTextAnyLanguage, u"]"},
 
@@ -35,8 +35,8 @@ constexpr TextTag kTags[] = {
     {u"nosep", kNoSeparator, kNotAfterWord},
 
     // The gender of the person that the text is about.
-    {.name = u"male", .role = kSpeaker, .place = kNotAfterWord, .gender = kMasculine},
-    {.name = u"female", .role = kSpeaker, .place = kNotAfterWord, .gender = kFeminine},
+    {.name = u"male", .role = kPerson, .place = kNotAfterWord, .gender = kMasculine},
+    {.name = u"female", .role = kPerson, .place = kNotAfterWord, .gender = kFeminine},
     {u"f\"", kFemaleForm, kAfterWord},
 
     // In front of a noun: [m]Apfel. [mp] is for nouns without a singular.

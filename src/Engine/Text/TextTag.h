@@ -25,7 +25,7 @@ struct TextTag {
         kFemaleForm,  // kFemaleForm and kPluralForm replace the word before them by their argument
         kPluralForm,
         kEnding,
-        kSpeaker,
+        kPerson,  // sets the gender of the person that the text is about
         kNumber,  // after a number: singular or plural
         kNoun,
         kDefinite,  // the noun always takes the definite article or, in English, none
@@ -60,7 +60,7 @@ struct TextRun {
     std::u16string_view argument = {};
 };
 inline bool TextIsWordChar(char16_t c) {
-    return !(c < u'0' || (c > u'9' && c < u'A') || (c > u'Z' && c < u'a') || (c > u'z' && c < 0xC0));
+    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') || c >= 0xC0;
 }
 
 // The noun that an article belongs to, as its tags describe it.
