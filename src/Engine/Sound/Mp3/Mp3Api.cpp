@@ -27,10 +27,10 @@ std::optional<uint32_t> FillReservoir(Mp3State& state, const Mp3Frame& frame) {
     return ownBytesAt - frame.mainDataBegin;
 }
 
-void DecodeFrame(Mp3State& state, const Mp3Frame& frame, uint32_t mainData, uint8_t* out) {
+void DecodeFrame(Mp3State& state, const Mp3Frame& frame, uint32_t mainDataAt, uint8_t* out) {
     const uint32_t channels = frame.header.Channels();
     Mp3Spectrum spectra[2];
-    Mp3Bits bits = {state.reservoir, 8 * mainData};
+    Mp3Bits bits = {state.reservoir, 8 * mainDataAt};
     for (uint32_t granule = 0; granule < frame.header.Granules(); ++granule) {
         for (uint32_t channel = 0; channel < channels; ++channel)
             spectra[channel].Read(frame, granule, channel, bits, 8 * state.reservoirFill);
@@ -56,7 +56,7 @@ void Mp3InitTables() {
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file) {
     state = {.file = file, .rest = file};
     Mp3Frame frame;
-    if (!Mp3FindFrame(file, nullptr, frame)) return {};  // leaves `state.rest` before the first frame
+    if (!Mp3FindFrame(file, nullptr, frame)) return {};  // moves `file`, but not `state.rest`
     state.first = frame.header;
     return Mp3Format{frame.header.Rate(), frame.header.Channels()};
 }
@@ -68,14 +68,14 @@ void Mp3Repeat(Mp3State& state) {
 
 Mp3Result Mp3Decode(Mp3State& state, std::span<uint8_t>& room) {
     for (Mp3Frame frame; state.first && Mp3FindFrame(state.rest, &*state.first, frame);) {
-        const std::optional<uint32_t> mainData = FillReservoir(state, frame);
-        if (!mainData) continue;
+        const std::optional<uint32_t> mainDataAt = FillReservoir(state, frame);
+        if (!mainDataAt) continue;
         const uint32_t bytes = Mp3FrameBytes(frame.header.Rate(), frame.header.Channels());
         if (room.size() < bytes) return Mp3Result::kNoRoom;
-        DecodeFrame(state, frame, *mainData, room.data());
+        DecodeFrame(state, frame, *mainDataAt, room.data());
         room = room.subspan(bytes);
         return Mp3Result::kDecoded;
     }
-    state.rest = {};
+    state.rest = {};  // later calls needn't search again
     return Mp3Result::kEnd;
 }

@@ -14,7 +14,7 @@
 
 constexpr uint32_t kMp3LargestFrameBytes = 4608;  // two granules of 16-bit stereo
 
-// Returns the size of a decoded frame. `bytesPerSample` must be 2.
+// Returns the size of a decoded frame. `bytesPerSample` must be 2, because all samples have 16 bits.
 uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);
 
 // The decoder's state. Callers don't use its members.
@@ -38,7 +38,8 @@ struct Mp3Format {
 // Returns nothing if no frame begins within the first 4,096 bytes. The file's memory must stay valid until decoding is
 // finished.
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file);
-void Mp3Repeat(Mp3State& state);  // starts again at the first frame, which overlaps with the last one decoded
+// Starts again at the first frame. The end of the last frame that was decoded blends into it.
+void Mp3Repeat(Mp3State& state);
 
 enum class Mp3Result {
     kDecoded,

@@ -17,7 +17,7 @@ struct Lengths {  // in bytes
 std::optional<Lengths> ReadHeader(const uint8_t* bytes, Mp3Header& header) {
     constexpr uint32_t kLayer3 = 1, kMpeg1 = 3, kMpeg2 = 2, kMpeg25 = 0, kJointStereo = 1, kMono = 3;
     constexpr uint32_t kIntensity = 1, kMidSide = 2;
-    if (bytes[0] != 0xFF || bytes[1] < 0xE0) return {};
+    if (bytes[0] != 0xFF || bytes[1] < 0xE0) return {};  // a frame begins with 11 set bits
     const uint32_t version = bytes[1] >> 3 & 3, layer = bytes[1] >> 1 & 3;
     const bool hasCrc = !(bytes[1] & 1);
     const uint32_t bitrate = bytes[2] >> 4, rate = bytes[2] >> 2 & 3, padding = bytes[2] >> 1 & 1;
@@ -94,6 +94,7 @@ bool Mp3FindFrame(ByteCursor& rest, const Mp3Header* like, Mp3Frame& frame) {
         const uint32_t mainDataOffset = lengths->header + sideBytes;
         if (at + mainDataOffset > rest.size()) return false;
         ReadSideInfo(rest.subspan(at + lengths->header, sideBytes), frame);
+        // Frames in the free format have a bitrate of 0 here, and count as empty.
         frame.mainDataBytes = std::max(lengths->frame, mainDataOffset) - mainDataOffset;
         rest = rest.subspan(at + mainDataOffset);
         return true;

@@ -4,7 +4,8 @@
 
 #include "Base/rtl/ByteCursor.h"
 
-constexpr uint32_t kMp3Subbands = 32, kMp3Slots = 18;
+constexpr uint32_t kMp3Subbands = 32;
+constexpr uint32_t kMp3Slots = 18;  // in a granule; a slot is one sample of every subband
 // How many frequency lines one channel has in a granule. They become the same number of samples.
 constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;
 
@@ -58,10 +59,10 @@ struct Mp3Granule {
 struct Mp3Frame {
     Mp3Header header;
     uint32_t mainDataBegin;  // how many bytes of the main data are in earlier frames
-    uint32_t mainDataBytes;
+    uint32_t mainDataBytes;  // how many bytes of main data this frame carries, for itself and for later frames
     // For each channel, a bit for each group of bands whose scale factors the second granule reuses.
     uint32_t reusedScales[2];
-    Mp3Granule granules[2][2];
+    Mp3Granule granules[2][2];  // by granule, then by channel
 };
 
 // Finds the next frame, and reads up to its main data. The frame must have the rate and channels of `like`, unless that

@@ -81,6 +81,7 @@ struct Decoders {
     }
 
     Decoder pairs[kFirstExtended] = {
+        // Table 0 needs no codes, and the standard has no tables 4 and 14.
         {},
         Pairs(kCodes1, kLengths1),
         Pairs(kCodes2, kLengths2),
@@ -137,9 +138,11 @@ uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, c
     uint32_t at = 0;
     for (uint32_t region = 0; region < 3; ++region) {
         const uint32_t table = granule.tables[region], regionEnd = regionEnds[region];
-        if (table == 0)  // without codes: all lines are 0
-            for (; at < regionEnd; ++at) lines[at] = 0;
         if (at >= regionEnd) continue;
+        if (table == 0) {  // without codes: all lines are 0
+            for (; at < regionEnd; ++at) lines[at] = 0;
+            continue;
+        }
         const Decoder& decoder = decoders.OfTable(table);
         if (!decoder.Exists()) return 0;
         const uint32_t extraBits = table < kFirstExtended ? 0 : kExtraBits[table - kFirstExtended];
@@ -148,7 +151,7 @@ uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, c
             const uint32_t pair = decoder.Take(word, bits.position);
             lines[at] = TakeBig(pair >> 4, extraBits, word, bits.position);
             lines[at + 1] = TakeBig(pair & 15, extraBits, word, bits.position);
-            if (bits.position > end) return at;
+            if (bits.position > end) return at;  // without this pair, which the data doesn't hold completely
         }
     }
     for (; at + 4 <= kMp3Lines && bits.position < end; at += 4) {

@@ -12,9 +12,10 @@ namespace {
 constexpr uint32_t kLongBands = 22, kShortBands = 13, kWindows = 3;
 
 struct BandStarts {
-    uint16_t ofLong[kLongBands + 1], ofShort[kShortBands + 1];
+    uint16_t ofLong[kLongBands + 1];
+    uint16_t ofShort[kShortBands + 1];  // counts the lines of one window
 };
-constexpr BandStarts kStarts16000 = {
+constexpr BandStarts kStartsOf11To16Khz = {
     {0, 6, 12, 18, 24, 30, 36, 44, 54, 66, 80, 96, 116, 140, 168, 200, 238, 284, 336, 396, 464, 522, 576},
     {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 134, 174, 192}};
 // Indexed by Mp3Header::rateIndex.
@@ -29,9 +30,9 @@ constexpr BandStarts kStarts[] = {
      {0, 4, 8, 12, 18, 24, 32, 42, 56, 74, 100, 132, 174, 192}},
     {{0, 6, 12, 18, 24, 30, 36, 44, 54, 66, 80, 96, 114, 136, 162, 194, 232, 278, 332, 394, 464, 540, 576},
      {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 136, 180, 192}},
-    kStarts16000,
-    kStarts16000,
-    kStarts16000,
+    kStartsOf11To16Khz,
+    kStartsOf11To16Khz,
+    kStartsOf11To16Khz,
     {{0, 12, 24, 36, 48, 60, 72, 88, 108, 132, 160, 192, 232, 280, 336, 400, 476, 566, 568, 570, 572, 574, 576},
      {0, 8, 16, 24, 36, 52, 72, 96, 124, 160, 162, 164, 166, 192}},
 };
@@ -112,19 +113,20 @@ ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
     // The digits of `number` are the four bit counts. The radix of each digit depends on the range of `number`. The
-    // last three ranges are for the directions of intensity stereo.
+    // last three ranges are for the positions of intensity stereo.
     struct Range {
         uint32_t first, radixes[4];
     };
     constexpr Range kRanges[] = {{0, {5, 5, 4, 4}}, {400, {5, 5, 4, 1}}, {500, {4, 3, 1, 1}},
                                  {0, {5, 6, 6, 1}}, {180, {4, 4, 4, 1}}, {244, {4, 3, 1, 1}}};
-    uint32_t number = granule.scaleCompress, range = 2;
+    constexpr uint32_t kLastForScales = 2, kLastForPositions = 5;
+    uint32_t number = granule.scaleCompress, range = kLastForScales;
     if (holdsPositions) {
         number /= 2;  // the lowest bit is for SharesOfPosition
-        range = 5;
+        range = kLastForPositions;
     }
     while (number < kRanges[range].first) --range;
-    granule.hasPreemphasis = range == 2;
+    granule.hasPreemphasis = range == kLastForScales;
     number -= kRanges[range].first;
     ScaleGroups groups = {.bands = kBands[range][LayoutOf(granule)]};
     for (int group = 3; group >= 0; --group) {
@@ -140,6 +142,7 @@ void ReadScales(Mp3Spectrum& spectrum, const ScaleGroups& groups, uint32_t reuse
         for (uint32_t i = 0; i < groups.bands[group]; ++i, ++band) {
             const bool isReused = reused & (8 >> group);
             if (!isReused) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
+            // MPEG-1 has positions from 0 to 6. In MPEG-2, all values but the largest are positions.
             spectrum.noPosition[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
         }
     std::fill(spectrum.scales + band, std::end(spectrum.scales), 0);  // the highest band has no scale factor
@@ -185,7 +188,7 @@ std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3
 }
 
 // Decodes intensity stereo. In each window, the bands above the right channel's last line that isn't 0 have only one
-// signal, which is in the left channel. There, the right channel's scale factors are the direction of that signal.
+// signal, which is in the left channel. There, the right channel's scale factors are the position of that signal.
 void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right) {
     const Mp3Bands& bands = *right.bands;
     const uint32_t stride = bands.longCount == bands.count ? 1 : kWindows;  // to the next band of the same window
@@ -196,7 +199,7 @@ void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& righ
         const uint32_t window = isLong ? 0 : WindowOf(bands, band);
         bool& hasLines = hasLinesAbove[window];
         // In mixed blocks, the bands of all windows are above the long ones.
-        if (isLong && (hasLinesAbove[1] || hasLinesAbove[2])) hasLines = true;
+        if (isLong) hasLines = hasLinesAbove[0] || hasLinesAbove[1] || hasLinesAbove[2];
         hasLines |= std::any_of(right.lines + from, right.lines + to, [](float line) { return line != 0; });
 
         // The highest band has no scale factor, so it uses that of the band below.
@@ -238,7 +241,8 @@ void Mp3Spectrum::Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t ch
         };
         const uint32_t regionEnds[] = {endOf(granule.regionBands[0]),
                                        endOf(granule.regionBands[0] + granule.regionBands[1]), bigEnd};
-        if (bits.position <= end) used = Mp3HuffmanRead(bits, end, granule, regionEnds, quantised);
+        const bool scalesFit = bits.position <= end;
+        if (scalesFit) used = Mp3HuffmanRead(bits, end, granule, regionEnds, quantised);
     }
     bits.position = end;
     Requantise(*this, quantised, tables);

@@ -15,13 +15,14 @@ struct Mp3Bands {
 };
 
 struct Mp3Spectrum {
-    // Reads a granule, and moves `bits` to its end. A granule that would reach beyond `limit` becomes silence.
+    // Reads a granule, and moves `bits` to its end. If that is beyond the bit `limit`, the granule becomes silence.
     void Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t channel, Mp3Bits& bits, uint32_t limit);
 
     Mp3Granule granule;
     const Mp3Bands* bands;
     uint8_t scales[Mp3Bands::kMost] = {};
-    // For each band: from this scale factor on, the band doesn't use intensity stereo.
+    // With intensity stereo, the right channel's scale factors are positions between left and right. For each band,
+    // this is the first value that isn't a position: such a band doesn't use intensity stereo.
     uint8_t noPosition[Mp3Bands::kMost] = {};
     uint32_t used;  // the lines from here on are 0
     float lines[kMp3Lines];
@@ -29,5 +30,5 @@ struct Mp3Spectrum {
 
 void Mp3SpectrumInit();
 
-// Decodes joint stereo: from middle and side, or from one signal and its direction, to left and right.
+// Decodes joint stereo: from middle and side, or from one signal and its position, to left and right.
 void Mp3JoinStereo(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right);

@@ -45,8 +45,9 @@ constexpr int32_t kLowPass[257] = {
 constexpr double kAliasCoefficients[] = {-0.6, -0.535, -0.33, -0.185, -0.095, -0.041, -0.0142, -0.0037};
 constexpr uint32_t kButterflies = std::size(kAliasCoefficients);
 
+// A start block rises like a normal one, and falls like the short blocks that follow. A stop block is its mirror image.
 double LongWindow(Mp3Block block, uint32_t i) {
-    if (block == Mp3Block::kStop) return LongWindow(Mp3Block::kStart, 35 - i);  // mirrored
+    if (block == Mp3Block::kStop) return LongWindow(Mp3Block::kStart, 35 - i);
     if (block != Mp3Block::kStart || i < 18) return std::sin((i + 0.5) * kPi / 36);
     return i < 24 ? 1 : i < 30 ? std::sin((i - 18 + 0.5) * kPi / 12) : 0;
 }
@@ -100,6 +101,7 @@ struct Tables {
         for (uint32_t j = 0; j < kMp3Subbands; ++j)
             for (uint32_t tap = 0; tap < kTaps; ++tap) {
                 const uint32_t i = kMp3Subbands * tap + j;
+                // The filter bank negates every second group of 64 values of the low-pass filter.
                 const int32_t filterSign = i / 64 % 2 ? -1 : 1;
                 // OddSource's result counts negatively, and so does EvenSource's for samples above 16.
                 const int32_t evenSign = j < 16 ? 1 : j == 16 ? 0 : -1;
@@ -141,6 +143,7 @@ using Block = Four[2 * kMp3Slots];
 void Transform(const float* lines, Mp3Block block, const Tables& tables, Block& out) {
     if (block != Mp3Block::kShort)
         return tables.longImdct.Run(lines, kMp3Subbands, tables.longWindows[size_t(block)], out);
+    // The three short windows overlap in the middle of the block, and its ends stay 0.
     std::ranges::fill(out, Four{});
     for (uint32_t window = 0; window < 3; ++window) {
         Four samples[2 * kShortSlots];
@@ -229,6 +232,7 @@ void Mp3Synthesis::Polyphase(uint8_t* out) {
     }
     auto write = [out](uint32_t at, uint32_t j, Four samples) {
         const FourInts whole = Quantise(samples);
+        // The 18 slots of a single channel end within a vector.
         for (uint32_t lane = 0; lane < 4 && at + lane < kNew; ++lane) {
             const auto sample = int16_t(whole[lane]);
             const uint32_t slot = (at + lane) / kChannels, channel = (at + lane) % kChannels;
@@ -237,7 +241,7 @@ void Mp3Synthesis::Polyphase(uint8_t* out) {
         }
     };
     for (uint32_t j = 0; j <= kMp3Subbands / 2; ++j) {
-        const uint32_t mirrored = (kMp3Subbands - j) % kMp3Subbands;
+        const uint32_t mirrored = (kMp3Subbands - j) % kMp3Subbands;  // samples 0 and 16 mirror themselves
         const Four *taps = tables.taps[j], *mirroredTaps = tables.taps[mirrored];
         const float* sources[] = {m_rows[EvenSource(j)] + kPast, m_rows[OddSource(j)] + kPast};
         for (uint32_t at = 0; at < kNew; at += 4) {
