@@ -60,7 +60,8 @@ struct Mp3Frame {
     Mp3Header header;
     uint32_t mainDataBegin;  // how many bytes of the main data are in earlier frames
     uint32_t mainDataBytes;  // how many bytes of main data this frame carries, for itself and for later frames
-    // For each channel, a bit for each group of bands whose scale factors the second granule reuses.
+    // For each channel, a bit for each group of bands whose scale factors the second granule reuses. The first group
+    // has the highest bit.
     uint32_t reusedScales[2];
     Mp3Granule granules[2][2];  // by granule, then by channel
 };

@@ -140,7 +140,7 @@ void ReadScales(Mp3Spectrum& spectrum, const ScaleGroups& groups, uint32_t reuse
     uint32_t band = 0;
     for (uint32_t group = 0; group < 4; ++group)
         for (uint32_t i = 0; i < groups.bands[group]; ++i, ++band) {
-            const bool isReused = reused & (8 >> group);
+            const bool isReused = reused & (8 >> group);  // `scales` still holds it from the first granule
             if (!isReused) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
             // MPEG-1 has positions from 0 to 6. In MPEG-2, all values but the largest are positions.
             spectrum.noPosition[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
