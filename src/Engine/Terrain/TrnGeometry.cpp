@@ -15,7 +15,7 @@ constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
 // Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.
 Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
-    const TrnSlopes z(map.heights, column, row);
+    const TrnHeightsAround z(map.heights, column, row);
     return {(z.east - z.west) / kTrnCellSize, (z.north - z.south) / kTrnCellSize, -2};
 }
 
@@ -38,6 +38,7 @@ void TrnFillHighDetailVertices(std::vector<TrnHighDetailVertex>& vertices, std::
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const TrnVertex at = {uint8_t(x + corner % 2), uint8_t(y + corner / 2)};
             const TrnLodVertex& sample = samples[g_trnTables.VertexNumber(at)];
+            // On purpose: `coords` go from 0 to 1. TrnFillLodVertices leaves out half a texel at the edges.
             vertices.push_back({sample.position,
                                 sample.normal,
                                 layers[corner],
@@ -62,7 +63,8 @@ HGrModel CreateInWorld(std::span<const GrModelPartDesc> parts) {
     return model;
 }
 
-// Maps the chunk to its share of a texture that covers the whole terrain.
+// Maps the chunk to its share of a texture that covers the whole terrain. On purpose, the texture is shifted by half a
+// cell to the south-east. The reason isn't known.
 void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     constexpr float kHalfCell = 0.5f / kTrnChunkCells;
     const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};
@@ -136,7 +138,7 @@ void ShowPending(TrnChunk& chunk) {
     TrnPending<HGrMaterial>& material = chunk.pendingMaterial;
     if (geometry.handle && material.handle && geometry.isHighDetail == material.isHighDetail) {
         chunk.showsHighDetail = geometry.isHighDetail;
-        if (!chunk.model) {
+        if (!chunk.model) {  // a model can't begin without parts, although they are set again below
             const GrModelPartDesc part = {geometry.handle, material.handle};
             chunk.model.Reset(CreateInWorld({&part, 1}));
             GrModelSetLayer(chunk.model, kRenderLayer);
@@ -174,8 +176,8 @@ void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const Tr
 void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices) {
     static const std::vector<uint16_t> kCellIndices = QuadIndices(kTrnChunkCells * kTrnChunkCells);
     const bool isHigh = !vertices.high.empty();
-    const uint32_t textureSets = isHigh ? 4 : 1;  // in TrnHighDetailVertex and in TrnLodVertex
-    const GrFvf format = MakeFvf(true, textureSets, 0);
+    const uint32_t textureSets = isHigh ? 4 : 1;         // in TrnHighDetailVertex and in TrnLodVertex
+    const GrFvf format = MakeFvf(true, textureSets, 0);  // with normals, without bones
     HGrGeoset geoset = isHigh
                            ? GrGeosetCreate(format, uint32_t(vertices.high.size()), vertices.high.data(), kCellIndices)
                            : GrGeosetCreate(format, uint32_t(vertices.lod.size()), vertices.lod.data(), {});
@@ -185,6 +187,7 @@ void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices) {
 void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain) {
     chunk.isCommitQueued = false;
     ShowPending(chunk);
+    // Indices that don't fit what is shown are dropped. The next decimation makes new ones.
     const std::vector<uint16_t> indices = std::exchange(chunk.pendingIndices, {});
     if (!chunk.model) return;
     if (!indices.empty() && !chunk.showsHighDetail)

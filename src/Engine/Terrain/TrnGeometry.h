@@ -7,12 +7,12 @@
 
 struct TrnLodVertex {
     Vec3 position, normal;
-    Vec2 coords;
+    Vec2 coords;  // in a texture that covers the chunk
 };
 struct TrnHighDetailVertex {
     Vec3 position, normal;
     std::array<Vec2, 3> layers;
-    Vec2 coords;
+    Vec2 coords;  // in a texture that covers the chunk
 };
 struct TrnChunkVertices {  // only one of the lists is filled
     std::vector<TrnLodVertex> lod;

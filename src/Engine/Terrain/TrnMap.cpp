@@ -4,7 +4,7 @@
 
 namespace {
 
-uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
+uint8_t IntensityOf(const TrnHeightsAround& heights, const Vec3& light) {
     // Here, y counts southward.
     const Vec3 north = {0, -kTrnCellSize, heights.north}, west = {-kTrnCellSize, 0, heights.west},
                here = {0, 0, heights.here}, east = {kTrnCellSize, 0, heights.east},
@@ -18,6 +18,7 @@ uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
     sum += normal(here, south, west);
     sum += normal(east, south, here);
     const Vec3 down = Vec3Normalize(sum);
+    // The y of `light` is always 0.
     const float shade = 1 - std::clamp(down.z * light.z + down.x * light.x, 0.0f, 1.0f);
     // The fourth power keeps the ground bright until it turns far away from the sun.
     return uint8_t(MathRoundUInt((1 - shade * shade * shade * shade) * 255));
@@ -64,7 +65,7 @@ GridRect TrnChunksOf(const GridRect& cells) {
             (cells.endRow + kSide - 1) / kSide};
 }
 
-TrnSlopes::TrnSlopes(const TiledGrid<float>& heights, uint32_t column, uint32_t row)
+TrnHeightsAround::TrnHeightsAround(const TiledGrid<float>& heights, uint32_t column, uint32_t row)
     : here(heights.At(column, row)),
       west(column > 0 ? heights.At(column - 1, row) : here),
       east(column < heights.Width() ? heights.At(column + 1, row) : here),

@@ -74,8 +74,8 @@ bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells);
 GridRect TrnChunksOf(const GridRect& cells);
 
 // The heights of a sample and its four neighbours. Beyond the grid's edge, the sample's own height is used.
-struct TrnSlopes {
-    TrnSlopes(const TiledGrid<float>& heights, uint32_t column, uint32_t row);
+struct TrnHeightsAround {
+    TrnHeightsAround(const TiledGrid<float>& heights, uint32_t column, uint32_t row);
     float here, west, east, north, south;
 };
 Vec3 TrnLightDirection(float elevation);  // `elevation` in radians; the sun stands in the west

@@ -12,7 +12,7 @@ bool IsInside(Vec2 point, const Circle& disc) {
     return Vec2Dot(way, way) < disc.radius * disc.radius;
 }
 
-Circle AtLeastOneWide(const Circle& disc) {
+Circle WithLeastRadius(const Circle& disc) {
     EdCheck(disc.radius >= 0);
     return {disc.center, std::max(disc.radius, 1.0f)};
 }
@@ -43,7 +43,7 @@ struct Facet {
 
     float altitude;
     Vec2 slope;
-    float room;  // distance from the point to the triangle's nearest edge
+    float room;  // distance from the point to the triangle's nearest edge; negative outside the triangle
 };
 
 // Finds the highest ground under a disc, triangle by triangle.
@@ -65,7 +65,7 @@ struct Summit {
         cells.ForEach([&](uint32_t column, uint32_t row) {
             // If the disc lies entirely on one side of the diagonal, the triangle on the other side is left out.
             const Vec2 way = disc.center - map.Place(column + 1, row);
-            // Both are distances times the square root of 2.
+            // Both are distances times the square root of 2, which is rounded up for `reach`.
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);
             if (beyond <= reach) Add(first);
@@ -89,6 +89,7 @@ struct Summit {
     }
 
     bool Answer(const TrnTerrain& terrain, float& result, Vec3* normal) const {
+        // The base plane is also there where no ground was found.
         const bool isOnBase = terrain.hasBasePlane && altitude > 0, isFound = altitude < INFINITY;
         result = isOnBase || !isFound ? 0 : altitude;
         if (normal) *normal = isOnBase ? kUp : MathVec3Normalize(normals);
@@ -125,7 +126,7 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
 }
 
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
-    Summit summit = {AtLeastOneWide(disc), normal != nullptr};
+    Summit summit = {WithLeastRadius(disc), normal != nullptr};
     // A shortcut for discs that lie within one triangle, as most small ones do.
     if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {
         summit.altitude = facet.altitude - summit.disc.radius * Vec2Length(facet.slope);
@@ -140,7 +141,7 @@ bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& alti
 }
 
 bool TrnQueryAltitudeLod(TrnTerrain& terrain, const Circle& disc, float& altitude) {
-    Summit summit = {AtLeastOneWide(disc)};
+    Summit summit = {WithLeastRadius(disc)};
     altitude = 0;
     GridRect cells;
     if (!TrnMapCellsUnder(terrain.map, TrnRectAround(summit.disc), cells)) return false;
@@ -162,6 +163,7 @@ Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc) {
     // The cells under the disc stand for the samples at their north-western corners. For a small disc there are none.
     GridRect samples;
     if (disc.radius >= kTrnCellSize) TrnMapCellsUnder(map, TrnRectAround(disc), samples);
+    // Leaves out samples at the edge, where a neighbour is missing or only repeats the sample.
     samples = samples.Intersection({1, 1, map.size.columns - 1, map.size.rows - 1});
     if (samples.IsEmpty()) return TrnQueryNormal(terrain, disc.center);
 
@@ -170,7 +172,7 @@ Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc) {
         const Vec2 way = map.Place(column, row) - disc.center;
         const float weight = 1 - Vec2Dot(way, way) / (disc.radius * disc.radius);
         if (weight < 0) return;
-        const TrnSlopes z(map.heights, column, row);
+        const TrnHeightsAround z(map.heights, column, row);
         const Vec2 slope = Vec2{z.east - z.west, z.north - z.south} * (0.5f / kTrnCellSize);
         sum += TrnUpwardNormal(slope) * weight;
     });
