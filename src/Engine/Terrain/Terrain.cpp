@@ -8,6 +8,7 @@
 namespace {
 
 constexpr float kCreatedAltitude = -100;
+constexpr uint32_t kMostCells = 4096;  // along each side
 
 int32_t s_reflections = 1, s_detail = 2;
 
@@ -25,7 +26,7 @@ TrnSize TrnComputeSize(const Vec4& rect) {
     auto cellsOf = [](float length) {
         EdCheck(length >= 0);
         const uint32_t cells = MathRoundUInt(length / kTrnCellSize);
-        EdCheck(cells <= 4096);
+        EdCheck(cells <= kMostCells);
         if (cells == 0) return 2 * kTrnChunkCells;  // a map without a size still gets some ground
         return (cells + kTrnChunkCells - 1) / kTrnChunkCells * kTrnChunkCells;
     };
@@ -39,12 +40,13 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     TrnMapComputeChunkBounds(map);
     map.typeLayers = {0};
     map.typeSurfaces = {0};
+    // On purpose: this includes the ambient light, which the intensity of imported terrains leaves out.
     const TrnLight& light = terrain->tex.light;
     const float strength = std::min(light.ambient + light.diffuse * std::sin(light.elevation), 1.0f);
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
     std::ranges::fill(map.shadows, TrnChunkShadow{TrnCodecShadowEncode({})});
     TrnTexSetTextures(terrain->tex, {}, map.typeLayers.size());
-    terrain->tex.light.shadowColor = TrnTexShadowColorOf({});
+    terrain->tex.light.shadowColor = TrnTexShadowColorOf({});  // black
     return terrain;
 }
 
@@ -77,6 +79,7 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
     EdCheck(rect.z >= rect.x && rect.w >= rect.y && std::has_single_bit(alignment));
     const TrnMap& map = terrain.map;
     const Vec2 half = {(rect.z - rect.x) / 2, (rect.w - rect.y) / 2};
+    // On purpose: rounds to multiples of a cell in the world, wherever the terrain begins.
     const Vec2 middle = {kTrnCellSize * float(NearestSample(rect.x + half.x)),
                          kTrnCellSize * float(NearestSample(rect.y + half.y))};
     const Vec2 low = middle - half, high = middle + half;

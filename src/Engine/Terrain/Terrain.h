@@ -24,7 +24,7 @@
 #include "Engine/Terrain/TiledGrid.h"
 
 constexpr float kTrnCellSize = 96;
-constexpr uint32_t kTrnChunkCells = 32;
+constexpr uint32_t kTrnChunkCells = kTileSide;  // the samples of a chunk are one tile of the grids
 constexpr float kTrnChunkSize = kTrnCellSize * kTrnChunkCells;
 
 // The bits of MapParams::flags that concern the terrain, besides kMapBrightMaterials.
@@ -60,7 +60,7 @@ struct TrnSize {
 Vec4 TrnGetRect(const TrnTerrain& terrain);  // x0, y0, x1, y1
 GridRect TrnGetSampleRect(const TrnTerrain& terrain);
 enum class TrnCellKind : uint32_t { kChunk, kSample };
-Vec2 TrnGetCellSize(TrnCellKind kind);
+Vec2 TrnGetCellSize(TrnCellKind kind);  // the distance between two chunks, or between two samples
 bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample);
 // Finds the samples under `rect`, after moving its centre to the nearest sample. The result is extended to multiples of
 // `alignment`, a power of two. `span` gets the rectangle's size in samples, even where it reaches beyond the terrain.
@@ -150,8 +150,8 @@ void TrnSetRadiusMultiplier(uint32_t multiplier);  // multiplies the radius arou
 enum class TrnTextureMode : uint32_t {
     kNormal,
     kOverview,   // the texture from TrnSetOverviewTexture, stretched over the whole terrain
-    kShowShine,  // like kSolid, but only on ground that would shine
-    kSolid,      // draws the edges of the triangles over the ground
+    kShowShine,  // like kWireframe, but only on ground that would shine
+    kWireframe,  // draws the edges of the triangles over the ground
     kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);

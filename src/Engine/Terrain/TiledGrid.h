@@ -42,15 +42,15 @@ public:
         : m_width(width), m_height(height), m_tilesAcross(width / kTileSide + 1) {
         EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
         // Where the samples of the last column and of the last row begin: after those of the full tiles.
-        const uint32_t fullAcross = width / kTileSide, fullDown = height / kTileSide, lastColumn = width * height;
-        const uint32_t lastRow = lastColumn + (fullDown + kTileSide - 1) / kTileSide * kTileSamples;
+        const uint32_t fullAcross = width / kTileSide, fullDown = height / kTileSide, lastColumnAt = width * height;
+        const uint32_t lastRowAt = lastColumnAt + (fullDown + kTileSide - 1) / kTileSide * kTileSamples;
         for (uint32_t row = 0; row < fullDown; ++row) {
             for (uint32_t i = 0; i < fullAcross; ++i) m_tiles.push_back((row * fullAcross + i) * kTileSamples);
             // In the last column, the samples of a tile are 32 apart, and those of 31 other tiles lie between them.
-            m_tiles.push_back(lastColumn + row / kTileSide * kTileSamples + row % kTileSide);
+            m_tiles.push_back(lastColumnAt + row / kTileSide * kTileSamples + row % kTileSide);
         }
-        for (uint32_t i = 0; i < m_tilesAcross; ++i) m_tiles.push_back(lastRow + i * kTileSide);
-        m_samples.resize(lastRow + m_tilesAcross * kTileSide);
+        for (uint32_t i = 0; i < m_tilesAcross; ++i) m_tiles.push_back(lastRowAt + i * kTileSide);
+        m_samples.resize(lastRowAt + m_tilesAcross * kTileSide);
     }
 
     uint32_t Width() const { return m_width; }

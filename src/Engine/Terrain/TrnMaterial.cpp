@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr uint32_t kCapsUsesVertexShaders = 0x400000;  // comes with kGrCapsVertexShaders, but can be cleared alone
+// Comes with kGrCapsVertexShaders, but can be cleared alone. On purpose, only the basic material depends on it.
+constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
 // From this TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
 constexpr int32_t kFineDetail = 3;
 constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
@@ -37,8 +38,9 @@ constexpr std::string_view kLowGround = R"(
     lrp r1, t1.a, v1, v0
     mul r0, t0, r1)";
 
-// The vertex program of the second pass, which adds the shine. Its output colour says how wet the ground is. r0 is the
-// position, r1 the direction to the eye.
+// The vertex program of the second pass, which adds the shine. Its output colour says how wet the ground is: the
+// shine's strength times 1 - x * x * (3 - 2 * x), where x goes from 0 to 1 as the ground rises. r0 is the position, r1
+// the direction to the eye.
 constexpr std::string_view kWetness = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
@@ -135,9 +137,8 @@ public:
         return GrMaterialCreate(StagesUnder(m_state.overview, kGrBlendAdd, kGrStageHasTransform));
     }
 
-    HGrMaterial Solid() const {
-        constexpr uint32_t kWireframe = kGrStageSplit;
-        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kWireframe));
+    HGrMaterial Wireframe() const {
+        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kGrStageSplit));
     }
 
 private:
@@ -164,6 +165,7 @@ private:
         std::vector<HGrTexture> textures(size_t(LayerCount()), m_ground);
         textures.push_back(m_light);
         textures.insert(textures.end(), shine);
+        // On purpose, only the files with shine get kGrMaterialLit. The reason isn't known.
         return GrMaterialCreateFromFile(FileIdToName(m_state.isBright ? bright : plain), textures, {},
                                         shine.size() ? kGrMaterialLit : 0u);
     }
@@ -211,6 +213,7 @@ private:
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
                             {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});
+        // Of the three stages with the normal map, the program reads only the first.
         return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
@@ -219,7 +222,7 @@ private:
     static HGrMaterial Try(std::optional<bool>& isTaken, Make make) {
         if (isTaken == false) return nullptr;  // refused before
         Owned material(make());
-        if (!isTaken) isTaken = GrDevicePrepareMaterial(nullptr, material);
+        if (!isTaken.has_value()) isTaken = GrDevicePrepareMaterial(nullptr, material);
         return *isTaken ? material.Release() : nullptr;
     }
 
@@ -238,8 +241,8 @@ HGrMaterial TrnTexMakeMaterial(TrnTexState& state, const TrnMap& map, const TrnC
     switch (state.mode) {
         case TrnTextureMode::kNormal: break;
         case TrnTextureMode::kOverview: return recipes.Overview();
-        case TrnTextureMode::kShowShine: return shines ? recipes.Solid() : recipes.Basic();
-        case TrnTextureMode::kSolid: return recipes.Solid();
+        case TrnTextureMode::kShowShine: return shines ? recipes.Wireframe() : recipes.Basic();
+        case TrnTextureMode::kWireframe: return recipes.Wireframe();
         case TrnTextureMode::kPlain: return recipes.Plain();
     }
     if (!shines || !state.cubeMapSource) return recipes.Basic();

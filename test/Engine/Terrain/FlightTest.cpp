@@ -170,7 +170,7 @@ TEST_F(Looks, TheDevelopersDisplaysCanBeSwitchedOnAndOff) {
     EXPECT_FALSE(TrnIsPointLit(*flight.terrain, {-50, -900}));
     TrnSetOverviewTexture(*flight.terrain, Owned(GrTextureCreateSolid(0xFF600000)));
     for (TrnTextureMode mode :
-         {TrnTextureMode::kOverview, TrnTextureMode::kShowShine, TrnTextureMode::kSolid, TrnTextureMode::kPlain}) {
+         {TrnTextureMode::kOverview, TrnTextureMode::kShowShine, TrnTextureMode::kWireframe, TrnTextureMode::kPlain}) {
         TrnSetTextureMode(*flight.terrain, mode);
         const Picture picture = flight.Draw(kHigh, "mode" + std::to_string(uint32_t(mode)));
         EXPECT_GT(Difference(picture, usual), 1) << uint32_t(mode);
