@@ -34,8 +34,8 @@ struct TrnChunk {
     // Level of detail.
     TrnChunkBox selection;
     std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
-    bool wasDecimated = false;
-    bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
+    bool wasDecimated = false;            // has had its triangles chosen at least once
+    bool needsIndices = false;            // the vertices are new, so new indices are needed even for the same selection
     // Boxes of the neighbour on each side. The neighbour has to cut its triangles there at least as small as these
     // boxes, or there would be a crack at the common edge.
     std::array<std::vector<uint16_t>, 4> requests;
@@ -53,7 +53,7 @@ struct TrnChunk {
     Owned<HGrModel> model, outline;
     bool showsHighDetail = false;
     Owned<HGrTexture> lightTexture;
-    uint32_t lightLevel = 0;
+    uint32_t lightLevel = 0;  // the textureLevel for which lightTexture was made
 };
 
 class TrnChunkTable {
@@ -67,7 +67,8 @@ public:
         return chunk && chunk->isBuilt ? chunk : nullptr;
     }
     TrnChunk* Neighbour(const TrnChunk& chunk, TrnSide side) const { return FindBuilt(Beside(chunk.place, side)); }
-    bool HasRoomBeside(const TrnChunk& chunk, TrnSide side) const { return Has(Beside(chunk.place, side)); }
+    // Returns whether the terrain goes on at this side, even if the chunk there isn't built.
+    bool HasPlaceBeside(const TrnChunk& chunk, TrnSide side) const { return Has(Beside(chunk.place, side)); }
 
     TrnChunk& GetOrCreate(TrnChunkPlace place) {
         std::unique_ptr<TrnChunk>& slot = m_slots[Index(place)];

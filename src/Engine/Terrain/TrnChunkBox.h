@@ -5,6 +5,7 @@
 
 #include "Engine/Terrain/TrnTables.h"
 
+// All boxes and triangles of one chunk, despite the name.
 struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
     uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }  // each split replaces one leaf by four
@@ -41,5 +42,5 @@ struct TrnChunkBox {
     }
 
     std::bitset<kTrnSplittableBoxes> boxes;  // which are split
-    std::bitset<4096> triangles;             // which are split, from TrnBox::firstBit on for each leaf
+    std::bitset<4096> triangles;  // which are split: 4 bits for each cell of a leaf, from its TrnBox::firstBit on
 };

@@ -40,6 +40,7 @@ public:
         const auto [western, eastern] = g_trnTables.boxes[inLeaf].roots;
         const uint32_t node = isWestern ? western : eastern;
 
+        // SplitWithBase can add one missing level of triangles. If more are missing, the coarser ones are cut first.
         if (inLeaf > 0 && !m_set.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
         SplitWithBase(leaf, node, parent);
         const uint32_t firstHalf = TrnNodeChild(node);
@@ -110,8 +111,9 @@ private:
         const TrnBox& box = g_trnTables.boxes[number];
         const uint16_t across = box.neighbours[side];
         if (!box.IsOnBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
-        if (!m_table.HasRoomBeside(m_chunk, side)) return;
+        if (!m_table.HasPlaceBeside(m_chunk, side)) return;
         m_chunk.requests[side].push_back(across);
+        // A neighbour that isn't built yet gets the request later, from TrnChunkDecimate.
         if (m_table.Neighbour(m_chunk, side)) QueueRequests(m_chunk, side, m_work);
     }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr size_t kMostPoints = 3 * 5461;  // of whole triangles; a larger decal loses its southern part
+constexpr size_t kMostPoints = 0x3FFF;  // a multiple of 3; a larger decal loses its southern part
 
 // Collects the drawn triangles for which `touches(triangle)` returns true. Only triangles near `bounds` are tested. The
 // result is valid until the next call: its memory is reused, because moving decals call this in every frame.

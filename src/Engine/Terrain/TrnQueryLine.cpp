@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kLongestRay = 40000;
-constexpr float kSeam = 0.02f;  // how far triangles overlap, so that no line slips between them
+constexpr float kSeam = 0.02f;  // triangles overlap by up to this many units, so that no line slips between them
 constexpr float kSamePoint = 0.1f;
 
 bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
@@ -124,8 +124,8 @@ bool TrnIntersectSegmentFraction(const TrnTerrain& terrain, const Vec3& start, c
     std::optional<float> hit;
     do hit = segment.HitChunk(terrain.map, {chunks.column, chunks.row});
     while (!hit && GridWalkerNext(chunks));
-    if (const auto base = terrain.hasBasePlane ? segment.HitBasePlane(terrain.map) : std::nullopt)
-        hit = std::min(*base, hit.value_or(1));
+    const std::optional<float> base = terrain.hasBasePlane ? segment.HitBasePlane(terrain.map) : std::nullopt;
+    if (base && (!hit || *base < *hit)) hit = base;
     fraction = hit.value_or(0);
     return hit.has_value();
 }
@@ -149,11 +149,12 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
         do {
             if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, {chunks.column, chunks.row}))
                 tracer.Trace(terrain.map, *chunk, s_line);
-            // Even a line without length gets two points.
+            // Trace drops points that are too close to the line's start. Even such a short line gets two points.
             if (s_line.size() == 1 && chunks.remaining <= 2 * kSamePoint) s_line.push_back({to.x, to.y, s_line[0].z});
         } while (GridWalkerNext(chunks));
         points.insert(points.end(), s_line.begin(), s_line.end());
     }
+    // On purpose: replaces even a single point that was there before.
     if (points.size() < 2) points = {{from.x, from.y, 0}, {to.x, to.y, 0}};
     return isOnTerrain;
 }
