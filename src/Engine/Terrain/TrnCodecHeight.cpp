@@ -19,7 +19,7 @@ public:
             m_lengths[length] = {uint32_t(code), count, uint32_t(total)};
             total += count;
             code += count;
-            if (code > 1u << length) return false;
+            if (code > 1u << length) return false;  // there aren't that many codes of this length
             code *= 2;
         }
         if (total == 0 || total > 1u << kTrnSymbolBits || bits.IsExhausted()) return false;
@@ -35,13 +35,14 @@ public:
             bits.Skip(known.length);
             return known.symbol;
         }
-        uint32_t code = bits.Read(kShortBits);
+        uint32_t code = prefix;
+        bits.Skip(kShortBits);
         for (uint32_t length = kShortBits + 1; length <= kTrnLongestCode; ++length) {
             code = code * 2 + bits.Read(1);
             const auto& [firstCode, count, firstSymbol] = m_lengths[length];
             if (code >= firstCode && code - firstCode < count) return m_symbols[firstSymbol + code - firstCode];
         }
-        return prefix;  // There is no such code. Damaged data leads to wrong heights, but isn't reported.
+        return prefix;  // On purpose: if there is no such code, the height is wrong, but nothing is reported.
     }
 
 private:
@@ -81,6 +82,8 @@ struct Field {
 using Block = std::array<int32_t, 16>;
 
 void TrnHeightInverseTransform(Block& block) {
+    // `a` is the mean of four values, `b` the difference between their halves, `c` and `d` the differences within
+    // these. The four values replace them.
     auto expand = [&](uint32_t first, uint32_t step) {
         int32_t &a = block[first], &b = block[first + step], &c = block[first + 2 * step], &d = block[first + 3 * step];
         const int32_t front = a - b, back = a + b;

@@ -19,6 +19,7 @@ public:
         : m_rect(params.rect), m_in(stripped, MsForm::kStripped), m_out(bloated, MsForm::kBloated) {}
 
     bool Run(MsProgress& progress) {
+        // On purpose, the shares don't add up to 1, but to 0.92.
         constexpr struct {
             void (Converter::*convert)();
             float share;
@@ -50,7 +51,7 @@ private:
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
                      m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
         m_in.Fits(Samples(), 1);  // the types alone take a byte per sample, so a short file can't demand a huge grid
-        // 254 becomes pi / 2: the factors are 90 pi and 1 / (180 * 254).
+        // 254 becomes pi / 2: the factors are 90 pi and 1 / (180 * 254). A single factor would round differently.
         m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;
         m_out.Record(kTrnTagHeader, [&] {
             m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_elevation);
@@ -123,6 +124,7 @@ private:
         m_in.Take(bits.BytesUsed());
     }
 
+    // How many samples a file stores: all but the last column and row.
     uint32_t Samples() const { return m_size.columns * m_size.rows; }
 
     Vec4 m_rect;

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr uint64_t kMostSamples = 4096 * 4096;
-constexpr float kWidestRadius = 63 * kTrnChunkSize, kHighestSun = std::numbers::pi_v<float> / 2, kFaintestLight = 0.01f;
+constexpr float kWidestRadius = 63 * kTrnChunkSize;  // the largest TrnStrippedHeader::radius
+constexpr float kHighestSun = std::numbers::pi_v<float> / 2, kFaintestLight = 0.01f;
 
 class Loader {
 public:
