@@ -8,24 +8,24 @@
 
 namespace {
 
-constexpr uint32_t kMaxLength = 0x7FFF0000;  // about the largest block that the heap gives out
-
 struct Tail {
     bool isSound;
     uint32_t length;  // the length of the unpacked contents; 0: they aren't packed
 };
+constexpr Tail kDamaged = {false, 0};
 
 Tail ReadTail(ExeFileBuffer& stored) {
-    if (stored.tailLength > stored.length) return {};
+    if (stored.tailLength > stored.length) return kDamaged;
     Tail tail = {true, 0};
     for (uint32_t at = stored.length - stored.tailLength; at < stored.length;) {
         uint32_t left = stored.length - at;
         ArchiveTailCompressed found = {};  // records of other types may be shorter or longer
         std::memcpy(&found, stored.Data() + at, std::min<size_t>(left, sizeof found));
         auto [size, type] = found.record;
-        if (size < sizeof found.record || size > left) return {};
+        if (size < sizeof found.record || size > left) return kDamaged;
         if (type >= kArchiveTailRequired) {
-            if (type != kArchiveTailCompressed || size != sizeof found || found.length > kMaxLength) return {};
+            if (type != kArchiveTailCompressed || size != sizeof found || found.length > kExeFileMostBytes)
+                return kDamaged;
             tail.length = found.length;
         }
         at += size;
@@ -53,10 +53,15 @@ ExeFileRef<ExeFileBuffer> ArchiveWrapStream(std::span<const uint8_t> packed, uin
 
 ExeFileRef<ExeFileBuffer> ArchiveUnpackStream(ExeFileBuffer& stored) {
     Tail tail = ReadTail(stored);
+    if (!tail.isSound) {
+        ExeFileRef<ExeFileBuffer> damaged = ExeFileBuffer::Create(0);
+        damaged->Fail();
+        return damaged;
+    }
     uint32_t bodySize = stored.length - stored.tailLength;
-    if (tail.isSound && tail.length == 0) return ExeFileBuffer::CreateCopy(stored.Data(), bodySize);
+    if (tail.length == 0) return ExeFileBuffer::CreateCopy(stored.Data(), bodySize);
     ExeFileRef<ExeFileBuffer> contents = ExeFileBuffer::Create(tail.length);
-    bool isUnpacked = tail.isSound && CmpDecompress({contents->Data(), tail.length}, {stored.Data(), bodySize});
+    bool isUnpacked = CmpDecompress({contents->Data(), tail.length}, {stored.Data(), bodySize});
     if (!isUnpacked) contents->Fail();
     return contents;
 }

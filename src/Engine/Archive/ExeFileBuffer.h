@@ -7,6 +7,8 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
+constexpr uint32_t kExeFileMostBytes = 0x7FFF0000;  // about the largest block that the heap gives out
+
 // A reference to an object that counts its references. The last reference deletes the object.
 template <class T>
 class ExeFileRef {
@@ -69,7 +71,7 @@ struct alignas(std::max_align_t) ExeFileBuffer {
     uint32_t expectedCheck = 0;  // the CRC-32 that the contents should have; 0: not known
 
 private:
-    static constexpr uint32_t kMark = 0x46427546;
+    static constexpr uint32_t kMark = 0x46427546;  // tells Of that a pointer belongs to a buffer
 
     ExeFileBuffer(uint32_t length, uint32_t tailLength) : length(length), tailLength(tailLength) {
         MemZero(Data() + length, sizeof(char16_t));

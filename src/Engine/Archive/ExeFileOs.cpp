@@ -6,9 +6,8 @@
 
 namespace {
 
-constexpr char16_t kMark = 0xFEFF;         // the byte-order mark before UTF-16 text
-constexpr char16_t kSwappedMark = 0xFFFE;  // the mark before text in the other byte order
-constexpr uint64_t kMaxSize = 0x7FFF0000;  // about the largest block that the heap gives out
+constexpr char16_t kByteOrderMark = 0xFEFF;  // before UTF-16 text
+constexpr char16_t kSwappedMark = 0xFFFE;    // the mark before text in the other byte order
 
 }  // namespace
 
@@ -29,8 +28,8 @@ ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
     ExeFileRef<ExeFileOs> file = ExeFileFindOrOpen<ExeFileOs>(path, flags, error);
     if (!file) return nullptr;
     if ((flags & kFileRead) && !file->contents) {
-        if (file->size > kMaxSize) {
-            error = kExeIoBadPath;
+        if (file->size > kExeFileMostBytes) {
+            error = kExeIoBadPath;  // there is no code for files that are too large
             return nullptr;
         }
         file->contents = ExeFileBuffer::Create(uint32_t(file->size));
@@ -77,7 +76,7 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
     } else if (size) {
         file->QueueWrite(contents, 0, 0, size);
     }
-    if (isSafe && size < oldSize) {
+    if (isSafe && size < oldSize) {  // without this, the rest of the old contents would stay until the file closes
         file->QueueFlush(size);
         file->writtenEnd = size;
     }
@@ -95,7 +94,7 @@ bool ExeFileDelete(const char16_t* path, int& error) {
 const void* ExeFileDataToText(const void* data, uint32_t& size) {
     auto* text = static_cast<const char16_t*>(data);
     uint32_t length = size / sizeof(char16_t);
-    if (length && text[0] == kMark) return data;
+    if (length && text[0] == kByteOrderMark) return data;
 
     ExeFileRef<ExeFileBuffer> wide;
     if (length && text[0] == kSwappedMark) {
@@ -103,11 +102,11 @@ const void* ExeFileDataToText(const void* data, uint32_t& size) {
         auto* out = reinterpret_cast<char16_t*>(wide->Data());
         for (uint32_t i = 0; i < length; ++i) out[i] = char16_t(out[i] << 8 | out[i] >> 8);
     } else {
-        wide = ExeFileBuffer::Create(sizeof kMark + size * sizeof(char16_t));
+        wide = ExeFileBuffer::Create(sizeof kByteOrderMark + size * sizeof(char16_t));
         auto* out = reinterpret_cast<char16_t*>(wide->Data());
-        out[0] = kMark;
+        out[0] = kByteOrderMark;
         size_t count = OsStrAnsiToWide(out + 1, static_cast<const char*>(data), size + 1);  // 1 for the terminator
-        wide->length = uint32_t((1 + count) * sizeof(char16_t));
+        wide->length = uint32_t((1 + count) * sizeof(char16_t));                            // 1 for the mark
     }
     ExeFileReleaseData(data);
     return ExeFileHandData(wide, size);
