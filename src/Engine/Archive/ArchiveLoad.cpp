@@ -70,8 +70,9 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
     auto head = std::bit_cast<MftHead>(entries[0]);
     const MftEntry& header = entries[kMftHeader];
     const MftEntry& own = entries[kMftTable];
-    const bool hasReserved = ArchiveTableIsReserved(table, kMftHeader) &&
-                             ArchiveTableIsReserved(table, kMftDirectory) && ArchiveTableIsReserved(table, kMftTable);
+    const bool hasReserved = ArchiveTableCanBeReserved(table, kMftHeader) &&
+                             ArchiveTableCanBeReserved(table, kMftDirectory) &&
+                             ArchiveTableCanBeReserved(table, kMftTable);
     const bool hasHeader = header.offset == 0 && header.size == sizeof(ArchiveHeader);
     const bool isHere = own.offset == place.offset && own.size == place.size;
     const bool hasRightCount = head.count == place.size / sizeof(MftEntry);
@@ -103,7 +104,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
 bool LoadDirectory(ExeArchive& archive) {
     ArchiveTable& table = archive.table;
     archive.directory = {};
-    if (!ArchiveTableAnyUsed(table)) return true;  // without files, no directory is stored
+    if (!ArchiveTableHasFiles(table)) return true;  // without files, no directory is stored
     const MftEntry& entry = table.entries[kMftDirectory];
     Array<ArchiveDirSlot> slots;
     slots.SetCount(entry.size / sizeof(ArchiveDirSlot));

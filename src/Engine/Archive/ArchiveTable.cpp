@@ -27,13 +27,13 @@ void ArchiveTableCreate(ArchiveTable& table) {
     for (uint32_t index : {kMftHeader, kMftDirectory, kMftTable}) table.entries[index].flags = kMftUsed | kMftBase;
 }
 
-bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index) {
+bool ArchiveTableCanBeReserved(const ArchiveTable& table, uint32_t index) {
     const MftEntry& entry = table.entries[index];
     return entry.tailLength == 0 && (entry.flags & kMftUsed) && (entry.flags & kMftBase) && entry.stream == 0 &&
            entry.next == 0;
 }
 
-bool ArchiveTableAnyUsed(const ArchiveTable& table) {
+bool ArchiveTableHasFiles(const ArchiveTable& table) {
     return std::any_of(table.entries.begin() + kMftFirstFile, table.entries.end(),
                        [](const MftEntry& entry) { return (entry.flags & kMftUsed) != 0; });
 }
@@ -63,7 +63,7 @@ uint32_t ArchiveTableAlloc(ArchiveTable& table, uint32_t base, uint8_t stream) {
     }
     MftEntry& entry = table.entries[index];
     entry = {.flags = uint8_t(base ? kMftUsed : kMftUsed | kMftBase), .stream = stream};
-    if (base) entry.next = std::exchange(table.entries[base].next, index);
+    if (base) entry.next = std::exchange(table.entries[base].next, index);  // becomes the file's second stream
     return index;
 }
 
@@ -75,7 +75,7 @@ void ArchiveTableFreeEntry(ArchiveTable& table, uint32_t index) {
     if (index + 1 < table.entries.Count())
         table.freeEntries.Add(index);
     else
-        table.entries.RemoveLast();
+        table.entries.RemoveLast();  // the stored table gets shorter
 }
 
 void ArchiveTableFreeChain(ArchiveTable& table, uint32_t base) {

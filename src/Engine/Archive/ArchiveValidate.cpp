@@ -30,6 +30,7 @@ bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
     window.SetCount(size);
     if (ArchiveRead(repair.archive, window.Data(), offset, size)) return true;
     bool isWhole = true;
+    // In small pieces, whatever the archive's own sectors are, so that little is lost.
     for (uint32_t at = 0; at < size; at += kArchiveSectorSize) {
         uint32_t length = std::min(kArchiveSectorSize, size - at);
         if (ArchiveRead(repair.archive, window.Data() + at, offset + at, length)) continue;
@@ -53,7 +54,7 @@ ArchiveCondition Scan(Repair& repair) {
             if (!ArchiveIsTableHead(head)) continue;
             ArchivePlace place = {start + at, uint64_t(head.count) * sizeof(MftEntry)};
             loaded = 0;  // even a failed attempt replaces the loaded table
-            if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;
+            if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;  // also sets place.generation
             loaded = place.offset;
             const bool isNewer = int32_t(place.generation - newest.generation) > 0;  // even if the number has wrapped
             if (!newest.size || isNewer) newest = place;
@@ -100,7 +101,8 @@ void CheckStreams(Repair& repair) {
         if (condition == StreamCondition::kDamaged) DropFileOf(repair.archive, index);
         if (condition == StreamCondition::kUnreadable) unreadable.Add(index);
     }
-    // Try the unreadable streams again: by now, the disk may have recovered.
+    // Try the unreadable streams again: by now, the disk may have recovered. Some may be gone, because another stream
+    // of their file was damaged.
     for (uint32_t index : unreadable)
         if (index < entries.Count() && (entries[index].flags & kMftUsed) &&
             CheckStream(repair, entries[index]) != StreamCondition::kSound)
@@ -110,7 +112,7 @@ void CheckStreams(Repair& repair) {
 }  // namespace
 
 ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, ArchiveProgress progress) {
-    ArchiveCondition condition = ArchiveCheckHeader(archive, fileSize);
+    ArchiveCondition condition = ArchiveCheckHeader(archive, fileSize);  // kRepaired: the archive needs a repair
     if (condition != ArchiveCondition::kSound && condition != ArchiveCondition::kRepaired) return condition;
     ArchivePlace place = {archive.header.tableOffset, archive.header.tableSize};
     bool isLoaded = ArchiveLoadTables(archive, place, fileSize);
@@ -127,6 +129,6 @@ ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, Arch
     }
     CheckStreams(repair);
     repair.done = repair.total;
-    Step(repair);
+    Step(repair);  // reports that everything is done
     return ArchiveCondition::kRepaired;
 }

@@ -16,7 +16,8 @@ void WriteHeader(ExeArchive& archive) {
     archive.io.Write(ExeFileBuffer::CreateCopy(bytes + kChanging, sizeof(ArchiveHeader) - kChanging), kChanging);
 }
 
-uint64_t WriteTable(ExeArchive& archive, uint32_t index, const void* data, uint32_t size, uint32_t check) {
+// Writes the header, the directory or the table to a new place in the file, and updates its entry.
+uint64_t WriteReserved(ExeArchive& archive, uint32_t index, const void* data, uint32_t size, uint32_t check) {
     uint64_t offset = ArchiveTableAssign(archive.table, index, size, 0, check);
     if (size) archive.io.Write(ExeFileBuffer::CreateCopy(data, size), offset);
     return offset;
@@ -25,10 +26,10 @@ uint64_t WriteTable(ExeArchive& archive, uint32_t index, const void* data, uint3
 void WriteTables(ExeArchive& archive) {
     const Array<ArchiveDirSlot>& slots = archive.directory.slots;
     uint32_t size = slots.Count() * sizeof(ArchiveDirSlot);
-    WriteTable(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
+    WriteReserved(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
 
-    // One of the table's entries says where the table itself is. So WriteTable updates this entry before it copies the
-    // table.
+    // One of the table's entries says where the table itself is. So WriteReserved updates this entry before it copies
+    // the table.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
     head.generation = std::max(head.generation + 1, 1u);  // skips 0 when it wraps
@@ -36,7 +37,7 @@ void WriteTables(ExeArchive& archive) {
     entries[0] = std::bit_cast<MftEntry>(head);
     size = entries.Count() * sizeof(MftEntry);
     archive.header.tableOffset =
-        WriteTable(archive, kMftTable, entries.Data(), size, ArchiveTableCheckValue(archive.table));
+        WriteReserved(archive, kMftTable, entries.Data(), size, ArchiveTableCheckValue(archive.table));
     archive.header.tableSize = size;
 }
 
@@ -65,7 +66,8 @@ void Create(ExeArchive& archive) {
     archive.header = {.headerSize = sizeof(ArchiveHeader), .sectorSize = kArchiveSectorSize, .flags = kArchiveDirty};
     MemCopy(archive.header.magic, kArchiveMagic, sizeof kArchiveMagic);
     archive.header.check = CrcCompute(0, &archive.header, offsetof(ArchiveHeader, check));
-    uint64_t offset = WriteTable(archive, kMftHeader, &archive.header, sizeof(ArchiveHeader), 0);
+    // The header has no check value in its entry, because it changes without the table.
+    uint64_t offset = WriteReserved(archive, kMftHeader, &archive.header, sizeof(ArchiveHeader), 0);
     EdCheck(offset == 0);
     OnChanged(archive);
 }
@@ -79,15 +81,15 @@ bool RemoveName(ExeArchive& archive, uint32_t fileId) {
 
 }  // namespace
 
-std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t fileSize, ArchiveProgress progress) {
+std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool canWrite, uint64_t fileSize, ArchiveProgress progress) {
     std::unique_ptr<ExeArchive> archive(new ExeArchive{io});
     switch (ExeArchiveValidate(*archive, fileSize, progress)) {
         case ArchiveCondition::kSound: break;
         case ArchiveCondition::kRepaired:
-            if (create) OnChanged(*archive);  // commits the repaired tables
+            if (canWrite) OnChanged(*archive);  // commits the repaired tables
             break;
         case ArchiveCondition::kNoArchive:
-            if (!create) return nullptr;
+            if (!canWrite) return nullptr;
             Create(*archive);
             break;
         case ArchiveCondition::kUnreadable: return nullptr;
@@ -139,7 +141,7 @@ void ExeArchiveList(const ExeArchive& archive, Array<ArchiveListRecord>& streams
     const Array<MftEntry>& entries = archive.table.entries;
     for (uint32_t base = kMftFirstFile; base < entries.Count(); ++base) {
         ArchiveIdRange ids = ArchiveDirIdRange(archive.directory, base);
-        if (!ids.lowest) continue;
+        if (!ids.lowest) continue;  // no file begins with this entry
         for (uint32_t index = base; index; index = entries[index].next) {
             const MftEntry& entry = entries[index];
             streams.Add(ArchiveListRecord{entry.offset, entry.size, entry.stream, ids.lowest, ids.highest});
@@ -154,6 +156,7 @@ void ExeArchiveSetAutoCommit(ExeArchive& archive, bool on) {
 
 void ExeArchiveRequestRepair(ExeArchive& archive) {
     archive.header.flags |= kArchiveRepair;
+    // During a commit, the header may name tables that aren't on the disk yet. It is written later then.
     if (archive.commit == ArchiveCommit::kIdle) WriteHeader(archive);
 }
 

@@ -40,10 +40,10 @@ struct ExeArchive {
     bool hasFailed = false;  // a write has failed: nothing more is committed, and the disk keeps the last good commit
 };
 
-// Checks the archive, and repairs it if necessary. If the file isn't an archive, `create` makes it an empty one;
-// without `create`, the result is null. It is also null if the disk failed. `create` needs a writable file.
 using ArchiveProgress = void (*)(uint32_t done, uint32_t total);
-std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t fileSize, ArchiveProgress progress);
+// Checks the archive, and repairs it if necessary. With `canWrite`, the repair is stored, and a file that isn't an
+// archive becomes an empty one. Returns null if the disk failed or, without `canWrite`, if the file isn't an archive.
+std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool canWrite, uint64_t fileSize, ArchiveProgress progress);
 
 // A stream is identified by the index of its table entry, which doesn't change as long as the stream exists.
 uint32_t ExeArchiveFindStream(const ExeArchive& archive, uint32_t fileId, uint8_t stream);  // 0: not there
