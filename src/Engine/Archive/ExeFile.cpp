@@ -85,7 +85,11 @@ uint32_t ExeFileEntry::QueueFlush(uint64_t truncateTo) {
 ExeFileEntry* ExeFileFind(const char16_t* path) { return s_files.Find(path); }
 
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error) {
-    const uint32_t how = flags & kFileWrite ? kExeIoWrite : flags & kFileReadOnly ? uint32_t(kExeIoReadOnly) : 0;
+    uint32_t how = 0;  // writable if possible
+    if (flags & kFileWrite)
+        how = kExeIoWrite;
+    else if (flags & kFileReadOnly)
+        how = kExeIoReadOnly;
     return ExeIoFileOpen(path, OnIoComplete, error, how, 0, &size);
 }
 

@@ -14,14 +14,15 @@ ExeArchive& TablesToChange(ExeFileArchive& archive) {
 // Forgets the contents of streams that no longer exist, because new streams may soon get the same indexes.
 void ForgetRemovedStreams(ExeFileArchive& archive) {
     const Array<MftEntry>& entries = archive.tables->table.entries;
-    for (ExeFileContents* stream : archive.streams)
-        if (stream->index >= entries.Count() || !(entries[stream->index].flags & kMftUsed))
-            archive.streams.Remove(stream);
+    for (ExeFileContents* contents : archive.openContents)
+        if (contents->index >= entries.Count() || !(entries[contents->index].flags & kMftUsed))
+            archive.openContents.Remove(contents);
 }
 
+// Makes contents that everybody gets who opens the stream while they are in use.
 ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFileRef<ExeFileBuffer> buffer) {
     ExeFileRef<ExeFileContents> contents = new ExeFileContents{.index = index, .buffer = std::move(buffer)};
-    archive.streams.Insert(contents.Get());
+    archive.openContents.Insert(contents.Get());
     return contents;
 }
 
@@ -48,7 +49,7 @@ void Store(ExeFileStream& file, ExeFileRef<ExeFileBuffer> stored) {
     ExeFileWaitForLimit(hold);
     ExeFileArchive& archive = *file.archive;
     uint32_t index = ExeArchiveWrite(TablesToChange(archive), file.id, file.stream, stored);
-    file.contents = archive.streams.Find(index);
+    file.contents = archive.openContents.Find(index);
     if (file.contents)
         file.contents->buffer = stored;
     else
@@ -58,7 +59,7 @@ void Store(ExeFileStream& file, ExeFileRef<ExeFileBuffer> stored) {
 }  // namespace
 
 ExeFileArchive::~ExeFileArchive() {
-    EdCheck(streams.IsEmpty());
+    EdCheck(openContents.IsEmpty());
     if (hasChanged && !tables->hasFailed) truncateTo = tables->table.space.end;
 }
 
@@ -79,7 +80,7 @@ void ExeFileArchive::OnFlushed(uint32_t key, int error) {
 ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
     uint32_t index = ExeArchiveFindStream(*archive.tables, id, stream);
     if (!index) return {};
-    if (ExeFileContents* open = archive.streams.Find(index)) return open;
+    if (ExeFileContents* open = archive.openContents.Find(index)) return open;
     const MftEntry& entry = archive.tables->table.entries[index];
     ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailLength);
     buffer->expectedCheck = entry.check;

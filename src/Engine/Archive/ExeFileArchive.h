@@ -31,7 +31,7 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
     void OnFlushed(uint32_t key, int error) override;
 
     std::unique_ptr<ExeArchive> tables;
-    Hash<ExeFileContents, &ExeFileContents::node, &ExeFileContents::index> streams;
+    Hash<ExeFileContents, &ExeFileContents::node, &ExeFileContents::index> openContents;
     bool canWrite = false;
     bool hasChanged = false;
 };

@@ -16,7 +16,7 @@ using File = std::span<const ArchiveListRecord>;  // the file's streams
 bool IsNewTo(ExeFileArchive* to, File file) {
     if (file[0].highestId & kTemporary) return false;  // skips replaced versions, and the remains of interrupted copies
     uint32_t lowest, highest;
-    ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
+    ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);  // both are 0 if `to` lacks the file
     if (highest > file[0].highestId) return false;  // `to` has a newer version: new ones get higher ids
     return std::any_of(file.begin(), file.end(), [to](const ArchiveListRecord& stream) {
         return stream.size && !ExeFileArchiveHasStream(to, stream.lowestId, stream.stream);
@@ -75,13 +75,13 @@ bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyPro
     uint64_t done = 0;
     for (File file : files) {
         uint32_t temporary = file[0].highestId | kTemporary;
-        ExeFileArchiveRemove(to, temporary);
+        ExeFileArchiveRemove(to, temporary);  // what an interrupted copy has left
         bool isWhole = true;
         for (const ArchiveListRecord& stream : file) {
-            if (!goesOn) break;
             if (stream.size > 0 && !CopyStream(from, to, stream)) isWhole = false;
             done += stream.size;
             goesOn = progress(user, done, total);
+            if (!goesOn) break;
         }
         if (isWhole && goesOn)
             TakeOver(to, file[0].lowestId, file[0].highestId);

@@ -14,8 +14,12 @@ namespace {
 constexpr uint32_t kFirstDigit = 256;
 constexpr uint32_t kDigits = 65536 - kFirstDigit;
 
-// Errors besides those of ExeIoError, where 2 and 3 mean about the same.
-enum FileError : int { kFileNoName = 1, kFileNotInArchive = 2, kFileBadPath = 3 };
+// The errors of this file. The other ones are those of ExeIoError, which has similar errors with the numbers 2 and 3.
+enum FileError : int {
+    kFileNoName = 1,  // or no archive
+    kFileNotInArchive = 2,
+    kFileBadPath = 3,
+};
 
 constexpr uint32_t kFileKey = HandleKey("file");
 constexpr uint32_t kArchiveKey = HandleKey("arch");
@@ -194,8 +198,7 @@ std::vector<uint8_t> FileLoad(const char16_t* name) {
 
 bool FileSave(const char16_t* name, const void* data, uint32_t size) {
     if (!FileNameGetId(name)) return SaveOnDisk(name, {static_cast<const uint8_t*>(data), size});
-    const ArchiveObject* archive = FindArchive(nullptr);
-    if (archive && !(archive->flags & kFileWrite)) return false;
+    if (s_defaultArchive && !(s_defaultArchive->flags & kFileWrite)) return false;
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;
     FileSetData(file, data, size);  // this can't fail: if an archive can't be written, the program ends

@@ -30,7 +30,8 @@ uint32_t FileNameGetId(const char16_t* name);  // 0: the name is a path
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
 std::string FileNameForLog(const char16_t* name);  // the file's number or its path
 
-// Close files with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
+// Close files with HandleClose. Reading starts when a file is opened. `error` (optional) gets 0 or an error code,
+// usually one of ExeIoError.
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);
 HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
 bool FileIsReady(HFile file);
