@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr char16_t kMark = 0xFEFF;
+constexpr char16_t kByteOrderMark = 0xFEFF;
 
 template <class T>
 struct Named {
     explicit Named(const char16_t* name) : text(name) {}
 
     const std::u16string text;
-    const char16_t* const name = text.c_str();
+    const char16_t* const name = text.c_str();  // the key in the Hash
     HashNode<T> node;
 };
 
@@ -78,7 +78,7 @@ public:
             (this->*m_state)(c);
             m_isAfterBlank = CharIsBlank(c);
         }
-        // Stores the last key or value, because the text may end in the middle of it.
+        // The text may end in the middle of a key or value. On purpose, blanks at its end aren't trimmed then.
         if (m_state == &Reader::InKey) BeginKey(m_item);
         if (m_state == &Reader::InValue && !m_item.empty()) m_key->Set(m_index, m_item);
     }
@@ -160,6 +160,7 @@ private:
 void AppendValue(std::u16string& text, std::u16string value) {
     std::erase(value, u'"');
     bool needsQuotes = value.find_first_of(u",\r\n") != value.npos;
+    // Only a semicolon after a blank would begin a comment.
     for (size_t i = 1; i < value.size(); ++i) needsQuotes |= value[i] == u';' && CharIsBlank(value[i - 1]);
     if (needsQuotes) text += u'"';
     text += value;
@@ -190,7 +191,7 @@ Profile& Use(HProfile handle) {
     for (HFile file : std::exchange(profile.pending, {})) {
         uint32_t length;
         const char16_t* text = FileGetText(file, length);
-        if (length && text[0] == kMark)
+        if (length && text[0] == kByteOrderMark)
             Reader(profile.sections).Read({text + 1, length - 1});
         else
             LogPrintfW(kLogProblem, u"Profile: Invalid unicode file");
@@ -257,7 +258,7 @@ bool ProfileAddFile(HProfile profile, const char16_t* fileName) {
 }
 
 bool ProfileSaveFile(HProfile profile, const char16_t* fileName) {
-    std::u16string text = {kMark};
+    std::u16string text = {kByteOrderMark};
     for (const Section* section : Use(profile).sections) {
         text += u"[" + section->text + u"]\r\n";
         for (const Key* key : section->keys) {
@@ -284,6 +285,7 @@ int32_t ProfileGetInt(HProfile profile, const char16_t* section, const char16_t*
 }
 uint32_t ProfileGetUInt(HProfile profile, const char16_t* section, const char16_t* key, uint32_t fallback,
                         uint32_t index) {
+    // GetNumber passes only two arguments, but StrToUIntW has a third parameter.
     auto convert = [](const char16_t* text, const char16_t** end) { return StrToUIntW(text, end); };
     return GetNumber(profile, section, key, fallback, index, "unsigned integer", convert);
 }
