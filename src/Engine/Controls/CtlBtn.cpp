@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint32_t kBlinkTimer = 0;
+constexpr GrArgb kActiveColor = 0xFFFF8080;  // while the button is checked or pressed
 
 class Button {
 public:
@@ -73,9 +74,8 @@ void Button::Redraw() const {
 
 void Button::SetChecked(bool checked, bool notifies) {
     if (!Assign(isChecked, checked)) return;
-    const HFrame frame = m_frame;
     Redraw();
-    if (notifies) CtlNotify(frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
+    if (notifies) CtlNotify(m_frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
 }
 
 void Button::SetPressed(bool pressed) {
@@ -100,17 +100,16 @@ void Button::UncheckGroup(FrEnum direction) const {
 }
 
 void Button::Activate() {
-    const HFrame frame = m_frame;
-    if (!FrameIsEnabled(frame)) return;
+    if (!FrameIsEnabled(m_frame)) return;
     if (m_style & kCtlBtnIsCheckBox) {
         SetChecked(!isChecked, true);
     } else if (m_style & kCtlBtnIsRadio) {
         SetChecked(true, true);
-        if (!FrameIsValid(frame)) return;
+        if (!FrameIsValid(m_frame)) return;
         UncheckGroup(FrEnum::kPrevious);
         UncheckGroup(FrEnum::kNext);
     }
-    CtlNotify(frame, kCtlBtnActivated);
+    CtlNotify(m_frame, kCtlBtnActivated);
 }
 
 void Button::OnMouseUp(const FrameMouseMsg& mouse) {
@@ -186,7 +185,7 @@ void Button::OnBlink() {
 }
 
 void Button::DrawFace(const FrDrawElement& part) const {
-    const GrArgb color = isChecked || isPressed ? 0xFFFF8080 : FrameIsMouseOver(m_frame) ? CtlGrey(128) : CtlGrey(64);
+    const GrArgb color = isChecked || isPressed ? kActiveColor : FrameIsMouseOver(m_frame) ? CtlGrey(128) : CtlGrey(64);
     const FrRect& r = part.rect;
     CtlDrawSolid(m_frame, {part.kind, part.value, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
                  color);
@@ -273,7 +272,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrKeyDown: self().Activate(); break;  // usually a key that the button has registered
+        case kFrKeyDown: self().Activate(); break;  // a key that it has registered, or any key while it has the focus
         case kFrMouseDown:
             if (FrameData<FrameMouseMsg>(data).button) break;
             self().SetPressed(true);
@@ -296,7 +295,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrLanguageChanged: self().OnLanguage(); break;
 
         case CtlBtnActivate:
-            if (!self().isPressed) self().Activate();
+            if (!self().isPressed) self().Activate();  // a pressed button is activated by the mouse
             break;
         case CtlBtnSetChecked: self().SetChecked(CtlBtnSetChecked.Read(data), false); break;
         case CtlBtnIsChecked: CtlBtnIsChecked.Answer(result) = self().isChecked; break;

@@ -57,7 +57,7 @@ enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHas
 enum CtlTextBtnNotify : uint32_t {
     kCtlTextBtnActivated = 6,
     kCtlTextBtnHover = 7,    // data: 1 when the pointer enters the text, 0 when it leaves it
-    kCtlTextBtnArrived = 8,  // data: 0, or FrLanguage::isPreview after a change of language
+    kCtlTextBtnArrived = 8,  // the text has been decoded; data: 0, or FrLanguage::isPreview after a change of language
 };
 
 constexpr CtlMessage<void()> CtlTextBtnActivate{64};

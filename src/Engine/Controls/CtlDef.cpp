@@ -14,7 +14,7 @@ public:
         : m_isBackward(flags & kCtlWalkBackward), m_callback(callback), m_user(user) {}
 
     void Run(HFrame start, bool skipsStart) {
-        if (!skipsStart && Search(start, 0)) return;
+        if (!skipsStart && Search(start, 0)) return;  // 0: nowhere to stop yet
         HFrame at = start;
         while (HFrame parent = FrameGetParent(at)) {
             HFrame next = FrameEnumChild(parent, m_isBackward ? FrEnum::kPrevious : FrEnum::kNext, at);
@@ -105,6 +105,7 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrActivated:
+            // FrameHoldsFocus also counts a focus that the group gets later, when a modal frame closes.
             if (data && !FrameHoldsFocus(msg.frame)) FocusFirst(msg.frame, OfferFocus);
             break;
         case kFrMouseDown:

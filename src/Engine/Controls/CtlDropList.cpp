@@ -13,7 +13,8 @@ constexpr int32_t kPopup = 0;
 constexpr uint32_t kSearchTimer = 0;
 constexpr float kSearchSeconds = 1;
 constexpr size_t kSearchLength = 32;
-constexpr float kArrowWidth = 16;
+constexpr GrArgb kOpenColor = 0xFFFF8080;
+constexpr float kArrowRoom = 16;  // what the text leaves free; the arrow itself is as wide as the control is high
 
 class DropList {
 public:
@@ -41,7 +42,7 @@ public:
 
     bool OnKey(uint32_t key);  // false: the list has no use for this key
     void OnMouseDown();
-    void OnMouseMove(Vec2 place) const { PointAt(place); }
+    void OnMouseMove(Vec2 place) const { SelectRowAt(place); }
     void OnMouseUp(Vec2 place);
     void OnNotify(const FrNotify& notify);
     void ForgetSearch() { m_search.clear(); }
@@ -63,7 +64,7 @@ private:
     void Choose(int32_t index, bool evenTheSame = false);
     int32_t FindEnabled(int32_t from, int32_t step) const;  // returns `from` if no other item is enabled
     int32_t Search(uint32_t key);
-    int32_t PointAt(Vec2 place) const;  // returns the index of the item under the pointer; -1: none
+    int32_t SelectRowAt(Vec2 place) const;
 
     HFrame m_frame;
     uint32_t m_style;
@@ -90,9 +91,8 @@ void DropList::Add(const CtlDropListNewItem& item, bool isEnabled) {
 }
 
 void DropList::Clear() {
-    const HFrame frame = m_frame;
     Close();
-    if (!FrameIsValid(frame)) return;
+    if (!FrameIsValid(m_frame)) return;
     m_items.clear();
     m_selected = -1;
     CtlChanged(m_frame);
@@ -123,7 +123,7 @@ void DropList::Sort() {
     const Item* selected = m_selected == -1 ? nullptr : before[size_t(m_selected)];
     const auto end =
         std::stable_partition(m_items.begin(), m_items.end(), [](const auto& item) { return item->text.IsShown(); });
-    std::stable_sort(m_items.begin(), end, [this](const auto& a, const auto& b) {
+    std::stable_sort(m_items.begin(), end, [this](const auto& a, const auto& b) {  // whether b comes after a
         return m_compare(b->text.Shown().c_str(), b->value, a->text.Shown().c_str(), a->value);
     });
     auto isSame = [](const auto& item, const Item* other) { return item.get() == other; };
@@ -141,7 +141,7 @@ void DropList::OnText(const FrTextReady& ready) {
 }
 
 void DropList::OnLanguage() {
-    std::vector<Item*> items;
+    std::vector<Item*> items;  // a copy, because a text that arrives immediately sorts m_items
     for (const auto& item : m_items) items.push_back(item.get());
     for (Item* item : items) item->text.OnLanguage(m_frame, item->id);
 }
@@ -179,10 +179,8 @@ void DropList::FillPopup(HFrame popup) const {
 }
 
 void DropList::Close() {
-    const HFrame frame = m_frame;
-    const bool isOpen = GetPopup();
-    if (m_style & kCtlTakesFocus) FrameKeyHookRemove(frame);
-    if (isOpen) FrameDestroy(GetPopup());
+    if (m_style & kCtlTakesFocus) FrameKeyHookRemove(m_frame);
+    if (const HFrame popup = GetPopup()) FrameDestroy(popup);
 }
 
 void DropList::SetMaxHeight(float height) {
@@ -223,7 +221,7 @@ void DropList::DrawElement(const FrDrawElement& part) const {
     FrDrawElement field = part, arrow = part;
     arrow.rect.x0 = field.rect.x1 = std::max(part.rect.x0, part.rect.x1 - part.rect.Height());
     CtlDrawSolid(m_frame, field, CtlGrey(0x20));
-    CtlDrawSolid(m_frame, arrow, GetPopup() ? 0xFFFF8080 : CtlGrey(0x40));
+    CtlDrawSolid(m_frame, arrow, GetPopup() ? kOpenColor : CtlGrey(0x40));
 }
 
 // Input.
@@ -285,8 +283,9 @@ void DropList::OnMouseDown() {
     CtlNotify(m_frame, kCtlDropListOpened);
 }
 
-// Selects the item under the pointer. The mouse button may be pressed on the closed control and released on an item.
-int32_t DropList::PointAt(Vec2 place) const {
+// Highlights the item under the pointer in the open list, and returns its index, or -1. The mouse button may be pressed
+// on the closed control and released on an item.
+int32_t DropList::SelectRowAt(Vec2 place) const {
     const HFrame popup = GetPopup();
     if (!popup) return -1;
     const int32_t row = CtlListHitTest(popup, FrameMapPoint(m_frame, place, popup)).row;
@@ -295,29 +294,27 @@ int32_t DropList::PointAt(Vec2 place) const {
 }
 
 void DropList::OnMouseUp(Vec2 place) {
-    const int32_t row = PointAt(place);
+    const int32_t row = SelectRowAt(place);
     if (row == -1) return;
-    const HFrame frame = m_frame;
     Choose(row, true);  // notifies the parent even if the item was selected already
-    if (FrameIsValid(frame)) Close();
+    if (FrameIsValid(m_frame)) Close();
 }
 
 void DropList::OnNotify(const FrNotify& notify) {
     if (notify.childId != kPopup) return;
-    const HFrame frame = m_frame;
     switch (notify.code) {
         case kFrNotifyDestroyed:
-            if (!CtlNotify(frame, kCtlDropListClosed)) return;
+            if (!CtlNotify(m_frame, kCtlDropListClosed)) return;
             [[fallthrough]];
         case kFrNotifyCreated:
-            FrameContentClear(frame);
-            FrameInvalidateLayout(frame);
+            FrameContentClear(m_frame);
+            FrameInvalidateLayout(m_frame);
             return;
         case kCtlListReleased:
         case kCtlListRightReleased: {
             const int32_t row = FrameData<CtlListEvent>(notify.data).spot.row;
-            Choose(row);
-            if (FrameIsValid(frame)) Close();
+            Choose(row);  // on purpose, unlike OnMouseUp, only notifies the parent of another item
+            if (FrameIsValid(m_frame)) Close();
         }
     }
 }
@@ -325,6 +322,7 @@ void DropList::OnNotify(const FrNotify& notify) {
 }  // namespace
 
 bool CtlDropListFindValue(HFrame list, uint32_t value) {
+    // Backwards: if several items have this value, the last one is selected.
     for (auto index = int32_t(CtlDropListGetCount(list)); index-- > 0;)
         if (CtlDropListGetItemValue(list, index) == value) {
             CtlDropListSelect(list, index);
@@ -356,7 +354,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrDetached: CtlInstanceDelete<DropList>(msg); break;
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
-        case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowWidth, 0}; return 0;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowRoom, 0}; return 0;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: CtlChanged(msg.frame); break;
@@ -400,7 +398,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlDropListGetItemValue: {
             const int32_t index = CtlDropListGetItemValue.Read(data);
-            EdCheck(index >= 0);
+            EdCheck(index >= 0);  // Value takes -1 for the last item, which is only allowed in CtlDropListSetItemValue
             CtlDropListGetItemValue.Answer(result) = self().Value(index);
             break;
         }
