@@ -76,7 +76,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case CtlEditDrawText: FrameContentAddText(msg.frame, CtlEditDrawText.Read(data)); break;
         case CtlEditGetWindows: {
             CtlEditWindows& windows = CtlEditGetWindows.Answer(result);
-            // A skin may have answered already.
+            // A skin may have answered already. Every answer has a scroll bar.
             if (!windows.scrollBar) windows = {CtlImeCandProc, CtlImeReadingProc, CtlScrollProc};
             break;
         }

@@ -71,7 +71,8 @@ struct CtlEditCapsLockHint {
     FrameProc skin;    // on top of CtlTextProc; may be null
 };
 constexpr CtlMessage<CtlEditCapsLockHint()> CtlEditGetCapsLockHint{74};
-struct CtlEditWindows {  // null: this window never opens
-    FrameProc candidates, reading, scrollBar;
+struct CtlEditWindows {
+    FrameProc candidates, reading;  // null: this window never opens
+    FrameProc scrollBar;            // never null
 };
 constexpr CtlMessage<CtlEditWindows()> CtlEditGetWindows{75};

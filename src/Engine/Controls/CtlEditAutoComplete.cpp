@@ -12,6 +12,7 @@ namespace {
 
 constexpr int32_t kList = 0;
 constexpr float kListHeight = 100;
+// Items are hidden until OnItem or Filter finds that they match.
 constexpr uint32_t kItemStyle =
     kFrHidden | uint32_t(kCtlSelectableActsOnRelease | kCtlSelectableIsOneLine | kCtlSelectableFollowsMouse);
 
@@ -36,7 +37,7 @@ private:
     void Close() const;
     void AddItem(HFrame list, const Word& word) const;
     void Filter(HFrame list) const;
-    void SetText(const std::u16string& text, uint32_t anchor) const;
+    void SetTextAndSelect(const std::u16string& text, uint32_t anchor) const;
 
     HFrame m_frame;
     bool m_listsAll;
@@ -106,8 +107,8 @@ void Completion::Filter(HFrame list) const {
     FrameInvalidateLayout(m_frame);
 }
 
-// Asks the box for the length of the new text, because the box may have shortened it.
-void Completion::SetText(const std::u16string& text, uint32_t anchor) const {
+// Selects the text from `anchor` on. The box may have shortened it, and so is asked for its length.
+void Completion::SetTextAndSelect(const std::u16string& text, uint32_t anchor) const {
     CtlEditSetText(m_frame, text.c_str());
     const uint32_t length = CtlEditGetTextLength(m_frame);
     CtlEditSetSelection(m_frame, {length, std::min(anchor, length)});
@@ -124,7 +125,7 @@ void Completion::OnTyped() {
     if (!hasGrown) return CtlFrameListDeselect(list);  // completing the word would undo what the player has deleted
     if (CtlEditIsComposing(m_frame)) return;           // a new text would end the composition
     const CtlListItem first = CtlFrameListEnumVisibleItem(list, {kCtlListFirst});
-    if (first.frame) SetText(GetItemText(first.frame), uint32_t(typed.size()));
+    if (first.frame) SetTextAndSelect(GetItemText(first.frame), uint32_t(typed.size()));
 }
 
 void Completion::OnFocus(bool hasFocus) {
@@ -154,7 +155,7 @@ void Completion::Walk(bool isForward) const {
 void Completion::OnItem(const FrNotify& notify) const {
     const HFrame list = GetList();
     if (notify.code == kCtlSelectableActivated) {
-        SetText(GetItemText(notify.child), 0);
+        SetTextAndSelect(GetItemText(notify.child), 0);
         Close();
     } else if (notify.code == kCtlSelectableArrived && !notify.data) {  // not for the preview of a language
         CtlFrameListSortItem(list, notify.childId);
@@ -195,7 +196,7 @@ UserWord CtlEditAutoCompleteProc(const FrameMsg& msg, void* data, void* result) 
                 self().OnItem(FrameData<FrNotify>(notify.data));
             break;
         }
-        case kFrNotify:
+        case kFrNotify:  // what the box itself tells its parent
             if (FrameData<FrNotify>(data).code == kCtlEditChanged) self().OnTyped();
             break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;

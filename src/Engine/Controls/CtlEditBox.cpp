@@ -7,7 +7,8 @@
 namespace {
 
 constexpr int32_t kCapsLockHint = 3;  // a child's id
-constexpr float kHintWidth = 200, kHintGap = 16, kHintFadeSeconds = 0.15f;
+constexpr float kHintSide = 200;      // the greatest width and height
+constexpr float kHintGap = 16, kHintFadeSeconds = 0.15f;
 
 }  // namespace
 
@@ -23,15 +24,14 @@ void CtlEditBox::OnCreated() {
     FrameSetScrollOffset(m_frame, {0, 0});  // even an offset of 0 makes the frame cut off text that is too long
 }
 
-void CtlEditBox::TextChanged() {
-    const HFrame frame = m_frame;
+void CtlEditBox::OnEdited() {
     Publish();
     ShowCaret();
     CtlChanged(m_frame);
-    CtlNotify(frame, kCtlEditChanged);
+    CtlNotify(m_frame, kCtlEditChanged);
 }
 
-void CtlEditBox::SelectionChanged() const {
+void CtlEditBox::Refresh() const {
     Publish();
     CtlChanged(m_frame);
 }
@@ -41,13 +41,13 @@ void CtlEditBox::SelectionChanged() const {
 void CtlEditBox::SetText(const char16_t* text) {
     CompleteComposition();
     m_text.Set(text);
-    SelectionChanged();
+    Refresh();
 }
 
 void CtlEditBox::Select(CtlEditSelectionEnds ends) {
     EdCheck(ends.caret <= m_text.Length() && ends.anchor <= m_text.Length());
     m_text.Select(ends.caret, ends.anchor);
-    SelectionChanged();
+    Refresh();
 }
 
 void CtlEditBox::SetReadOnly(bool isReadOnly) {
@@ -60,7 +60,7 @@ void CtlEditBox::SetMaxCount(uint32_t count) {
     EdCheck(count);
     const uint32_t before = m_text.Length();
     m_text.SetMaxLength(count - 1);
-    if (m_text.Length() != before) SelectionChanged();
+    if (m_text.Length() != before) Refresh();
 }
 
 void CtlEditBox::SetMarks(std::span<const uint32_t> marks) {
@@ -87,7 +87,7 @@ void CtlEditBox::OnChar(char16_t typed) {
     if (m_isReadOnly) return;
     ShowCapsLockHint(false);
     CompleteComposition();
-    if (m_text.Type(typed)) TextChanged();
+    if (m_text.Type(typed)) OnEdited();
 }
 
 void CtlEditBox::OnKey(const FrameKeyMsg& key) {
@@ -97,7 +97,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
     const uint32_t caret = m_text.Caret();
     auto moveTo = [&](uint32_t place) {
         m_text.MoveTo(place, isShift);
-        SelectionChanged();
+        Refresh();
     };
     auto erase = [&](uint32_t start, uint32_t end) {
         if (m_isReadOnly) return;
@@ -105,7 +105,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
             m_text.EraseSelection();
         else
             m_text.Erase(start, end);
-        TextChanged();
+        OnEdited();
     };
     switch (key.code) {
         case kKeyCapsLock: return ShowCapsLockHint(EvtOsIsKeyToggled(kKeyCapsLock));
@@ -129,13 +129,13 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
 
 void CtlEditBox::OnShortcut(char16_t letter) {
     switch (letter) {
-        case u'A': m_text.Select(m_text.Length(), 0); return SelectionChanged();
+        case u'A': m_text.Select(m_text.Length(), 0); return Refresh();
         case u'C': Copy(); return;
         case u'V': return Paste();
         case u'X':
             if (m_isReadOnly || !Copy()) return;
             m_text.EraseSelection();
-            return TextChanged();
+            return OnEdited();
     }
 }
 
@@ -153,7 +153,7 @@ void CtlEditBox::Paste() {
     Array<char16_t> pasted;
     OsClipboardGetText(m_text.Room() + 1, pasted);  // + 1: the 0 at the end
     m_text.Paste(pasted.Data());
-    TextChanged();
+    OnEdited();
 }
 
 // Mouse and focus.
@@ -161,10 +161,11 @@ void CtlEditBox::Paste() {
 void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
     if (mouse.button) return;
     if (m_text.IsComposing()) {
-        CompleteComposition();
-        return SelectionChanged();
+        CompleteComposition();  // the click does nothing else
+        return Refresh();
     }
-    // Gaining the focus selects everything. So take the focus before selecting the word.
+    // Gaining the focus selects everything. So take the focus before selecting the word. After a single click,
+    // CtlDefProc takes it, and everything may be selected.
     if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);
     if (!FrameIsValid(m_frame)) return;
     m_press = {mouse.x, mouse.y};
@@ -177,33 +178,32 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         m_text.MoveTo(hit.caret, mouse.modifiers & kEvtShift);
     }
     m_dragAnchor = m_text.Anchor();
-    SelectionChanged();
+    Refresh();
 }
 
 void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
     const Vec2 place = {mouse.x, mouse.y};
     if (!(mouse.heldButtons & 1) || m_text.IsComposing() || place == m_press) return;
     m_text.Select(HitTest(place).caret, m_dragAnchor);
-    SelectionChanged();
+    Refresh();
 }
 
 void CtlEditBox::OnFocus(bool hasFocus) {
-    const HFrame frame = m_frame;
     m_hasFocus = hasFocus;
     ImeSetTyping(hasFocus);
     ShowCapsLockHint(hasFocus && EvtOsIsKeyToggled(kKeyCapsLock));
     if (hasFocus) {
         if (!m_isReadOnly && !(m_style & kCtlEditKeepsSelection)) m_text.Select(m_text.Length(), 0);
         if (m_style & kCtlEditComposes) TurnImeOn();
-        SelectionChanged();
+        Refresh();
     } else {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();
-        if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);
+        if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);  // deselects
         CtlChanged(m_frame);
-        if (hadIme) CtlNotify(frame, kCtlEditChanged);  // TurnImeOff may have dropped text
+        if (hadIme) CtlNotify(m_frame, kCtlEditChanged);  // TurnImeOff may have dropped text
     }
-    CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
+    CtlNotify(m_frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
 }
 
 // Shows or hides a hint that Caps Lock is on, because players can't see that in a password.
@@ -224,7 +224,7 @@ void CtlEditBox::ShowCapsLockHint(bool isShown) {
 
 void CtlEditBox::OnArrange(const FrArrange& arrange) {
     if (HFrame hint = FrameGetChild(m_frame, kCapsLockHint)) {
-        const Vec2 size = FrameMeasure(hint, {kHintWidth, kHintWidth});
+        const Vec2 size = FrameMeasure(hint, {kHintSide, kHintSide});
         FrameSetRect(hint, {arrange.drawing.x0 - size.x - kHintGap, arrange.drawing.y0 - size.y}, size);
     }
     m_size = {arrange.width, arrange.height};

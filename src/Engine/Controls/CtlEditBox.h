@@ -83,8 +83,8 @@ protected:
     void Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value = 0) const;
     void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
-    void TextChanged();  // call this after changes by the player; the frame may be gone afterwards
-    void SelectionChanged() const;
+    void OnEdited();                // call this after the player has changed the text; the frame may be gone afterwards
+    void Refresh() const;           // publishes and redraws the text and the selection
     void Publish() const;           // sends the text and the selection to the input method
     void SetImeAnchor(Vec2 place);  // the input method's windows are placed below this point
     void CompleteComposition();

@@ -135,7 +135,7 @@ void CtlEditBox::Draw(const FrPaint& paint) {
     if (paint.Wants(kFrLayerText) && !shown.empty())
         CtlEditDrawText(m_frame,
                         {.text = shown,
-                         .rect = {m_scroll, 0, m_scroll + width + kScrollStep, paint.height},  // with room to spare
+                         .rect = {m_scroll, 0, m_scroll + width + kScrollStep, paint.height},  // any spare room will do
                          .flags = kFrTextMiddle | kFrTextOneLine});
 
     auto across = [&](uint32_t start, uint32_t end) {
@@ -162,6 +162,7 @@ void CtlEditBox::PaintCaret(const FrPaint& paint, float x, float bottom, float t
     Paint(paint, kCtlEditCaret, {x - pixel, bottom, x + pixel, top}, kFrLayerCaret);
 }
 
+// The picture is about as high as a line. The rest of the width is a gap.
 float CtlEditBox::IndicatorWidth() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }
 float CtlEditBox::IndicatorSize() const { return std::max(FrameGetFontHeight(m_frame), 16 * FrameGetPixelSize()); }
 void CtlEditBox::DrawIndicator(const FrPaint& paint, float top) const {
@@ -177,7 +178,7 @@ void CtlEditBox::DrawElement(const FrDrawElement& part) const {
         return CtlDrawSolid(m_frame, {0, 0, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
                             CtlGrey(isActive ? 0x55 : 0x46));
     }
-    EdCheck(part.kind != kCtlEditMark);
+    EdCheck(part.kind != kCtlEditMark);  // a mark of 0 isn't drawn
     if (const GrArgb color = ColorOf(part.kind)) CtlDrawSolid(m_frame, part, color);
 }
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int32_t kCandidates = 1, kReading = 2;
-constexpr uint32_t kBoxComposes = 5;  // a value of EvtImeState::flags beside those of ImeLanguage
+constexpr int32_t kCandidates = 1, kReading = 2;  // ids of children, beside kCapsLockHint and the scroll bar
+constexpr uint32_t kBoxComposes = 5;              // a value of EvtImeState::flags beside those of ImeLanguage
 
 void DestroyWindow(HFrame box, int32_t id) {
     if (HFrame window = FrameGetChild(box, id)) FrameDestroy(window);
@@ -45,7 +45,8 @@ void CtlEditBox::CompleteComposition() {
 void CtlEditBox::Publish() const {
     if (!m_isImeOn) return;
     ImeSetText(m_text.Get());
-    ImeSetSelection(m_text.Caret(), m_text.Caret(), m_text.Anchor());
+    const uint32_t start = m_text.Caret(), end = m_text.Anchor();  // in either order
+    ImeSetSelection(m_text.Caret(), start, end);
 }
 
 void CtlEditBox::OnImeState(const EvtImeState& state) {
@@ -71,11 +72,10 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     m_isSingleCharacter = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
     m_text.Compose(text, composition.start, composition.end, composition.isComposing);
-    const HFrame frame = m_frame;
-    if (m_text.Get() != text) Publish();
+    if (m_text.Get() != text) Publish();  // the box has left out a part
     ShowCaret();
     CtlChanged(m_frame);
-    CtlNotify(frame, kCtlEditChanged);
+    CtlNotify(m_frame, kCtlEditChanged);
 }
 
 void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
@@ -83,6 +83,7 @@ void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
     const int32_t id = isReading ? kReading : kCandidates;
     if (code == kFrReadingClosed || code == kFrCandidatesClosed) return DestroyWindow(m_frame, id);
     HFrame window = FrameGetChild(m_frame, id);
+    // The candidates have kFrCandidatesOpened, but a reading opens with its first change.
     if (!window && code != kFrCandidatesChanged) {
         const CtlEditWindows windows = CtlEditGetWindows(m_frame);
         if (FrameProc proc = isReading ? windows.reading : windows.candidates)
@@ -93,7 +94,7 @@ void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
 
 void CtlEditBox::SetImeAnchor(Vec2 place) {
     m_imeAnchor = place;
-    if (m_isImeOn) PlaceImeWindows();
+    PlaceImeWindows();
 }
 
 // Places the input method's windows below the caret: first the one that shows how the text is read, then the candidates
@@ -109,10 +110,8 @@ void CtlEditBox::PlaceImeWindows() {
         FrameSetRect(window, {x, m_imeAnchor.y - size.y}, size);
         x += size.x;
     }
-    HFrame root = m_frame;
-    while (HFrame parent = FrameGetParent(root)) root = parent;
-    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, root);
-    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, root);
+    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
+    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
     const float pixel = FrameGetPixelSize();
     const auto height = float(EvtOsGetWindowSize().height);
     // Only the lower edge is rounded. The reason isn't known.

@@ -8,8 +8,9 @@ CtlEditLines::CtlEditLines(std::vector<uint32_t> starts, uint32_t length, uint32
 }
 
 // A line ends with the blank or line feed at which it was broken. The position after that is already on the next line.
+// If the box is too narrow for a single letter, a line can also be empty.
 uint32_t CtlEditLines::End(uint32_t line) const {
-    return line + 1 < Count() ? std::max(Start(line), Next(line) - 1) : m_length;
+    return line + 1 < Count() ? std::max(Start(line), NextStart(line) - 1) : m_length;
 }
 
 uint32_t CtlEditLines::LineOf(uint32_t place) const {

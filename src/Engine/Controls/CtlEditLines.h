@@ -14,7 +14,7 @@ public:
     uint32_t Count() const { return uint32_t(m_starts.size()); }
     uint32_t Page() const { return m_page; }
     uint32_t Start(uint32_t line) const { return m_starts[line]; }
-    uint32_t Next(uint32_t line) const { return line + 1 < Count() ? m_starts[line + 1] : m_length; }
+    uint32_t NextStart(uint32_t line) const { return line + 1 < Count() ? m_starts[line + 1] : m_length; }
     uint32_t End(uint32_t line) const;  // the last position of the caret on this line
     uint32_t LineOf(uint32_t place) const;
 

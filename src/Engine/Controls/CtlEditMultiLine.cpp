@@ -11,7 +11,7 @@ constexpr float kLongText = 1e6f;
 }  // namespace
 
 std::u16string CtlEditMultiLine::Layout::Line(uint32_t line) const {
-    return shown.substr(lines.Start(line), lines.Next(line) - lines.Start(line));
+    return shown.substr(lines.Start(line), lines.NextStart(line) - lines.Start(line));
 }
 
 FrRect CtlEditMultiLine::Layout::Place(uint32_t line) const {
@@ -28,10 +28,12 @@ void CtlEditMultiLine::OnCreated() {
     CtlEditBox::OnCreated();
 }
 
-CtlEditMultiLine::Layout CtlEditMultiLine::Lay() const {
+CtlEditMultiLine::Layout CtlEditMultiLine::GetLayout() const {
     FrRect area = {std::min(IndicatorWidth(), m_size.x), 0, m_size.x, m_size.y};
-    if (const HFrame bar = FrameGetChild(m_frame, kBar); bar && FrameIsVisible(bar))
-        area.x1 = std::max(area.x0, area.x1 - FrameMeasure(bar, m_size).x - FrameGetFontHeight(m_frame) / 4);
+    if (const HFrame bar = FrameGetChild(m_frame, kBar); bar && FrameIsVisible(bar)) {
+        const float gap = FrameGetFontHeight(m_frame) / 4;
+        area.x1 = std::max(area.x0, area.x1 - FrameMeasure(bar, m_size).x - gap);
+    }
 
     std::u16string shown = Shown();
     const auto length = uint32_t(shown.size());
@@ -51,7 +53,7 @@ CtlEditMultiLine::Layout CtlEditMultiLine::Lay() const {
         if (rects[0].y1 - line.rect.y0 <= m_size.y) ++page;  // the line fits into the box
     }
     CtlEditLines lines(std::move(starts), length, page);
-    const uint32_t first = std::min(lines.LineOf(m_seen), lines.LastFirst());
+    const uint32_t first = std::min(lines.LineOf(m_firstSeen), lines.LastFirst());
     return {std::move(shown), area, std::move(rects), std::move(lines), first};
 }
 
@@ -71,17 +73,17 @@ void CtlEditMultiLine::UpdateBar(const Layout& layout) const {
 
 void CtlEditMultiLine::ScrollTo(const Layout& layout, uint32_t first) {
     if (first == layout.first) return;
-    m_seen = layout.lines.Start(first);
+    m_firstSeen = layout.lines.Start(first);
     CtlChanged(m_frame);
 }
 
 void CtlEditMultiLine::ShowCaret() {
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     ScrollTo(layout, layout.lines.Show(layout.first, layout.lines.LineOf(m_text.Caret())));
 }
 
 void CtlEditMultiLine::SetText(const char16_t* text) {
-    m_seen = 0;
+    m_firstSeen = 0;
     CtlEditBox::SetText(text);
     Select({0, 0});
 }
@@ -91,7 +93,7 @@ void CtlEditMultiLine::MoveTo(uint32_t place, float keptX, bool keepsAnchor) {
     m_keptX = keptX;
     m_keptAt = m_text.Caret();
     ShowCaret();
-    SelectionChanged();
+    Refresh();
 }
 
 void CtlEditMultiLine::MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor) {
@@ -106,7 +108,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
     if (key.modifiers & kEvtAlt) return;
     const HFrame frame = m_frame;
     const bool isCtrl = key.modifiers & kEvtCtrl, isShift = key.modifiers & kEvtShift;
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
     const uint32_t line = lines.LineOf(m_text.Caret()), last = lines.Count() - 1;
     switch (key.code) {
@@ -120,7 +122,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
             return MoveTo(lines.Start(line), 0, isShift);
         case kKeyEnd:
             if (isCtrl) break;
-            return MoveTo(lines.End(line), layout.area.Width(), isShift);
+            return MoveTo(lines.End(line), layout.area.Width(), isShift);  // Up and Down then stay at the ends of lines
         case kKeyDown: return MoveToLine(layout, std::min(line + 1, last), isShift);
         case kKeyUp: return MoveToLine(layout, line ? line - 1 : 0, isShift);
         case kKeyPageDown: {
@@ -145,14 +147,14 @@ void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
 }
 
 void CtlEditMultiLine::OnWheel(const FrameMouseMsg& mouse) {
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     const bool isTurnedDown = mouse.button < 0;  // `button` is how far the wheel was turned
     ScrollTo(layout, layout.lines.Scroll(layout.first, isTurnedDown ? 1 : -1));
 }
 
 void CtlEditMultiLine::OnNotify(const FrNotify& notify) {
     if (notify.childId != kBar || notify.code < kFrFirstOwnNotify) return;
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     const int64_t first = layout.first, page = layout.lines.Page();
     auto scroll = [&](int64_t lines) { ScrollTo(layout, layout.lines.Scroll(layout.first, lines)); };
     switch (notify.code) {
@@ -166,7 +168,7 @@ void CtlEditMultiLine::OnNotify(const FrNotify& notify) {
 
 CtlEditBox::Hit CtlEditMultiLine::HitTest(Vec2 point) const {
     if (IsHintShown()) return {};
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
     for (uint32_t line = layout.first; line < lines.SeenEnd(layout.first); ++line) {
         if (layout.Place(line).y0 >= point.y) continue;
@@ -179,11 +181,11 @@ CtlEditBox::Hit CtlEditMultiLine::HitTest(Vec2 point) const {
 
 void CtlEditMultiLine::Draw(const FrPaint& paint) {
     m_size = {paint.width, paint.height};
-    const Layout layout = Lay();
+    const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
     UpdateBar(layout);
     const uint32_t seenEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
-    const std::u16string seen = layout.shown.substr(start, lines.Next(seenEnd - 1) - start);
+    const std::u16string seen = layout.shown.substr(start, lines.NextStart(seenEnd - 1) - start);
     if (paint.Wants(kFrLayerText) && !seen.empty()) CtlEditDrawText(m_frame, {.text = seen, .rect = layout.area});
 
     auto xOf = [&](uint32_t line, uint32_t place) {
@@ -191,7 +193,7 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     };
     auto paintRange = [&](uint32_t kind, uint32_t from, uint32_t to, uint32_t layer) {
         for (uint32_t line = layout.first; line < seenEnd; ++line) {
-            const uint32_t lineFrom = std::max(from, lines.Start(line)), lineTo = std::min(to, lines.Next(line));
+            const uint32_t lineFrom = std::max(from, lines.Start(line)), lineTo = std::min(to, lines.NextStart(line));
             if (lineFrom >= lineTo) continue;
             const FrRect place = layout.Place(line);
             Paint(paint, kind, {xOf(line, lineFrom), place.y0, xOf(line, lineTo), place.y1}, layer);

@@ -31,13 +31,13 @@ private:
         CtlEditLines lines;
         uint32_t first;  // the first visible line
     };
-    Layout Lay() const;
+    Layout GetLayout() const;
     void UpdateBar(const Layout& layout) const;
     void ScrollTo(const Layout& layout, uint32_t first);
     void MoveTo(uint32_t place, float keptX, bool keepsAnchor);
     void MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor);
 
-    uint32_t m_seen = 0;  // the position of a character on the first visible line
+    uint32_t m_firstSeen = 0;  // the position of a character on the first visible line
     // Up and Down keep the column in which they started, even across shorter lines.
     static constexpr uint32_t kNowhere = ~0u;
     float m_keptX = 0;
