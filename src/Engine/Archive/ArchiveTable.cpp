@@ -87,6 +87,7 @@ void ArchiveTableFreeChain(ArchiveTable& table, uint32_t base) {
     }
 }
 
+// Entries only name the next stream. So this searches for the previous one until it gets to the first.
 uint32_t ArchiveTableBaseOf(const ArchiveTable& table, uint32_t index) {
     while (!(table.entries[index].flags & kMftBase)) {
         uint32_t previous = kMftFirstFile;

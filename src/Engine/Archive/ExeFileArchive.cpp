@@ -33,7 +33,7 @@ ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileCon
         ExeFileRef<ExeFileBuffer> stored = contents->buffer;
         ExeFileWaitForContents(hold, *stored);
         ExeFileRef<ExeFileBuffer> unpacked = stored;
-        if (stored->tailLength) {
+        if (stored->tailLength) {  // without a tail, the contents are stored as they are
             hold.Leave();
             unpacked = ArchiveUnpackStream(*stored);
             hold.Enter();
