@@ -40,7 +40,7 @@ public:
 private:
     bool HasIndicator() const;
     void UncheckGroup(FrEnum direction) const;
-    void RegisterMnemonic(bool isOn) const;
+    void EnableMnemonic(bool isOn) const;
     void ClearText() const { FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerText)); }
     void Redraw() const;
 
@@ -126,7 +126,7 @@ void Button::SetImages(HFrameImageList list) {
 
 // The letter after the first underscore is the button's key. With Alt, it always presses the button; without Alt, only
 // if the frame with the focus doesn't use the key.
-void Button::RegisterMnemonic(bool isOn) const {
+void Button::EnableMnemonic(bool isOn) const {
     const std::u16string& text = m_text.Shown();
     const size_t mark = text.find(u'_');
     if (mark == text.npos || mark + 1 == text.size()) return;
@@ -140,28 +140,28 @@ void Button::RegisterMnemonic(bool isOn) const {
 }
 
 void Button::SetText(CodedString text) {
-    RegisterMnemonic(false);
+    EnableMnemonic(false);
     m_text.Set(m_frame, text);
 }
 
 void Button::SetBaseText(const char16_t* text) {
-    RegisterMnemonic(false);
+    EnableMnemonic(false);
     m_text.SetBase(text);
-    RegisterMnemonic(true);
+    EnableMnemonic(true);
     ClearText();
     FrameInvalidate(m_frame);
 }
 
 void Button::OnText(const FrTextReady& ready) {
     if (!m_text.OnReady(ready)) return;
-    RegisterMnemonic(true);
+    EnableMnemonic(true);
     ClearText();
     FrameInvalidate(m_frame);
 }
 
 void Button::OnLanguage() {
     if (m_text.IsBase()) return;
-    RegisterMnemonic(false);
+    EnableMnemonic(false);
     m_text.OnLanguage(m_frame);
 }
 

@@ -65,7 +65,7 @@ void EnableAll(HFrame parent, bool isEnabled) {
          child = FrameEnumChild(parent, FrEnum::kNext, child))
         children.push_back(child);
     for (HFrame child : children) {
-        if (!FrameIsValid(child) || FrameGetStyle(child, kFrTopLevel)) continue;
+        if (!FrameIsValid(child) || FrameGetStyle(child, kFrTopLevel)) continue;  // windows keep their state
         FrameEnable(child, isEnabled);
         if (FrameIsValid(child)) EnableAll(child, isEnabled);
     }

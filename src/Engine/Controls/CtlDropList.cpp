@@ -148,6 +148,7 @@ void DropList::OnLanguage() {
 
 // The open list.
 
+// Highlights the item under the pointer. If the button is still held after a press on the control, SelectRowAt does so.
 UserWord FollowMouseProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrMouseMove && !FrameData<FrameMouseMsg>(data).heldButtons) {
         const auto& mouse = FrameData<FrameMouseMsg>(data);
@@ -269,7 +270,7 @@ bool DropList::OnKey(uint32_t key) {
             index = FindEnabled(m_selected == -1 ? int32_t(Count()) : m_selected, -1);
             break;
         default:
-            if (!isOpen || !(m_style & kCtlTakesFocus)) return false;
+            if (!isOpen || !(m_style & kCtlTakesFocus)) return false;  // only a list with the focus can be searched
             index = Search(key);
     }
     // Out of range: nothing was selected, and no item was found.

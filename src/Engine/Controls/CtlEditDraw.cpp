@@ -70,7 +70,12 @@ CtlEditBox::Ranges CtlEditBox::GetRanges() const {
         return {.end = highlighted, .hasCaret = hasCaret};
     }
     const uint32_t caret = m_text.Caret();
-    Ranges ranges = {m_text.Start(), m_text.End(), caret, caret, false, hasCaret};
+    Ranges ranges = {.start = m_text.Start(),
+                     .end = m_text.End(),
+                     .seenStart = caret,
+                     .seenEnd = caret,
+                     .isBlinking = false,
+                     .hasCaret = hasCaret};
     if (!m_text.IsComposing()) return ranges;
     if (m_isSingleCharacter) {
         ranges.isBlinking = true;

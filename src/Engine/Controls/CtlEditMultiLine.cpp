@@ -106,7 +106,6 @@ void CtlEditMultiLine::MoveToLine(const Layout& layout, uint32_t line, bool keep
 
 void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
     if (key.modifiers & kEvtAlt) return;
-    const HFrame frame = m_frame;
     const bool isCtrl = key.modifiers & kEvtCtrl, isShift = key.modifiers & kEvtShift;
     const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
@@ -115,7 +114,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
         case kKeyEnter:
         case kKeyPadEnter:
             OnChar(u'\n');
-            CtlNotify(frame, kCtlEditEnter);
+            CtlNotify(m_frame, kCtlEditEnter);
             return;
         case kKeyHome:
             if (isCtrl) break;
@@ -138,7 +137,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
     }
     m_keptAt = kNowhere;
     CtlEditBox::OnKey(key);
-    if (FrameIsValid(frame)) ShowCaret();
+    if (FrameIsValid(m_frame)) ShowCaret();
 }
 
 void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
