@@ -48,22 +48,22 @@ public:
     bool IsEmpty() const { return !m_head.IsLinked(); }
     T* First() const { return m_head.m_next->m_element; }
     T* Last() const { return m_head.m_prev->m_element; }
-    T* Next(T* element) const { return At(element).m_next->m_element; }  // null at the end
-    T* Prev(T* element) const { return At(element).m_prev->m_element; }
+    T* Next(T* element) const { return LinkFor(element).m_next->m_element; }  // null at the end
+    T* Prev(T* element) const { return LinkFor(element).m_prev->m_element; }
 
     // If the element is already in a list, even in this one, it is removed from there first.
     void InsertFirst(T* element) { InsertAfter(element, nullptr); }
     void InsertLast(T* element) { InsertBefore(element, nullptr); }
     void InsertAfter(T* element, T* at) {  // `at` null: puts the element first
         EdCheck(element != at);
-        Link<T>& link = Take(element);
-        Link<T>* prev = at ? &At(at) : &m_head;
+        Link<T>& link = DetachedLink(element);
+        Link<T>* prev = at ? &LinkFor(at) : &m_head;
         link.LinkBetween(prev, prev->m_next);
     }
     void InsertBefore(T* element, T* at) {  // `at` null: puts the element last
         EdCheck(element != at);
-        Link<T>& link = Take(element);
-        Link<T>* next = at ? &At(at) : &m_head;
+        Link<T>& link = DetachedLink(element);
+        Link<T>* next = at ? &LinkFor(at) : &m_head;
         link.LinkBetween(next->m_prev, next);
     }
 
@@ -78,7 +78,7 @@ public:
 
     // Unlinks every element, but frees none of them.
     void Clear() {
-        while (T* element = First()) At(element).Unlink();
+        while (T* element = First()) LinkFor(element).Unlink();
     }
 
     // A range-for allows the current element to be removed from the list.
@@ -100,13 +100,13 @@ public:
     Iterator end() const { return Iterator(&m_head); }
 
 private:
-    static Link<T>& At(T* element) { return std::invoke(LinkOf, element); }
-    static Link<T>& Take(T* element) {
-        Link<T>& link = At(element);
+    static Link<T>& LinkFor(T* element) { return std::invoke(LinkOf, element); }
+    static Link<T>& DetachedLink(T* element) {
+        Link<T>& link = LinkFor(element);
         link.Unlink();
         link.m_element = element;
         return link;
     }
 
-    mutable Link<T> m_head;
+    mutable Link<T> m_head;  // mutable, as the iterators of a constant list point to it, too
 };

@@ -44,7 +44,7 @@ struct State {
 };
 State& s_log = *new State;
 
-// Readers that stood before the dropped message now stand before the next one, which they haven't returned yet.
+// There must be a message. Readers that stood before it now stand before the next one, which they haven't returned yet.
 void DropOldestMessage() {
     LogCursor* entry = s_log.store.First();
     for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;
@@ -85,7 +85,7 @@ void FormatWide(char16_t (&text)[kMaxText], const char* format, StrArgs args) {
     OsStrAnsiToWide(text, narrow, kMaxText);
 }
 
-void CheckCall(int level, const void* format) { EdCheck(format && level >= kLogTrace && level <= kLogSerious); }
+void CheckArguments(int level, const void* format) { EdCheck(format && level >= kLogTrace && level <= kLogSerious); }
 
 }  // namespace
 
@@ -95,21 +95,21 @@ void LogDispatch(int level, const char16_t* text) {
 }
 
 void LogVPrintf(int level, const char* format, StrArgs args) {
-    CheckCall(level, format);
+    CheckArguments(level, format);
     char16_t text[kMaxText];
     FormatWide(text, format, args);
     LogDispatch(level, text);
 }
 
 void LogVPrintfW(int level, const char16_t* format, StrArgs args) {
-    CheckCall(level, format);
+    CheckArguments(level, format);
     char16_t text[kMaxText];
     StrVPrintfW(text, kMaxText, format, args);
     LogDispatch(level, text);
 }
 
 void LogVPrintfOnce(int level, const char* file, int line, const char* format, StrArgs args) {
-    CheckCall(level, format);
+    CheckArguments(level, format);
     char16_t text[kMaxText];
     FormatWide(text, format, args);
     if (!IsRepeat(file, line, text)) LogDispatch(level, text);

@@ -19,13 +19,12 @@ struct alignas(std::max_align_t) Header {
 Header* HeaderOf(const void* block) { return static_cast<Header*>(const_cast<void*>(block)) - 1; }
 
 // Only a mistake, such as a negative difference, can lead to a block this large.
-void CheckSize(size_t size, const char* file, int line) {
-    if (size >= 0x7FFFFFFF) EdAssert("", file, line);
-}
+void CheckSize(size_t size, const char* file, int line) { EdCheck(size < 0x7FFFFFFF, file, line); }
 
 std::atomic<std::thread::id> s_outOfMemoryThread;
 
-// If `new` finds the heap exhausted, the program ends as it does in MemAlloc.
+// If `new` finds the heap exhausted, the program ends as it does in MemAlloc. The variable only
+// makes this call happen before main().
 [[maybe_unused]] const std::new_handler s_previousHandler = std::set_new_handler([] { MemOutOfMemory("new", 0); });
 
 }  // namespace

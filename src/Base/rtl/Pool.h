@@ -42,7 +42,8 @@ private:
         Chunk* next;
     };
 
-    // The first chunk has about 256 bytes. Each further one is twice as large, up to a limit.
+    // The first chunk has about 256 bytes. Each further one is twice as large, up to 32 KB or 512 blocks,
+    // whichever is more.
     void Refill() {
         constexpr uint32_t kFewest = std::max<uint32_t>(1, 256 / sizeof(Block));
         constexpr uint32_t kMost = std::max<uint32_t>(512, 32768 / sizeof(Block));

@@ -12,7 +12,7 @@ struct TimeBefore {
     bool operator()(uint32_t a, uint32_t b) const { return int32_t(a - b) < 0; }
 };
 
-// An element's place in its queue. T is the type of the element, as in Link and HashNode.
+// An element's place in its queue. T, the type of the element, is only here because Link and HashNode have it, too.
 template <class T, class Priority>
 struct PriQNode {
     bool IsQueued() const { return queue != nullptr; }

@@ -5,6 +5,7 @@
 
 namespace {
 
+// Interactive, because the main thread has no other context, but uses the window.
 constinit PropContext s_default = {.slots = {}, .isInteractive = true};
 
 struct Slot {

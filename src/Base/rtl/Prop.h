@@ -4,7 +4,7 @@
 
 #include "Base/rtl/Types.h"
 
-enum PropSlot : uint32_t {
+enum PropSlot : uint32_t {  // the missing numbers are free
     kPropRandom = 0,
     kPropTime = 1,
     kPropAgents = 2,

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr uint8_t kMagic[4] = {'f', 'f', 'v', 't'};
+constexpr uint32_t kLastType = kRiffSound;
 
 struct FileHeader {
     uint8_t magic[4];
@@ -55,7 +56,7 @@ void Parse(File& file, ByteCursor cursor) {
         if (data.empty())
             LogPrintfW(kLogNotice, u"Riff: Discarding zero byte chunk %u", header.id);
         else
-            file.FindOrAdd(header.id)->data = data;
+            file.FindOrAdd(header.id)->data = data;  // if an id occurs twice, the last chunk counts
     }
 }
 
@@ -64,11 +65,11 @@ void Parse(File& file, ByteCursor cursor) {
 uint32_t RiffGetType(std::span<const uint8_t> file) {
     FileHeader header;
     if (!ByteCursorTake(file, header) || MemCompare(header.magic, kMagic, sizeof kMagic) != 0) return 0;
-    return header.type <= 8 ? header.type : 0;
+    return header.type <= kLastType ? header.type : 0;
 }
 
 HRiff RiffCreate(uint32_t type) {
-    EdCheck(type >= 1 && type <= 8);
+    EdCheck(type >= 1 && type <= kLastType);
     auto* file = new File;
     file->type = type;
     file->flags = kRiffWritable;

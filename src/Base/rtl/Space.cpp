@@ -14,15 +14,15 @@ struct Block {
     void* buffer = nullptr;
     uint32_t size = 0;
     HashNode<Block> node;
-    PriQNode<Block, uint32_t> kept;
+    PriQNode<Block, uint32_t> kept;  // queued while no caller has the buffer
 };
 
 struct Cache {
     ~Cache();
 
     OsCriticalSection lock;
-    Hash<Block, &Block::node, &Block::buffer> blocks;
-    PriQ<Block, &Block::kept, std::greater<>> kept;  // the largest on top, as it seldom has to grow
+    Hash<Block, &Block::node, &Block::buffer> blocks;  // all, also those that callers have
+    PriQ<Block, &Block::kept, std::greater<>> kept;    // the largest on top, as it seldom has to grow
 };
 Cache s_cache;
 

@@ -9,7 +9,7 @@
 // the data can't be converted.
 using UpgradeStep = bool (*)(std::span<const uint8_t> data, void* parameter, Array<uint8_t>& out);
 
-// Runs the steps from `from` up to, but not including, `to`, and stops early if one fails or is null. Returns the
-// version reached; `out` gets the data in that version.
+// Runs the steps from `from` up to, but not including, `to`, and stops early if one fails or is null. All get
+// `parameter`. Returns the version reached; `out` gets the data in that version.
 uint32_t UpgradeChainApply(std::span<const uint8_t> data, uint32_t from, uint32_t to,
                            std::span<const UpgradeStep> steps, void* parameter, Array<uint8_t>& out);
