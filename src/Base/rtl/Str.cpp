@@ -151,7 +151,7 @@ template <class C>
 uint32_t ReadUInt(const C* text, const C** end, int base) {
     auto [magnitude, isNegative] = ReadNumber(text, end, base);
     if (magnitude > UINT32_MAX) return UINT32_MAX;
-    return isNegative ? 0 - uint32_t(magnitude) : uint32_t(magnitude);
+    return isNegative ? 0 - uint32_t(magnitude) : uint32_t(magnitude);  // -1 becomes UINT32_MAX
 }
 
 // Passes each character of the next token to `store`. Returns whether there was a token; an empty one in quotes counts.
@@ -278,7 +278,7 @@ size_t StrToUtf8(char* to, const char16_t* from, size_t size) {
         MemCopy(to + count, bytes, length);
         count += length;
     }
-    if (count < size) to[count] = 0;
+    if (size) to[count] = 0;
     return count;
 }
 

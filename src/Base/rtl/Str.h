@@ -14,6 +14,7 @@ size_t StrLenW(const char16_t* text);
 size_t StrBytesA(const char* text);  // with the terminator
 size_t StrBytesW(const char16_t* text);
 
+// With `c` 0, these find the terminator.
 const char* StrFindCharA(const char* text, char c, size_t limit = kStrNoLimit);
 const char16_t* StrFindCharW(const char16_t* text, char16_t c, size_t limit = kStrNoLimit);
 const char* StrFindLastCharA(const char* text, char c);
@@ -37,7 +38,7 @@ void StrCatA(char* to, const char* from, size_t size);
 void StrCatW(char16_t* to, const char16_t* from, size_t size);
 char* StrDupA(const char* text);  // free it with MemFree
 char16_t* StrDupW(const char16_t* text);
-char16_t CharToLowerLatin1(char16_t c);  // also changes the letters from À to Ý, except Ø
+char16_t CharToLowerLatin1(char16_t c);  // also changes the letters from À to Ý; on purpose, not Ø
 
 // Hashes of texts. They are stored in files and sent to peers. StrHashIW converts the text to upper case first.
 uint32_t StrHashA(const char* text, size_t limit = kStrNoLimit);
@@ -66,7 +67,7 @@ size_t OsStrAnsiToWide(char16_t* to, const char* from, size_t size);
 // Converts to UTF-8 in the way that peers expect: each UTF-16 unit by itself, even half a surrogate pair. Text that is
 // too long is cut between characters. Returns the number of bytes.
 size_t StrToUtf8(char* to, const char16_t* from, size_t size);
-size_t StrUtf8MaxBytes(const char16_t* text);
+size_t StrUtf8MaxBytes(const char16_t* text);  // the size of a buffer that is always large enough
 
 // One argument of a formatted text. It knows its own kind, so a format that expects a different kind prints something
 // harmless instead of reading invalid memory. Both %s and %S take narrow and wide text.

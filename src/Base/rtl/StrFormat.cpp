@@ -10,7 +10,7 @@ namespace {
 
 // One conversion of a format: %[flags][width][.precision][l]letter
 struct Spec {
-    bool isLeft = false, isZero = false, isAlternate = false;
+    bool alignsLeft = false, padsWithZeros = false, isAlternate = false;
     char sign = 0;  // '+' or ' ' before positive numbers
     int width = 0;
     int precision = -1;
@@ -49,14 +49,14 @@ void PutNumber(Sink<C>& sink, const Spec& spec, const char* prefix, const char* 
     int prefixLength = int(StrLenA(prefix));
     const int fewestDigits = spec.precision < 0 ? 1 : spec.precision;
     int zeros = std::max(fewestDigits - length, 0);
-    const bool isFilledWithZeros = spec.isZero && !spec.isLeft && spec.precision < 0;
+    const bool isFilledWithZeros = spec.padsWithZeros && !spec.alignsLeft && spec.precision < 0;
     if (isFilledWithZeros) zeros = std::max(zeros, spec.width - prefixLength - length);
     int padding = spec.width - prefixLength - zeros - length;
-    if (!spec.isLeft) sink.Repeat(' ', padding);
+    if (!spec.alignsLeft) sink.Repeat(' ', padding);
     sink.PutA(prefix, prefixLength);
     sink.Repeat('0', zeros);
     sink.PutA(digits, length);
-    if (spec.isLeft) sink.Repeat(' ', padding);
+    if (spec.alignsLeft) sink.Repeat(' ', padding);
 }
 
 template <class C>
@@ -99,10 +99,11 @@ void PutReal(Sink<C>& sink, const Spec& spec, double value) {
     char format[16], text[512];
     size_t at = 0;
     format[at++] = '%';
-    if (spec.isLeft) format[at++] = '-';
-    if (spec.isZero) format[at++] = '0';
+    if (spec.alignsLeft) format[at++] = '-';
+    if (spec.padsWithZeros) format[at++] = '0';
     if (spec.isAlternate) format[at++] = '#';
     if (spec.sign) format[at++] = spec.sign;
+    // A wide letter beyond ASCII may have become 0, which StrFindCharA would find.
     const bool isForReals = spec.letter && StrFindCharA("eEfgG", spec.letter);
     for (char c : {'*', '.', '*', isForReals ? spec.letter : 'f', '\0'}) format[at++] = c;
     int length = std::snprintf(text, sizeof text, format, spec.width, spec.precision, value);
@@ -113,24 +114,24 @@ template <class C, class D>
 void PutText(Sink<C>& sink, const Spec& spec, const D* text) {
     auto put = [&](Sink<C>& out) {
         const D* next = text;
-        int left = spec.precision;  // below 0: no limit
-        while (*next && left != 0) {
+        int remaining = spec.precision;  // below 0: no limit
+        while (*next && remaining != 0) {
             C units[4];
             size_t length = 1;
             if constexpr (sizeof(C) == sizeof(D))
                 units[0] = C(*next++);
             else
                 length = StrWriteCharacter(StrReadCharacter(next), units);
-            if (left > 0 && int(length) > left) break;
-            for (size_t i = 0; i < length; ++i, --left) out.Put(units[i]);
+            if (remaining > 0 && int(length) > remaining) break;
+            for (size_t i = 0; i < length; ++i, --remaining) out.Put(units[i]);
         }
     };
     Sink<C> measure{nullptr, 0};
     if (spec.width) put(measure);
     int padding = spec.width - int(measure.count);
-    if (!spec.isLeft) sink.Repeat(' ', padding);
+    if (!spec.alignsLeft) sink.Repeat(' ', padding);
     put(sink);
-    if (spec.isLeft) sink.Repeat(' ', padding);
+    if (spec.alignsLeft) sink.Repeat(' ', padding);
 }
 
 template <class C>
@@ -141,7 +142,7 @@ void PutArg(Sink<C>& sink, Spec spec, const StrArg& arg) {
         case StrArg::Kind::kFloat: return PutReal(sink, spec, arg.real);
         case StrArg::Kind::kPointer:
             if (!StrFindCharA("xXudi", spec.letter)) spec.letter = 'p';
-            return PutWhole(sink, spec, arg);
+            return PutWhole(sink, spec, arg);  // `number` shares its memory with `pointer`
         default: break;
     }
     if (spec.letter != 'c' && spec.letter != 'C') return PutWhole(sink, spec, arg);
@@ -155,6 +156,7 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
     Sink<C> sink{to, size};
     size_t next = 0;
     auto takeInt = [&] { return next < args.size() ? int(args[next++].number) : 0; };
+    // Reads a number, or takes it from the arguments. Digits that could make it overflow are ignored.
     auto readInt = [&](const C*& at) {
         if (*at == '*') {
             ++at;
@@ -174,9 +176,9 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
         Spec spec;
         for (;; ++format) {
             if (*format == '-')
-                spec.isLeft = true;
+                spec.alignsLeft = true;
             else if (*format == '0')
-                spec.isZero = true;
+                spec.padsWithZeros = true;
             else if (*format == '#')
                 spec.isAlternate = true;
             else if (*format == '+')
@@ -188,7 +190,7 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
         }
         spec.width = readInt(format);
         if (spec.width < 0) {
-            spec.isLeft = true;
+            spec.alignsLeft = true;
             spec.width = -spec.width;
         }
         if (*format == '.') spec.precision = readInt(++format);

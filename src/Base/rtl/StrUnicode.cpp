@@ -21,11 +21,12 @@ char32_t StrReadCharacter(const char*& text) {
     if (first < 0x80) return first;
     int length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
     char32_t c = first & (0x7F >> length);
-    int read = 1;
-    for (; read < length && (text[read - 1] & 0xC0) == 0x80; ++read) c = c << 6 | (text[read - 1] & 0x3F);
-    const bool isUtf8 = first >= 0xC0 && first < 0xF8 && read == length && IsValid(c, length);
+    const char* next = text;
+    int missing = length - 1;
+    for (; missing && (*next & 0xC0) == 0x80; --missing, ++next) c = c << 6 | (*next & 0x3F);
+    const bool isUtf8 = first >= 0xC0 && first < 0xF8 && !missing && IsValid(c, length);
     if (isUtf8) {
-        text += length - 1;
+        text = next;
         return c;
     }
     return first < 0xA0 ? kWindows1252[first - 0x80] : first;
@@ -54,7 +55,8 @@ size_t StrWriteCharacter(char32_t c, char16_t* out) {
         *out = char16_t(c);
         return 1;
     }
-    out[0] = char16_t(0xD800 + ((c - 0x10000) >> 10));
+    c -= 0x10000;
+    out[0] = char16_t(0xD800 + (c >> 10));
     out[1] = char16_t(0xDC00 + (c & 0x3FF));
     return 2;
 }
