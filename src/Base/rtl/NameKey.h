@@ -10,6 +10,7 @@
 #include "Base/rtl/Types.h"
 
 constexpr uint32_t kNameKeyBase = 23;
+constexpr size_t kNameKeyCharacters = 7;        // a key ignores the rest of the name
 constexpr uint32_t kNameKeyStart = 0x30000000;  // added to every key
 
 constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
@@ -20,7 +21,7 @@ constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
 
 constexpr uint32_t NameKey(std::string_view name) {
     uint32_t key = 0;
-    for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
+    for (size_t i = name.size() < kNameKeyCharacters ? name.size() : kNameKeyCharacters; i-- > 0;)
         if (name[i] >= 'a' && name[i] <= 'z') key = key * kNameKeyBase + NameKeyDigit(name[i]);
     return key + kNameKeyStart;
 }
@@ -32,7 +33,8 @@ constexpr std::array<uint32_t, N> NameKeys(const std::string_view (&names)[N]) {
     return keys;
 }
 
-// Returns the key of the same name with `lowerCaseLetter` put in front.
+// Returns the key of a letter with a name behind it, from the key of the name: 'u' and the key of "run" give the key
+// of "urun".
 constexpr uint32_t NameKeyBehind(char lowerCaseLetter, uint32_t key) {
     return (key - kNameKeyStart) * kNameKeyBase + NameKeyDigit(lowerCaseLetter) + kNameKeyStart;
 }

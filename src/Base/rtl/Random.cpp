@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kDefaultW = 0x1F123BB5;
 constexpr uint32_t kDefaultZ = 0x159A55E5;
 
-// Two multiply-with-carry generators side by side.
+// George Marsaglia's generator: two multiply-with-carry generators side by side.
 struct State {
     uint32_t w = kDefaultW;
     uint32_t z = kDefaultZ;
@@ -58,7 +58,7 @@ float RandomGetFloat() { return float(RandomGetU32()) * std::bit_cast<float>(0x2
 float RandomRange(float min, float max) { return min + RandomGetFloat() * (max - min); }
 
 uint32_t RandomGetU15() {
-    thread_local uint32_t t_state = 1;
+    thread_local uint32_t t_state = 1;  // of a linear congruential generator
     t_state = t_state * 214013 + 2531011;
     return t_state >> 16 & 0x7FFF;
 }
@@ -77,7 +77,7 @@ uint32_t RandomNext(RandomPm& generator) {
 
 float RandomNextFloat(RandomPm& generator) {
     float value = float(RandomNext(generator)) * 0x1p-31f;
-    return value < 1.0f ? value : kJustBelow1;
+    return value < 1.0f ? value : kJustBelow1;  // the highest numbers are rounded up to 1
 }
 
 uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last) {

@@ -18,7 +18,11 @@ constexpr double Sqrt(double x) {
 // The mantissas of reciprocals. The index is the upper 8 bits of a number's mantissa.
 constexpr Table kRecip = [] {
     Table table{};
-    for (int i = 0; i < 256; ++i) table[i] = uint32_t((2 / (1 + (i + 0.5) / 256) - 1) * 0x1p23 + 0.5);
+    for (int i = 0; i < 256; ++i) {
+        double middle = 1 + (i + 0.5) / 256;  // of the numbers from 1 to 2 that have this index
+        double mantissa = 2 / middle;         // twice the reciprocal, as mantissas are from 1 to 2
+        table[i] = uint32_t((mantissa - 1) * 0x1p23 + 0.5);
+    }
     return table;
 }();
 
@@ -143,9 +147,9 @@ bool MathIntersectLineCircle2d(const Circle& circle, Vec2 p, Vec2 d, float& t1, 
 void MathSmoothDampUpdate(MathSmoothDamp& state, float dt) {
     float omega = 2 / state.smoothTime;
     float x = omega * dt;
-    float k = 1 / (1 + x + x * x / 2 + x * x * x * 0.16666667f);  // close to e^-x
+    float decay = 1 / (1 + x + x * x / 2 + x * x * x * 0.16666667f);  // close to e^-x
     float change = state.current - state.target;
     float step = (state.velocity + omega * change) * dt;
-    state.current = state.target + (change + step) * k;
-    state.velocity = (state.velocity - omega * step) * k;
+    state.current = state.target + (change + step) * decay;
+    state.velocity = (state.velocity - omega * step) * decay;
 }

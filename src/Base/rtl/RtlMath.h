@@ -16,7 +16,7 @@ struct Vec3 {
     float x, y, z;
     bool operator==(const Vec3&) const = default;
 };
-struct Vec4 {  // also a plane (a, b, c, d with a*x + b*y + c*z + d = 0) and a rectangle
+struct Vec4 {  // also a plane (a, b, c, d with a*x + b*y + c*z + d = 0) and a rectangle from (x, y) to (z, w)
     float x, y, z, w;
     bool operator==(const Vec4&) const = default;
 };
@@ -103,7 +103,7 @@ constexpr Vec3 Vec3Cross(const Vec3& a, const Vec3& b) {
 constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
 inline float Vec3Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 
-// The operators of vectors as functions.
+// The same operations as functions. The client itself uses the operators.
 constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }
 constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return a - b; }
 constexpr Vec2 Vec2Scale(Vec2 v, float s) { return v * s; }
@@ -132,11 +132,12 @@ Vec3 MathVec3Normalize(const Vec3& v);
 bool MathVec2NormalizeInPlace(Vec2& v);
 bool MathVec3NormalizeInPlace(Vec3& v);
 
+// The normal of the plane points in the direction of (r - q) x (p - q).
 Vec4 MathPlaneFromPoints(const Vec3& p, const Vec3& q, const Vec3& r);
 Vec3 MathClosestPointOnSegment3d(const Vec3& p, const Vec3& a, const Vec3& b);
 
 // Return the squared distance from p to the segment ab. `t` is set to the position of the closest point: 0 at a, 1 at
-// b.
+// b, and 1 if a and b are the same.
 float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b);
 float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t);
 

@@ -30,6 +30,7 @@ struct Override {
 std::atomic<bool> s_useOverrides = false;
 
 Override* CurrentOverride() { return reinterpret_cast<Override*>(PropGet(kPropTime)); }
+// Null: the thread uses the real clocks.
 Override* ActiveOverride() { return s_useOverrides ? CurrentOverride() : nullptr; }
 
 }  // namespace
@@ -98,6 +99,7 @@ void TimeSetModeOverride() { s_useOverrides = true; }
 void TimeSetModeReal() { s_useOverrides = false; }
 
 TimeDuration TimeDurationUnit(uint32_t seconds) {
+    // A year has 365.2422 days here, and a month is a twelfth of it.
     static constexpr struct {
         TimeUnit unit;
         uint32_t seconds;

@@ -23,7 +23,8 @@ uint32_t TimeGetUnixSeconds();  // since 1970
 uint32_t TimeFileTimeToSeconds(uint64_t fileTime);
 uint64_t TimeSecondsToFileTime(uint32_t seconds);
 
-// For the event system, which sets the clocks of its contexts.
+// For the event system, which sets the clocks of its contexts. Threads only use these clocks from
+// TimeSetModeOverride to TimeSetModeReal.
 void TimeOverrideSet(uint32_t ms, uint64_t fileTime);
 uint32_t TimeOverrideAdvance(uint32_t ms);
 void TimeSetModeOverride();
