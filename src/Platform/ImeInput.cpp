@@ -14,13 +14,14 @@ namespace {
 
 constexpr size_t kLongestText = 30'000;  // the whole text goes into one event, so longer texts show no compositions
 
-ImeComposition s_text;  // while nothing is composed, `start` and `end` are the edit box's selection
-bool s_isOn;
+// The text of the edit box that has the focus. While nothing is composed, `start` and `end` are its selection.
+ImeComposition s_box;
+bool s_isEnabled;  // between ImeEnable and ImeDisable
 bool s_isProgramUi = true;
 std::u16string s_late;  // the last composition that we ended: input methods often send it again
 
 std::optional<ImeMethod> s_method;  // not set: the input method doesn't report its language
-ImeLanguage s_written;  // guessed from the text that the input method writes; only used while s_method isn't set
+ImeLanguage s_guessed;              // from the text that the input method writes; only used while s_method isn't set
 
 ImeLanguage LanguageOfUser() {
     switch (OsLocaleLanguage()) {
@@ -49,13 +50,13 @@ ImeLanguage LanguageOfText(std::u16string_view text) {
         if (has(row.first, row.last)) return row.language;
     // Several languages share these characters. They count as Chinese, unless the language is already known.
     const bool isShared = has(u'\u4E00', u'\u9FFF') || has(u'a', u'z');
-    return isShared && s_written == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_written;
+    return isShared && s_guessed == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_guessed;
 }
 
-bool IsShown() { return s_isOn && ImeGetLanguage() != ImeLanguage::kNone && s_text.text.size() <= kLongestText; }
+bool IsShown() { return s_isEnabled && ImeGetLanguage() != ImeLanguage::kNone && s_box.text.size() <= kLongestText; }
 
 void PostState() {
-    if (!s_isOn) return;
+    if (!s_isEnabled) return;
     const ImeLanguage language = ImeGetLanguage();
     const bool isOpen = language != ImeLanguage::kNone && (!s_method || s_method->isOpen);
     OsInputPost(
@@ -63,52 +64,52 @@ void PostState() {
 }
 
 void UpdateMode() {
-    HostImeSetMode(!s_isOn ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
+    HostImeSetMode(!s_isEnabled ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
 }
 
 // Tells the input method which text is in the edit box, as some methods can convert it.
 void ShowText() {
-    if (!s_isOn || s_text.isComposing) return;
-    const uint32_t otherEnd = s_text.caret == s_text.start ? s_text.end : s_text.start;
-    HostImeSetText(s_text.text, s_text.caret, otherEnd);
+    if (!s_isEnabled || s_box.isComposing) return;
+    const uint32_t otherEnd = s_box.caret == s_box.start ? s_box.end : s_box.start;
+    HostImeSetText(s_box.text, s_box.caret, otherEnd);
 }
 
 void LimitToText() {
-    auto size = uint32_t(s_text.text.size());
-    for (uint32_t* place : {&s_text.start, &s_text.end, &s_text.caret}) *place = std::min(*place, size);
+    auto size = uint32_t(s_box.text.size());
+    for (uint32_t* place : {&s_box.start, &s_box.end, &s_box.caret}) *place = std::min(*place, size);
 }
 
 void Replace(std::u16string_view text) {
-    s_text.text.replace(s_text.start, s_text.end - s_text.start, text);
-    s_text.end = s_text.start + uint32_t(text.size());
+    s_box.text.replace(s_box.start, s_box.end - s_box.start, text);
+    s_box.end = s_box.start + uint32_t(text.size());
 }
 
 // Ends the composition. The caret moves to its end.
 void End() {
-    s_text.start = s_text.caret = s_text.end;
-    s_text.isComposing = s_text.isSingleCharacter = false;
-    s_text.runs.clear();
+    s_box.start = s_box.caret = s_box.end;
+    s_box.isComposing = s_box.isSingleCharacter = false;
+    s_box.runs.clear();
     ShowText();
 }
 
 // Divides the composition into runs. The marked part, which begins at the caret, is the clause that the user is
 // converting.
 void SetRuns(uint32_t marked) {
-    s_text.runs.clear();
+    s_box.runs.clear();
     if (ImeGetLanguage() != ImeLanguage::kJapanese) return;
     auto add = [](uint32_t start, uint32_t end, ImeStyle style) {
-        if (start < end) s_text.runs.push_back({start, end, style});
+        if (start < end) s_box.runs.push_back({start, end, style});
     };
-    uint32_t markedEnd = std::min(s_text.caret + marked, s_text.end);
-    if (marked == 0) return add(s_text.start, s_text.end, ImeStyle::kInput);
-    add(s_text.start, s_text.caret, ImeStyle::kConverted);
-    add(s_text.caret, markedEnd, ImeStyle::kTargetConverted);
-    add(markedEnd, s_text.end, ImeStyle::kConverted);
+    uint32_t markedEnd = std::min(s_box.caret + marked, s_box.end);
+    if (marked == 0) return add(s_box.start, s_box.end, ImeStyle::kInput);
+    add(s_box.start, s_box.caret, ImeStyle::kConverted);
+    add(s_box.caret, markedEnd, ImeStyle::kTargetConverted);
+    add(markedEnd, s_box.end, ImeStyle::kConverted);
 }
 
 // Ends the composition here and in the input method.
 void Settle(bool keepsText) {
-    s_late = s_text.text.substr(s_text.start, s_text.end - s_text.start);
+    s_late = s_box.text.substr(s_box.start, s_box.end - s_box.start);
     if (!keepsText) Replace({});
     End();
     HostInputResetText();
@@ -118,18 +119,18 @@ void Settle(bool keepsText) {
 
 void ImeSetTyping(bool isOn) {
     HostInputEnableText(isOn);
-    UpdateMode();  // the default, HostImeMode::kDesktop, only lasts until the first call
+    UpdateMode();  // at the start, nobody has called this yet, and the default is HostImeMode::kDesktop
 }
 
 void ImeEnable() {
-    s_isOn = true;
+    s_isEnabled = true;
     UpdateMode();
     PostState();
 }
 
 void ImeDisable() {
-    s_isOn = false;
-    s_text = {};
+    s_isEnabled = false;
+    s_box = {};
     UpdateMode();
 }
 
@@ -145,24 +146,24 @@ void ImeSetMethod(std::optional<ImeMethod> method) {
 }
 
 void ImeCancelComposition() {
-    if (s_text.isComposing) Settle(false);
+    if (s_box.isComposing) Settle(false);
 }
 
 void ImeCompleteComposition() {
-    if (!s_text.isComposing) return;
+    if (!s_box.isComposing) return;
     Settle(true);
     OsInputPost({.kind = OsInputKind::kComposition});
 }
 
 void ImeSetText(std::u16string_view text) {
-    s_text.text = text;
+    s_box.text = text;
     LimitToText();  // the input method gets the text from ImeSetSelection, which the edit box calls next
 }
 
 void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {
-    s_text.caret = caret;
-    s_text.start = std::min(start, end);
-    s_text.end = std::max(start, end);
+    s_box.caret = caret;
+    s_box.start = std::min(start, end);
+    s_box.end = std::max(start, end);
     LimitToText();
     ShowText();
 }
@@ -174,31 +175,32 @@ void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
     if (!text.empty()) s_late.clear();  // a new composition has begun: the old one won't come again
     const ImeLanguage before = ImeGetLanguage();
-    s_written = LanguageOfText(text);
+    s_guessed = LanguageOfText(text);
     if (ImeGetLanguage() != before) PostState();
-    if (!IsShown() || (text.empty() && !s_text.isComposing)) return false;
+    if (!IsShown() || (text.empty() && !s_box.isComposing)) return false;
     Replace(text);
     if (text.empty()) {
         End();
         return true;
     }
-    s_text.isComposing = true;
-    s_text.isSingleCharacter = ImeGetLanguage() == ImeLanguage::kKorean;
-    s_text.caret = s_text.start + uint32_t(std::clamp(caret, 0, int32_t(text.size())));
+    s_box.isComposing = true;
+    s_box.isSingleCharacter = ImeGetLanguage() == ImeLanguage::kKorean;
+    s_box.caret = s_box.start + uint32_t(std::clamp(caret, 0, int32_t(text.size())));
     SetRuns(uint32_t(marked));
     return true;
 }
 
 bool ImeErase(int32_t from, uint32_t count) {
-    if (!IsShown() || s_text.isComposing) return false;
-    const auto size = int64_t(s_text.text.size()), start = s_text.caret + int64_t(from);
-    s_text.start = uint32_t(std::clamp<int64_t>(start, 0, size));
-    s_text.end = uint32_t(std::clamp<int64_t>(start + count, 0, size));
-    if (s_text.start == s_text.end) return false;
+    if (!IsShown() || s_box.isComposing) return false;
+    const auto size = int64_t(s_box.text.size()), start = s_box.caret + int64_t(from);
+    s_box.start = uint32_t(std::clamp<int64_t>(start, 0, size));
+    s_box.end = uint32_t(std::clamp<int64_t>(start + count, 0, size));
+    if (s_box.start == s_box.end) return false;
+    // `x` is the caret, which stands at the end of the selection.
     OsInputPost({.kind = OsInputKind::kImeSelection,
-                 .x = int32_t(s_text.end),
-                 .value = int32_t(s_text.start),
-                 .flags = s_text.end});
+                 .x = int32_t(s_box.end),
+                 .value = int32_t(s_box.start),
+                 .flags = s_box.end});
     Replace({});
     End();
     return true;
@@ -220,10 +222,10 @@ bool ImeSkipLate(char16_t character) {
     return true;
 }
 
-const ImeComposition* ImeGetComposition() { return s_isOn ? &s_text : nullptr; }
+const ImeComposition* ImeGetComposition() { return s_isEnabled ? &s_box : nullptr; }
 
 ImeLanguage ImeGetLanguage() {
     if (s_method) return s_method->language;
-    const ImeLanguage users = LanguageOfUser();
-    return users == ImeLanguage::kNone ? s_written : users;
+    const ImeLanguage ofUser = LanguageOfUser();
+    return ofUser == ImeLanguage::kNone ? s_guessed : ofUser;
 }

@@ -62,13 +62,14 @@ void ImeSetText(std::u16string_view text);
 void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);              // `start` may be above `end`
 void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);  // in the window's pixels
 
-// The user's actions in the list of candidates. `candidate` is an index across all pages.
+// The user's actions in the list of candidates (ImeTranslate.cpp). `candidate` is an index across all pages.
 void ImeCandidateNextPage();
 void ImeCandidatePrevPage();
 void ImeSelectCandidatePage(uint32_t candidate);  // shows the page that has this candidate
 void ImeSelectCandidate(uint32_t candidate);
 void ImeCloseCandidates();
-void ImeSetSystemUi(bool isProgram);  // who shows candidates and readings: the program, or else the desktop
+// Sets who shows candidates and readings: the program or, if `isProgram` is false, the desktop.
+void ImeSetSystemUi(bool isProgram);
 
 // Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
