@@ -18,6 +18,7 @@ extern "C" const char __executable_start[];  // defined by the linker
 namespace {
 
 constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";
+constexpr char kNoSourceFile[] = "EdError";  // named by reports of failures without a source line
 constexpr uint32_t kMaxThreads = 128;
 
 EdReport s_crash, s_deadlock;
@@ -132,7 +133,7 @@ void EdReportAssertion(const char* expression, const char* file, int line) {
     // The report begins with the caller of EdAssert, so this unwinds the current function and EdAssert.
     HostRegistersUnwind(registers);
     HostRegistersUnwind(registers);
-    if (!file) file = "EdError";
+    if (!file) file = kNoSourceFile;
     Begin();
     EdReportPrintf(s_crash, "Assertion: %s\r\n%s(%d)\r\n", expression, file, line);
     Finish("Assertion", file, line, registers, true);
@@ -146,14 +147,15 @@ void EdReportException(const HostCrash& crash) {
         EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
                        crash.isWrite ? "written" : "read");
     const bool isStackOverflow = crash.fault == kHostFaultStack;
-    // A crash has no source line, but the mail with the report names one.
-    Finish("Exception", "EdError", __LINE__, crash.registers, !isStackOverflow);
+    // A crash has no source line, but the mail with the report names one. On purpose, the report of a stack overflow
+    // lacks the memory.
+    Finish("Exception", kNoSourceFile, __LINE__, crash.registers, !isStackOverflow);
 }
 
 }  // namespace
 
 void EdReportStart() {
-    static HostCrashStack s_mainStack;
+    static HostCrashStack s_mainStack;  // for the reports of crashes on this thread
     EdReportPrepare();
     char16_t folder[kPathSize];
     PathGetModuleDir(folder, kPathSize);
@@ -186,11 +188,12 @@ void EdLogLine(const char* title, const char* text) {
 
 void EdSetDescription(const char* title, EdDescribeProc describe) {
     s_descriptionTitle = title;
-    s_describe = describe;
+    s_describe = describe;  // last, as a thread that fails now uses the title, too
 }
 
 void EdReportDeadlock() {
     s_deadlock.length = 0;
+    // All reports begin with this title.
     EdReportPrintf(s_deadlock, "*--> Crash <--*\r\nCheck Deadlock\r\n");
     EdReportSystem(s_deadlock, s_flag);
     ReportOtherThreads(s_deadlock);

@@ -37,7 +37,7 @@ struct EdDialogInput {
     char kind[16];  // "Assertion" or "Exception"; empty: the window only shows a text
     char file[256];
     uint32_t line;
-    char texts[kEdTextCount][1024];  // "&" marks the letter of a shortcut
+    char texts[kEdTextCount][1024];  // in the order of EdDialog.cpp; "&" marks the letter of a shortcut
     char replyAddress[128];
     char mailServer[128];
     char mailRecipients[128];
@@ -46,7 +46,7 @@ struct EdDialogInput {
 // an EdDialogInput from its standard input, and then the text of the report.
 void EdSetDialogArgument(const char* argument);
 void EdShowText(const char* text);  // shows only this text: the reason why the program ends, when it hasn't crashed
-void EdSetDialogText(uint32_t index, const char* text);
+void EdSetDialogText(uint32_t index, const char* text);  // `index`: in EdDialogInput::texts
 void EdSetReplyAddress(const char16_t* address);
 // `server` is "host:port", and `recipients` "a@b.c; d@e.f". Without a server, the window doesn't offer to send mail.
 void EdSetMail(const char* server, const char* recipients);

@@ -13,8 +13,8 @@
 namespace {
 
 constexpr int kMaxCalls = 100;
-constexpr uint64_t kTicksPerSecond = 10'000'000;
-constexpr size_t kMostMessages = 0x20000;  // characters of the log, to leave room for the rest of the report
+constexpr uint64_t kTicksPerSecond = 10'000'000;  // of file times
+constexpr size_t kMostLogCharacters = 0x20000;    // leaves room for the rest of the report
 
 struct {
     char name[128];
@@ -70,6 +70,7 @@ void PrintTrace(EdReport& report, HostRegisters at) {
         HostRegisters caller = at;
         uint64_t arguments[4] = {};
         bool hasCaller = HostRegistersUnwind(caller);
+        // Functions get only some of their arguments on the stack. The others were in registers, and are lost.
         if (hasCaller) HostMemoryRead(caller.sp, arguments, sizeof arguments);
         // The frame pointer in bp is unreliable, so this calculates it from the caller's stack pointer. Between the two
         // are the saved bp and the return address.
@@ -146,7 +147,7 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
         if (i > 0) StrCatA(addresses, " ", sizeof addresses);
         StrCatA(addresses, one, sizeof addresses);
     }
-    uint32_t signature = s_machine.cpuSignature;
+    uint32_t signature = s_machine.cpuSignature;  // has the family, the model and the stepping
     EdReportPrintf(report, "*--> System <--*\r\n");
     EdReportPrintf(report,
                    "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (64 bit)\r\n\r\n",
@@ -157,6 +158,7 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
                     bool withMemory) {
     const HostRegisters& r = registers;
+    // The registers have 64 bits, but keep their 32-bit names: the format of reports is fixed.
     EdReportPrintf(report,
                    "*--> %SThread %#x <--*\r\neax=%08lx ebx=%08lx ecx=%08lx edx=%08lx esi=%08lx edi=%08lx\r\n"
                    "eip=%08lx esp=%08lx ebp=%08lx\r\n"
@@ -180,7 +182,7 @@ void EdReportErrorLogs(EdReport& report) {
     EdReportPrintf(report, "*--> Error Logs <--*\r\n");
     MessagePrinter measure{report, SIZE_MAX};  // prints nothing, but counts the characters
     LogReadAll(MessagePrinter::Visit, &measure);
-    MessagePrinter printer{report, measure.size - std::min(measure.size, kMostMessages)};
+    MessagePrinter printer{report, measure.size - std::min(measure.size, kMostLogCharacters)};
     LogReadAll(MessagePrinter::Visit, &printer);
     EdReportPrintf(report, "\r\n");
 }

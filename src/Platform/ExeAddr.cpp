@@ -20,7 +20,7 @@ bool ParseHost(const char16_t*& text, uint32_t& address) {
         uint32_t value = StrToUIntW(text, &text);
         if (value > 255) return false;
         address |= value << 8 * part;
-        if (!*text || *text == ':' || CharIsBlank(*text)) return address != 0;
+        if (!*text || *text == ':' || CharIsBlank(*text)) return address != 0;  // no host has the address 0.0.0.0
         if (*text++ != '.') return false;
     }
     return false;  // there is a dot after the fourth number

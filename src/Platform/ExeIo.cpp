@@ -49,7 +49,7 @@ uint32_t CallPollers() {
 
 uint32_t RunPollers(ExeThreadRecord&) {
     for (;;) {
-        s_pollers.haveWork = false;
+        s_pollers.haveWork = false;  // comes first, so that an ExePollerWake during the calls isn't lost
         std::chrono::milliseconds wait(CallPollers());
         std::unique_lock hold(s_pollers.lock);
         s_pollers.wake.wait_for(hold, wait, [] { return s_pollers.haveWork || s_pollers.isStopping; });
@@ -93,7 +93,7 @@ void ExeIoEnsureStarted() {
     if (s_isRunning) return;
     [[maybe_unused]] static const int s_isRegistered = std::atexit(ExeIoShutdown);
     s_isRunning = true;
-    s_pollers.thread = ThreadCreate(RunPollers, 0, u"W9xWorker");
+    s_pollers.thread = ThreadCreate(RunPollers, 0, u"W9xWorker");  // both threads of the pool have this name
     ExeIoFilesStart();
 }
 

@@ -62,7 +62,8 @@ ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, i
 constexpr uint64_t kExeIoKeepSize = ~uint64_t(0);
 void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo = kExeIoKeepSize);
 
-// These queue a request and return its key. If a read goes beyond the end of the file, the rest is filled with zeros.
+// These queue a request and return its key. If a read goes beyond the end of the file, the rest is filled with zeros. A
+// flush can also cut the file; kExeIoKeepSize leaves its size.
 enum ExeIoRequestFlags : uint32_t { kExeIoNotify = 1 };
 uint32_t ExeIoFileRead(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size, uint32_t flags, UserWord user);
 uint32_t ExeIoFileWrite(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size, uint32_t flags,

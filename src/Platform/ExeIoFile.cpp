@@ -56,6 +56,7 @@ Queue& s_queue = *new Queue;
 constexpr ExeIoDisk kRealDisk = {HostFileRead, HostFileWrite, HostFileFlush, HostFileTruncate};
 std::atomic<const ExeIoDisk*> s_disk = &kRealDisk;
 
+// On purpose, the message calls any system's error a "Win32 error".
 int CodeOf(HostError error) {
     switch (error) {
         case kHostOk: return kExeIoNone;
@@ -165,7 +166,7 @@ void Run(Request& request) {
 }
 
 uint32_t RunQueue(ExeThreadRecord&) {
-    t_exeTimerNoWait = true;
+    t_exeTimerNoWait = true;  // the procedure may be waiting for a request
     std::unique_lock hold(s_queue.lock);
     for (;;) {
         s_queue.added.wait(hold, [] { return !s_queue.requests.IsEmpty() || s_queue.isStopping; });
@@ -199,6 +200,7 @@ bool IsQueued(uint32_t key) {
     return false;
 }
 
+// Returns kHostOk if the file is open, even if only for reading: `openError` then says why it can't be written.
 HostError Open(const std::string& path, uint32_t flags, int& openError, HostFile& file) {
     HostError error = kHostInUse;  // with kExeIoReadOnly, this tells the caller that the file can only be read
     if (!(flags & kExeIoReadOnly)) {

@@ -22,7 +22,7 @@ struct Request {
     ExeLookupCallback callback;
     UserWord user;
     uint16_t port;
-    char16_t host[kHostSize];
+    char16_t host[kHostSize];  // as the caller gave it, perhaps with a port
     bool isDone = false;
     std::vector<uint32_t> addresses;
 };

@@ -18,7 +18,7 @@ struct ExeSocket {
     uint32_t firstByte;
     UserWord owner = 0;
     uint32_t received = 0;
-    uint8_t buffer[2 * kSocketPacketBytes];
+    uint8_t buffer[2 * kSocketPacketBytes];  // what the owner left unread, and newer data
 
     // The members from here on need the lock.
     int descriptor;  // -1 once the connection has ended
@@ -126,8 +126,9 @@ uint32_t RunSockets(ExeThreadRecord&) {
             if (s_sockets.isStopping) return 0;
             for (ExeSocket* socket : s_sockets.sockets) {
                 sockets.push_back(socket);
-                const bool waitsToSend = !socket->isConnected || !socket->pending.IsEmpty();
-                watches.push_back({.descriptor = socket->descriptor, .forWriting = waitsToSend, .isReady = false});
+                // A connection that is being made can be written to as soon as it is ready, or has failed.
+                const bool waitsToWrite = !socket->isConnected || !socket->pending.IsEmpty();
+                watches.push_back({.descriptor = socket->descriptor, .forWriting = waitsToWrite, .isReady = false});
             }
         }
         watches.push_back({.descriptor = s_sockets.wake, .forWriting = false, .isReady = false});

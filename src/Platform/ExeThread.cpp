@@ -40,7 +40,7 @@ HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t*
     HostThread* thread = HostThreadStart(Run, record, narrowName);
     if (!thread) {
         LogPrintf(kLogProblem, "No thread for %s", narrowName);
-        EdAssert("_beginthreadex");
+        EdAssert("_beginthreadex");  // what reports call this failure on all systems
     }
     return thread;
 }

@@ -110,6 +110,7 @@ void ExeTimerDestroy(ExeTimer* timer, uint32_t flags) {
 
     if (!(flags & kExeTimerWait)) return;
     if (t_exeTimerNoWait) EdAssert("AssertCanWait");
+    // Also waits for other timers that have this procedure.
     s_timers.ended.wait(hold, [=] { return !s_timers.running || s_timers.running->procedure != procedure; });
 }
 

@@ -43,6 +43,7 @@ void ExeWatchdogStart() {
     if (s_thread) return;
     [[maybe_unused]] static const int s_isRegistered = std::atexit([] { ExeWatchdogStop(kEndMs); });
     s_stop = HostEventCreate();
+    // Not ThreadCreate: the watchdog must not be in the list of threads that it watches.
     s_thread = HostThreadStart(Watch, nullptr, "Watchdog");
     if (!s_thread) EdAssert("_beginthreadex");
 }
