@@ -192,15 +192,14 @@ bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
 
 bool ImeErase(int32_t from, uint32_t count) {
     if (!IsShown() || s_box.isComposing) return false;
-    const auto size = int64_t(s_box.text.size()), start = s_box.caret + int64_t(from);
-    s_box.start = uint32_t(std::clamp<int64_t>(start, 0, size));
-    s_box.end = uint32_t(std::clamp<int64_t>(start + count, 0, size));
-    if (s_box.start == s_box.end) return false;
+    const auto size = int64_t(s_box.text.size()), first = s_box.caret + int64_t(from);
+    const auto start = uint32_t(std::clamp<int64_t>(first, 0, size));
+    const auto end = uint32_t(std::clamp<int64_t>(first + count, 0, size));
+    if (start == end) return false;
+    s_box.start = start;
+    s_box.end = end;
     // `x` is the caret, which stands at the end of the selection.
-    OsInputPost({.kind = OsInputKind::kImeSelection,
-                 .x = int32_t(s_box.end),
-                 .value = int32_t(s_box.start),
-                 .flags = s_box.end});
+    OsInputPost({.kind = OsInputKind::kImeSelection, .x = int32_t(end), .value = int32_t(start), .flags = end});
     Replace({});
     End();
     return true;

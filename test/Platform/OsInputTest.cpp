@@ -266,6 +266,8 @@ TEST_F(ImeInput, ErasesWhatItConvertsAgain) {
     EXPECT_EQ(selection.kind, OsInputKind::kImeSelection);
     EXPECT_EQ(std::pair(selection.value, selection.flags), std::pair(1, 3u));
     EXPECT_FALSE(Translate({.kind = HostInputKind::kErase, .x = 9, .value = 5}));  // there is no text in this place
+    Compose(u"x");
+    EXPECT_EQ(Text(), u"axdef");  // still at the caret
     ImeDisable();
 }
 
