@@ -84,6 +84,7 @@ void Begin() {
 // Reports every named thread except the calling thread. The threads are stopped while their stacks are read. If
 // `failing` has the registers of the calling thread, a dump of all threads is written as well.
 void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr) {
+    // Static, as the stack of a crashed thread may have no room for them.
     static HostThreadState s_threads[kMaxThreads];  // the first element is the calling thread
     static const char16_t* s_names[kMaxThreads];
     static uint32_t s_count;

@@ -91,7 +91,7 @@ void ExeSleep(uint32_t ms) { std::this_thread::sleep_for(std::chrono::millisecon
 void ExeIoEnsureStarted() {
     OsLockGuard hold(s_startLock);
     if (s_isRunning) return;
-    [[maybe_unused]] static const int s_isRegistered = std::atexit(ExeIoShutdown);
+    [[maybe_unused]] static const int s_registeredOnce = std::atexit(ExeIoShutdown);
     s_isRunning = true;
     s_pollers.thread = ThreadCreate(RunPollers, 0, u"W9xWorker");  // both threads of the pool have this name
     ExeIoFilesStart();

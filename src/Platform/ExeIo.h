@@ -49,6 +49,7 @@ struct ExeIoCompletion {
 // for them.
 using ExeIoCompletionProc = void (*)(ExeIoFile* file, ExeIoKind kind, const ExeIoCompletion& done, UserWord& fileUser);
 
+// Without flags, an existing file is opened for writing if possible, and otherwise for reading.
 enum ExeIoOpenFlags : uint32_t {
     kExeIoWrite = 1,      // must be writable; the file is made if it doesn't exist
     kExeIoMustExist = 4,  // with kExeIoWrite: never make the file

@@ -82,7 +82,7 @@ int Report(const ExeIoFile& file, const char* operation, int errorNumber) {
 int ReportLoss(ExeIoFile& file, const char* operation, int errorNumber) {
     int code = Report(file, operation, errorNumber);
     int none = kExeIoNone;
-    file.failure.compare_exchange_strong(none, code);
+    file.failure.compare_exchange_strong(none, code);  // an earlier error stays
     return code;
 }
 
@@ -236,7 +236,7 @@ void ExeIoFilesStop() {
 
 ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, int& error, uint32_t flags,
                          UserWord fileUser, uint64_t* size, uint64_t* writeTime) {
-    EdCheck(path && completion && (flags & (kExeIoWrite | kExeIoReadOnly)) != (kExeIoWrite | kExeIoReadOnly));
+    EdCheck(path && completion && !((flags & kExeIoWrite) && (flags & kExeIoReadOnly)));
     char16_t full[kPathSize];
     EdCheck(OsPathFull(full, path, kPathSize) && StrCmpIW(full, path) == 0);
     ExeIoEnsureStarted();

@@ -20,7 +20,8 @@ struct ExeSocket {
     uint32_t received = 0;
     uint8_t buffer[2 * kSocketPacketBytes];  // what the owner left unread, and newer data
 
-    // The members from here on need the lock.
+    // The members from here on need the lock. Only the thread "W9xSock" may read the first two without it, as no other
+    // thread changes them.
     int descriptor;  // -1 once the connection has ended
     bool isConnected = false;
     Array<uint8_t> pending = Array<uint8_t>(256);

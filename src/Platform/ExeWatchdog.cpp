@@ -12,22 +12,22 @@
 
 namespace {
 
-constexpr uint32_t kLookMs = 5000;
-constexpr uint32_t kEndMs = 10000;
+constexpr uint32_t kKeyCheckMs = 5000;
+constexpr uint32_t kThreadsEndMs = 10000;
 constexpr OsKeyCode kKeys[] = {OsKeyCode('D'), OsKeyCode('L'), kKeyAlt, kKeyShift, kKeyCtrl};
 
 HostThread* s_thread;
 HostEvent* s_stop;
 
-bool IsAskedFor() {
+bool AreKeysDown() {
     for (OsKeyCode key : kKeys)
         if (!OsInputIsKeyDownAsync(key)) return false;
     return true;
 }
 
 uint32_t Watch(void*) {
-    while (!HostEventWait(s_stop, kLookMs))
-        if (IsAskedFor()) EdReportDeadlock();
+    while (!HostEventWait(s_stop, kKeyCheckMs))
+        if (AreKeysDown()) EdReportDeadlock();
     return 0;
 }
 
@@ -41,7 +41,7 @@ uint32_t CountThreads() {
 
 void ExeWatchdogStart() {
     if (s_thread) return;
-    [[maybe_unused]] static const int s_isRegistered = std::atexit([] { ExeWatchdogStop(kEndMs); });
+    [[maybe_unused]] static const int s_registeredOnce = std::atexit([] { ExeWatchdogStop(kThreadsEndMs); });
     s_stop = HostEventCreate();
     // Not ThreadCreate: the watchdog must not be in the list of threads that it watches.
     s_thread = HostThreadStart(Watch, nullptr, "Watchdog");

@@ -61,7 +61,7 @@ void PutNumber(Sink<C>& sink, const Spec& spec, const char* prefix, const char* 
 
 template <class C>
 void PutWhole(Sink<C>& sink, Spec spec, const StrArg& arg) {
-    char buffer[72];
+    char buffer[24];  // the longest numbers are octal ones, with 22 digits
     char* end = buffer + sizeof buffer;
     int unusedBits = 64 - 8 * std::max<int>(arg.bytes, sizeof(int));  // small numbers count as int, as in C
     uint64_t value = arg.number << unusedBits >> unusedBits;
