@@ -51,6 +51,7 @@ public:
 
 private:
     static constexpr uint32_t kHoverTimer = 0;
+    // Loaded again after all slots have been destroyed, because the next character may have the other sex.
     static inline std::optional<UiImages> s_pictures;
     static inline uint32_t s_count = 0;
 
@@ -108,7 +109,7 @@ private:
         if (IsAway())
             flags |= kItemImageIsRefused;  // only for its red background
         else if (m_facts.state & kInvIsUnusable)
-            flags |= kItemImageFloats | kItemImageIsDropTarget;
+            flags |= kItemImageFloats | kItemImageIsDropTarget;  // only for their look: no background, another border
         else if (HasOwnBackground())
             flags |= kItemImageHasNoBackground | kItemImageFloats;
         else if (!m_facts.item && m_picture != kInvPictureNone)
@@ -184,7 +185,7 @@ private:
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
-        m_mayRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHasUsualBag(m_facts));
+        m_reportsRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHasUsualBag(m_facts));
         return true;
     }
     void OnDropOver(bool isOver) override {
@@ -195,16 +196,16 @@ private:
             SetWouldAccept(false);
     }
     void OnTimer(const FrTimer&) override {
-        if (m_mayRest) CtlNotify(Frame(), kInvSlotHovered, m_facts.item);
+        if (m_reportsRest) CtlNotify(Frame(), kInvSlotHovered, m_facts.item);
     }
     void OnDrop(const FrameDragMsg& drag) override {
         InvDropped dropped = InvGetDropped(drag);
         const GmDropAnswer answer = Answer(drag);
-        OnDropOver(false);
+        OnDropOver(false);  // removes the highlight
         switch (answer) {
             case kGmDropPut:
                 if (const GmPageDrag* taken = GmDragAs<GmPageDrag>(drag)) {
-                    GmPageDrag page = *taken;
+                    GmPageDrag page = *taken;  // a copy, because notifications can't carry const data
                     return FrameNotifyParent(Frame(), kInvSlotGotPage, &page);
                 }
                 return FrameNotifyParent(Frame(), kInvSlotGotItem, &dropped);
@@ -224,7 +225,7 @@ private:
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
-    bool m_mayRest = false;  // true: a drag that rests here opens the bag
+    bool m_reportsRest = false;  // true: if the drag rests here, the owner is notified, and may open the bag
 };
 
 }  // namespace
@@ -232,12 +233,11 @@ private:
 UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<InvSlot>(msg, data, result); }
 
 UiImages InvSlotChooseImages() {
+    constexpr uint32_t kFemalePictures = 157726, kMalePictures = 157728;
     CpsEquipmentInfo own;
     CpsGetEquipmentInfo(nullptr, own);
-    return {CharDataUnpackField(kAppearanceBodyType, own.appearance) ? 157726u : 157728u,
-            {52, 64},
-            {260, 256},
-            kInvPictures};
+    const bool isFemale = CharDataUnpackField(kAppearanceBodyType, own.appearance);
+    return {isFemale ? kFemalePictures : kMalePictures, {52, 64}, {260, 256}, kInvPictures};
 }
 
 bool InvGrip::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {

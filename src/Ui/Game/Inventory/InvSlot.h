@@ -17,7 +17,7 @@ enum InvSlotState : uint32_t {
     kInvTakesItems = 0x4,
     kInvIsUnusable = 0x8,  // the item is worn, but not in use: the hands hold something else
     kInvIsInWeaponSet = 0x20,
-    kInvIsMarked = 0x40,
+    kInvIsMarked = 0x40,         // has a larger mark than kInvIsInWeaponSet; no window uses this yet
     kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left
     kInvHoldsFast = 0x100,       // the item can't be dragged away
     kInvNeverSwapsWorn = 0x200,  // an occupied cell refuses items that are worn
@@ -39,7 +39,7 @@ enum InvPicture : uint32_t {  // the picture behind the item
     kInvPicturePouch,
     kInvPictureSelected,
     kInvPictureCostume,
-    kInvPictureNone,
+    kInvPictureNone,  // an empty cell that isn't for a special kind of item
     kInvPictureWorn,
     kInvPictureNoCape,
     kInvPictureCape,
@@ -77,7 +77,7 @@ enum InvSlotNotify : uint32_t {
     kInvSlotDragEnded = 12,
 };
 
-// Which drops a cell accepts.
+// What InvSlotAnswer needs to know about a cell, to decide which drops the cell accepts.
 struct InvSlotFacts {
     uint32_t item = 0;
     uint32_t state = 0;

@@ -1,7 +1,5 @@
 // Which drops a cell accepts, and other rules of the inventory.
-#include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
-#include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
@@ -23,14 +21,14 @@ GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
     constexpr uint32_t kNeverSalvaged[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit,
                                            kItemTypeScroll};
     const uint32_t flags = Flags(target), kitKind = ItCliItemGetKitKind(kit);
-    if (flags & kItemPvp || std::ranges::count(kNeverSalvaged, Type(target)) ||
-        ItCliItemGetFittedType(target) != kItemTypeNone)
-        return kGmDropRefused;
+    const bool isUpgrade = ItCliItemGetFittedType(target) != kItemTypeNone;
+    if (flags & kItemPvp || std::ranges::count(kNeverSalvaged, Type(target)) || isUpgrade) return kGmDropRefused;
     const bool givesMaterials = InvGivesMaterials(target) && kitKind != kInvKitPerfect;
     const bool hasKnownUpgrades = flags & kItemHasUpgrades && !(flags & kItemUnidentified);
     if (!givesMaterials && !hasKnownUpgrades) return kGmDropRefused;
-    const bool offersChoice = !givesMaterials || flags & (kItemHasUpgrades | kItemRare | kItemUncommon);
-    return kitKind != kInvKitPlain && offersChoice ? kGmDropSalvageUpgrade : kGmDropSalvageMaterials;
+    // Uncommon and rare items open the salvage window even if they have no upgrades.
+    const bool opensWindow = !givesMaterials || flags & (kItemHasUpgrades | kItemRare | kItemUncommon);
+    return kitKind != kInvKitPlain && opensWindow ? kGmDropSalvageUpgrade : kGmDropSalvageMaterials;
 }
 
 GmDropAnswer AnswerTool(uint32_t target, uint32_t kind, uint32_t tool) {
@@ -40,7 +38,7 @@ GmDropAnswer AnswerTool(uint32_t target, uint32_t kind, uint32_t tool) {
             return hasRoom && ItCliUpgradeFits(target, tool) ? kGmDropUpgrade : kGmDropRefused;
         }
         case kGmDragDye: {
-            const bool isOwn = GmItemGetItemsAgent(ItCliItemGetOwner(target)) == ChCliGetOwnAgentId();
+            const bool isOwn = InvIsOwn(ItCliItemGetOwner(target));
             return isOwn && !(Flags(target) & kItemTakesNoDye) && Type(target) != kItemTypeDye ? kGmDropDye
                                                                                                : kGmDropRefused;
         }
@@ -55,8 +53,9 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
     if (!dragged) return kGmDropRefused;
 
-    // Even if a bag refuses the drop, it opens when the drag rests over it.
-    const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
+    // Even if a bag in use refuses the drop, it opens when the drag rests over it.
+    const bool hasBagInUse = BagPositionOf(slot.item) != kBagPositions;
+    const GmDropAnswer otherwise = hasBagInUse ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {
             if (ItCliItemGetClassMask(dragged) & slot.classes && !slot.isLocked) return kGmDropEquip;
@@ -72,7 +71,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
         case kGmDragDye:
         case kGmDragIdentifyKit:
         case kGmDragSalvageKit:
-            if (otherwise != kGmDropRefused || !slot.item || dragged == slot.item) return otherwise;
+            if (hasBagInUse || !slot.item || dragged == slot.item) return otherwise;
             return AnswerTool(slot.item, dragKind, dragged);
         default: return kGmDropRefused;
     }

@@ -26,11 +26,11 @@ class InvTrash : public UiWindow {
     }
 
     // A bag can be destroyed only when it is empty. The first bag can't be destroyed at all.
-    static bool CanGo(uint32_t item) {
+    static bool CanBeDestroyed(uint32_t item) {
         return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
-        if ((drag.value == kGmDragItem || drag.value == kGmDragBag) && CanGo(GmDragGetItem(drag)))
+        if ((drag.value == kGmDragItem || drag.value == kGmDragBag) && CanBeDestroyed(GmDragGetItem(drag)))
             *drag.result = kAccepted;
         return true;
     }
@@ -44,7 +44,7 @@ class InvTrash : public UiWindow {
         UiAsk(Frame(), 0, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);
+        if (notify.code == kDlgMsgOk && CanBeDestroyed(m_item)) ItCliItemDestroy(m_item);
     }
 
     uint32_t m_item = 0;  // destroyed when the player confirms
@@ -112,7 +112,7 @@ class InvBags : public UiWindow {
         if (isBagInUse) {
             const bool fitsIntoOther = !bag.used && m_bags[position];  // only an empty bag can lie in another bag
             if (fitsIntoOther)
-                ItCliBagUnequip(item, position, kBagAny);
+                ItCliBagUnequip(item, position, kBagAny);  // here, kBagAny stands for any slot
             else
                 ItCliBagSwap(bag.position, position);
         } else if (!m_bags[position]) {
@@ -149,6 +149,7 @@ class Inventory : public UiStackWindow {
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
             FrameKeyRegister(Frame(), kCmdBag + position, kFrKeyAnyModifiers);
 
+        // The open bag's frame destroys itself when its bag is detached or swapped.
         Listen(kBagDetached, [this](const ItBag& bag) {
             if (InvIsOwn(bag.owner) && bag.position == m_open) SetOpen(kNoBag);
         });
@@ -184,7 +185,8 @@ class Inventory : public UiStackWindow {
             FrameShow(hidden, true);
         else
             FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
-        PrefSetValue(kPrefInventoryBag, position + 1);  // 0 stands for no bag
+        // 0 stands for no bag. On purpose, closing a bag doesn't change this: the bag opens again with the next window.
+        PrefSetValue(kPrefInventoryBag, position + 1);
         CtlNotify(Frame(), kInventoryBagOpened, position);
     }
     void Open(uint32_t position) {
@@ -212,7 +214,7 @@ class Inventory : public UiStackWindow {
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == InventoryYieldBags && m_open != kNoBag) Yield();
+        if (code == InventoryYieldBags && m_open != kNoBag) Yield();  // if no bag is open, there is none to replace
         if (code == InventoryRestoreBag) Restore();
         if (code == InventoryOpenBag && !AreBagsElsewhere()) Open(InventoryOpenBag.Read(data));
         if (code == InventoryToggleBag && !AreBagsElsewhere()) Toggle(InventoryToggleBag.Read(data));
@@ -247,6 +249,7 @@ class Inventory : public UiStackWindow {
         }
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
+        // The storage window, where the drag began, moves the gold.
         if (drag.value == kGmDragStoredGold) *drag.result = kGmDropTakeOut;
         return true;
     }
@@ -267,12 +270,12 @@ class Inventory : public UiStackWindow {
     }
     // Returns false if the open bag would cover the bars along the lower edge of the screen.
     bool HasRoomBelow() const {
-        constexpr float kAboveAndBars = 150;
+        constexpr float kReserved = 150;  // for the bars, and for some space above the window
         UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
         const float height = whole.extent.y + around.top + around.bottom;
-        return height + kAboveAndBars <= FrameGetPlacement(Frame()).parentSize.y;
+        return height + kReserved <= FrameGetPlacement(Frame()).parentSize.y;
     }
     // The open bag is below the equipment, or beside it if there is no room.
     void Stack(UiStack& stack) const override {
