@@ -84,9 +84,9 @@ class InvVisibilityStatus : public UiWindow {
         const UiMenuButton button = {VisibilityIconProc, State()};
         const HFrame menu =
             FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, UiCtlDropMenuProc, UserWord(&button));
-        const auto tip = [](uint32_t which) {
-            const TextId state = kStates[InvVisibilityGetState(InvPiece(which), ChCliGetOwnFlags())].text;
-            return TextEncodeFormat(kPieces[which].name, {{kCoded1, TextEncodeId(state)}});
+        const auto tip = [](uint32_t shownPiece) {
+            const TextId state = kStates[InvVisibilityGetState(InvPiece(shownPiece), ChCliGetOwnFlags())].text;
+            return TextEncodeFormat(kPieces[shownPiece].name, {{kCoded1, TextEncodeId(state)}});
         };
         UiSetLiveTip(UiDropMenuGetButton(menu), tip, m_piece, kChCliOwnFlagsChanged.code);
         Listen(kChCliOwnFlagsChanged, [this] { UiDropMenuSetButtonValue(Get(0), State()); });
@@ -101,9 +101,10 @@ class InvVisibilityStatus : public UiWindow {
                                              .iconProc = VisibilityIconProc,
                                              .iconParam = states[bits],
                                              .text = TextEncodeId(kStates[states[bits]].text)});
+        if (notify.code != kUiMenuPicked) return;
         const auto bits = uint32_t(FrameValue(notify.data));
         const uint32_t firstBit = 2 * m_piece;
-        if (notify.code == kUiMenuPicked && states[bits] != State()) ChCliSetOwnFlags(bits << firstBit, 3 << firstBit);
+        if (states[bits] != State()) ChCliSetOwnFlags(bits << firstBit, 3 << firstBit);
     }
 
     InvPiece m_piece;
@@ -115,7 +116,7 @@ class InvEquipment : public UiWindow {
         kEquipSets,
         kDoll,
         kFirstSlot,  // by EquipSlot
-        kGold = 13,
+        kGold = 13,  // no child has the id 12
         kItemCreation,
         kCape,
         kTemplates,
@@ -159,7 +160,7 @@ class InvEquipment : public UiWindow {
         Add(kEquipSets, 4, u"ConfigEquipSets", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextEquipSets)));
         FrameHandlerPush(Add(kGold, 5, u"Gold", GmGoldProc, kGmGoldShowsCarried | kGmGoldIsLeft), UiCtlImageBorderProc,
                          0);
-        Add(kTemplates, 0, u"SaveLoad", GmBlankProc);
+        Add(kTemplates, 0, u"SaveLoad", GmBlankProc);  // a placeholder for the menu of templates
         FrameSetForm(Frame(), u"Inventory-Equipment");
         ShowAgent();
 
@@ -215,10 +216,9 @@ class InvEquipment : public UiWindow {
     }
     void ShowSlot(uint32_t slot, uint32_t item, bool isActive) {
         uint32_t state = item && !isActive ? uint32_t(kInvIsUnusable) : 0;
-        if (GmItemSlotMaskHasHeld(1u << slot))
-            state |= kInvHasTipAtLeft;
-        else if (ChCliHeroFindByAgent(m_agent))
-            state |= kInvHoldsFast;  // the player can't take off a hero's armour
+        const bool isHand = GmItemSlotMaskHasHeld(1u << slot);
+        if (isHand) state |= kInvHasTipAtLeft;
+        if (!isHand && ChCliHeroFindByAgent(m_agent)) state |= kInvHoldsFast;  // heroes keep their armour on
         const HFrame cell = Get(kFirstSlot + int32_t(slot));
         m_items[slot] = item;
         InvSlotSetItem(cell, item);
@@ -243,8 +243,6 @@ class InvEquipment : public UiWindow {
 };
 
 class InvEquipSet : public UiForm {
-    static constexpr uint32_t kFirstSetShown = 13;  // the first of four flags in the preferences
-
     void OnCreate(UserWord) override {
         constexpr TextId kTextChoose = 1162, kTextSet = 1163;
         constexpr const char16_t* kNames[kWeaponSets] = {u"CheckF1", u"CheckF2", u"CheckF3", u"CheckF4"};
@@ -253,13 +251,13 @@ class InvEquipSet : public UiForm {
             const CodedString label = TextEncodeFormat(kTextSet, {{kNum1, set + 1}});
             const HFrame box =
                 FrameCreate(Frame(), kCtlBtnIsCheckBox, int32_t(set + 1), UiCtlBtnProc, UserWord(label), kNames[set]);
-            CtlBtnSetChecked(box, PrefGetFlag(kFirstSetShown + set));
+            CtlBtnSetChecked(box, PrefGetFlag(kPrefShowWeaponSet0 + set));
         }
         FrameSetForm(Frame(), u"Inventory-EquipSet");
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked))
-            PrefSetFlag(kFirstSetShown + uint32_t(notify.childId - 1), notify.code == kCtlBtnChecked);
+            PrefSetFlag(kPrefShowWeaponSet0 + uint32_t(notify.childId - 1), notify.code == kCtlBtnChecked);
     }
 };
 

@@ -76,7 +76,8 @@ private:
             m_item ? AddItem(kImage, m_item) : FrameCreate(Frame(), 0, kImage, CtlImageListProc, UserWord(&empty));
         FrameSetMouseFlags(image, 0, kFrTakesAll);
 
-        // Components don't stack. An item that does is the one to take apart, and stands for its materials.
+        // The row for materials shows the item to take apart if that stacks, and otherwise nothing. Components never
+        // stack.
         const bool isComponent = m_item && !(ItCliItemGetInfo(m_item).flags & kItemStacks);
         const ItTexts texts = isComponent ? ItCliItemGetTextsDefault(m_item, kItTextsColored)
                                           : ItTexts{TextEncodeId(kTextMaterials), nullptr};
@@ -87,7 +88,7 @@ private:
     void OnDestroy() override { m_slotPictures.Release(); }
 
     bool OnMessage(uint32_t code, void*, void*) override {
-        m_isChosen = code == CtlListItemSelect;
+        m_isChosen = code == CtlListItemSelect;  // the only other message is CtlListItemDeselect
         if (m_item) ItemImageMsgSetFlags(Get(kImage), m_isChosen ? uint32_t(kItemImageHasNoBackground) : 0);
         FrameContentClear(Frame());
         return true;
@@ -105,6 +106,7 @@ private:
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop, HalfLine());
         stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
+            // Without a description, the name is level with the middle of the picture.
             if (!Get(kDescription)) beside.Gap(kMarginsTop, (kInvSlotSize.y - LineHeight()) / 2);
             beside.Place(Get(kName), kUiLine);
             beside.Gap(kMarginsTop, HalfLine());
@@ -137,7 +139,7 @@ private:
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
         const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
         const bool isHerosArmour = worn != kEquipNone && !isHeld && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
-        if (!isHerosArmour) AddText(kInformation, nullptr);
+        if (!isHerosArmour) AddText(kInformation, nullptr);  // on purpose, a hero's armour has no text about the risk
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
         const CtlImageListPicture warning = {s_pictures.List(), 0};
@@ -166,7 +168,7 @@ private:
         FrameEnable(Get(kSalvage), first.isSome);
     }
     void OnDestroy() override {
-        if (!m_isOneOfMany) FrameBroadcast(kGmSalvageChanged, {});
+        if (!m_isOneOfMany) FrameBroadcast(kGmSalvageChanged, {});  // the rest of a stack can still be salvaged
     }
 
     bool HasComponents() const { return std::ranges::any_of(m_salvage.components, std::identity()); }
@@ -176,9 +178,10 @@ private:
 
     void Choose(int32_t row) {
         constexpr TextId kTextDestroys = 52136, kTextMayBreak = 38528;
-        const auto rank = [](uint32_t title) { return ChCliGetTitleName(ChCliGetTitleTrack(title).Title()).rank; };
-        constexpr uint32_t kFirstTitle = 45, kSecondTitle = 46;  // their ranks make salvage safer
-        const uint32_t risk = m_isKitPerfect ? 0 : InvSalvageRisk(rank(kFirstTitle) + rank(kSecondTitle));
+        constexpr uint32_t kSafetyTitles[] = {45, 46};  // their ranks make salvage safer
+        uint32_t ranks = 0;
+        for (uint32_t title : kSafetyTitles) ranks += ChCliGetTitleName(ChCliGetTitleTrack(title).Title()).rank;
+        const uint32_t risk = m_isKitPerfect ? 0 : InvSalvageRisk(ranks);
         m_row = row;
         FrameShow(Get(kWarning), row == kMaterialsRow);
         if (Get(kInformation))
@@ -200,7 +203,7 @@ private:
             UiAsk(Frame(), kQuestion, TextEncodeId(kTextLosesComponents));
         } else {
             ItCliSalvageMaterials();
-            if (!m_isOneOfMany) FrameDestroy(Frame());
+            if (!m_isOneOfMany) FrameDestroy(Frame());  // for a stack, waits to salvage the next item
         }
     }
     void Cancel() const {
@@ -227,6 +230,7 @@ private:
         stack.Place(Get(kChoices), kUiRow);
         stack.Gap(kMarginsTop, HalfLine());
         stack.PlaceBeside(Get(kWarning), UiFixed(32, 32), HalfLine(), [this](UiStack& beside) {
+            // At least three and a half lines, so that the window doesn't shrink with a short text.
             beside.Place(Get(kInformation), kUiRow, {kMarginsMinHeight, 0, 7 * HalfLine()});
         });
         StackButtons(stack, kSalvage, kCancel);
