@@ -46,7 +46,9 @@ bool CanBeDyed(uint32_t item) {
            GmItemGetItemsAgent(ItCliItemGetOwner(item)) == ChCliGetOwnAgentId();
 }
 
-constexpr uint32_t kItemDropped = 16;  // notification from the slots and the preview; data: the item, or 0
+// Notification from the slots and the preview; data: the new item, or 0 if the slot is empty now. Lower numbers are
+// notifications of the procedures that these are based on.
+constexpr uint32_t kItemChosen = 16;
 
 class DyeSlot : public GmWindow {
 public:
@@ -55,7 +57,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesHover | kFrTakesDrops, 0);
-        OnDropOver(false);
+        RemoveHighlight();
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         const uint32_t dye = ItemImageMsgGetItem(Frame());
@@ -63,7 +65,7 @@ private:
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged, {dye}};
         FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), {52, 64}, {26, 32});
         GmDragBegin(Frame(), GmMixedDyeDrag{dye});
-        Notify(kItemDropped, 0);
+        Notify(kItemChosen, 0);
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         if ((drag.value != kGmDragItem && drag.value != kGmDragMixedDye) || !GetColor(GmDragGetItem(drag))) return true;
@@ -71,8 +73,9 @@ private:
         ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip | kItemImageIsHovered);
         return true;
     }
-    void OnDropOver(bool) override { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
-    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemDropped, GmDragGetItem(drag)); }
+    void OnDropOver(bool) override { RemoveHighlight(); }  // OnQueryDrop follows, and may highlight the slot again
+    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemChosen, GmDragGetItem(drag)); }
+    void RemoveHighlight() const { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
 };
 
 class DyePreview : public GmWindow {
@@ -85,7 +88,7 @@ private:
         if (drag.value == kGmDragItem && CanBeDyed(GmDragGetItem(drag))) *drag.result = kGmDropPut;
         return true;
     }
-    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemDropped, GmDragGetItem(drag)); }
+    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemChosen, GmDragGetItem(drag)); }
 };
 
 class Dye : public GmWindow {
@@ -120,13 +123,14 @@ class Dye : public GmWindow {
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto item = uint32_t(FrameValue(notify.data));
-        if (notify.code == kItemDropped) {
+        if (notify.code == kItemChosen) {
             if (notify.childId == kPreview)
                 SetTarget(item);
             else
                 SetDye(size_t(notify.childId - kFirstSlot), item);
         }
-        if (notify.code != kCtlBtnActivated || notify.childId > kCancel) return;
+        const bool isButton = notify.childId == kApply || notify.childId == kCancel;
+        if (!isButton || notify.code != kCtlBtnActivated) return;
         if (notify.childId == kApply) Apply();
         FrameClose(Frame());
     }
@@ -147,7 +151,7 @@ class Dye : public GmWindow {
     // A stack of dyes can fill only as many slots as it has dyes. If it was in more slots, the extra ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
-        if (item) LimitDye(item, ItCliItemGetQuantity(item) - 1);
+        if (item) LimitDye(item, ItCliItemGetQuantity(item) - 1);  // keeps one for this slot
         m_dyes[slot] = item;
         Show();
     }

@@ -39,7 +39,7 @@ struct Part {
     TextId text;
     GmDollPreset view;
 };
-// The parts of the look, in the order in which the random button chooses them.
+// The parts of the look. The random button draws one number for each, in this order.
 constexpr Part kParts[] = {
     {kAppearanceFace, 16, 9, u"FacePicker", u"FaceLabel", 84436, kGmDollFace},
     {kAppearanceHairColor, 15, 5, u"HairColorPicker", u"ColorLabel", 84435, kGmDollHair},
@@ -47,12 +47,13 @@ constexpr Part kParts[] = {
     {kAppearanceSkinColor, 17, 7, u"SkinColorPicker", u"SkinColorLabel", 84437, kGmDollFace},
 };
 
+uint32_t SexOf(AppearanceWord word) { return CharDataUnpackField(kAppearanceBodyType, word); }
+
 uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
-    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word),
-                   sex = CharDataUnpackField(kAppearanceBodyType, word);
+    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word), sex = SexOf(word);
     if (!profession || profession >= kConstProfessions) return 1;
     uint32_t count = 0;
-    if (field == kAppearanceFace)
+    if (field == kAppearanceFace)  // a rule is the number of faces that a set has
         for (uint32_t set = 0; set < kConstLooksSets; ++set)
             count += ConstCharAppearanceRule(kLooksFace, set, profession, sex);
     if (field == kAppearanceHairStyle) count = ConstCharHairStyleCount(profession, sex);
@@ -76,8 +77,7 @@ AppearanceWord WithEnoughHair(AppearanceWord word) {
         {9, 0, {3}, 2},
     };
     for (const auto& row : substitutes)
-        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) &&
-            row.sex == CharDataUnpackField(kAppearanceBodyType, word) &&
+        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) && row.sex == SexOf(word) &&
             std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, word)))
             return CharDataWithField(word, kAppearanceHairStyle, row.shown);
     return word;
@@ -154,7 +154,7 @@ class Makeover : public GmWindow {
                 return Change(word);
             }
             case kOtherSex:
-                m_word ^= CharDataPackField(kAppearanceBodyType, 1);
+                m_word = CharDataWithField(m_word, kAppearanceBodyType, 1 - SexOf(m_word));
                 for (const Part& part : kParts) {
                     const uint32_t last = CountChoices(part.field, m_word) - 1;
                     const uint32_t choice = std::min(CharDataUnpackField(part.field, m_word), last);
@@ -165,7 +165,7 @@ class Makeover : public GmWindow {
     }
 
     void FillPickers() {
-        const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);
+        const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);  // all figures in the same size
         for (const Part& part : kParts) {
             const AppearanceWord figure = part.field == kAppearanceHairColor ? WithEnoughHair(base) : base;
             std::vector<GmLook> looks;
@@ -191,7 +191,7 @@ class Makeover : public GmWindow {
         if (!CtlBtnIsChecked(Get(kHelm))) look.items[kEquipHead] = 0;
         GmPreviewShow(Get(kPreview), look);
     }
-    bool IsSexChanged() const { return CharDataUnpackField(kAppearanceBodyType, m_word ^ m_before); }
+    bool IsSexChanged() const { return SexOf(m_word) != SexOf(m_before); }
     // When the plain makeovers have run out, the full ones also pay for other changes.
     bool UsesFullMakeover() const {
         return IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));

@@ -51,7 +51,7 @@ private:
         if (look.appearance) {
             GmDollSetAppearance(Frame(), look.appearance);
             GmDollHideParts(Frame(), 0);
-        } else {  // an empty doll is a figure whose parts are all hidden
+        } else {  // an empty doll is a figure of any profession, whose parts are all hidden
             GmDollSetAppearance(Frame(), CharDataPackField(kAppearanceProfession, 1));
             GmDollHideParts(Frame(), ~0u);
         }
@@ -132,7 +132,7 @@ class Picker : public GmWindow {
         int32_t id = 0;
         for (const GmLook& look : looks) {
             const HFrame tile = CtlFrameListAddItem(Get(0), {0, id++, UiWindowProc<Tile>, m_preset});
-            GmDollSetInteraction(tile, {});
+            GmDollSetInteraction(tile, {});  // can be clicked, but not turned or zoomed
             GmPreviewShow(tile, look);
         }
     }

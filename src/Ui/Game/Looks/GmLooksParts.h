@@ -6,7 +6,7 @@
 // What a doll shows. If `appearance` is 0, the doll is empty.
 struct GmLook {
     AppearanceWord appearance = 0;
-    std::array<uint32_t, 9> items = {};  // by EquipSlot
+    std::array<uint32_t, kEquipSlots> items = {};  // by EquipSlot
     std::vector<GmDollArmour> armour = {};
 };
 AppearanceWord GmGetOwnAppearance();

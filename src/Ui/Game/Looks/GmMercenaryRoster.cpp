@@ -20,9 +20,10 @@ enum : TextId {
     kTextAlreadyEnlisted = 93733,
     kTextFreePlace = 93734,
 };
+// What the player can choose as a mercenary's way of talking.
 constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831,
                                 93847, 93863, 93879, 93927, 93943, 93895, 93911};
-constexpr uint32_t kSlotFeatures[] = {119, 120, 121};
+constexpr uint32_t kSlotFeatures[] = {119, 120, 121};  // of the account; each can add slots
 
 // Returns the mercenary in a slot, or null if the slot is free.
 const HeroData* FindMercenary(uint32_t slot) {
@@ -42,7 +43,7 @@ GmLook GetLook(const HeroData* mercenary) {
     return look;
 }
 
-// Asks the player to type the name of a mercenary who is about to be deleted. Creation parameter: the name.
+// Asks the player to type the name of a mercenary who is about to be dismissed. Creation parameter: the name.
 class ConfirmName : public GmStackedWindow {
 public:
     enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };
@@ -70,7 +71,8 @@ private:
         }
     }
     void OnMeasure(const FrMeasure& measure) override {
-        GmStackedWindow::OnMeasure({300, measure.height, measure.wanted});
+        constexpr float kWidth = 300;
+        GmStackedWindow::OnMeasure({kWidth, measure.height, measure.wanted});
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
@@ -105,17 +107,19 @@ class Roster : public GmWindow {
             m_slots = std::min(m_slots + AcctCliFeatureGetAmount(feature), kConstMercenaries);
         StepChatter(0);
         Refill();
+        // For a free slot, the preview shows the player's character, and what it wears.
         Listen(kItemEquipped, [this] { Select(m_slot); });
         Listen(kItemUnequipped, [this] { Select(m_slot); });
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
+        // The spinner's upper arrow, which steps back in a scroll bar, leads to the next text here.
         if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
-        // The buttons, the spinner's forward arrow and the question's "Yes" all notify with this number.
+        // The buttons, the spinner's lower arrow and ConfirmName::kConfirmed all notify with this number.
         if (notify.code != kCtlBtnActivated) return;
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {
-            case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);  // one back
+            case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);  // to the previous text
             case kCancel: FrameClose(Frame()); return;
             case kEnlist: ChCliHeroLookSet(hero, m_chatter); return Refill();
             case kDismiss: return Ask();
@@ -160,6 +164,7 @@ class Roster : public GmWindow {
         FrameEnable(Get(kEnlist), canEnlist);
         FrameEnable(Get(kDismiss), mercenary);
     }
+    // On purpose, the costume is shown as it is outside towns, even in a town.
     static GmLook GetUnarmedLook() {
         GmLook look = GmGetOwnLook(ChCliGetOwnFlags() & kOwnShowsCostume, ChCliGetOwnFlags() & kOwnShowsCostumeHead);
         look.items[kEquipMainHand] = look.items[kEquipOffHand] = 0;
