@@ -33,7 +33,7 @@ std::optional<AtArt> s_art;
 // then.
 std::optional<Camera> s_camera;
 std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
-bool s_stepsLeft;
+bool s_goesLeft;                            // where the last floating frame has stepped aside to
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
     const Owned texture(GrTextureLoad(FileIdToName(file), textureFlags));
@@ -108,20 +108,20 @@ void AtFrame::JoinStack() {
     s_stacked.push_back(this);
 }
 
-void AtFrame::JoinFloats(float gap, float widthIfAlone) {
+void AtFrame::JoinFloats(float gap, float assumedWidth) {
     Place();
     float step = 0;
-    if (widthIfAlone && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
-        step = widthIfAlone + gap;  // the other frame was never visible, so its rectangle is unknown
-    } else if (!widthIfAlone || !s_floats.empty()) {
-        // The sides alternate. Frames with `widthIfAlone` don't use up a side while there is no other frame.
-        s_stepsLeft = !s_stepsLeft;
-        step = AtStepAside(m_rect, RectsOf(s_floats), s_stepsLeft ? -1 : 1, gap);
+    if (assumedWidth && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
+        step = assumedWidth + gap;
+    } else if (!assumedWidth || !s_floats.empty()) {
+        // The sides alternate. Frames with `assumedWidth` don't use up a side while there is no other frame.
+        s_goesLeft = !s_goesLeft;
+        step = AtStepAside(m_rect, RectsOf(s_floats), s_goesLeft ? -1 : 1, gap);
     }
     m_offset.x += step;
     Move({step, 0});
-    FrameShow(Frame(), false);  // until OnUpdate places it again
-    FrameEnable(Frame(), false);
+    FrameShow(Frame(), false);    // until OnUpdate places it again
+    FrameEnable(Frame(), false);  // lets the mouse through
     FrameSubscribe(Frame(), kFrUpdate);
     s_floats.push_back(this);
 }
@@ -147,10 +147,7 @@ bool AtFrame::Project() {
     return onScreen.has_value();
 }
 
-void AtFrame::CenterOnAnchor(Vec2 size) {
-    m_rect = AtCenterInView(m_anchorPoint + m_offset, size, GmViewGetSize().x);
-    m_position = {m_rect.x0, m_rect.y0};
-}
+void AtFrame::CenterOnAnchor(Vec2 size) { m_rect = AtCenterInView(m_anchorPoint + m_offset, size, GmViewGetSize().x); }
 
 bool AtFrame::Place() {
     constexpr Vec2 kMargin = {3, 3};
@@ -163,8 +160,7 @@ bool AtFrame::Place() {
 
 void AtFrame::Move(Vec2 by) {
     m_rect = AtMoved(m_rect, by);
-    m_position += by;
-    FrameMove(Frame(), m_position);
+    FrameMove(Frame(), {m_rect.x0, m_rect.y0});
 }
 
 bool AtFrame::HasSecondLine() const { return Get(kSecondLine) && FrameIsVisible(Get(kSecondLine)); }
@@ -180,7 +176,7 @@ void AtFrame::OnPaint(const FrPaint& paint) {
 }
 
 bool AtFrame::OnHitTest(const FrHitTest& test) {
-    constexpr float kSlack = 10;
+    constexpr float kSlack = 10;  // the name reacts a little beyond its edges
     bool isHit = m_isInteractive;
     if (isHit && HasSecondLine()) {  // the second line lets the mouse through
         const Vec2 line = FrameGetPlacement(Get(kFirstLine)).size;

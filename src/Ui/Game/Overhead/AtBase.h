@@ -39,14 +39,16 @@ public:
     void OnMouseOver(bool isOver) override;
 
 protected:
-    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // ids of children
+    // Ids of children. Frames without these lines give their children other ids, because of HasSecondLine.
+    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;
     enum class Anchor { kHead, kChest };
 
     // Lets AtUpdate place the frame from now on. It stands on the anchor and grows upwards.
     void JoinStack();
-    // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate. If
-    // there is only one other, and that one has never been visible, the new frame steps aside by `widthIfAlone`.
-    void JoinFloats(float gap, float widthIfAlone = 0);
+    // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate.
+    // A frame that has never been visible has no rectangle to avoid. If that is the only other frame, the new one steps
+    // aside by `assumedWidth`.
+    void JoinFloats(float gap, float assumedWidth = 0);
     bool Project();  // finds m_anchorPoint. False: it is out of sight, and the frame is hidden
     void CenterOnAnchor(Vec2 size);
     bool HasSecondLine() const;
@@ -55,7 +57,7 @@ protected:
     AgentId m_agent = 0;
     Anchor m_anchor = Anchor::kHead;
     Vec2 m_offset = {};  // from the anchor to the frame's middle
-    Vec2 m_anchorPoint = {}, m_position = {};
+    Vec2 m_anchorPoint = {};
     bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
 
 private:

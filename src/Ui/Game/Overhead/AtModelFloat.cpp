@@ -34,6 +34,7 @@ protected:
 private:
     float ChooseBaseScale() const {
         const float chosenScale = 0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale));  // 0.7 to 1.5
+        // Undoes a text scale above 1, which has enlarged the models of words. On purpose, this also shrinks digits.
         float scale = std::min(1 / FrameGetTextScale(), 1.0f) * chosenScale;
         if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;  // smaller when farther away
         return std::max(scale, 0.5f);
@@ -103,7 +104,7 @@ class AtModelNumber : public AtModelFloat {
     void OnCreate(UserWord createParam) override {
         const AvModelFloat& number = *reinterpret_cast<const AvModelFloat*>(createParam);
         m_agent = number.agent;
-        m_offset.y = -kLineHeight;
+        m_offset.y = -kLineHeight;  // the line for the skill's name is below the digits
         AddDigits(number);
         if (number.skill && number.iconMode == kAvFloatIcon) AddIcon(number.skill);
         if (number.skill && number.iconMode == kAvFloatIconAndName) AddSkillName(number);

@@ -57,7 +57,7 @@ class AtMonolog : public AtFrame {
         m_isShort = speech.isShort;
         m_hasOwnTime = speech.ms != 0;
         if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);
-        FrameEnable(Frame(), false);
+        FrameEnable(Frame(), false);  // lets the mouse through
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Prepare();
         });
@@ -84,7 +84,7 @@ class AtMonolog : public AtFrame {
 
     bool Place() override {
         if (m_said.empty() || !AtFrame::Place()) return false;
-        const float tail = std::clamp(m_anchorPoint.x - m_position.x, 0.0f, Rect().Width());
+        const float tail = std::clamp(m_anchorPoint.x - Rect().x0, 0.0f, Rect().Width());
         // Moves the tail if the speaker walks on while the edge of the view stops the bubble.
         if (std::abs(tail - m_tail) >= 1) {
             m_tail = tail;
@@ -100,6 +100,7 @@ class AtMonolog : public AtFrame {
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kBubbleLayer)) {
             const FrRect& rect = paint.drawing;
+            // In a bubble that is too narrow for the tail, the left rim counts. std::clamp doesn't allow that case.
             const float tail = std::max(std::min(m_tail - kTailWidth / 2, rect.Width() - kRim - kTailWidth), kRim);
             const Owned bubble = CreateBubble(rect, rect.x0 + tail);
             const HGrModel model = bubble;

@@ -68,6 +68,7 @@ class AtName : public AtFrame {
         FrameSetAlpha(Frame(), 1 - (1 - kFaintest) * std::clamp(farness, 0.0f, 1.0f));
     }
 
+    // The text keeps a distance of 1 from the left, the right and the upper edge.
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 room = {std::min(measure.width, kWidest), measure.height};
         const Vec2 name = FrameMeasure(Get(kFirstLine), room);
@@ -86,9 +87,12 @@ class AtName : public AtFrame {
     void OnPaint(const FrPaint& paint) override {
         if (!HasSecondLine()) return AtFrame::OnPaint(paint);
         if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
+        constexpr float kBesideText = 7, kAboveAndBelow = 9;
         const FrRect& inner = paint.drawing;
-        FrameContentAddNinePatch(Frame(), {inner.x0 - 7, inner.y0 - 9, inner.x1 + 7, inner.y1 + 9},
-                                 {FileIdToName(kBorderFile), {32, 32}}, kFrLayerFace);
+        FrameContentAddNinePatch(
+            Frame(),
+            {inner.x0 - kBesideText, inner.y0 - kAboveAndBelow, inner.x1 + kBesideText, inner.y1 + kAboveAndBelow},
+            {FileIdToName(kBorderFile), {32, 32}}, kFrLayerFace);
     }
 };
 

@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr float kIconSize = 16, kMargin = 2;
+constexpr float kIconSize = 16, kIconGap = 1, kMargin = 2;
 
 class AtParty : public AtFrame {
-    enum Child : int32_t { kCount = 4, kName, kIcon };
+    enum Child : int32_t { kCount = 4, kProfessions, kIcon };
 
     void OnCreate(UserWord createParam) override {
         const AtPartyMarker& marker = *reinterpret_cast<const AtPartyMarker*>(createParam);
@@ -23,20 +23,20 @@ class AtParty : public AtFrame {
         m_hasBackground = m_isInteractive = true;
         FrameSetFont(Frame(), kStyleText);
         if (marker.count < 2)
-            CreateName(marker);
+            CreateProfessions(marker);
         else
             CreateCount(marker);
         JoinStack();
     }
 
-    void CreateName(const AtPartyMarker& marker) {
-        const HFrame name =
+    void CreateProfessions(const AtPartyMarker& marker) {
+        const HFrame professions =
             FrameCreate(Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter),
-                        kName, GmAgentNameProc);
-        FrameSetMouseFlags(name, 0, kFrTakesAll);
-        GmAgentNameSetPlayer(name, marker.player);
-        GmAgentNameSetColor(name, marker.color);
-        GmAgentNameSetGlyphFlags(name, kGrTextShadow);
+                        kProfessions, GmAgentNameProc);
+        FrameSetMouseFlags(professions, 0, kFrTakesAll);
+        GmAgentNameSetPlayer(professions, marker.player);
+        GmAgentNameSetColor(professions, marker.color);
+        GmAgentNameSetGlyphFlags(professions, kGrTextShadow);
     }
 
     void CreateCount(const AtPartyMarker& marker) {
@@ -49,11 +49,11 @@ class AtParty : public AtFrame {
         CtlTextSetGlyphFlags(count, kGrTextShadow);
     }
 
-    HFrame Text() const { return Get(kIcon) ? Get(kCount) : Get(kName); }
+    HFrame Text() const { return Get(kIcon) ? Get(kCount) : Get(kProfessions); }
 
     void OnMeasure(const FrMeasure& measure) override {
         Vec2 size = FrameMeasure(Text(), measure.Size());
-        if (Get(kIcon)) size = {size.x + 1 + kIconSize, std::max(size.y, kIconSize)};
+        if (Get(kIcon)) size = {size.x + kIconGap + kIconSize, std::max(size.y, kIconSize)};
         *measure.wanted = size + Vec2{2 * kMargin, 2 * kMargin};
     }
 
@@ -61,7 +61,8 @@ class AtParty : public AtFrame {
         const Vec2 text = FrameMeasure(Text(), room.Size());
         FrameSetRect(Text(), {kMargin, (room.height - text.y) / 2}, text);
         if (Get(kIcon))
-            FrameSetRect(Get(kIcon), {kMargin + text.x + 1, (room.height - kIconSize) / 2}, {kIconSize, kIconSize});
+            FrameSetRect(Get(kIcon), {kMargin + text.x + kIconGap, (room.height - kIconSize) / 2},
+                         {kIconSize, kIconSize});
     }
 };
 

@@ -36,7 +36,7 @@ float Curve::At(float time) const {
 struct Style {
     Curve scale, alpha, height;
 };
-// By AtFloatStyle.
+// By AtFloatStyle. No curve of `alpha` begins at 0, because a float ends when it can't be seen.
 const Style kStyles[] = {
     {{true, {{0, 0.757401f}}},
      {true, {{0, 0.001f}, {0.200865f, 0.37137f}, {0.424039f, 1}, {0.837391f, 1}, {1.080876f, 0.37137f}, {1.25f, 0}}},
@@ -67,6 +67,7 @@ std::vector<float> AtStack(std::span<const FrRect> rects) {
     for (size_t index : order) {
         FrRect rect = rects[index];
         auto isInTheWay = [&](const FrRect& other) { return Overlap(rect, other); };
+        // Looks from the frame that was placed last, which is usually the highest, down.
         auto findObstacle = [&] { return std::find_if(placed.rbegin(), placed.rend(), isInTheWay); };
         for (auto other = findObstacle(); other != placed.rend(); other = findObstacle())
             rect = {rect.x0, other->y1, rect.x1, other->y1 + rect.Height()};
