@@ -14,8 +14,9 @@ float Shape(FloaterCurve curve, float share) {
         case FloaterCurve::kEven: return share;
         case FloaterCurve::kSlowStart: return share * share * share;
         case FloaterCurve::kFastStart: return std::cbrt(share);
-        default: return 0;
+        case FloaterCurve::kHeld: break;  // the old value stays until the key frame
     }
+    return 0;
 }
 float Mix(float from, float to, float share) { return std::lerp(from, to, share); }
 Vec2 Mix(Vec2 from, Vec2 to, float share) { return {Mix(from.x, to.x, share), Mix(from.y, to.y, share)}; }
@@ -51,7 +52,7 @@ class Floater : public UiWindow {
         EdCheck(def.model && def.rect.Width() > 0 && def.rect.Height() > 0);
         m_model.Reset(HandleDuplicate(def.model));
         m_rect = def.rect;
-        m_factors = def.scale;
+        m_fullSize = def.fullSize;
         m_opacity.Set(def.opacities);
         m_position.Set(def.positions);
         m_scale.Set(def.scales);
@@ -68,7 +69,7 @@ class Floater : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerImage)) return;
         const Vec2 unit = FrameGetStyle(Frame(), kFloaterIsRelative) ? Vec2{paint.width, paint.height} : Vec2{1, 1};
-        const Vec2 size = m_factors * unit * m_scale.At(m_elapsed);
+        const Vec2 size = m_fullSize * unit * m_scale.At(m_elapsed);
         if (size.x <= 0 || size.y <= 0) return;
         const Vec2 scale = {size.x / m_rect.Width(), size.y / m_rect.Height()};
         const Vec2 middle = scale * Vec2{(m_rect.x0 + m_rect.x1) / 2, (m_rect.y0 + m_rect.y1) / 2};
@@ -80,7 +81,7 @@ class Floater : public UiWindow {
 
     Owned<HGrModel> m_model;
     FrRect m_rect{};
-    Vec2 m_factors{};
+    Vec2 m_fullSize{};
     Track<float> m_opacity, m_scale;
     Track<Vec2> m_position;
     float m_elapsed = 0;

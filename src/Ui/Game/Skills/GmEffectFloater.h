@@ -17,7 +17,7 @@ struct FloaterKey {
 struct GmEffectFloaterDef {  // the creation parameter points to this; the floater keeps copies
     HGrModel model;
     FrRect rect = {0, 0, 1, 1};  // the area that the model covers
-    Vec2 scale = {1, 1};         // the picture's size where `scales` is 1
+    Vec2 fullSize = {1, 1};      // the picture's size where `scales` is 1
     std::span<const FloaterKey<float>> opacities;
     std::span<const FloaterKey<Vec2>> positions;  // of the picture's middle
     std::span<const FloaterKey<float>> scales;

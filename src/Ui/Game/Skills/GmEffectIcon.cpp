@@ -120,7 +120,7 @@ class SkillIcon : public IconWithSkill {
     }
     void OnTick(const FrUpdate& update) override {
         m_secondsLeft -= update.frameTime;
-        if (m_secondsLeft < 0) {
+        if (m_secondsLeft < 0) {  // the icon stays, faint, until the server removes the effect
             m_secondsLeft = 0;
             FrameSetAlpha(Get(kPicture), kFaint);
             FrameUnsubscribe(Frame(), kFrTick);

@@ -19,8 +19,8 @@ FrameProcedure GmEffectAreaIconProc;
 FrameProcedure GmEffectCounterIconProc;
 FrameProcedure GmEffectMoraleIconProc;
 
-constexpr CtlMessage<void()> EffectIconPop{64};
-constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};
+constexpr CtlMessage<void()> EffectIconPop{64};                 // animates the icon, as if it had just appeared
+constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};  // one more effect of the icon's skill
 enum EffectIconNotify : uint32_t { kEffectIconRenewed = 6, kEffectIconEnded = 7 };
 
 int32_t EffectGetMoraleChange(AgentId agent);  // in percent

@@ -38,13 +38,13 @@ protected:
         FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kStyleText : kStyleLabel);
     }
     // Shows one of the agent's values, and updates it after each `notice`. At 0, the icon is removed.
-    template <class Get, class Show>
-    void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
-        show(get(m_subject.agent));
+    template <class Read, class Show>
+    void Follow(UiEventCode<ChCliAgentValue> notice, Read read, Show show) {
+        show(read(m_subject.agent));
         Listen(notice, [=, this](const ChCliAgentValue& change) {
             if (change.agent != m_subject.agent) return;
-            if (!get(m_subject.agent)) return FrameNotifyParent(Frame(), kEffectIconEnded);
-            show(get(m_subject.agent));
+            if (!read(m_subject.agent)) return FrameNotifyParent(Frame(), kEffectIconEnded);
+            show(read(m_subject.agent));
             RenewTip();
             FrameNotifyParent(Frame(), kEffectIconRenewed);
         });
@@ -116,7 +116,8 @@ struct AreaState {
 };
 // The area is complete when the foes that count are beaten and, in missions, all goals are reached in hard mode.
 AreaState GetAreaState() {
-    constexpr uint32_t kMissionTypes[] = {5, 6}, kAllGoals = 3;
+    constexpr uint32_t kMissionTypes[] = {5, 6};  // on purpose without kMapTypeMission
+    constexpr uint32_t kAllGoals = 3;             // 2 for the goal, plus 1 for the bonus
     constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,
                      kTextCleared = 64879, kTextFoesLeft = 64880;
     const bool isMission = std::ranges::count(kMissionTypes, MsCliGetMapType());
@@ -124,6 +125,7 @@ AreaState GetAreaState() {
     if (MsCliGetMapFlags() & kMapCanBeCleared)
         return ChCliGetRemainingFoes() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
     if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
+    // Missions of the first campaign have a bonus. Those of the others have better and worse rewards instead.
     return {false, MsCliGetMapRegionKind() == kRegionOfFirst ? kTextLacksBonus : kTextLacksReward};
 }
 
@@ -170,6 +172,7 @@ private:
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 text = FrameMeasure(Get(kText), arrange.Size());
+        // Fits into the lower right corner of the picture.
         FrameSetRect(Get(kText), {0.89f * arrange.width - text.x, 0.125f * arrange.height}, text);
         SkPlaceThinBar(Get(kBar), arrange.Size());
     }
