@@ -25,12 +25,12 @@ class AttributePanel : public UiStackWindow {
     void OnCreate(UserWord) override {
         FrameCreate(Frame(), kUiStacked | kAttribListIsBare, kList, AttribListProc);
         FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc);
-        Fold();
+        ShowOrHideList();
         ShowPoints();
         Listen(kChCliAttribPointsChanged, [this] { ShowPoints(); });
         Listen(kChCliAttribPointTotalChanged, [this] { ShowPoints(); });
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
-            if (change.index == kPrefDeckShowsAttributes) Fold();
+            if (change.index == kPrefDeckShowsAttributes) ShowOrHideList();
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -47,7 +47,7 @@ class AttributePanel : public UiStackWindow {
                                                                        {kNum2, ChCliAttribGetPointTotal(m_agent)}})
                                       : TextEncodeId(kTextUnknown));
     }
-    void Fold() const {
+    void ShowOrHideList() const {
         const bool isOpen = PrefGetFlag(kPrefDeckShowsAttributes);
         UiGroupHeaderSetOpen(Get(kHeader), isOpen);
         FrameShow(Get(kList), isOpen);
@@ -68,14 +68,14 @@ class AttributePanel : public UiStackWindow {
 class DeckBuilder : public UiWindow {
     enum Child { kAttributes, kProfessions, kSeparator, kLabel, kRoster, kPanel, kTemplates };
 
-    void OnCreate(UserWord agent) override {
+    void OnCreate(UserWord firstAgent) override {
         constexpr TextId kTextProfession = 44161;
         // Hides the attributes, the profession and the templates on maps that provide the skills.
         const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);
         FrameCreate(Frame(), style, kProfessions, UiCtlDropListProc);
-        FrameCreate(Frame(), style, kTemplates, GmBlankProc);
+        FrameCreate(Frame(), style, kTemplates, GmBlankProc);  // a placeholder for the menu of templates
         FrameCreate(Frame(), style, kSeparator, UiCtlSeparatorProc);
         const HFrame label = FrameCreate(Frame(), style | kCtlTextIsOneLine, kLabel, CtlTextProc,
                                          UserWord(TextEncodeId(kTextProfession)));
@@ -83,7 +83,7 @@ class DeckBuilder : public UiWindow {
         CtlTextSetColor(label, kUiLabelText);
         FrameCreate(Frame(), kFrArrangedByParent, kPanel, GmDeckPanelProc);
         const HFrame roster = FrameCreate(Frame(), style, kRoster, GmPosseRosterProc);
-        if (agent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(agent));
+        if (firstAgent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(firstAgent));
         SetAgent(GmPosseRosterGetAgent(roster));
         // The reminder of unspent attribute points isn't needed here, where the player can spend them.
         if (FrameIsVisible(Get(kAttributes))) PrefSetFlag(kPrefShowLevelPoints, false);
@@ -93,13 +93,13 @@ class DeckBuilder : public UiWindow {
         Listen(kGmQueryDeckBuilder, [this](AgentId& shown) { shown = m_agent; });
     }
     void OnDestroy() override {
-        m_agent = 0;
+        m_agent = 0;  // also the answer to kGmQueryDeckBuilder from now on
         FrameBroadcast(kGmDeckBuilderShows, m_agent);
     }
 
     void SetAgent(AgentId agent) {
         constexpr TextId kTextSkills = 78942, kTextSkillsAndAttributes = 35886, kTextTitleAndName = 51772;
-        if (!Get(kRoster) || !Assign(m_agent, agent)) return;
+        if (!Assign(m_agent, agent)) return;
         DeckSetAgent(Get(kAttributes), agent);
         DeckSetAgent(Get(kPanel), agent);
         ListProfessions();
@@ -116,6 +116,7 @@ class DeckBuilder : public UiWindow {
         const HFrame list = Get(kProfessions);
         CtlDropListClear(list);
         if (!m_agent) return;
+        // The remainder only matters for wrong numbers from the server: they stay within the table of names.
         const uint32_t first = ChCliGetPrimaryProfession(m_agent) % kConstProfessions;
         const uint32_t reported = ChCliGetSecondaryProfession(m_agent) % kConstProfessions;
         const uint32_t second = reported == first ? 0 : reported;
@@ -151,7 +152,6 @@ class DeckBuilder : public UiWindow {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        constexpr uint32_t kNextInRow = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
         UiStack stack(arrange);
         if (FrameIsVisible(Get(kAttributes))) {
             stack.Place(Get(kRoster), kUiRow);
@@ -165,9 +165,9 @@ class DeckBuilder : public UiWindow {
             stack.Gap(kMarginsTop, height);
             row.rect.y0 = stack.rect.y1;  // the row fills this gap
             row.Gap(kMarginsLeft, 1);
-            row.Place(Get(kTemplates), kNextInRow);
+            row.Place(Get(kTemplates), kUiFromLeft);
             row.Gap(kMarginsLeft, 10);
-            row.Place(Get(kLabel), kNextInRow);
+            row.Place(Get(kLabel), kUiFromLeft);
             row.Gap(kMarginsLeft, 5);
             row.Place(Get(kProfessions), kMarginsCenter | kMarginsFillWidth);
 

@@ -66,6 +66,7 @@ uint32_t* FindChosenSkill(AgentId agent) {
 UiImages s_toggles(277152, {64, 16}, {64, 64}, 4, kUiTintedLook);
 
 UserWord GmDeckToggleProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr float kHeight = 12, kPictureHeight = 16;  // the lower edge of the pictures lies outside the button
     UiKeepImages(msg.code, s_toggles);
     switch (msg.code) {
         case kFrQueryBase:
@@ -73,12 +74,12 @@ UserWord GmDeckToggleProc(const FrameMsg& msg, void* data, void* result) {
             CtlSetBase(data, CtlBtnProc);
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
-        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {64, 12}; return 0;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {64, kHeight}; return 0;
         case kFrDrawElement:
             if (const auto& part = FrameData<FrDrawElement>(data); part.kind == kCtlBtnFace) {
                 uint32_t image = CtlBtnIsChecked(msg.frame) ? 2 : 0;
                 if (FrameIsMouseOver(msg.frame)) ++image;  // each picture is followed by its lit version
-                s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, 4, 0, 0}), image, part.layer);
+                s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, kPictureHeight - kHeight, 0, 0}), image, part.layer);
             }
             return 0;
     }
@@ -140,8 +141,10 @@ class DeckPanel : public UiWindow {
             ShowView();
         });
         Listen(kChCliSkillsOwnedSet, [=, this] { refillIf(IsOwn()); });
+        // Heroes can use all skills that the account has unlocked.
         Listen(kAccountSkillUnlocked, [=, this] { refillIf(!IsOwn()); });
         Listen(kAccountSkillsTold, [=, this] { refillIf(!IsOwn()); });
+        // Without a sealed deck, the player's character can see the skills of all professions.
         Listen(kChCliProfessionsChanged,
                [=, this](const ChCliProfessions& now) { refillIf(now.agent == m_agent && (!IsOwn() || m_deck.seed)); });
         Listen(kChCliSkillBarChanged,
@@ -159,7 +162,7 @@ class DeckPanel : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         constexpr TextId kTextSkillsOf = 44160;
         if (code != DeckSetAgent) return false;
-        SkListMsgClear(Get(kPool));
+        SkListMsgClear(Get(kPool));  // without this, the list would describe the old skills for the new agent
         m_agent = DeckSetAgent.Read(data);
         DeckSetAgent(Get(kDescriptions), m_agent);
         SkBarSetAgent(Get(kBar), m_agent);
@@ -235,6 +238,7 @@ std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
     std::vector<uint32_t> skills;
     if (!agent) return skills;
     if (MsCliMapGivesSkills()) {
+        // On purpose, the last slot comes first.
         for (uint32_t slot = kSkillBarSlots; slot--;)
             if (const uint32_t skill = ChCliGetSkillBarSkill(agent, slot).skill) skills.push_back(skill);
         return skills;

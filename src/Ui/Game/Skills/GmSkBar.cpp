@@ -12,7 +12,7 @@ namespace {
 // on the other side of the bar.
 enum Edge { kLow, kLeft, kRight, kHigh };
 constexpr struct {
-    uint32_t lockedFile, openFile;
+    uint32_t fixedFile, editableFile;  // whether the player can change the skills here
     FrInsets margins;
     uint32_t ownerSides, tipSides;
     Vec2 tipOffset;
@@ -72,11 +72,11 @@ class SkillBar : public UiWindow {
         // Mirrors the pictures, which are made for the left and the lower edge.
         if (m_edge == kRight) std::swap(rect.x0, rect.x1);
         if (m_edge == kHigh) std::swap(rect.y0, rect.y1);
-        UiDrawPatch(Frame(), rect, {m_isLocked ? edge.lockedFile : edge.openFile, {64, 64}}, kFrLayerFace);
+        UiDrawPatch(Frame(), rect, {m_isEditable ? edge.editableFile : edge.fixedFile, {64, 64}}, kFrLayerFace);
     }
 
     Edge m_edge = kLow;
-    const bool m_isLocked = MsCliGetInstanceType() != kInstanceTown;
+    const bool m_isEditable = MsCliGetInstanceType() == kInstanceTown;
 };
 
 }  // namespace
