@@ -185,6 +185,7 @@ private:
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
+        // A bag refuses the page of a book, but opens for it.
         m_reportsRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHasUsualBag(m_facts));
         return true;
     }

@@ -121,7 +121,7 @@ class AtModelNumber : public AtModelFloat {
         const std::vector<uint32_t> glyphs = AtSpellNumber(number.value);
         m_modelSize = {kAdvance * float(glyphs.size()), kGlyphSize + kLineHeight};
         Squares squares;
-        float x = -m_modelSize.x / 2;
+        float x = -m_modelSize.x / 2;  // on purpose, the middle of the digits is at the frame's left edge
         for (uint32_t glyph : glyphs) {
             squares.Add(x, {{kCell, kCell}, {float(glyph % 4) * kCell, float(glyph / 4) * kCell}});
             x += kAdvance;
