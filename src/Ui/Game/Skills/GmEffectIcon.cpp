@@ -100,7 +100,7 @@ class SkillIcon : public IconWithSkill {
         const auto stronger =
             std::ranges::find_if(m_instances, [&](const Instance& other) { return other.level >= entry.value; });
         m_instances.insert(stronger, {entry.buff, entry.source, entry.value});
-        const float secondsSinceStart = float(int32_t(TimeGetMs() - entry.startMs)) / 1000;
+        const float secondsSinceStart = float(TimeGetMs() - entry.startMs) / 1000;
         Renew(entry.seconds > 0 ? entry.seconds - secondsSinceStart : 0);
         return true;
     }
