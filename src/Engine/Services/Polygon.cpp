@@ -7,7 +7,7 @@ int32_t PolygonWindingNumber(Vec2 point, std::span<const Vec2> polygon) {
     int32_t turns = 0;
     for (size_t i = 0; i < polygon.size(); ++i) {
         Vec2 a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-        float side = std::trunc(Vec2Cross(b - a, point - a));  // a value below 1 becomes 0: the point is on the edge
+        float side = std::trunc(Vec2Cross(b - a, point - a));  // truncated: almost on the edge counts as on it
         if (a.y <= point.y && point.y < b.y && side > 0) ++turns;
         if (b.y <= point.y && point.y < a.y && side < 0) --turns;
     }
