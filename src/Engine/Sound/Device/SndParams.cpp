@@ -11,7 +11,7 @@ float SndMbToVolume(int32_t mb) { return float(std::pow(10.0, mb / 2000.0)); }
 
 void SndEnvelope::Add(float value, uint32_t time) {
     if (!points.empty() && time < points.back().time) return;
-    if (points.empty() && time) points.push_back({value, 0});
+    if (points.empty() && time) points.push_back({value, 0});  // constant up to the first point
     points.push_back({value, time});
 }
 
@@ -21,6 +21,5 @@ float SndEnvelope::Advance(uint32_t ms) {
     while (!IsOver() && elapsed >= points[current + 1].time) ++current;
     if (IsOver()) return points.back().value;
     const Point &from = points[current], &to = points[current + 1];
-    if (elapsed <= from.time) return from.value;
     return from.value + float(elapsed - from.time) / float(to.time - from.time) * (to.value - from.value);
 }
