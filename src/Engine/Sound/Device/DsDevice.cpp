@@ -97,7 +97,7 @@ EaxBuffer2 ToEax2(const SndVoiceEnvironment& e) {
             .obstructionLfRatio = e.obstructionLfRatio,
             .occlusion = e.occlusion,
             .occlusionLfRatio = e.occlusionLfRatio,
-            .occlusionRoomRatio = 0.5f,
+            .occlusionRoomRatio = 0.5f,  // on purpose not the same as for EAX 3
             .flags = kAllAutomatic};
 }
 
@@ -188,6 +188,7 @@ int32_t DsDevice::CountHardwareBuffers(uint32_t kind) {
 
 void DsDevice::DetectEax() {
     m_eaxDetected = m_eaxInUse = 0;
+    // On purpose not m_descriptorSize: drivers that need the old size get no EAX.
     m_eaxBuffer = CreateBuffer({kDsDescriptorSize, kDs3d | kDsInHardware, kProbeBytes, kProbeFormat});
     DsPropertySet* properties = m_eaxBuffer ? m_eaxBuffer->QueryProperties() : nullptr;
     if (!properties) return m_eaxBuffer.reset();
@@ -236,8 +237,8 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetPosition(position);
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
-    LogPrintf(kLogProblem, "DirectSound initialization exception caught");
-    if (++m_commitFaults < 2) return;  // some drivers fail once, and then recover
+    LogPrintf(kLogProblem, "DirectSound initialization exception caught");  // on purpose, though it isn't at the start
+    if (++m_commitFaults < 2) return;                                       // some drivers fail once, and then recover
     m_isFailed = true;
     LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");
 }
@@ -335,7 +336,7 @@ SndDeviceVoice DsDevice::DuplicateVoice(SndDeviceVoice master) {
         mode == SndHardwareMode::kAll || (mode == SndHardwareMode::kOnly3d && Of(master).GetCaps().flags & kDs3d);
     if (wantsHardware && m_hardwareAlive < m_hardwareLimit)
         if (BufferPtr copy = CopyToHardware(Of(master))) return HandOut(std::move(copy));
-    if (mode == SndHardwareMode::kAll) return nullptr;
+    if (mode == SndHardwareMode::kAll) return nullptr;  // no voices in software
     DsBuffer* duplicate = nullptr;
     const DsResult result = Watch(m_directSound->DuplicateSoundBuffer(Of(master), duplicate));
     return result == kDsOk ? HandOut(BufferPtr(duplicate)) : nullptr;

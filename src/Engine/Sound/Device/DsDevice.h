@@ -79,7 +79,7 @@ private:
     SndSpeakers m_speakers = SndSpeakers::kStereo;
     int32_t m_hardware2d = 0, m_hardware3d = 0, m_hardwareLimit = 256;
     int32_t m_eaxDetected = 0, m_eaxInUse = 0, m_eaxLimit = 5;
-    std::atomic<int32_t> m_hardwareAlive = 0;
+    std::atomic<int32_t> m_hardwareAlive = 0;  // voices on the sound card
     std::atomic<bool> m_isFailed = false;
     uint32_t m_commitFaults = 0;
     bool m_forcesStereo = false, m_isDescribed = false;

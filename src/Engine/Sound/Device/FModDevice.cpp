@@ -58,7 +58,7 @@ bool FModDevice::StartKit() {
     m_kit = m_makeKit();
     if (!m_kit) return false;
     FindDriver();
-    KitDriverCaps driver;
+    KitDriverCaps driver;  // driver 0 is the one that the player has chosen
     if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
     m_speakers = SpeakersOf(driver.speakerMode);
     ChooseOutput(driver);
@@ -102,7 +102,7 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
     if (m_context.wantsWinMm) {
         m_kit->SetOutput(KitOutput::kWinMm);
-        m_kit->SetDspBufferSize(kMixFrames, kSafest);
+        m_kit->SetDspBufferSize(kMixFrames, kSafest);  // replaces the number chosen above
     } else if (m_context.wantsAsio) {
         m_kit->SetOutput(KitOutput::kAsio);
     }

@@ -11,7 +11,7 @@ void MuteDevice::UpdateListener(const Vec3&, const Vec3&) {
         if (voice->isLooping) {
             voice->position %= voice->size;
         } else {
-            voice->position = voice->size - 1;
+            voice->position = voice->size - 1;  // stays inside the buffer
             voice->isPlaying = false;
         }
     }

@@ -19,7 +19,7 @@ constexpr uint32_t kSndDeviceLoops = kSndAnyLoop | kSndStreamed;  // the device 
 constexpr float kSndMetresPerUnit = 0.0254f;
 constexpr Vec3 kSndListenerUp = {0, 0, -1};  // z falls upwards
 
-enum class SndHardwareMode { kAll, kOnly3d, kSoftware };
+enum class SndHardwareMode { kAll, kOnly3d, kSoftware };  // which sounds the sound card mixes; kSoftware: none
 enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
 
 // Settings that the sound system keeps up to date for the devices.
@@ -40,7 +40,7 @@ struct SndDistanceModel {
         return params.flags & kSndHasDistanceScale ? params.distanceScale : scale;
     }
 
-    float rolloff = 1, minFactor = 0.15f, maxFactor = 15, scale = 600;
+    float rolloff = 1, minFactor = 0.15f, maxFactor = 15, scale = 600;  // until SetDistanceModel
 };
 
 // An operation that a device doesn't override does nothing.
@@ -65,7 +65,7 @@ public:
     virtual int32_t GetHardware2dChannels() { return 0; }
     virtual int32_t GetHardware3dChannels() { return 0; }
     virtual int32_t GetHardwareVoicesUsed() { return 0; }
-    virtual SndSpeakers GetSpeakerConfig() { return SndSpeakers::kStereo; }
+    virtual SndSpeakers GetSpeakerConfig() { return SndSpeakers::kStereo; }  // the player's, even with SetForceStereo
 
     virtual void SetDistanceModel(const SndDistanceModel&) {}
     // Moves the listener, and also applies new positions of the voices.
