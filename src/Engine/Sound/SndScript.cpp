@@ -24,7 +24,7 @@ constexpr float kUnitsPerFoot = 12;
 // These limits keep a script from filling the memory.
 constexpr size_t kMostSounds = 256, kMostPoints = 1024, kMostValues = 4096;
 
-RandomPm s_random = {1, 1};
+RandomPm s_random = {.seed = 1, .state = 1};
 
 int32_t RandomBetween(int32_t a, int32_t b) {
     return int32_t(RandomNextRange(s_random, uint32_t(std::min(a, b)), uint32_t(std::max(a, b))));
@@ -34,7 +34,8 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
     const int32_t lowest = std::min(a, b), highest = std::max(a, b);
     int32_t drawn = RandomBetween(lowest, highest);
     if (drawn != avoided) return drawn;
-    // Moves on by a random number, and continues at the start of the range.
+    // Moves on by a random number, and continues at the start of the range. On purpose, this
+    // can't reach the number just before `avoided`, unless it is the only other one.
     drawn += RandomBetween(1, std::max(highest - lowest - 1, 1));
     return drawn > highest ? drawn + lowest - highest - 1 : drawn;
 }
@@ -49,7 +50,7 @@ struct SndScriptCode : HandleObject {
                           name.c_str());
             return {};
         }
-        char16_t path[260];
+        char16_t path[260];  // on purpose shorter than kPathSize
         PathJoin(path, folder->c_str(), name.c_str(), std::size(path));
         return path;
     }
@@ -93,7 +94,7 @@ private:
     bool IsStopped() const { return m_counter == kStopped; }
     bool IsHeard() const { return !sounds.empty() || music; }
     void Jump(uint32_t to) {
-        if (!IsStopped()) m_counter = to;
+        if (!IsStopped()) m_counter = to;  // popping the condition may have stopped the script
     }
 
     // On a fault, these functions stop the script, and return a harmless value so that the instruction can finish.
@@ -251,7 +252,8 @@ bool SndScriptContext::Prepare(SndOp op) {
     return true;
 }
 
-// Runs the remaining instructions, which have effects outside the script.
+// Runs the remaining instructions, which have effects outside the script. Fades aren't started after a fault, because a
+// missing percentage counts as 0, which is silence.
 void SndScriptContext::Act(SndOp op) {
     switch (op) {
         case SndOp::kPlay: return PlaySound(Pop());
@@ -322,11 +324,13 @@ void SndScriptContext::PlaySound(int32_t index) {
     }
     params.flags = m_initialFlags;
     params.volumeEnvelope = params.pitchEnvelope = params.panEnvelope = {};
+    // The other settings may stay: they are ignored without their flags.
 }
 
 void SndScriptContext::PlayMusic(int32_t index, const std::array<int32_t, 3>& transition) {
     const std::u16string name = NameOf(index);
     if (name.empty()) return;
+    // On purpose, the channel stays after kMusic, so that the next kPlay also plays music.
     params.flags = (params.flags & ~kSndChannelMask) | kSndChannelMusic;
     SndMusicSetTransition(transition);
     music.Reset();  // ends the old piece, which SndMusicOpen then removes if it is still waiting
@@ -353,7 +357,7 @@ bool SndIsScript(ByteCursor file) { return RiffGetType(file) == kRiffSound; }
 HSndScriptCode SndScriptCodeLoad(const char16_t* fileName, HRiff riff) {
     auto* code = new SndScriptCode;
     code->bytes = CopyChunk(riff, kSndScriptCodeChunk);
-    code->bytes.push_back(uint8_t(SndOp::kEnd));
+    code->bytes.push_back(uint8_t(SndOp::kEnd));  // for scripts that lack it
 
     std::vector<uint8_t> names = CopyChunk(riff, kSndScriptNamesChunk);
     if (!names.empty()) {

@@ -28,5 +28,6 @@ void SndScriptSetVolume(HSndScriptContext context, float volume);
 float SndScriptGetLevel(HSndScriptContext context);
 
 void SndScriptSetValue(HSndScriptContext context, uint32_t key, int32_t value);
+// Returns whether the script has asked for a reverb preset since the last call.
 bool SndScriptTakeEnvironmentRequest(HSndScriptContext context);
 uint32_t SndScriptGetEnvironment(HSndScriptContext context);

@@ -27,7 +27,7 @@ enum class SndOp : uint8_t {
     kPan,
     kVolume,
     kPitch,
-    k3dMode,
+    k3dMode,       // mode --   0: no position, 1: at the script's position, 2: moving with the script
     kPriority,     // 0 to 4 --   ignored
     kLoop,         // ms --   0: endless
     kVolumePoint,  // ms mB --   adds a point to the volume's envelope
@@ -36,17 +36,17 @@ enum class SndOp : uint8_t {
     kVolumeMb,
     kCategory,
     kGetMusicMode,
-    kMusic,  // c b a name --   a, b and c go to the music plug-in
-    kWaitForSilence,
+    kMusic,           // c b a name --   a, b and c go to the music plug-in
+    kWaitForSilence,  // until the script's own sounds and music have ended
     kEqual,
-    kEnvironment,
+    kEnvironment,  // preset --   asks for a reverb preset
     kIsMusicPlaying,
     kStopMusic,
     kSetMusicMode,
-    kIsImportant,
+    kIsImportant,  // -- 0, or not 0 if the script was started with kSndImportant
     kGetMusicBits,
-    kGetMusicBit,
-    kMeter,
+    kGetMusicBit,  // index -- 0, or not 0 if that music bit is set
+    kMeter,        // measures how loud the next sound is
     kFireWatcher,
     kFadeMusic,
     kRandomBut,  // c a b -- random number from a to b, except c
