@@ -7,6 +7,7 @@
 
 namespace {
 
+// Each combination of these needs its own kind of buffer.
 constexpr uint32_t kBufferFlags = kSndHasPan | kSndHasPitch | kSnd3d;
 constexpr size_t kLargestDecodedWhole = 262144;
 constexpr uint64_t kMiB = 1 << 20;
@@ -14,7 +15,7 @@ constexpr uint64_t kMiB = 1 << 20;
 struct Key {
     bool operator<(const Key& other) const {
         if (flags != other.flags) return flags < other.flags;
-        // A name that encodes a file id has to match exactly. Other names ignore case.
+        // A name that encodes a file id may also encode a stream, so it has to match exactly. Other names ignore case.
         const uint32_t id = FileNameGetId(name), otherId = FileNameGetId(other.name);
         if (id != otherId) return id < otherId;
         return (id ? StrCmpW(name, other.name) : StrCmpIW(name, other.name)) < 0;
@@ -47,7 +48,7 @@ bool SndCacheShouldStream(ByteCursor file, uint32_t flags) {
 }  // namespace
 
 CSndCacheImp::CSndCacheImp(const char16_t* fileName, uint32_t flags)
-    : name(fileName), bufferFlags(flags & kBufferFlags), m_flags(flags) {
+    : name(fileName), bufferFlags(flags & kBufferFlags), m_loadFlags(flags) {
     s_entries[{name.c_str(), bufferFlags}] = this;
 }
 
@@ -79,7 +80,7 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
 }
 
 CSndCacheImp::Content CSndCacheImp::Open() {
-    m_flags = m_voices.Last()->Flags();  // the newest request decides how the file is decoded
+    m_loadFlags = m_voices.Last()->Flags();  // the newest request decides how the file is decoded
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
     if (!std::exchange(m_wasMissed, true))
         LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
@@ -89,7 +90,7 @@ CSndCacheImp::Content CSndCacheImp::Open() {
 bool CSndCacheImp::ShouldLoad() const {
     for (const CSoundImp* voice : m_voices)
         if (SndCacheShouldLoad(voice->Flags())) return true;
-    return SndCacheShouldLoad(m_flags);
+    return SndCacheShouldLoad(m_loadFlags);  // counts even if the voice of that request is gone
 }
 
 CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
@@ -99,9 +100,10 @@ CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
         return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
     if (!ShouldLoad()) return Nothing();
-    if (m_flags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();
-    if (SndCacheShouldStream(file->Bytes(), m_flags)) return file;
-    return Owned(SndDecodeTaskCreate(file, m_flags & ~kSndStreamed, m_filter));
+    if (m_loadFlags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();
+    if (SndCacheShouldStream(file->Bytes(), m_loadFlags)) return file;
+    const uint32_t wholeFlags = m_loadFlags & ~kSndStreamed;  // the task decodes the whole file
+    return Owned(SndDecodeTaskCreate(file, wholeFlags, m_filter));
 }
 
 // Moves the entry on to its next stage of loading. Returns false while the archive or the decoder is still busy.

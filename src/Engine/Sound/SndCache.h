@@ -35,7 +35,7 @@ public:
 
 private:
     // The stages of loading: at first nothing, then the file while it is being read, then the task that decodes it. The
-    // last four types are the possible results.
+    // last four types are the possible results: a decoded sound, a file to stream, a script, or Useless.
     struct Nothing {};  // the next Load() opens the file
     struct Useless {};  // the file can't be played
     using Content = std::variant<Nothing, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
@@ -52,7 +52,7 @@ private:
     void AddBytes(uint32_t bytes);
 
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
-    uint32_t m_flags;          // sound flags of the request that started loading
+    uint32_t m_loadFlags;      // sound flags of the request that started loading
     bool m_wasMissed = false;  // the log already says that the file is missing
     uint32_t m_bytes = 0;      // this entry's share of the cache's total
     Content m_content;
@@ -61,6 +61,7 @@ private:
     float m_level = 0;
 };
 
+// Creates a voice, which starts as soon as the file is loaded. `handle` may be null.
 void SndCacheRequest(const char16_t* name, CSoundHandle* handle, const SndPlayParams& params);
 void SndCacheUpdatePending();
 void SndCacheEvict();
