@@ -51,7 +51,7 @@ public:
             m_state = State::kEnded;
             return;
         }
-        m_state = State::kStopping;
+        m_state = State::kStopping;  // the next piece begins once the task is destroyed
         SndDecodeTaskSetCallback(m_task, [this] { m_state = State::kEnded; });
     }
     void SetUserVolume(int32_t mb) {

@@ -25,7 +25,7 @@ int32_t ArtistryStart(const SndMusicState* state);
 void ArtistryStop();
 int32_t ArtistryGetFormat(SndFormat* format);
 uint32_t ArtistryGetData(void* samples, uint32_t bytes);  // returns the number of bytes written
-int32_t ArtistryGetVolume();
+int32_t ArtistryGetVolume();                              // in mB
 }
 
 bool SndPluginLoad();

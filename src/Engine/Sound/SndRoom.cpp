@@ -74,15 +74,15 @@ T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
     double sum = field.min;
     for (const auto& [preset, weight] : sources) {
         const double share = (double(s_presets[preset].*field.member) - field.min) * weight;
-        sum += std::is_integral_v<T> ? std::trunc(share) : share;
+        sum += std::is_integral_v<T> ? std::trunc(share) : share;  // each share of a level is whole millibels
     }
-    return T(std::fmin(std::fmax(sum, field.min), field.max));
+    return T(std::fmin(std::fmax(sum, field.min), field.max));  // NaN becomes the minimum
 }
 
 }  // namespace
 
 bool SndLoadEnvironments(const char16_t* fileName) {
-    s_globalOcclusion = {};
+    s_globalOcclusion = {};  // on purpose: loading presets also ends the muffling by scripts
     if (!fileName) return false;
     Owned profile(ProfileCreate());
     if (!ProfileAddFile(profile, fileName)) {
@@ -98,7 +98,7 @@ uint32_t SndCountEnvironments() { return uint32_t(s_presets.size()); }
 const SndEnvironment& SndGetEnvironment() { return s_current; }
 
 void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources) {
-    if (sources.empty()) return;
+    if (sources.empty()) return;  // the last reverb stays
     SndEnvironment blend;
     for (const auto& field : kLevels) blend.*field.member = Blend(field, sources);
     for (const auto& field : kNumbers) blend.*field.member = Blend(field, sources);
@@ -130,10 +130,11 @@ void SndOcclusionStep() {
 
 // Returns how much of the voice gets through the walls, from 0 to 1. Without walls in between, this is 1.
 float SndOcclusion::Look(const Vec3& position) {
-    const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};
-    const float squared = Vec3LengthSquared(position - ear);
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
-    if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin)) return 1;
+    const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};  // z falls upwards
+    const float squared = Vec3LengthSquared(position - ear);
+    const bool isFar = squared > kNeverOccludedWithin * kNeverOccludedWithin;
+    if (!isFar) return 1;
     const bool isFirst = !m_nextLook;
     // On purpose: a voice that has to wait for one of the next frames counts as free of walls until then.
     if (s_looks >= kLooksPerFrame && !isFirst) return 1;
@@ -153,15 +154,17 @@ float SndOcclusion::Look(const Vec3& position) {
 
 const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t roomSend) {
     const int32_t send = SndGetEnvironmentEffects() ? roomSend : kSndSilence;
-    m_environment.room = std::clamp(send, kSndSilence, 1000);
+    m_environment.room = std::clamp(send, kSndSilence, 1000);  // EAX has different limits for these two
     m_environment.roomHf = std::clamp(send, kSndSilence, 0);
 
     const bool isFirst = !m_nextLook;
-    if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
+    const bool isDue = isFirst || int32_t(SndNow() - *m_nextLook) > 0;  // signed, because times wrap around
+    if (isDue) m_target = Look(position);
     // A silenced voice fades in from the faintest audible level.
     const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f);
     const float largestChange = 0.5f * float(SndStep()) / 1000;
     const float level = isFirst ? m_target : std::clamp(m_target, current - largestChange, current + largestChange);
+    // In mB, the lower value is the one that muffles more.
     m_environment.occlusion = std::min(SndVolumeToMb(std::min(level, 1.f)), s_globalOcclusion.Current());
     return m_environment;
 }
