@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr size_t kLongestName = 7;
+constexpr size_t kLongestName = 7;  // a NameKey ignores further letters
 constexpr int32_t kMostSounds = 1 << 16;
+// The default category, if no file of categories could be loaded.
 constexpr SndCategory kWithoutProfile = {.minSounds = 4, .maxSounds = 12, .cap = 8};
 
 std::map<uint32_t, SndCategory> s_categories;
@@ -63,10 +64,10 @@ SndCategory& SndCategoryGet(uint32_t key) {
     return found != s_categories.end() ? found->second : SndCategoryGetOrCreate(kSndCategoryDefault);
 }
 
-void SndUpdateCategoryCaps(float pressure) {
+void SndUpdateCategoryCaps(float freeShare) {
     for (auto& [key, category] : s_categories) {
         const float fewest = float(category.minSounds), most = float(category.maxSounds);
-        const int32_t cap = MathRoundInt(fewest + pressure * (most - fewest));
+        const int32_t cap = MathRoundInt(fewest + freeShare * (most - fewest));
         if (category.isMute || (s_hasSolo && !category.isSolo))
             category.cap = 0;
         else if (std::abs(cap - int32_t(category.cap)) > 1)  // smaller changes would make the cap flutter

@@ -16,7 +16,8 @@ struct SndCategory {
     uint32_t minSounds = 0, maxSounds = 0;
     uint32_t soundType = 0;  // the SndChannel of sounds that don't choose one
     uint32_t mode3d = 0;     // index in kSnd3dModes
-    bool isSolo = false, isMute = false;
+    bool isSolo = false;     // only solo categories can play, if there are any
+    bool isMute = false;
 
     uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher
     uint32_t playing = 0;
@@ -24,5 +25,5 @@ struct SndCategory {
 
 // Returns the default category if there is none for `key`. The reference stays valid until the shutdown.
 SndCategory& SndCategoryGet(uint32_t key);
-void SndUpdateCategoryCaps(float pressure);  // 1 with all voices free, 0 with none
+void SndUpdateCategoryCaps(float freeShare);  // 1 with all voices free, 0 with none
 void SndCategoriesShutdown();

@@ -20,7 +20,8 @@
 
 namespace {
 
-// Indexed by the voice level. Moves of less than 36 to 12 units are ignored, and turns of less than 14 to 10 degrees.
+// Indexed by the voice level; the numbers are the members of SndPreset in their order. Moves of less than 36 to 12
+// units are ignored, and turns of less than 14 to 10 degrees.
 constexpr SndPreset kPresets[] = {
     {6, 80, 200, 100, 4, 1296, 0.9703f, 28}, {8, 60, 150, 50, 6, 900, 0.97437f, 36},
     {10, 40, 100, 0, 8, 576, 0.97815f, 44},  {12, 30, 50, 0, 10, 324, 0.98163f, 60},
@@ -28,11 +29,12 @@ constexpr SndPreset kPresets[] = {
 };
 constexpr int32_t kUsualVoiceLevel = 2;
 constexpr float kUsualVolume = 0.8f;
-constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
+constexpr int32_t kLowestPromptLevel = 2;  // at lower voice levels, moves of the listener wait for the interval
+constexpr uint32_t kLongestStep = 200;     // ms; longer steps are shortened, so that fades don't jump after a stall
 constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
 
 struct Channel {
-    int32_t base = SndVolumeToMb(kUsualVolume);
+    int32_t playerVolume = SndVolumeToMb(kUsualVolume);  // in mB
     SndFade fade;
 };
 
@@ -61,8 +63,8 @@ bool s_hasFocus = true;
 Channel s_channels[kSndChannels];
 Listener s_listener;
 float s_maxDistanceSquared;
-int32_t s_voiceLimit = 32;
-float s_pressure = 1;
+int32_t s_voiceLimit;   // set by SndUpdateMaxVoices
+float s_freeShare = 1;  // of the voices
 
 std::atomic<uint32_t (*)()> s_clock = ExeTimeMs;
 uint32_t s_now, s_lastFadeStep;
@@ -147,7 +149,7 @@ void CommitListenerIfDue() {
     const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
     if (s_now - s_listener.lastCommit >= interval)
         s_listener.isDirty = true;
-    else if (IsSoftware() && s_context.voiceLevel < 2)  // at low levels, changes wait for the interval
+    else if (IsSoftware() && s_context.voiceLevel < kLowestPromptLevel)
         s_listener.isDirty = false;
 
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
@@ -171,14 +173,13 @@ void SndUpdateChannelFades() {
     }
 }
 
-// The pressure is 1 while all voices are free, and 0 when none is. It falls fast and rises slowly, so that the
-// categories' caps don't flutter.
+// Updates the share of free voices. It falls fast and rises slowly, so that the categories' caps don't flutter.
 void SndUpdateVoicePressure() {
     constexpr float kDeadBand = 0.1f, kFastestRise = 0.03f, kFastestFall = 0.5f;
     const float free = 1 - std::clamp(float(SndCountVoices()) / float(s_voiceLimit), 0.f, 1.f);
-    if (std::abs(free - s_pressure) <= kDeadBand) return;
-    const float perSecond = std::clamp(free - s_pressure, -kFastestFall, kFastestRise);
-    s_pressure = std::clamp(s_pressure + float(SndStep()) / 1000 * perSecond, 0.f, 1.f);
+    if (std::abs(free - s_freeShare) <= kDeadBand) return;
+    const float perSecond = std::clamp(free - s_freeShare, -kFastestFall, kFastestRise);
+    s_freeShare = std::clamp(s_freeShare + float(SndStep()) / 1000 * perSecond, 0.f, 1.f);
 }
 
 Channel& ChannelOf(uint32_t channel) {
@@ -201,7 +202,7 @@ float SndMaxDistanceSquared() { return s_maxDistanceSquared; }
 int32_t SndComputeVolume(const SndPlayParams& params) {
     if (!s_hasFocus && !s_playsInBackground) return kSndSilence;
     const Channel& channel = ChannelOf(params.flags & kSndChannelMask);
-    int64_t sum = int64_t(channel.base) + channel.fade.Current() + params.userVolume + params.baseVolume;
+    int64_t sum = int64_t(channel.playerVolume) + channel.fade.Current() + params.userVolume + params.baseVolume;
     if (params.flags & kSndHasCategory) sum += SndCategoryGet(params.category).volume;
     return int32_t(std::clamp<int64_t>(sum, kSndSilence, 0));
 }
@@ -231,7 +232,7 @@ void SndStartup(uint32_t seed) {
     s_now = s_lastFadeStep = SndClock();
     s_isFirstUpdate = true;
     s_context.frameStep = 0;
-    s_pressure = 1;
+    s_freeShare = 1;
     SndSetGlobalValue(kSndKeyDev, 0);
     SndScriptSeed(seed ? seed : RandomGetU32());
     SndCacheSetBudget(HostMemorySize());
@@ -277,7 +278,7 @@ void SndUpdate() {
     SndUpdateChannelFades();
     SndCacheEvict();
     SndUpdateVoicePressure();
-    SndUpdateCategoryCaps(s_pressure);
+    SndUpdateCategoryCaps(s_freeShare);
     s_device->Update();
     if (!s_device->IsFailed()) return;
     LogPrintf(kLogProblem, "A serious sound error occurred, turning off sound.");
@@ -285,7 +286,8 @@ void SndUpdate() {
 }
 
 void SndStopAll(uint32_t fadeMs) {
-    // These two leave the fading to the decode thread, so that everything can be deleted at once.
+    // These two leave the fading to the decode thread, so that everything can be deleted at once. On purpose, the music
+    // fades for its usual time.
     SndFadeOutAllVoices(fadeMs);
     SndMusicStop();
     SndDeleteAllVoices();
@@ -315,11 +317,12 @@ void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float 
 }
 
 void SndSetVolume(uint32_t channel, float volume) {
-    const int32_t mb = SndVolumeToMb(std::fmin(std::fmax(volume, 0.f), 1.f));
-    if (Assign(ChannelOf(channel).base, mb)) OnChannelChanged(channel);
+    const float valid = std::fmin(std::fmax(volume, 0.f), 1.f);  // NaN becomes 0, unlike with std::clamp
+    const int32_t mb = SndVolumeToMb(valid);
+    if (Assign(ChannelOf(channel).playerVolume, mb)) OnChannelChanged(channel);
 }
 
-float SndGetVolume(uint32_t channel) { return SndMbToVolume(ChannelOf(channel).base); }
+float SndGetVolume(uint32_t channel) { return SndMbToVolume(ChannelOf(channel).playerVolume); }
 
 void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target) {
     if (channel >= kSndChannels || !(target >= 0 && target <= 1))
@@ -334,7 +337,7 @@ void SndSetVoiceLevel(int32_t level) {
 
 bool SndSetHardware(bool isOn) {
     const bool isChanged = Assign(s_wantsHardware, isOn);
-    SndUpdateHardwareMode();
+    SndUpdateHardwareMode();  // before the restart, which chooses the device by the mode
     if (SndIsOff()) return true;
     if (isChanged) SndReinit();
     return false;
@@ -373,7 +376,7 @@ bool SndCanUseHardware() { return s_device->GetHardware3dChannels() >= kEnoughFo
 bool SndGetEnvironmentEffects() { return s_wantsEffects; }
 bool SndHasEnvironmentEffects() { return s_device->GetEaxLevel() != 0; }
 bool SndGetPlayInBackground() { return s_playsInBackground; }
-float SndGetVoicePressure() { return s_pressure; }
+float SndGetVoicePressure() { return s_freeShare; }
 
 int32_t SndGetStat(SndStat stat) {
     switch (stat) {

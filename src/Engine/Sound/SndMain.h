@@ -14,10 +14,10 @@ struct SndPreset {
     uint32_t decodeLimit;   // with this many decode tasks, only loops, music and speech are loaded
     uint32_t stepInterval;  // between steps of envelopes and fades
     uint32_t softwareListenerInterval, hardwareListenerInterval;
-    uint32_t framesPerWake;  // MP3 frames per step, for files that are decoded whole
+    uint32_t framesPerStep;  // MP3 frames that a task decodes at once, for files that are decoded whole
     float moveThreshold;     // squared distance; smaller moves are ignored
     float turnThreshold;     // the cosine of an angle; smaller turns of the listener are ignored
-    int32_t voiceLimit;
+    int32_t voiceLimit;      // not enforced: the closer the voices come to it, the lower the categories' caps
 };
 
 // The decode thread may also call SndDevice, SndGetPreset and SndClock.
@@ -32,8 +32,8 @@ uint32_t SndNow();   // when this update began, in ms
 uint32_t SndStep();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
-void SndMarkListenerDirty();  // after placing a voice: the device applies its position with the listener's
-float SndMaxDistanceSquared();
+void SndMarkListenerDirty();    // after placing a voice: the device applies its position with the listener's
+float SndMaxDistanceSquared();  // how far away sounds can be heard
 int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 
 // A gradual change from one volume to another.

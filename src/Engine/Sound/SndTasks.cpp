@@ -75,7 +75,7 @@ private:
     // Returns false at the end of the file.
     bool DecodeSome() {
         const size_t before = m_samples.size();
-        m_samples.resize(before + SndGetPreset().framesPerWake * kMp3LargestFrameBytes);
+        m_samples.resize(before + SndGetPreset().framesPerStep * kMp3LargestFrameBytes);
         std::span room = std::span(m_samples).subspan(before);
         bool hasMore = true;
         while (hasMore && room.size() >= kMp3LargestFrameBytes) hasMore = m_source.Decode(room);
@@ -114,7 +114,7 @@ public:
         : m_flags(flags), m_filter(std::move(filter)) {
         isStream = true;
     }
-    uint32_t NextDelay() const override { return 166; }
+    uint32_t NextDelay() const override { return 166; }  // six times a second
     bool Step() override {
         if (hasResult) return Refill();
         const bool isStarted = Start();
@@ -149,7 +149,8 @@ private:
         uint32_t playPosition;
         if (!SndDevice().GetPlayPosition(result.voice.get(), playPosition)) return true;
         if (!playPosition && m_written == result.bytes) return true;  // the voice hasn't begun to play
-        const auto free = uint32_t((playPosition + result.bytes - m_written % result.bytes) % result.bytes);
+        const auto writePosition = uint32_t(m_written % result.bytes);
+        const uint32_t free = (playPosition + result.bytes - writePosition) % result.bytes;
         if (free > m_chunk + kGap) {
             const uint32_t wholeChunks = (free - kGap) / m_chunk * m_chunk;
             if (!Write(wholeChunks)) return false;

@@ -19,7 +19,7 @@ struct SndTaskHandle : HandleObject {
 namespace {
 
 constexpr uint32_t kKey = HandleKey("sdec");
-constexpr uint32_t kReclaimInterval = 166;  // in ms
+constexpr uint32_t kReclaimInterval = 166;  // in ms: six times a second
 
 using TaskList = List<SndTask, &SndTask::link>;
 
@@ -37,6 +37,7 @@ Worker* s_worker;
 
 uint32_t SndThreadProc(ExeThreadRecord&) {
     Worker& worker = *s_worker;
+    // Before the first task arrives, there is no limit to the wait.
     for (uint32_t delay = kHostNoLimit; !SndDevice().IsFailed(); delay = SndThreadStepTasks()) {
         std::unique_lock hold(worker.lock);
         worker.wake.wait_for(hold, std::chrono::milliseconds(delay), [&] { return worker.isWoken; });

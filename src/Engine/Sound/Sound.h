@@ -31,8 +31,8 @@ enum class SndDeviceType : uint32_t {
 void SndSetDeviceType(SndDeviceType type);
 void SndSetWindow(void* window);  // needed by kKit and kDirectSound
 void SndLoadCategories(const char16_t* fileName);
-bool SndLoadEnvironments(const char16_t* fileName);
-void SndStartup(uint32_t seed);  // `seed` is for the scripts' random numbers; 0: chooses one
+bool SndLoadEnvironments(const char16_t* fileName);  // reverb presets for scripts. Returns whether there are any
+void SndStartup(uint32_t seed);                      // `seed` is for the scripts' random numbers; 0: chooses one
 void SndShutdown();
 void SndUpdate();
 void SndSetFocus(bool isActive);  // whether the program's window has the focus
@@ -41,7 +41,7 @@ void SndSetFocus(bool isActive);  // whether the program's window has the focus
 struct HSoundRec : HandleRec {};
 using HSound = HSoundRec*;
 HSound SndPlay(const char16_t* fileName, uint32_t flags);
-// The sound has its full volume up to a distance of 0.3 times `distanceScale`. 0: the scale of the distance model.
+// `distanceScale` replaces the scale of the distance model (SndSetDistanceModel), unless it is 0.
 HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale = 0);
 HSound SndCreate(const char16_t* fileName, const SndPlayParams& params);
 void SndStop(HSound sound, uint32_t fadeMs);  // the caller still has to close the handle
@@ -56,6 +56,8 @@ void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
 
 // The listener, distances and walls.
 void SndSetListener(const Vec3& position, const Vec3& front);
+// A sound has its full volume up to a distance of `minFactor * scale`, and gets fainter up to `maxFactor * scale`.
+// These are 324 and 108,000 units until the first call.
 void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale);
 // Finds the first obstacle that muffles a sound. Returns where it is on the way from `from` to `to`, from 0 to 1, or
 // nothing if the way is free. The map sets its query when it is loaded, and resets the query to null when it is
@@ -70,7 +72,8 @@ float SndGetVolume(uint32_t channel);
 void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target);  // a factor on top of the player's volume
 void SndSetVoiceLevel(int32_t level);                                    // 0 to 4: how much work sound may take
 int32_t SndGetVoiceLevel();
-bool SndSetHardware(bool isOn);  // a change restarts the device. Returns true if sound is off
+// Whether the sound card mixes. A change restarts the device. Returns true if sound is off.
+bool SndSetHardware(bool isOn);
 bool SndGetHardware();
 bool SndCanUseHardware();
 void SndSetEnvironmentEffects(bool isOn);
@@ -112,5 +115,5 @@ enum class SndPluginState : int32_t { kNone, kUnusable, kIdle, kPlaying };
 SndPluginState SndGetPluginState();
 enum class SndStat : uint32_t { kVoices, kStreams, kScripts, kCacheMisses /* always 0 */, kDecodes };
 int32_t SndGetStat(SndStat stat);
-float SndGetVoicePressure();  // 1 with all voices free, 0 with none
+float SndGetVoicePressure();  // despite its name, the share of free voices: 1 with all free, 0 with none
 bool SndIsOff();
