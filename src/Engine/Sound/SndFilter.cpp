@@ -15,6 +15,7 @@ void SndLevelFilter::Init(const SndFormat& format, uint32_t ringSize) {
 
 // Smooths the peaks: the level follows them like a mass that accelerates upwards faster than downwards.
 void SndLevelFilter::CloseBlock() {
+    // A loud sound would reach 0.9, but the level stops at kHighest.
     constexpr float kLevelPerUnit = 0.9f / 32768, kHighest = 0.4f;
     constexpr float kMostDownwards = -0.00004f, kMostUpwards = 0.00009f;
     const float target = float(m_peak) * kLevelPerUnit;
@@ -37,7 +38,7 @@ void SndLevelFilter::Process(std::span<const uint8_t> samples) {
 
 float SndLevelFilter::Read(uint32_t elapsedMs) {
     std::lock_guard hold(m_mutex);
-    if (!elapsedMs || !m_hasData) return m_level;
+    if (!elapsedMs || !m_hasData) return m_level;  // on purpose the newest level, not the one at m_read
     const size_t unread = (m_write + m_ring.size() - m_read) % m_ring.size();
     const float level = unread ? m_ring[m_read] : 0;
     m_read = (m_read + std::min<size_t>(elapsedMs, unread)) % m_ring.size();

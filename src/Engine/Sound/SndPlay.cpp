@@ -6,7 +6,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("asnd");
-constexpr uint32_t kOwnFlags = kSndMusicFromFile | kSndCounted | kSndStreamed | kSndUnowned;
+constexpr uint32_t kInternalFlags = kSndMusicFromFile | kSndCounted | kSndStreamed | kSndUnowned;
 constexpr uint32_t kNeedingParams = kSndHasVolume | kSndHasPan | kSndHasPitch;  // only SndCreate takes the values
 constexpr uint32_t kPlaced = kSnd3d | kSndHasDistanceScale;
 
@@ -21,7 +21,7 @@ HSound SndCreate(const char16_t* fileName, const SndPlayParams& wanted) {
     SndPlayParams params = wanted;
     uint32_t& flags = params.flags;
     EdCheck(fileName && (flags & kSndChannelMask) < kSndChannels && !(flags & kSndNoHandle && flags & kSndLoop));
-    if (flags & kSndNoHandle) flags |= kSndUnowned;
+    if (flags & kSndNoHandle) flags |= kSndUnowned;  // scripts pass this flag on to their sounds
     if (params.distanceScale == 0) flags &= ~kSndHasDistanceScale;
     if (flags & kSndHasPan) flags &= ~kSnd3d;
 
@@ -31,12 +31,12 @@ HSound SndCreate(const char16_t* fileName, const SndPlayParams& wanted) {
 }
 
 HSound SndPlay(const char16_t* fileName, uint32_t flags) {
-    EdCheck(!(flags & (kOwnFlags | kNeedingParams | kPlaced | kSndMoving)));
+    EdCheck(!(flags & (kInternalFlags | kNeedingParams | kPlaced | kSndMoving)));
     return SndCreate(fileName, {.flags = flags});
 }
 
 HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale) {
-    EdCheck(!(flags & (kOwnFlags | kNeedingParams)));
+    EdCheck(!(flags & (kInternalFlags | kNeedingParams)));
     return SndCreate(fileName, {.flags = flags | kPlaced, .distanceScale = distanceScale, .position = position});
 }
 

@@ -58,6 +58,7 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
     if (!(Flags() & kSndHasCategory)) m_params.category = kSndCategoryDefault;
     m_params.flags |= kSndHasCategory;
     if (!(Flags() & kSndHasVolume)) m_params.baseVolume = 0;
+    // The background's number is 0, so this replaces the channel.
     if ((Flags() & kSndChannelMask) == kSndChannelBackground) m_params.flags |= m_category.soundType;
     AdvanceEnvelopes(0);
     RecomputeVolume();
@@ -104,7 +105,7 @@ bool CSoundImp::PollStream() {
 bool CSoundImp::Start() {
     m_isWaiting = false;
     m_startTime = m_lastEnvelopeStep = m_lastMeterStep = SndNow();
-    if (m_entry.GetFormat().channels > 1) m_params.flags &= ~(kSnd3d | kSndMoving);
+    if (m_entry.GetFormat().channels > 1) m_params.flags &= ~(kSnd3d | kSndMoving);  // stereo has no position
     if (Flags() & kSnd3d && Flags() & kSndLoop) {
         s_managed.InsertLast(this);
         MakeVirtual();
@@ -164,7 +165,8 @@ SndLoop CSoundImp::DescribeLoop() const {
 std::optional<float> CSoundImp::SquaredDistanceInRange() const {
     if (!(Flags() & kSnd3d)) return 0;
     const float squared = Vec3LengthSquared(m_params.position - SndListenerPosition());
-    // The limit already contains the scale of the distance model, so a sound's own scale makes it much larger.
+    // On purpose: the limit already contains the scale of the distance model, so a sound's own scale makes it much
+    // larger.
     const float scale = Flags() & kSndHasDistanceScale ? m_params.distanceScale : 1;
     if (squared < SndMaxDistanceSquared() * scale * scale) return squared;
     return {};
@@ -218,9 +220,9 @@ void CSoundImp::MakeAudible() {
 
 void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
     // Updates `value`, and returns whether to send it to the device.
-    auto advance = [&](uint32_t flag, SndEnvelope& envelope, auto& value) {
+    auto advance = [&]<class Value>(uint32_t flag, SndEnvelope& envelope, Value& value) {
         if (!(Flags() & flag)) return false;
-        value = std::remove_reference_t<decltype(value)>(envelope.Advance(ms));
+        value = Value(envelope.Advance(ms));
         if (envelope.IsOver()) m_params.flags &= ~flag;
         return m_voice != nullptr;
     };
@@ -282,6 +284,7 @@ void SndRunDueScripts() {
 
 std::vector<SndEnvironmentSource> SndGetEnvironmentSources() {
     std::vector<SndEnvironmentSource> sources;
+    // On purpose: if there are too many, the oldest requests count.
     for (const CSoundImp* voice : s_environmentSources)
         if (sources.size() < kSndMostEnvironmentSources)
             sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->UserVolume()});
