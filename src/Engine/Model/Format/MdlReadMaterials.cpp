@@ -6,14 +6,16 @@
 
 namespace {
 
-constexpr uint32_t kMostStages = 15;  // of a material; effects add one
-constexpr uint32_t kMostSpecial = 2;
+constexpr uint32_t kMostStages = 15;     // of a material; effects add one
+constexpr uint32_t kHighestSpecial = 2;  // see MdlMaterial::special
+
+enum class MaterialKind { kPlain, kShader };
 
 // The stages of all materials, which files store field by field.
 struct Stages {
-    bool Read(MdlReader& in, uint32_t count, bool forShaders, bool hasSlots) {
+    bool Read(MdlReader& in, uint32_t count, MaterialKind kind, bool hasSlots) {
         if (!in.Take(count, flags)) return false;
-        if (!forShaders) {
+        if (kind == MaterialKind::kPlain) {
             if (!in.Take(count, coordSets) || !in.Take(count, textureAnims) || !in.Take(count, ops)) return false;
         }
         if (!in.Take(count, textures)) return false;
@@ -83,10 +85,10 @@ bool ReadPlain(MdlGeometrySource& source) {
     std::vector<MdlMaterialRecord> records;
     Stages stages;
     if (!source.in.Take(source.header.materials, records) ||
-        !stages.Read(source.in, source.header.stages, false, source.header.slots))
+        !stages.Read(source.in, source.header.stages, MaterialKind::kPlain, source.header.slots))
         return false;
     for (const MdlMaterialRecord& record : records) {
-        // The GrSortOrder for each number that files use.
+        // The GrSortOrder for each number that files use. MapSortOrder.h has names for 4 and 5.
         static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 5, 5, 11, 11, 15};
         const uint32_t order = record.order & 0x7F;  // the top bit has no meaning
         MdlMaterial& material = geometry.materials.emplace_back();
@@ -94,7 +96,7 @@ bool ReadPlain(MdlGeometrySource& source) {
         material.colorTrackId = record.colorTrack;
         material.sortOrder = order < std::size(kSortOrders) ? kSortOrders[order] : 0;
         material.special = record.special;
-        if (record.special > kMostSpecial || record.stages == 0 || record.stages > kMostStages ||
+        if (record.special > kHighestSpecial || record.stages == 0 || record.stages > kMostStages ||
             !TakeStages(stages, record.stages, material.stages))
             return false;
         for (const MdlStage& stage : material.stages) {
@@ -117,8 +119,11 @@ bool ReadConstants(MdlGeometrySource& source) {
     for (size_t i = 0; i < flags.size(); ++i) {
         const std::optional<std::string> name = StrListNextA(source.in.Rest());
         if (!name) return false;
-        source.geometry.constants.push_back({MdlConstantKind(flags[i] >> 1 & 3), bool(flags[i] & kFollowsSequence),
-                                             tracks[i], 0, GrMaterialConstGet(name->c_str())});
+        source.geometry.constants.push_back({.kind = MdlConstantKind(flags[i] >> 1 & 3),
+                                             .followsSequence = bool(flags[i] & kFollowsSequence),
+                                             .trackId = tracks[i],
+                                             .track = 0,
+                                             .constant = GrMaterialConstGet(name->c_str())});
     }
     return true;
 }
@@ -130,8 +135,9 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
     Stages stages;
     std::vector<uint32_t> flags, textureAnims;
     if (!source.in.Take(source.header.shaderMaterials, records) ||
-        !stages.Read(source.in, source.header.shaderStages, true, source.header.slots) || !ReadConstants(source) ||
-        !source.in.Take(source.header.transforms, flags) || !source.in.Take(source.header.transforms, textureAnims))
+        !stages.Read(source.in, source.header.shaderStages, MaterialKind::kShader, source.header.slots) ||
+        !ReadConstants(source) || !source.in.Take(source.header.transforms, flags) ||
+        !source.in.Take(source.header.transforms, textureAnims))
         return false;
     uint32_t nextConstant = 0;
     size_t nextTransform = 0;
@@ -149,12 +155,14 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
             return false;
         for (uint32_t i = 0; i < record.transforms; ++i, ++nextTransform) {
             const bool isCentered = flags[nextTransform] & kCentered;
-            material.transforms.push_back({isCentered, textureAnims[nextTransform], 0});
+            material.transforms.push_back(
+                {.isCentered = isCentered, .textureAnim = textureAnims[nextTransform], .transform = 0});
             // Without an animation, the transform is one of the two that never change.
             if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
         }
     }
-    return nextConstant == geometry.constants.size();  // on purpose, stages and transforms may be left over
+    // If the sum is right, the constants of each material exist. On purpose, stages and transforms may be left over.
+    return nextConstant == geometry.constants.size();
 }
 
 }  // namespace
@@ -201,9 +209,11 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
 }
 
 bool MdlReadMaterials(MdlGeometrySource& source) {
-    constexpr uint32_t kMostMaterials = 254, kMostValues = 255, kMostStagesInAll = 127, kMostSlotFlags = 7;
+    constexpr uint32_t kMostMaterials = 254, kMostConstants = 255, kMostTransforms = 255, kMostStagesInAll = 127;
+    constexpr uint32_t kHighestSlotsFlag = 7;  // on purpose, though all values but 0 mean the same
     const MdlGeometryHeader& header = source.header;
     return header.materials <= kMostMaterials && header.shaderMaterials <= kMostMaterials &&
-           header.constants <= kMostValues && header.transforms <= kMostValues && header.stages <= kMostStagesInAll &&
-           header.slots <= kMostSlotFlags && ReadPlain(source) && ReadShaderMaterials(source);
+           header.constants <= kMostConstants && header.transforms <= kMostTransforms &&
+           header.stages <= kMostStagesInAll && header.slots <= kHighestSlotsFlag && ReadPlain(source) &&
+           ReadShaderMaterials(source);
 }

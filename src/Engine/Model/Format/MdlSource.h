@@ -41,7 +41,7 @@ struct [[gnu::packed]] MdlSourceSoundKey {
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
 // Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlAmbientIndex in
-// the expanded form.
+// the expanded form. Files spell the name like this.
 constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientIndex = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
@@ -61,7 +61,7 @@ struct MdlSourceMesh {
     uint32_t textureSets;
     uint32_t groups;  // of bones
     uint32_t slots;   // bones in all groups
-    uint32_t seams;
+    uint32_t seams;   // records of the type MdlSeam
 };
 struct MdlPackedVector {  // a unit vector
     uint16_t x;
@@ -72,19 +72,19 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint32_t groups;  // as in MdlSourceMesh
     uint32_t slots;
     uint32_t material;
-    uint8_t flags;
+    uint8_t flags;  // MdlClothFlags
     float mass;
     uint8_t iterations;
     uint8_t resistsBending;
     uint8_t textureSets;
     uint16_t vertices;
     uint32_t indices;
-    uint16_t pinned;
+    uint16_t pinned;  // how many vertices are pinned; they come first
     uint8_t colliders;
     uint16_t weights;
 };
 struct [[gnu::packed]] MdlSourceClothWeight {
     uint16_t vertex;
-    uint8_t weight;
+    uint8_t weight;  // 255: the vertex fully follows its bone
 };
 static_assert(sizeof(MdlSourceMesh) == 32 && sizeof(MdlSourceCloth) == 31);

@@ -7,8 +7,8 @@
 
 constexpr uint32_t kModelTextureSlots = 6;  // for textures that belong to one model, not to its file
 
-struct ModelCue {  // marks a time in a sequence, for the code that plays it
-    uint32_t value;
+struct ModelCue {    // marks a time in a sequence, for the code that plays it
+    uint32_t value;  // what it means is up to that code
     float seconds;
 };
 
@@ -32,7 +32,7 @@ enum ModelOutlineFlags : uint8_t {
 struct ModelOutlinePoint {
     uint8_t plane;  // 0: the ground; else a collision mesh, counted from 1
     uint8_t flags;
-    uint8_t link;  // not 0: the line that begins here leads onto `linkedPlane`
+    uint8_t link;  // not 0: the line that begins here leads onto `linkedPlane`, where a line has the same link
     uint8_t linkedPlane;
     Vec3 position;
 };
