@@ -1,5 +1,6 @@
-// A table of words in levels and columns, for a few bits about each pair of things. Levels and columns can be added,
-// and are 0 at first.
+// A table of 32-bit words in levels and columns, for a few bits about each pair of things. The column stands for one of
+// them. The level stands for several others, which share the bits of its words. Levels and columns can be added, and
+// are 0 at first.
 #pragma once
 
 #include <span>

@@ -32,7 +32,7 @@ bool Enter(GridWalker& walker) {
         float onEdge, t;
         if (!MathIntersectLines2d(edge.start, edge.along, walker.point, walker.direction, onEdge, t)) continue;
         const bool isOnRim = onEdge >= 0 && onEdge <= 1;
-        const bool isNearest = t >= 0 && t <= nearest && t < kNever;
+        const bool isNearest = t >= 0 && t <= nearest && t < kNever;  // `nearest` can be infinite
         if (!isOnRim || !isNearest) continue;
         nearest = t;
         isMet = true;

@@ -7,8 +7,8 @@
 
 #include "Base/rtl/RtlMath.h"
 
-enum MapParamsFlags : uint32_t {
-    kMapBrightMaterials = 0x20,  // set from format version 3 on
+enum MapParamsFlags : uint32_t {  // PathSources.h has another one
+    kMapBrightMaterials = 0x20,   // set from format version 3 on
 };
 constexpr uint32_t kMapVersionShift = 24;
 constexpr uint32_t kMapVersionNewest = 3;

@@ -20,8 +20,8 @@ struct MsProgress {
     MsProgressCallback callback = nullptr;
     UserWord callerValue = 0;
     float position = 0;
-    float rangeStart = 0;  // where the next share begins
-    float lastReported = 0;
+    float rangeStart = 0;    // where the next share begins: at the end of the one before
+    float lastReported = 0;  // the position that the callback got last
     std::vector<Range> ranges = {{0, 1}};
 };
 

@@ -57,8 +57,8 @@ public:
     // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them per side.
     PartitionGrid(const Vec4& rect, uint32_t units);
 
-    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 if `rect` is outside or has no area
-    uint32_t VisibilityLevel() const { return m_level; }
+    PartitionCells ClipRect(const Vec4& rect) const;      // all 0 if `rect` is outside or has no area
+    uint32_t VisibilityLevel() const { return m_level; }  // the level whose cells are as large as these
 
 protected:
     PartitionCells CellsInView(Vec2 camera, float viewDistance) const;
