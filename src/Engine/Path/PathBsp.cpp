@@ -20,7 +20,8 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
     }
     if (IsCovered(0, 1)) return {};
     SortCuts();
-    // The new node leaves out ends that earlier segments cover.
+    // The segment gets a node in each part of the tree that it reaches. The nodes leave out ends that earlier segments
+    // cover.
     for (BspNode** slot : m_openSlots)
         *slot = &m_nodes.emplace_back(BspNode{{m_cuts.front().point, m_cuts.back().point}});
     return m_cuts;
@@ -72,7 +73,7 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
 void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
     for (Cut& end : std::span(m_cuts).first(2))
         if (end.point == earlier.upper || end.point == earlier.lower) end.isNew = false;
-    const bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());
+    const bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());  // avoids a division by 0
     auto cutAt = [&](Point point) {
         const double t =
             isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx();

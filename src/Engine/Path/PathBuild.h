@@ -95,7 +95,7 @@ struct CBuilder {
     Node* root = nullptr;
     std::deque<PathSegment> pieces;  // of walls; the sides of the trapezoids
     std::vector<Vec2> vertices;
-    std::map<std::pair<int32_t, int32_t>, uint32_t> vertexNumbers;
+    std::map<std::pair<int32_t, int32_t>, uint32_t> vertexNumbers;  // by x and y in hundredths
     std::vector<Portal> portals;
     std::vector<Trapezoid*> portalList;  // the trapezoids beside all portals, portal by portal
 };

@@ -11,7 +11,7 @@ using namespace IPath;
 namespace {
 
 constexpr float kReach = 100;             // how far the shapes reach above the ground, and walls also below it
-constexpr size_t kEnoughIndices = 60000;  // for one geoset, whose vertices need 16-bit indices
+constexpr size_t kEnoughIndices = 60000;  // for one geoset: its 40,000 vertices still fit 16-bit indices
 constexpr uint32_t kObstacleSides = 16;
 
 using Wall = std::pair<Vec2, Vec2>;

@@ -36,7 +36,7 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
             const PathSegment* wall = made.sides[side];
             if (!wall)
                 edge.x[side] = side == kLeft ? -kInfinity : kInfinity;
-            else
+            else  // a level wall has no single x at its height
                 edge.x[side] = IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
         }
     }
@@ -120,6 +120,7 @@ struct Crossed {
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     auto [first, second] = crossed.whole->edges[end].neighbors;
     auto [left, right] = crossed.parts;
+    if (next.whole != first && next.whole != second) return false;
     // If the whole trapezoid has two neighbours here, it is the only neighbour of each.
     if (next.whole == first) {
         SetNeighbors(left->edges[end], next.parts[kLeft]);
@@ -130,7 +131,7 @@ bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
         SetNeighbors(right->edges[end], next.parts[kRight]);
         if (first) first->edges[Opposite(end)].neighbors[0] = left;
     }
-    return next.whole == first || next.whole == second;
+    return true;
 }
 
 // Links the parts of the trapezoid in which the piece of wall ends. A part that tapers to a point there has no
@@ -157,13 +158,15 @@ void LinkAtEnd(const Crossed& crossed, End end) {
         // If another trapezoid lies beside the whole one here, the piece ends at the corner between the two. So only
         // one of the parts has a width there.
         Edge& facing = first->edges[Opposite(end)];
-        Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;  // the rightmost one from now on
-        if (facing.neighbors[1] == crossed.whole)
+        if (facing.neighbors[1] == crossed.whole) {  // the other one is on the left
             facing.neighbors[1] = right;
-        else if (left)
-            SetNeighbors(facing, left, last);
-        else
-            SetNeighbors(facing, last);
+        } else {  // the other one is on the right, or there is none
+            Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;
+            if (left)
+                SetNeighbors(facing, left, last);
+            else
+                SetNeighbors(facing, last);
+        }
     }
 }
 
@@ -178,6 +181,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
         crossed.push_back({whole,
                            {&MakeTrapezoid(builder, top, bottom, whole->sides[kLeft], &piece),
                             &MakeTrapezoid(builder, top, bottom, &piece, whole->sides[kRight])}});
+        // Of two points at the same height, the one farther right counts as higher.
         bool endsAtTop = !IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x;
         if (endsAtTop) return crossed;
         auto [first, second] = whole->Top().neighbors;
@@ -214,6 +218,7 @@ bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall
                 growing[side] = part;
             }
         }
+        // On purpose: the node has the ends of the whole wall, not of the piece.
         *step.whole->leaf = {kSegmentNode, wall.upper, wall.lower, {growing[kLeft]->leaf, growing[kRight]->leaf}};
     }
     return true;
@@ -242,7 +247,8 @@ std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const
     for (size_t i = 1; i < cuts.size(); ++i) {
         if (cuts[i].isCovered && covered == Covered::kLeftOut) continue;
         builder.pieces.push_back({cuts[i - 1].point, cuts[i].point, segment.plane, segment.portal});
-        if (!InsertPiece(builder, builder.pieces.back(), {cuts.front().point, cuts.back().point})) return cuts[i].point;
+        const PathSegment wall = {cuts.front().point, cuts.back().point};  // without ends that earlier walls cover
+        if (!InsertPiece(builder, builder.pieces.back(), wall)) return cuts[i].point;
     }
     return std::nullopt;
 }

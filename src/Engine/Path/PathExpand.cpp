@@ -8,7 +8,7 @@
 namespace IPath {
 namespace {
 
-// Seeds are rounded to multiples of 4, and a quarter of each coordinate must fit 16 bits.
+// Seeds are rounded to multiples of 4. The server keeps a quarter of each coordinate, in 16 bits.
 constexpr float kFarthestSeed = 131071;
 
 bool Refuse(const char* why) {
@@ -75,7 +75,10 @@ std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
 std::optional<uint32_t> Expand(const PathSources& sources, const PathDelivered& delivered, MsProgress& progress,
                                Array<uint8_t>& out) {
     PathBuildInput input;
-    if (MsProgressShare share(progress, 0.2f); !PathDataGather(sources, delivered.seeds, input)) return std::nullopt;
+    {
+        MsProgressShare share(progress, 0.2f);
+        if (!PathDataGather(sources, delivered.seeds, input)) return std::nullopt;
+    }
     MsProgressShare share(progress, 0.8f);
     return PathWriteLayer(sources, delivered, input, progress, out);
 }

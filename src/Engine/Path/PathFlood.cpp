@@ -94,7 +94,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
 PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits,
                                                 bool isLowWalkable) {
     float slope = std::acos(Vec3Normalize(Vec3Cross(a - b, c - b)).z);
-    if (isLowWalkable && a.z >= 0) return {slope};
+    if (isLowWalkable && a.z >= 0) return {slope};  // on purpose, only the first corner counts
     if ((a.z > kDeepest && b.z > kDeepest && c.z > kDeepest) || slope > limits.block) return {slope, kBlocked};
     return {slope, uint8_t(slope > limits.walk ? kSteep : 0)};
 }

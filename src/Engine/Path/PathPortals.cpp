@@ -5,7 +5,8 @@
 namespace IPath::IBuild {
 namespace {
 
-constexpr size_t kMostInRun = 1023, kMostInList = 65535;  // trapezoids beside one portal, and beside all of them
+// Trapezoids beside one portal, and beside all of them. The reason for the first limit isn't known.
+constexpr size_t kMostInRun = 1023, kMostInList = 65535;
 
 void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
     PathSegment& wall = builder.pieces.emplace_back(*trapezoid.sides[side]);
@@ -59,7 +60,7 @@ void Attach(CBuilder& builder) {
     }
 }
 
-// A portal within one plane becomes a pair, one for each side.
+// A portal within one plane becomes a pair, one for each side. One that can't be entered from its side is closed.
 void MakePair(CBuilder& builder, size_t index) {
     Portal& left = builder.portals[index];
     Portal right = {left.input};
@@ -98,7 +99,7 @@ void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs
     for (const PathPortalInput& input : inputs) builder.portals.push_back({input});
     if (builder.plane != 0) ClipAll(builder, links);
     Attach(builder);
-    for (size_t i = 0; i < builder.portals.size() && !builder.hasFailed; ++i) {
+    for (size_t i = 0; i < builder.portals.size() && !builder.hasFailed; ++i) {  // also visits those that MakePair adds
         const Portal& portal = builder.portals[i];
         if (!portal.beside[kLeft].empty() && !portal.beside[kRight].empty()) {
             const Edge& top = portal.beside[kRight].back()->Top();

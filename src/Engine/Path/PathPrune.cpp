@@ -24,7 +24,7 @@ bool RemoveFlat(CBuilder& builder) {
         for (End end : {kTop, kBottom}) {  // for a segment node, these are its left and its right child
             Node*& child = node.children[end];
             if (!child || child->kind != kLeafNode || !IsRemovable(*child->trapezoid)) continue;
-            // A part without height gives way to what lies on the other side of the point.
+            // Above or below a point, the leaf on the other side takes over. Beside a segment, nothing does.
             child = node.kind == kPointNode ? FirstLeafThatStays(builder, child->trapezoid, Opposite(end)) : nullptr;
         }
     }

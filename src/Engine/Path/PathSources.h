@@ -37,5 +37,5 @@ struct PathSources {
     std::span<const PathingRecord> records;
     std::span<const Vec2> portalEnds;      // two for each portal; the terrain between them is always walkable
     std::span<const uint16_t> planeProps;  // the prop of each plane; entry 0 stands for the ground
-    std::span<const Circle> obstacles;     // plants of levels 2 to 4 from the zones; those without a radius are ignored
+    std::span<const Circle> obstacles;     // the larger plants of the zones; those without a radius are ignored
 };

@@ -73,7 +73,7 @@ private:
                 if (neighbor && !neighbor->isLive) m_builder.Fail("Missing neighbor", edge.vertex);
             }
         }
-        if (!isBounded) {
+        if (!isBounded) {  // without CBuilder::Fail, because there is no place to log
             LogPrintf(kLogProblem, "Failure: Infinite trapezoid bounds");
             m_builder.hasFailed = true;
         }
