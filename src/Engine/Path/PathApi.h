@@ -48,8 +48,8 @@ void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log
 // possible.
 uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
                       std::span<PathPoint> points);
-// Returns 0 if something is in the way. Call this before PathFindPath, which is slower, and may go round corners that
-// aren't in the way.
+// Returns 0 if something is in the way. Otherwise the last point is `goal` itself, even with its hint. Call this before
+// PathFindPath, which is slower, and may go round corners that aren't in the way.
 uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoint& goal, std::span<PathPoint> points);
 enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,

@@ -31,7 +31,7 @@ struct PathEdge : Stretch {
 
 struct PathPortal {
     uint32_t plane = 0;
-    bool isClosed = false;                             // searches can't cross the portal, but traces can
+    bool isClosed = false;                             // searches can't cross the portal; on purpose, traces can
     const PathPortal* partner = nullptr;               // where the portal leads; null: it is a wall
     std::span<const PathTrapezoid* const> trapezoids;  // those beside the portal, from the top
 };
@@ -49,9 +49,9 @@ struct PathTrapezoid {
 
 struct LocationNode {
     NodeKind kind = kLeafNode;
-    mutable uint32_t visit = 0;  // the last FindBufferTrapezoid search that visited it
-    Vec2 point{}, along{};       // for segments: the upper end, and the vector to the lower one
-    const LocationNode* children[2] = {};
+    mutable uint32_t visit = 0;            // the last FindBufferTrapezoid search that visited it
+    Vec2 point{}, along{};                 // for segments: the upper end, and the vector to the lower one
+    const LocationNode* children[2] = {};  // of a segment by Side, of a point by End
     const PathTrapezoid* trapezoid = nullptr;
 };
 
@@ -102,22 +102,22 @@ struct PathLayer {
     // Memory for the queries, which is kept so that they don't allocate any.
     std::vector<PathNode> nodes;  // by trapezoid id
     PriQ<PathNode, &PathNode::open, std::less<float>> open{64};
-    std::vector<PathNode*> reached, done;
-    std::vector<const PathTrapezoid*> chain;
-    std::vector<PathCrossing> crossings;
-    std::vector<const LocationNode*> stack;
-    uint32_t descents = 0;  // how often FindBufferTrapezoid has searched
+    std::vector<PathNode*> reached, done;     // by the current search
+    std::vector<const PathTrapezoid*> chain;  // those that the route runs through, from the start to the goal
+    std::vector<PathCrossing> crossings;      // the portals on the stretch of the route that PathSmooth looks at
+    std::vector<const LocationNode*> stack;   // the nodes to visit next, to find the trapezoid under a point
+    uint32_t descents = 0;                    // how often FindBufferTrapezoid has searched
 };
 
 // Finds the trapezoid under a point. FindBufferTrapezoid also accepts the nearest one within 50 units.
 const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point);
 const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point);
 struct Located {
-    Vec2 place;  // the point, moved onto the trapezoid if it was outside
-    const PathTrapezoid* trapezoid;
+    Vec2 place;                      // the point, moved onto the trapezoid if it was outside
+    const PathTrapezoid* trapezoid;  // null: none is near enough
 };
 Located PathLocate(PathLayer& layer, const MapPoint& point);
-// Points on the top and bottom edges are outside.
+// Points on the top and bottom edges are outside, but those on the sides are inside.
 bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid);
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid);
 bool PathIsSomewhere(Vec2 point);  // false: not finite, or too far away to compute with

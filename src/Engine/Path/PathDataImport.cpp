@@ -38,7 +38,7 @@ private:
         auto counts = m_in.Get<StoredCounts>();
         if (!MakeRoom(plane, counts)) return;
         m_in.Tag(kTagSeeds);
-        m_in.Take(uint64_t(counts.seeds) * sizeof(Vec2));
+        m_in.Take(uint64_t(counts.seeds) * sizeof(Vec2));  // skipped: only the build needs them
         m_in.Tag(kTagVertices);
         m_vertices = m_in.Many<Vec2>(counts.vertices);
         m_in.Require(std::ranges::all_of(m_vertices, IsInWorld));
@@ -126,6 +126,7 @@ private:
             portal.partner = found->second;
             found->second->partner = &portal;
         }
+        // Both portals of a pair within one plane have the same key. The first one keeps it.
         m_portals.try_emplace(index << 16 | stored.portalId, &portal);
     }
 
@@ -140,6 +141,7 @@ void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {
     in.Tag(kTagProps);
     auto props = in.Many<uint16_t>(in.U16());
     if (!in.Require(props.size() <= planes.size())) return;
+    // The first entry stands for the ground, which belongs to no prop.
     for (size_t plane = 1; plane < props.size(); ++plane) {
         PathProp before = planes[plane - 1].prop;
         bool isSameProp = before.index == props[plane];

@@ -12,7 +12,8 @@ namespace {
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
 constexpr float kNear = 0.01f;
-constexpr float kEdgeSlack = 0.001f;  // a fraction of the edge's length
+// How far beyond the ends of a line a trace may cross it, because of rounding: a fraction of the line's length.
+constexpr float kEdgeSlack = 0.001f, kPortalSlack = 0.01f;
 constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 
 // The four borders of a trapezoid, in clockwise order. Each border also runs clockwise.
@@ -38,7 +39,7 @@ bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.
 
 bool IsOnSide(Vec2 point, Line side) {
     float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
-    return t >= -0.01f && t <= 1.01f;  // rounding may have moved the point slightly beyond an end
+    return t >= -kPortalSlack && t <= 1 + kPortalSlack;
 }
 
 // A border, or the part of one that no neighbour shares.
@@ -92,7 +93,7 @@ private:
             if (!Walk()) return false;
             if (m_remaining == 0) return true;
             const bool hasAdvanced = Assign(stoppedIn, m_here);
-            if (!hasAdvanced) return true;
+            if (!hasAdvanced) return true;  // the last slide was of no use
             if (!Slide()) return false;
             if (m_remaining == 0) return true;
             if (!Guard(round, kMostSteps)) return false;
@@ -106,7 +107,7 @@ private:
             Exit exit = FindExit(behind);
             if (exit.border != kNoBorder)
                 MoveTo(exit);
-            else if (m_remaining != 0)
+            else if (m_remaining != 0)  // a trace of length 0 needs no exit
                 return false;
             if (m_remaining == 0) break;
             const bool isFree = Cross(exit.border);
@@ -176,7 +177,7 @@ private:
         Vec2 met = m_position + m_direction * exit.distance, onBorder = met;
         if (IsLevel(exit.border)) {
             const PathEdge& edge = m_here->edges[EndOf(exit.border)];
-            met.y = edge.y;
+            met.y = edge.y;  // so that `onBorder` only differs from `met` if x is clamped
             onBorder = {std::clamp(met.x, edge.left, edge.right), edge.y};
         } else if (met.y > m_here->Top().y) {
             onBorder = m_here->Top().Corner(SideOf(exit.border));
@@ -244,6 +245,7 @@ private:
         auto isRightOf = [&](float mark) { return x > mark || (x == mark && goesRight); };
         Stretch one = Shared(edge, first->edges[Opposite(end)]);
         Stretch last = second ? Shared(edge, second->edges[Opposite(end)]) : one;
+        // Exactly where a neighbour ends, the slide only meets a wall if the edge goes on there.
         if (x < one.left || (!isRightOf(one.left) && one.left > edge.left)) return WallBetween(edge.left, one.left);
         if (x > last.right || (isRightOf(last.right) && last.right < edge.right))
             return WallBetween(last.right, edge.right);
@@ -287,7 +289,7 @@ private:
     }
     void SlideAlong() {
         Vec2 end = m_clockwise > 0 ? m_wall.to : m_wall.from;
-        if (IsLevel(m_wall.border)) end.y = m_position.y;
+        if (IsLevel(m_wall.border)) end.y = m_position.y;  // edges that meet can differ slightly in height
         Vec2 way = end - m_position;
         Advance(end, Vec2Length(way), MathVec2Normalize(way));
     }
@@ -323,7 +325,7 @@ private:
                        !IsNear(m_position, side.from) && !IsNear(m_position, side.to)) {
                 border = Turned(border, -m_clockwise);  // this side doesn't reach the corner
             } else if (const PathTrapezoid* next = BehindCorner(*trapezoid, border)) {
-                trapezoid = next;
+                trapezoid = next;  // its far side is next, in case it tapers to a point here
             } else {
                 m_wall = WholeWall(*trapezoid, border);
                 return true;
@@ -352,6 +354,7 @@ private:
         m_points[m_count++] = m_here->At(m_position);
     }
 
+    // Returns false at the limit. Logs only the first time that this happens in any trace.
     bool Guard(uint32_t value, uint32_t limit) const {
         static bool s_hasFailed = false;
         if (value < limit) return true;
@@ -361,7 +364,7 @@ private:
     // Logs the exact bits of the arguments, so that the trace can be reproduced.
     void Log(const char* format, auto... more) const {
         auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
-        if (EvtIsPlayback()) return;
+        if (EvtIsPlayback()) return;  // the recorded run has logged it
         LogPrintf(kLogNotice, format, m_layer.missionId, bits(m_start.x), bits(m_start.y), m_start.plane,
                   bits(m_direction.x), bits(m_direction.y), more...);
     }
@@ -384,7 +387,7 @@ private:
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points) {
     EdCheck(!points.empty());
-    if (!IPath::PathIsSomewhere(unitDirection) || !(distance >= 0)) return 0;
+    if (!IPath::PathIsSomewhere(unitDirection) || !(distance >= 0)) return 0;  // also refuses NaN
     return IPath::PathDir(*layer, start, unitDirection, distance, points).Trace(mode);
 }
 

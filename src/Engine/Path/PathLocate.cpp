@@ -54,7 +54,7 @@ Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
     float width = edge.right - edge.left;
     float t = width == 0 ? 0 : (point.x - edge.left) / width;
     float x = t <= 0 ? edge.left : t >= 1 ? edge.right : edge.left + width * t;
-    return {std::clamp(x, edge.left, edge.right), edge.y};
+    return {std::clamp(x, edge.left, edge.right), edge.y};  // rounding can put x beyond the end
 }
 
 // Returns a point near the side, but slightly inside the trapezoid, so that rounding can't move it out.

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr float kCellSize = 1024;
-// Discs up to this radius only search their own cell, which lists all obstacles that they can touch.
+// Cells also list the obstacles up to this far outside. So a moving disc up to this radius finds all that it can touch
+// in the cells that its centre crosses.
 constexpr float kMargin = 100;
 constexpr size_t kMostInCell = 255, kMostInGrid = 65535;
 constexpr float kNever = std::numeric_limits<float>::infinity();
@@ -95,9 +96,12 @@ float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 
     obstacle = {{kNever, kNever}, 0};
     if (move == Vec2{} || !IsFinite(start) || !IsFinite(move) || grid.cells.empty()) return kNever;
     GridWalker walker;
+    // The last column and row can reach beyond the map.
     Vec4 covered = {mapRect.x, mapRect.w - float(grid.rows) * kCellSize, mapRect.x + float(grid.columns) * kCellSize,
                     mapRect.w};
     GridWalkerSetGrid(walker, covered, grid.columns, grid.rows);
+    // On purpose: the first cell with a contact ends the search, though the disc may touch an obstacle of a later cell
+    // before that.
     float earliest = kNever;
     for (bool isOn = GridWalkerBeginClipped(walker, start, move, clip); isOn && earliest == kNever;
          isOn = GridWalkerNext(walker)) {

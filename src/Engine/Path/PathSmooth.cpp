@@ -36,7 +36,7 @@ public:
     uint32_t Run() {
         uint32_t step = 0;
         while (step < kMostSteps && Pass()) ++step;
-        if (step == kMostSteps && !EvtIsPlayback()) {
+        if (step == kMostSteps && !EvtIsPlayback()) {  // in a replay, the recorded run has logged it
             auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
             LogPrintf(kLogNotice, "PathFind: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x,%d)", m_layer.missionId,
                       bits(m_start.x), bits(m_start.y), m_layer.chain.front()->plane, bits(m_goal.x), bits(m_goal.y),
@@ -48,7 +48,7 @@ public:
 
 private:
     // One side of the funnel.
-    struct Wedge {
+    struct Rim {
         Vec2 point;
         Vec2 direction{};      // from the apex; zero: no limit
         size_t link = 0;       // index in the chain of the trapezoid that begins at `point`
@@ -96,8 +96,8 @@ private:
     }
 
     void Step(Vec2 leftEnd, Vec2 rightEnd) {
-        auto wedgeAt = [&](Vec2 point) { return Wedge{point, point - m_apex, m_link + 1, m_layer.crossings.size()}; };
-        Wedge left = wedgeAt(leftEnd), right = wedgeAt(rightEnd);
+        auto rimAt = [&](Vec2 point) { return Rim{point, point - m_apex, m_link + 1, m_layer.crossings.size()}; };
+        Rim left = rimAt(leftEnd), right = rimAt(rightEnd);
         // The edge can only make the funnel narrower.
         if (PathSideTest(left.direction, m_left.direction) < 0) left = m_left;
         if (PathSideTest(right.direction, m_right.direction) > 0) right = m_right;
@@ -111,18 +111,19 @@ private:
             RestartAt(m_left);
         } else if (right.point == m_right.point) {  // the edge lies beyond the right rim
             RestartAt(m_right);
-        } else {  // the edge is seen from behind
+        } else {  // the edge is seen from behind: turns, and tries it again
             bool isRightFarther = Vec2Dot(right.direction, right.direction) > Vec2Dot(left.direction, left.direction);
             TurnAt(isRightFarther ? m_left : m_right);
         }
     }
     // Turns at a corner, and goes through the edges after it once more.
-    void RestartAt(Wedge corner) {
+    void RestartAt(Rim corner) {
         m_left = m_right = corner;
         m_link = corner.link;
         TurnAt(corner);
     }
-    void TurnAt(Wedge corner) {
+    void TurnAt(Rim corner) {
+        // Keeps only the portals on the way to the corner.
         m_layer.crossings.resize(std::min(corner.crossings, m_layer.crossings.size()));
         Emit(corner.point, *m_layer.chain[corner.link]);
         m_apex = corner.point;
@@ -160,7 +161,7 @@ private:
 
     PathLayer& m_layer;
     Vec2 m_start, m_goal, m_apex;
-    Wedge m_left, m_right;
+    Rim m_left, m_right;
     size_t m_link = 0;  // index in the chain of the trapezoid that the route leaves next
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;

@@ -15,5 +15,6 @@ bool PeIsLoaded(const PeAdapter* adapter);
 bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);
 // Unlike PathFindPath, this writes the start as the first point.
 uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal, std::span<PathPoint> points);
-uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 move, PathTraceMode mode,
+// `way` leads to the end of the trace. PathTrace takes its direction and length separately.
+uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 way, PathTraceMode mode,
                  std::span<PathPoint> points);
