@@ -41,7 +41,7 @@ struct Trapezoid;
 
 struct Edge {
     double Y() const { return vertex.y; }
-    void Replace(const Trapezoid* neighbor, Trapezoid* with);
+    void Replace(const Trapezoid* neighbor, Trapezoid* with);  // `with` can be null, or be the other neighbour already
 
     Point vertex{};                // the vertex through which the edge was drawn
     double x[2] = {};              // by Side

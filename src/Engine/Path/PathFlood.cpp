@@ -85,18 +85,17 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
             Vec3 northWest = {0, 0, z[0]}, northEast = {kWorldUnit, 0, z[1]};
             Vec3 southWest = {0, -kWorldUnit, z[width]}, southEast = {kWorldUnit, -kWorldUnit, z[width + 1]};
             Triangle* cell = &m_triangles[CellAt(column + 1, row + 1)];
-            cell[0] = Classify(northWest, northEast, southWest, m_limits, isLowWalkable);
-            cell[1] = Classify(northEast, southEast, southWest, m_limits, isLowWalkable);
+            cell[0] = Classify(northWest, northEast, southWest, isLowWalkable);
+            cell[1] = Classify(northEast, southEast, southWest, isLowWalkable);
         }
     }
 }
 
-PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits,
-                                                bool isLowWalkable) {
+PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, const Vec3& c, bool isLowWalkable) const {
     float slope = std::acos(Vec3Normalize(Vec3Cross(a - b, c - b)).z);
     if (isLowWalkable && a.z >= 0) return {slope};  // on purpose, only the first corner counts
-    if ((a.z > kDeepest && b.z > kDeepest && c.z > kDeepest) || slope > limits.block) return {slope, kBlocked};
-    return {slope, uint8_t(slope > limits.walk ? kSteep : 0)};
+    if ((a.z > kDeepest && b.z > kDeepest && c.z > kDeepest) || slope > m_limits.block) return {slope, kBlocked};
+    return {slope, uint8_t(slope > m_limits.walk ? kSteep : 0)};
 }
 
 Vec2 PathFloodGrid::InCells(Vec2 point) const {

@@ -41,7 +41,7 @@ private:
         float step;   // the slopes of those two neighbours must differ by less than this
     };
 
-    static Triangle Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits, bool isLowWalkable);
+    Triangle Classify(const Vec3& a, const Vec3& b, const Vec3& c, bool isLowWalkable) const;
     Vec2 InCells(Vec2 point) const;
     size_t CellAt(uint32_t column, uint32_t row) const { return 2 * (size_t(row) * m_columns + column); }
     void Anchor(uint32_t column, uint32_t row);

@@ -6,7 +6,7 @@
 
 #include "Base/rtl/EdAssert.h"
 
-// GrFvf has the texture coordinates after the tangent and the binormal.
+// Files have the bits of the tangent and the binormal after those of the texture coordinates, GrFvf before them.
 GrFvf MdlVertexFormat(uint32_t fileFormat) {
     return (fileFormat & 0xF) | (fileFormat & 0xFF0) << 4 | (fileFormat & 0x3000) >> 8;
 }
