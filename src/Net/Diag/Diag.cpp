@@ -13,9 +13,9 @@ namespace {
 constexpr int32_t kWidth = 400, kMargin = 24, kRow = 24, kButtonWidth = 120, kButtonHeight = 28;
 constexpr int32_t kStatusLeft = kWidth - 110;  // where "Complete" and "Testing..." begin
 constexpr uint32_t kPollMs = 100;
-constexpr uint32_t kButton = 1, kFirstStatus = 10;
+constexpr uint32_t kButton = 1, kFirstStatus = 10;  // ids of the controls; one status for each step
 
-// Converts the line ends to CR LF, which players' editors expect.
+// Converts the line ends to CR LF, which players' editors expect, and drops NULs. The output of programs may have both.
 std::string WithLineEnds(const std::string& report) {
     std::string text;
     for (char c : report) {

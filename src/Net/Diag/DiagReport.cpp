@@ -24,7 +24,7 @@ constexpr uint32_t kWebPort = 80;
 
 std::u16string ServerName(const char16_t* service, uint32_t number) {
     char16_t name[128];
-    constexpr uint32_t kDomain = 0, kNoSubNumber = 1, kNoFlags = 0;
+    constexpr uint32_t kDomain = 0, kNoSubNumber = 1, kNoFlags = 0;  // names leave out a sub-number of 1
     DnsNameBuild(kDomain, service, number, kNoSubNumber, name, std::size(name), kNoFlags);
     return name;
 }
@@ -104,7 +104,7 @@ std::string Report::RunCommand(const Command& command) const {
     char end[512] = "";
     if (error != kHostOk)
         StrPrintfA(end, sizeof end, "Exec() failed %u\n%s\n", error, HostErrorText(error).c_str());
-    else if (exitCode > 0)
+    else if (exitCode > 0)  // below 0: the command was killed
         StrPrintfA(end, sizeof end, "'%s' exit code %d\n", line.c_str(), exitCode);
     return text + end;
 }
@@ -134,7 +134,7 @@ void Report::FindOwnAddress() {
 void Report::CallServers() {
     for (const std::u16string& host : m_hosts.servers) {
         if (m_progress.isCancelled) return;
-        std::vector<SocketAddress> addresses = LookUp(host, ProductPort());
+        std::vector<SocketAddress> addresses = LookUp(host, ProductPort());  // the port is replaced below
         if (addresses.empty()) continue;
         std::vector<DiagCall> calls;
         for (uint32_t port : m_hosts.ports)
@@ -145,7 +145,7 @@ void Report::CallServers() {
         DiagTalk(calls, {}, m_progress.isCancelled);
         Add("%s\n", host.c_str());
         for (const DiagCall& call : calls)
-            Add("% 20s - connect %s\n", ToText(call.address, ExeAddrFormat::kHostAndPort).c_str(),
+            Add("%20s - connect %s\n", ToText(call.address, ExeAddrFormat::kHostAndPort).c_str(),
                 call.isConnected ? "succeeded" : "failed");
         Add("\n");
     }
@@ -153,7 +153,7 @@ void Report::CallServers() {
 
 void Report::TracePath() {
     std::vector<std::future<std::string>> traces;
-    for (const SocketAddress& address : LookUp(m_hosts.traced, kWebPort))
+    for (const SocketAddress& address : LookUp(m_hosts.traced, kWebPort))  // the port doesn't matter here
         traces.push_back(std::async(std::launch::async, &Report::RunCommand, this,
                                     Command{"tracepath", "-n", ToText(address, ExeAddrFormat::kHost)}));
     for (std::future<std::string>& trace : traces) m_text += trace.get();

@@ -6,6 +6,7 @@
 
 namespace {
 
+constexpr uint32_t kPatienceMs = 10000;     // for one look-up, or for all calls together
 constexpr size_t kLongestAnswer = 1 << 16;  // in bytes; no honest server sends more
 
 // The state of the look-up or call that is running; there is only one at a time. The threads that report its results
@@ -21,10 +22,10 @@ std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
 size_t s_openCalls;
 bool s_wantsAnswer;
 
-// Waits until `isOver` returns true, the user cancels, or kDiagPatienceMs have passed.
+// Waits until `isOver` returns true, the user cancels, or kPatienceMs have passed.
 template <class Condition>
 void Wait(std::unique_lock<std::mutex>& hold, const std::atomic<bool>& isCancelled, Condition isOver) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kDiagPatienceMs);
+    auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kPatienceMs);
     while (!isOver() && !isCancelled && std::chrono::steady_clock::now() < end)
         s_change.wait_for(hold, std::chrono::milliseconds(100));
 }
@@ -45,7 +46,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
         case SocketCode::kConnected:
             call.isConnected = true;
             s_sockets[index] = socket;
-            return s_wantsAnswer;
+            return s_wantsAnswer;  // false closes the connection
         case SocketCode::kData:
             call.answer.append(reinterpret_cast<const char*>(record->data.data), record->data.size);
             record->data.consumed = record->data.size;
@@ -87,7 +88,7 @@ void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const st
     Wait(hold, isCancelled, [] { return s_openCalls == 0; });
     s_wantsAnswer = false;  // connections that are made from now on are closed at once
     constexpr uint32_t kAll = 0;
-    SocketKick(OnSocket, kAll);
+    SocketKick(OnSocket, kAll);  // ends only the attempts that aren't connected yet
     for (ExeSocket* socket : s_sockets)
         if (socket) SocketShutdown(socket);
     s_change.wait(hold, [] { return s_openCalls == 0; });

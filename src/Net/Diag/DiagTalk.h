@@ -7,8 +7,6 @@
 
 #include "Platform/ExeSocket.h"
 
-constexpr uint32_t kDiagPatienceMs = 10000;
-
 std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port, const std::atomic<bool>& isCancelled);
 
 struct DiagCall {
