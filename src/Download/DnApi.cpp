@@ -89,7 +89,7 @@ FcStatus Poll(FcProgress& progress) {
 
 // Runs the callbacks that can run now that the downloads have got this far.
 void Settle(FcStatus status, const FcProgress& progress) {
-    if (progress.isWaiting || progress.finished != progress.created) return;
+    if (progress.mayGrow || progress.finished != progress.created) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
     if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kFirstStored);
@@ -228,6 +228,7 @@ bool DnStartupCheck() {
     EdCheck(!PropContextCurrent());
     if (!OsPatchStartup()) return false;
     OsInstance instance = OsSingleInstance(GetProductName());
+    // The other copy of the game usually shows its window. If it has none, the player gets a message.
     if (instance == OsInstance::kUnknown) DnErrorShow(ConstTxtEmbGet(kTxtAlreadyRunning));
     return instance == OsInstance::kOnly && DnArchiveOpen();
 }

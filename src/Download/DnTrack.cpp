@@ -63,7 +63,7 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
 // The bar is never more than one file ahead of what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
-    if ((s_flags & kDnTrackPaused) || progress.isWaiting) return estimate.position;
+    if ((s_flags & kDnTrackPaused) || progress.mayGrow) return estimate.position;
     if (progress.destroyed == progress.created) estimate.position = kEnd;
     if (estimate.position == kEnd) return kEnd;
     EdCheck(progress.finished <= progress.created);
@@ -156,7 +156,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
             figures.phase = DnPhase::kUnpacking;
         else if (figures.position == kEnd)
             figures.phase = DnPhase::kLoading;
-        if (!isPaused && !progress.isWaiting) figures.filesLeft = int32_t(progress.created - progress.destroyed);
+        if (!isPaused && !progress.mayGrow) figures.filesLeft = int32_t(progress.created - progress.destroyed);
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }

@@ -36,7 +36,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     }
 
     HashNode<Item> node;
-    uint32_t olderId = 0;  // the older version that the request named
+    uint32_t olderId = 0;  // the older version that the server was told about
     bool isFinished = false;
     bool isRepeated = false;  // the file has arrived damaged: request all of it
 };
@@ -68,7 +68,7 @@ struct State {
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
     ExeTimer* listTimer = nullptr;  // loads the dependency list when a request needs it
-    bool hasRequests = false;
+    bool needsList = false;         // there has been a request
     bool isListRequested = false;
     bool isListLoaded = false;
 };
@@ -100,6 +100,7 @@ void Rescan() {
 // Making requests.
 
 Request* MakeRequest(uint32_t flags) {
+    // Each thread numbers its own requests.
     uint32_t id = uint32_t(PropGet(kPropFileRequests)) + 1;
     if (id == 0) id = 1;  // 0 stands for all requests
     PropSet(kPropFileRequests, id);
@@ -108,7 +109,7 @@ Request* MakeRequest(uint32_t flags) {
                        .flags = flags,
                        .eventContext = EvtGetContext(),
                        .thread = PropContextCurrent(),
-                       .baseIds = Array<uint32_t>(64)};
+                       .baseIds = {}};
 }
 
 void AddFile(Request& request, FcVersion version) {
@@ -176,6 +177,7 @@ void SendRequests() {
             uint32_t olderId, index;
             if (FcArchiveCheckFile(request->Group(), *item, olderId) != FcFileState::kMissing) continue;
             if (FindInFlight(item->fileId, index)) continue;
+            // Without room, the other requests can't send anything, either. But they are still expanded.
             const bool hasRoomForBatch = inFlight + kMaxBatch <= kMaxInFlight;
             if (inFlight == kMaxInFlight || (batch.IsEmpty() && !hasRoomForBatch)) break;
             item->olderId = item->isRepeated ? 0 : olderId;
@@ -194,7 +196,7 @@ void SendRequests() {
 void RemoveStored(Request& request, bool all) {
     const uint32_t scannedBefore = request.scanned;
     const uint32_t end = all ? request.items.Count() : scannedBefore;
-    uint32_t kept = 0;
+    uint32_t kept = 0;  // the remaining files move to the front
     for (uint32_t i = 0; i < end; ++i) {
         uint32_t olderId;
         if (FcArchiveCheckFile(request.Group(), *request.items[i], olderId) != FcFileState::kStored)
@@ -205,7 +207,7 @@ void RemoveStored(Request& request, bool all) {
     request.items.RemoveAt(kept, end - kept);
 }
 
-void CompleteRequests(bool all) {
+void CompleteRequests(bool all = false) {
     for (Request* request : s_client.requests) {
         if (!request->isExpanded) continue;
         RemoveStored(*request, all);
@@ -220,7 +222,7 @@ void CompleteRequests(bool all) {
 
 void Pump() {
     SendRequests();
-    CompleteRequests(false);
+    CompleteRequests();
 }
 
 Request* FindRequest(uint32_t id) {
@@ -256,11 +258,11 @@ bool LoadStoredList(uint32_t fileId) {
 // No file can be requested without the dependency list, so the list is requested even if it counts as missing.
 int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
-    const uint32_t fileId = s_client.dependencyListId;
     OsLockGuard hold(s_client.lock);
+    const uint32_t fileId = s_client.dependencyListId;
     if (s_client.items.Find(fileId)) return kPauseMs;  // the list has been requested already
     hold.Leave();
-    const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
+    const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);  // may take a while, so without the lock
     hold.Enter();
     if (!isLoaded) {
         RequestFile({fileId, kFcDependencyList});
@@ -272,7 +274,7 @@ int32_t OnListTimer(UserWord) {
 
 // Loads the dependency list as soon as a server has named it and a request needs it.
 void LoadList() {
-    if (s_client.listTimer || !s_client.hasRequests || !s_client.dependencyListId) return;
+    if (s_client.listTimer || !s_client.needsList || !s_client.dependencyListId) return;
     ExeTimerCreate(s_client.listTimer, OnListTimer, 0, 0, s_client.timerContext);
 }
 
@@ -304,7 +306,7 @@ void FcServerChanged() {
 
 bool FcFileReceived(uint32_t connection, FcDownload&& download) {
     OsLockGuard hold(s_client.lock);
-    if (connection != s_client.connection) return true;
+    if (connection != s_client.connection) return true;  // was requested, but from another server
     uint32_t index;
     ItemRef item = FindInFlight(download.fileId, index);
     if (!item) {
@@ -338,13 +340,13 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
 void FcPump(bool hasStored) {
     OsLockGuard hold(s_client.lock);
     SendRequests();
-    if (hasStored) CompleteRequests(false);
+    if (hasStored) CompleteRequests();
 }
 
 void FcFetchAgain(FcVersion version) {
     OsLockGuard hold(s_client.lock);
     Item* item = s_client.items.Find(version.fileId);
-    if (!item) return FcArchiveForget(version.fileId);
+    if (!item) return FcArchiveForget(version.fileId);              // no request wants the file any more
     if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();  // damaged again: another server may do better
     Rescan();
     Pump();
@@ -379,7 +381,7 @@ void FcStop() {
     PropContextDestroy(s_client.timerContext);
     s_client.archive = nullptr;
     s_client.connection = s_client.clientProgramId = s_client.dependencyListId = 0;
-    s_client.hasRequests = s_client.isListRequested = s_client.isListLoaded = false;
+    s_client.needsList = s_client.isListRequested = s_client.isListLoaded = false;
     s_progress = {};
     FcDepClear();
 }
@@ -387,7 +389,7 @@ void FcStop() {
 uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     OsLockGuard hold(s_client.lock);
     EdCheck((flags & kGroupMask) <= kFcUrgent);
-    s_client.hasRequests = true;
+    s_client.needsList = true;
     Request* request = MakeRequest(flags);
     request->baseIds.Append(baseIds);
     Request* before = s_client.requests.First();
@@ -415,6 +417,7 @@ void FcCancelRequest(uint32_t id) {
     // request never would, so it is reported as done.
     if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
+    // Once nothing is wanted any more, the server is asked to drop the files that it hasn't sent yet.
     if (s_client.requests.IsEmpty() && s_client.connection) {
         s_client.inFlight.Add(nullptr);
         FcSrvSendCancelMarker(s_client.connection);
@@ -453,8 +456,8 @@ FcStatus FcGetProgress(FcProgress& progress) {
     progress.transferBytes = transfer.bytes;
     progress.transferSize = transfer.size;
     progress.totalBytes = transfer.totalBytes;
-    progress.isWaiting = !s_client.clientProgramId;
-    for (Request* request : s_client.requests) progress.isWaiting |= !request->isExpanded;
+    progress.mayGrow = !s_client.clientProgramId;  // no server has answered yet
+    for (Request* request : s_client.requests) progress.mayGrow |= !request->isExpanded;
     if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return GetStatus();
     EdCheck(progress.created == progress.finished && progress.created == progress.destroyed);
     return FcStatus::kDone;

@@ -55,7 +55,7 @@ struct FcProgress {
     uint32_t destroyed;
     uint32_t created;
     uint64_t totalBytes;
-    bool isWaiting;  // there may be more files, because some requests don't know all their files yet
+    bool mayGrow;  // there may be more files, because some requests don't know all their files yet
 };
 FcStatus FcGetProgress(FcProgress& progress);
 
