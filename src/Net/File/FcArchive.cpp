@@ -46,7 +46,7 @@ struct Store {
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
-    std::atomic<bool> isRunning = false;             // only one thread stores files at a time
+    std::atomic<bool> isStoring = false;             // only one thread stores files at a time
 };
 Store& s_store = *new Store;
 
@@ -61,7 +61,7 @@ void SetGroup(FcJob& job, uint32_t group) {
 // Moves a job to a higher group, together with the jobs of the files that it depends on.
 void Raise(const FcJob& job, uint32_t group) {
     Array<FcVersion> files = {job};
-    FcDepExpand(files, false);
+    FcDepExpand(files);
     for (FcVersion file : files) {
         FcJob* needed = s_store.jobs.Find(file.fileId);
         if (needed && needed->group < group) SetGroup(*needed, group);
@@ -87,9 +87,9 @@ void GiveUp(FcJob* job) {
 }
 
 enum class Pass {
-    kIdle,
+    kIdle,    // nothing can be stored for now
     kStored,  // the job is over, also if the file was given up or parked
-    kWaits,
+    kWaits,   // a job is under way: call RunPass again soon
 };
 
 // Runs the first job, until it is stored or must wait.
@@ -109,7 +109,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 return Pass::kStored;
             case FcJobResult::kWaits: return Pass::kWaits;
             case FcJobResult::kTooHeavy: return Pass::kIdle;
-            case FcJobResult::kMainThread:
+            case FcJobResult::kGameThread:
                 if (s_store.gameContext) {
                     s_store.gameQueue.groups[job->group].InsertLast(job);
                     break;
@@ -137,18 +137,18 @@ Pass RunPass(Queue& queue, bool isGameThread) {
 }
 
 int32_t OnTimer(UserWord) {
-    if (s_store.isRunning.exchange(true)) return 1;  // the game thread is storing a file: try again in 1 ms
+    if (s_store.isStoring.exchange(true)) return 1;  // the game thread is storing a file: try again in 1 ms
     Pass pass = RunPass(s_store.timerQueue, false);
     FcPump(pass == Pass::kStored);
-    s_store.isRunning = false;
-    if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;
+    s_store.isStoring = false;
+    if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;  // the pause in ms
     // While the disk is busy, FcPump requests nothing. So call it again soon.
     return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;
 }
 
 // Ends the jobs at the end of the program: those that are half expanded are finished, the others wait for the next run.
 void Finish(Queue& queue, bool isGameThread) {
-    while (s_store.isRunning.exchange(true)) ExeSleep(1);
+    while (s_store.isStoring.exchange(true)) ExeSleep(1);
     OsLockGuard hold(s_store.lock);
     while (FcJob* job = queue.First()) {
         hold.Leave();
@@ -162,7 +162,7 @@ void Finish(Queue& queue, bool isGameThread) {
         hold.Enter();
         DeleteJob(job);
     }
-    s_store.isRunning = false;
+    s_store.isStoring = false;
 }
 
 void OnQuit(const EvtInfo&, const void*) {
@@ -184,7 +184,7 @@ void FcArchiveStop() {
     EdCheck(!s_store.gameContext);
     ExeTimerDestroy(s_store.timer, kExeTimerWait);
     Finish(s_store.timerQueue, false);
-    Finish(s_store.gameQueue, false);
+    Finish(s_store.gameQueue, false);  // jobs that the timer thread added at the end of OnQuit
     s_store.archive = nullptr;
     s_store.storeFrom = 0;
     s_store.sparesComputer = false;
@@ -278,9 +278,9 @@ void FcArchiveCleanup() { FcVersionsReplaceAll(s_store.archive); }
 bool FcArchivePumpMainThread() {
     if (!s_store.gameContext) return false;
     EdCheck(EvtGetContext() == s_store.gameContext);
-    if (s_store.isRunning.exchange(true)) return false;
+    if (s_store.isStoring.exchange(true)) return false;
     Pass pass = RunPass(s_store.gameQueue, true);
     FcPump(pass == Pass::kStored);
-    s_store.isRunning = false;
+    s_store.isStoring = false;
     return pass == Pass::kStored;
 }

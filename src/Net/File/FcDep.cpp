@@ -104,11 +104,12 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
             continue;
         }
         steps.Add(Step{record, true});
+        // On purpose, the last of these is visited first: their order doesn't matter.
         for (uint32_t i = 0; i < record->neededCount; ++i) {
             uint32_t baseId = s_list.needed[record->firstNeeded + i];
             if (Record* needed = s_list.byBaseId.Find(baseId))
                 steps.Add(Step{needed, false});
-            else
+            else  // the list lacks a file that this one needs
                 LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "FcDep (%#x, %#x:%#x)", baseId, record->fileId,
                               record->baseId);
         }

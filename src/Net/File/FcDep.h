@@ -13,7 +13,7 @@ struct FcVersion {
 };
 
 // Servers only send versions with ids in this range. Lower ids belong to the player's own files, and the highest bit
-// marks replaced versions.
+// marks replaced versions. A file id is never below its base id.
 constexpr uint32_t kFcFirstServedId = 4096;
 constexpr uint32_t kFcReplaced = 0x80000000;
 constexpr bool FcIsServed(FcVersion version) {
@@ -35,7 +35,7 @@ void FcDepClear();
 
 // Replaces the wanted files by all files that are needed for them. Each appears once, after the files that it depends
 // on, and otherwise in the order in which they were requested. Files that aren't in the list are left out.
-void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies);
+void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies = false);
 void FcDepAllPairs(Array<FcVersion>& files);  // appends the whole list
 
 // Reads a list without putting it into use.

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint8_t kParkedStream = 255;
+constexpr uint8_t kParkedStream = 255;  // the number of the stream that holds a file's parked bytes
 
 // Stored behind the bytes of a parked file (FcJob.h).
 struct ParkedTail {
@@ -94,8 +94,8 @@ bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     return true;
 }
 
-// Stores the file. It is only packed if the servers have packed it: they do so where it is worth it, and packing takes
-// longer than writing.
+// Stores the file. An expanded file is always packed. Any other is only packed if the servers have packed it: they do
+// so where it is worth it, and packing takes longer than writing.
 void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expanded) {
     const FcDownload& download = job.download;
     ExeFileStream* file = ExeFileArchiveOpenFile(archive, job.fileId, 0, kFileWrite);
@@ -140,7 +140,7 @@ void FcJobReset(FcJob& job, ExeFileArchive* archive) {
     job.download = {};
     job.packed.Free();
     job.isParked = job.isUnpacked = job.hasArrived = false;
-    job.olderId = 0;
+    job.olderId = 0;  // next time, all of the file is fetched
 }
 
 bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId) {
@@ -157,19 +157,15 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
         if (job.olderId && !job.older)
             job.older = ExeFileArchiveOpenFile(archive, job.olderId | kFcReplaced, 0, kFileRead);
         if (job.older && !ExeFileArchiveIsReady(job.older)) return FcJobResult::kWaits;
-        bool isGood;
-        {
-            Contents older(job.older);
-            isGood = Unpack(job, older.bytes);
-            if (isGood && job.baseId == kFcDependencyList)
-                isGood = TakeOverList(archive, job.download.data, older.bytes);
-        }
-        CloseStream(job.older);
+        Contents older(job.older);
+        CloseStream(job.older);  // `older` stays valid
+        bool isGood = Unpack(job, older.bytes);
+        if (isGood && job.baseId == kFcDependencyList) isGood = TakeOverList(archive, job.download.data, older.bytes);
         if (!isGood) return FcJobResult::kDamaged;
     }
     ByteCursor data = job.download.data;
     uint32_t needs = DnBloatNeedsMainThread(data);
-    if (needs & kDnBloatMainThread && !terms.isMainThread) return FcJobResult::kMainThread;
+    if (needs & kDnBloatMainThread && !terms.isGameThread) return FcJobResult::kGameThread;
     if (needs & kDnBloatHeavy && terms.sparesComputer) return FcJobResult::kTooHeavy;
 
     bool inSteps = terms.sparesComputer || job.expansion;
@@ -177,7 +173,8 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
         job.isParked = false;
         ExeFileArchiveRemove(archive, job.fileId);  // comes before the expansion, which may store parts under this id
     }
-    Array<uint8_t> expanded(256);
+    constexpr uint32_t kGrowthStep = 256;
+    Array<uint8_t> expanded(kGrowthStep);
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);
     if (job.expansion) return FcJobResult::kWaits;
     if (!isGood) return FcJobResult::kUnusable;
@@ -187,9 +184,9 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
 }
 
 bool FcPatience::Fail(const FcLimit& limit, uint32_t now) {
-    constexpr uint32_t kLongestPauseMs = 600'000;
+    constexpr uint32_t kLongestDoubledMs = 600'000;
     if (++m_failures < limit.failures) return false;
-    m_pauseMs = std::max(limit.pauseMs, std::min(2 * m_pauseMs, kLongestPauseMs));
+    m_pauseMs = std::max(limit.pauseMs, std::min(2 * m_pauseMs, kLongestDoubledMs));
     m_sinceMs = now;
     return true;
 }

@@ -36,13 +36,13 @@ bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // whether an ear
 enum class FcJobResult {
     kStored,
     kWaits,       // the disk is busy, or there is more to expand: go on soon
-    kMainThread,  // the main thread has to do the next step
+    kGameThread,  // the game thread has to do the next step
     kTooHeavy,    // go on when the computer isn't busy
     kDamaged,     // fetch the file again
     kUnusable,    // the file is intact, but can't be expanded
 };
 struct FcJobTerms {
-    bool isMainThread;
+    bool isGameThread;
     bool sparesComputer;  // one light step at a time
 };
 FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms);
