@@ -54,11 +54,14 @@ private:
     void AnnounceWindow();
     FcWindow& Window() { return m_sparesLine ? m_smallWindow : m_normalWindow; }
 
+    // The server assumes this size until we announce another one.
+    static constexpr uint32_t kDefaultWindow = 16384;
+
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    FcWindow m_normalWindow{16384, 10000};
+    FcWindow m_normalWindow{kDefaultWindow, 10000};
     FcWindow m_smallWindow{512, 500};  // leaves most of the line to the game
     bool m_sparesLine = false;
-    uint32_t m_announcedWindow = 16384;  // the server assumes this size until we announce another one
+    uint32_t m_announcedWindow = kDefaultWindow;
 };

@@ -9,12 +9,13 @@ constexpr uint32_t kLatencyGainMs = 50;   // a server must be this much faster t
 
 // Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
 bool IsSettled(const FcServerList& list, uint32_t now) {
+    constexpr uint32_t kPatienceMs = 3000;
     uint32_t total = 0, waitedFor = 0;
     for (const FcServer* server : list) {
         if (server->latency) return true;
         const uint32_t waitedMs = now - server->lastAttempt;
         ++total;
-        if (waitedMs > 3000 && waitedMs < 10000) ++waitedFor;  // after 10 s, the next attempt is due
+        if (waitedMs > kPatienceMs && waitedMs < kFcAttemptMs) ++waitedFor;  // later, the next attempt is due
     }
     return waitedFor >= std::min(total, 2u);
 }

@@ -25,7 +25,6 @@ constexpr uint32_t kPortSaveTicks = 17;  // about 5 s
 constexpr int32_t kTickMs = 300;
 constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups
 constexpr uint32_t kListAttemptMs = 5000;  // between two attempts in the same list
-constexpr uint32_t kAttemptMs = 10000;     // between two attempts at the same server
 constexpr uint32_t kKeepAliveMs = 300000;
 // We close the connection to a server that is silent for this long.
 constexpr uint32_t kIdleSilenceMs = 360000;
@@ -58,6 +57,7 @@ struct Run {
     ExeTimer* timer = nullptr;
     bool isStopping = false;
 
+    // The reason for the order of the lists isn't known.
     Host hosts[12] = {{0}, {1}, {2}, {0}, {0}, {0}, {2}, {2}, {2}, {1}, {1}, {1}};
     uint32_t lastLookUp = 0;
     FcServerLists lists = {};
@@ -97,7 +97,7 @@ private:
 
 // Stops using a server. Its socket may still be open.
 void Drop(FcServer& server) {
-    server.lastAttempt = ExeTimeMs();
+    server.lastAttempt = ExeTimeMs();  // so that other servers are tried first
     server.latency.reset();
     server.connection->isClosing = true;
     if (s_run->current != &server) return;
@@ -157,7 +157,7 @@ void TryList(FcServerList& list) {
     if (attempts >= kMaxAttempts || sockets >= kMaxSocketsPerList) return;
 
     for (FcServer* server : list) {
-        if (server->isConnecting || server->connection || now - server->lastAttempt < kAttemptMs) continue;
+        if (server->isConnecting || server->connection || now - server->lastAttempt < kFcAttemptMs) continue;
         list.InsertLast(server);  // next time, the other servers come first
         server->lastAttempt = now;
         if (std::exchange(server->hasFailed, false)) SocketHtons(NextPort(*server), server->address);
@@ -174,7 +174,7 @@ FcServer* FindOrCreateServer(const SocketAddress& address) {
     for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
             if (ExeAddrSameHost(server->address, address)) return server;
-    return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kAttemptMs - 1};
+    return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kFcAttemptMs - 1};
 }
 
 void OnLookUp(UserWord user, const char16_t*, uint32_t count, const SocketAddress* addresses) {
@@ -203,7 +203,7 @@ void LookUpHosts() {
     for (uint32_t i : missing) {
         if (std::exchange(s_run->hosts[i].isLookingUp, true)) continue;
         char16_t name[128];
-        constexpr uint32_t kDomain = 0, kNoSubNumber = 1;
+        constexpr uint32_t kDomain = 0, kNoSubNumber = 1;  // names leave out a sub-number of 1
         DnsNameBuild(kDomain, u"File", i + 1, kNoSubNumber, name, std::size(name),
                      s_run->flags & kFcAbsoluteNames ? uint32_t(kDnsNameAbsolute) : 0);
         uint32_t id;
@@ -246,6 +246,7 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
         entry.Enter();
         if (!isWanted) return false;
     }
+    // After the last file, FcFileReceived has cleared isBusy.
     const bool isLast = !s_run->isBusy && !download.fileId;
     connection.Confirm(isLast);
     return true;
@@ -262,7 +263,7 @@ bool OnCancelReply(ByteCursor body, Entry& entry) {
 }
 
 bool OnMessage(FcServer& server, const FcMessage& message, Entry& entry) {
-    if (message.type == kNotice) return message.body.size() >= 4;
+    if (message.type == kNotice) return message.body.size() >= 4;  // checked, but not read
     if (message.type == kState) return OnState(server, message.body);
     if (s_run->current != &server) return false;
     switch (message.type) {

@@ -31,7 +31,7 @@ FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
         }
         m_largeSize = header.size;
         m_large.Clear();
-        m_large.Reserve(kMaxMessage);
+        m_large.Reserve(kMaxMessage);  // also for later messages
     }
     size_t added = std::min<size_t>(data.size(), m_largeSize - m_large.Count());
     m_large.Append(data.first(added));

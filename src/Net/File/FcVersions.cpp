@@ -46,7 +46,9 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
                 return 0;
             } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never finished
                 ExeFileArchiveRemove(archive, ids.highest);
-            } else {  // an old version that has been set aside; `highest` is its file id
+            } else {
+                // An old version that has been set aside. `highest` is its file id, unless that is the new version's:
+                // then `lowest` names the old one.
                 if (highest < version.fileId) return highest;
                 return lowest < version.fileId ? lowest : 0;
             }
@@ -67,8 +69,10 @@ void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
     ExeFileArchiveRemove(archive, version.fileId);
     IdRange ids;
     if (!GetIds(archive, version.baseId | kFcReplaced, ids)) return;
-    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveAlias(archive, id & ~kFcReplaced, id);
-    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveRemove(archive, id);
+    for (uint32_t id : {ids.lowest, ids.highest}) {
+        ExeFileArchiveAlias(archive, id & ~kFcReplaced, id);
+        ExeFileArchiveRemove(archive, id);
+    }
 }
 
 void FcVersionsReplaceAll(ExeFileArchive* archive) {
@@ -78,7 +82,7 @@ void FcVersionsReplaceAll(ExeFileArchive* archive) {
     Array<ArchiveListRecord> stored;
     ExeFileArchiveList(archive, stored);
 
-    ExeFileArchiveSetAutoCommit(archive, false);
+    ExeFileArchiveSetAutoCommit(archive, false);  // all changes are committed together
     for (const ArchiveListRecord& record : stored) {
         if (record.lowestId <= kLastSpecialId || record.lowestId >= kFcReplaced) continue;
         auto found = std::ranges::lower_bound(wanted, record.lowestId, {}, &FcVersion::baseId);
