@@ -4,6 +4,7 @@
 
 #include "Base/crypt/BigNum.h"
 #include "Host/HostSystem.h"
+#include "Net/Msg/Msg.h"
 #include "Net/Msg/MsgKey.h"
 
 namespace {

@@ -51,7 +51,7 @@ void MsgChannelUnregister(uint32_t channel);  // open connections keep it
 // refuse it. Returning false rejects the connection.
 using MsgConnCallback = bool (*)(UserWord user, uint32_t result);
 
-// The public half of the servers' key.
+// The public half of the servers' key, which is built into the program.
 struct MsgKeyParams;
 const MsgKeyParams& MsgServerKeyParams();
 

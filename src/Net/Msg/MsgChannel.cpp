@@ -7,6 +7,7 @@
 
 namespace {
 
+// The largest fields and records, in bytes.
 constexpr uint32_t kSendFieldLimit = 512;
 constexpr uint32_t kReceiveFieldLimit = 4096;
 constexpr uint32_t kRecordLimit = 8192;

@@ -17,7 +17,7 @@ constexpr uint32_t kPacketOverhead = 52;  // bytes that a packet's headers add t
 // Before the cipher starts, a message consists of its type, its whole size and its contents.
 enum HandshakeType : uint8_t { kClientKey = 0, kKeyReply = 1, kRefusal = 2 };
 constexpr uint32_t kKeyReplySize = 2 + sizeof(MsgSecret);
-constexpr uint32_t kRefusalSize = 2 + sizeof(uint32_t);
+constexpr uint32_t kRefusalSize = 2 + sizeof(uint32_t);  // more may follow, which the client doesn't read
 
 // Only the context with the window counts its traffic, for the performance display.
 void CountTraffic(MsgTraffic direction, size_t bytes) {
@@ -157,7 +157,7 @@ void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
     if (!conn->sendCipher) return;
     const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgNumberAt(record.data()));
     if (record.size() != message.recordSize) MsgDefError(message.list[0]);
-    Write(*conn, record.data(), 2);  // the id
+    Write(*conn, record.data(), 2);  // the id, which has 4 bytes in the record
     WriteFields(*conn, message.fields, record.data() + 4);
     MsgFlushListAdd(*conn);
 }

@@ -37,7 +37,7 @@ void MsgEntropyGather(std::span<uint8_t> bytes) {
     s_isFilled = true;
 
     Mix(Bytes(w), bytes);
-    // Stirs the clocks and new random numbers into the pool.
+    // Stirs the clocks and new random numbers into some words of the pool. The hash spreads them over all words.
     w[0] ^= ExeTimeMs();
     w[1] ^= std::rotl(w[0], 1);
     w[2] ^= uint32_t(ExeTimeFileTime());

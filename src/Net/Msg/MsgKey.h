@@ -14,7 +14,6 @@ struct MsgKeyParams {
     std::array<uint8_t, 64> prime;
     std::array<uint8_t, 64> serverPublic;
 };
-const MsgKeyParams& MsgServerKeyParams();  // the parameters that are built into the program
 
 struct MsgKeyExchange {
     MsgSecret secret;             // the part of the shared secret that the connection's key is made from

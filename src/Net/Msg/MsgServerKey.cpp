@@ -1,5 +1,6 @@
 // The public half of the servers' key. A client for other servers is built with their key in this file. The private
 // half of this key is public, too: it belongs to the stand-in servers that come with the program.
+#include "Net/Msg/Msg.h"
 #include "Net/Msg/MsgKey.h"
 
 namespace {

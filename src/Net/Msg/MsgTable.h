@@ -104,7 +104,8 @@ using Digest = Blob<20, kMsgCodeBlobAlt>;
 template <uint32_t N>
 struct Str {
     using Type = const char16_t*;
-    static constexpr std::array kCodes = {N << 8 | 1 << 4 | kMsgCodeString};
+    static constexpr uint32_t kSizeLog2 = 1;  // a character has 2 bytes
+    static constexpr std::array kCodes = {N << 8 | kSizeLog2 << 4 | kMsgCodeString};
     static constexpr uint32_t kSize = 2 * N;
     static Type Read(const uint8_t* slot) { return reinterpret_cast<const char16_t*>(slot); }
     static void Write(uint8_t* slot, Type text) { StrCopyW(reinterpret_cast<char16_t*>(slot), text, N); }
