@@ -67,6 +67,6 @@ void AlertShow(const char* message, uint32_t page) {
 
 bool AlertAsk(const char* message, const char* question, uint32_t page) {
     AlertDialog dialog(message, question, page);
-    OsWindowRun(dialog);
+    OsWindowRun(dialog);  // if there is no window, this returns at once, and the answer is no
     return dialog.isYes;
 }

@@ -175,7 +175,7 @@ private:
             double part = total ? double(done) / double(total) : 1;
             double all =
                 (part * double(m_disc.bytes) + double(m_bytesBefore)) / double(std::max<uint64_t>(m_first.setBytes, 1));
-            DnSetProgress(*this, int32_t(std::min(all, 1.0) * 100));
+            DnSetProgress(*this, int32_t(std::min(all, 1.0) * 100));  // this bar is full at 100
             OsWindowRepaint(*this);
         }
         return GoesOn();
@@ -201,7 +201,7 @@ bool DnArchiveOpen() {
         if (attempt) ExeSleep(kPauseMs);
         s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);
     }
-    s_repair.reset();
+    s_repair.reset();  // still open if the repair never got to its end
     if (!s_archive) {
         char text[kPathSize + 512];
         StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtUnableToOpenArchive), path);
@@ -214,7 +214,7 @@ bool DnArchiveOpen() {
 
 void DnArchiveClose() {
     if (!s_archive) return;
-    FileArchiveSetAutoCommit(s_archive, true);
+    FileArchiveSetAutoCommit(s_archive, true);  // commits pending changes
     FileArchiveFlush(s_archive);
     HandleClose(s_archive);
     s_archive = nullptr;

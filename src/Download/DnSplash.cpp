@@ -21,14 +21,19 @@ namespace {
 
 std::unique_ptr<DnSplash> s_splash;
 
-enum class Applied { kStarted, kRefused, kDamaged };
+enum class Applied {
+    kStarted,
+    kRefused,  // older than this program, or not signed, or a step of the installation failed
+    kDamaged,  // can't be read from the archive
+};
 
 // The files that the start needs: those of its manifest, and the texts in the player's language. English texts fill
 // gaps in these.
 std::vector<uint32_t> StartContent(uint32_t language) {
     std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
     std::vector<uint32_t> ids(manifest.begin(), manifest.end());
-    for (uint32_t first : {ConstTextGetFirstFile(0), ConstTextGetFirstFile(language)})
+    constexpr uint32_t kEnglish = 0;
+    for (uint32_t first : {ConstTextGetFirstFile(kEnglish), ConstTextGetFirstFile(language)})
         for (uint32_t i = 0; first && i < kConstTextFiles; ++i) ids.push_back(first + i);
     return ids;
 }
@@ -41,7 +46,8 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     PathJoin(path, folder, GetProductShortName(), kPathSize);
     PathReplaceExtension(path, path, u".exe", kPathSize);
     const uint32_t build = clientId - ProductFileId(0);
-    if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild())) {
+    const bool isOlder = clientId < ProductFileId(OsPatchGetBuild());
+    if (!program.empty() && !isOlder) {
         const bool isApplied = isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path);
         if (isApplied) return Applied::kStarted;
     }
@@ -121,8 +127,8 @@ private:
         }
     }
 
-    // Gets the status and the progress. If the downloads end between the two calls, the status is out of date, so it is
-    // requested again.
+    // Gets the status and the progress. If the downloads end or the servers are lost between the two calls, the status
+    // is out of date, so it is requested again.
     template <class Question>
     void Ask(Question question) {
         m_status = question();
