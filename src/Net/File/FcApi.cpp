@@ -122,7 +122,7 @@ void AddFile(Request& request, FcVersion version) {
     } else {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
-        if (state == FcFileState::kPending) item->Finish(false);  // the file has arrived, but isn't stored yet
+        if (state == FcFileState::kPending) item->Finish(false);  // an earlier request or run has fetched the file
     }
     request.items.Add(std::move(item));
 }
@@ -314,7 +314,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
         return false;
     }
     FcArchiveDataArrived(std::move(download), item->olderId);
-    if (!item->isFinished) item->Finish(true);
+    if (!item->isFinished) item->Finish(true);  // a repeated file has been counted before
     RemoveInFlight(index, 1);
     Pump();
     return true;
@@ -395,7 +395,7 @@ uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     Request* before = s_client.requests.First();
     while (before && before->Group() >= request->Group()) before = s_client.requests.Next(before);
     s_client.requests.InsertBefore(request, before);
-    uint32_t id = request->id;
+    const uint32_t id = request->id;  // Pump may delete the request
     LoadList();
     Pump();
     return id;
