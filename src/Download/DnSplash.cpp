@@ -78,9 +78,12 @@ public:
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
                 continue;  // the window's progress begins now, but m_progress is older: gets it again first
             }
-            if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+            if (!s_splash->window) {
+                AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+                break;
+            }
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
-            if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;
+            if (!s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
             if (m_state == State::kDone) {
                 OsWindowRepaint(*s_splash);
