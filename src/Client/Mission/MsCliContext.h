@@ -210,5 +210,5 @@ void MsCliStopReconnectRecord();  // stops updating the record, but keeps the fi
 
 void MsCliManBegin();  // called when a game begins
 void MsCliManSendNext();
-void MsCliManCancelFetch();  // the map whose files were being downloaded doesn't count as up to date
+void MsCliManCancel();  // the map whose files were being downloaded doesn't count as up to date
 void MsCliManStop();

@@ -67,7 +67,7 @@ bool MakeRoomFor(const FetchRule& rule) {
     const auto& running = Manifests().fetch;
     if (!running) return true;
     const uint32_t runningOrder = kRules[running->kind].order;
-    if (runningOrder < rule.order) MsCliManCancelFetch();
+    if (runningOrder < rule.order) MsCliManCancel();
     return runningOrder <= rule.order;
 }
 
@@ -165,7 +165,7 @@ void MsCliManSendNext() {
     wanted.pop_front();
 }
 
-void MsCliManCancelFetch() {
+void MsCliManCancel() {
     if (!Manifests().fetch) return;
     DnRemoveIdleCallback(MsCliManOnDownloaded);
     DnCancelAll();
@@ -173,7 +173,7 @@ void MsCliManCancelFetch() {
 }
 
 void MsCliManStop() {
-    MsCliManCancelFetch();
+    MsCliManCancel();
     Cache().Save();
     Cache() = {};
 }

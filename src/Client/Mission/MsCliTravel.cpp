@@ -176,7 +176,7 @@ void MsCliConnect(const MsConnection& connection, bool isNewJourney) {
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     // The loading screen withdraws all downloads. Without this call, that would look as if the fetch had succeeded.
-    MsCliManCancelFetch();
+    MsCliManCancel();
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, isNewJourney});
     MsCliState::Get().connection = connection;
     MsCliVisit().travel.waitsForConnection = true;

@@ -70,9 +70,8 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
     auto head = std::bit_cast<MftHead>(entries[0]);
     const MftEntry& header = entries[kMftHeader];
     const MftEntry& own = entries[kMftTable];
-    const bool hasReserved = ArchiveTableCanBeReserved(table, kMftHeader) &&
-                             ArchiveTableCanBeReserved(table, kMftDirectory) &&
-                             ArchiveTableCanBeReserved(table, kMftTable);
+    const bool hasReserved = ArchiveTableIsReserved(table, kMftHeader) &&
+                             ArchiveTableIsReserved(table, kMftDirectory) && ArchiveTableIsReserved(table, kMftTable);
     const bool hasHeader = header.offset == 0 && header.size == sizeof(ArchiveHeader);
     const bool isHere = own.offset == place.offset && own.size == place.size;
     const bool hasRightCount = head.count == place.size / sizeof(MftEntry);
@@ -104,7 +103,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
 bool LoadDirectory(ExeArchive& archive) {
     ArchiveTable& table = archive.table;
     archive.directory = {};
-    if (!ArchiveTableHasFiles(table)) return true;  // without files, no directory is stored
+    if (!ArchiveTableAnyUsed(table)) return true;  // without files, no directory is stored
     const MftEntry& entry = table.entries[kMftDirectory];
     Array<ArchiveDirSlot> slots;
     slots.SetCount(entry.size / sizeof(ArchiveDirSlot));

@@ -27,13 +27,13 @@ void ArchiveTableCreate(ArchiveTable& table) {
     for (uint32_t index : {kMftHeader, kMftDirectory, kMftTable}) table.entries[index].flags = kMftUsed | kMftBase;
 }
 
-bool ArchiveTableCanBeReserved(const ArchiveTable& table, uint32_t index) {
+bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index) {
     const MftEntry& entry = table.entries[index];
     return entry.tailLength == 0 && (entry.flags & kMftUsed) && (entry.flags & kMftBase) && entry.stream == 0 &&
            entry.next == 0;
 }
 
-bool ArchiveTableHasFiles(const ArchiveTable& table) {
+bool ArchiveTableAnyUsed(const ArchiveTable& table) {
     return std::any_of(table.entries.begin() + kMftFirstFile, table.entries.end(),
                        [](const MftEntry& entry) { return (entry.flags & kMftUsed) != 0; });
 }

@@ -13,8 +13,8 @@ void ArchiveTableClear(ArchiveTable& table);
 void ArchiveTableCreate(ArchiveTable& table);  // for a new archive
 // Whether an entry can be that of the header, the directory or the table itself. These have a single stream without
 // tail records.
-bool ArchiveTableCanBeReserved(const ArchiveTable& table, uint32_t index);
-bool ArchiveTableHasFiles(const ArchiveTable& table);
+bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index);
+bool ArchiveTableAnyUsed(const ArchiveTable& table);         // whether the archive has any files
 uint32_t ArchiveTableCheckValue(const ArchiveTable& table);  // CRC-32 of all entries except the table's own
 
 // A file has a chain of entries, one for each of its streams. The index of the first one is the file's base, which
