@@ -42,7 +42,7 @@ constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134
 uint32_t ArtOf(uint32_t region) { return kArt[region < std::size(kArt) ? region : 0]; }
 
 void ShowArt(HFrame picture, uint32_t file) {
-    constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};
+    constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};  // the file has only 512 rows
     const Owned material = UiLoadMaterial(file, kGrTextureHasFullDetail, kPictureStage);
     // The picture ends in the middle of the outermost texels.
     CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
@@ -50,9 +50,9 @@ void ShowArt(HFrame picture, uint32_t file) {
 
 // Draws the current map as its preview camera sees it, without any agents.
 ImgPicture Photograph(ImgSize size) {
-    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;  // kHalfDiagonal is 37.5 degrees
+    constexpr float kHalfAngle = 0.65449846f, kDepth = 48000;  // 75 degrees are visible from corner to corner
     const float shape = float(size.width) / float(size.height);
-    const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
+    const float up = std::tan(kHalfAngle) * kDepth / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();
     const UiViewScope scope;
     GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kDepth);
@@ -71,6 +71,7 @@ bool ShowSnapshot(HFrame picture) {
     const ImgSize screen = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
                             GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
     if (!GrDeviceHasCaps(kGrCapsRenderTargets) || !screen.width || !screen.height) return false;
+    // The sides of the texture are powers of two. CtlImg stretches it to the screen's proportions again.
     ImgPicture scaled(
         kImgXrgb8888,
         {std::min(std::bit_ceil(screen.width), kLargest), std::min(std::bit_ceil(screen.height), kLargest)}, 1);
@@ -80,6 +81,7 @@ bool ShowSnapshot(HFrame picture) {
     return true;
 }
 
+// The ornament along the top.
 class Band : public UiWindow {
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), 0, kFrTakesAll); }
     void OnPaint(const FrPaint& paint) override {
@@ -96,6 +98,7 @@ CodedString StatusText(const DnFigures& figures) {
         case DnPhase::kDownloading: break;
     }
     const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
+    // On purpose: a kilobyte has 1024 bytes, but a megabyte 1000 kilobytes.
     return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{kNum1, kb}, {kNum2, rate}})
                      : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
 }
@@ -163,7 +166,7 @@ class Loading : public UiWindow {
     }
 
     void AddPicture(const MsConnecting& connecting) {
-        constexpr uint32_t kNeverPhotographed = 855;
+        constexpr uint32_t kNeverPhotographed = 855;  // a map; the reason isn't known
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);
@@ -172,7 +175,7 @@ class Loading : public UiWindow {
     }
     // Shows the loading picture if its file has arrived. It may be missing when the first map is loaded.
     void ShowAwaitedArt() {
-        if (FileExists(m_awaitedArt)) ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
+        if (m_awaitedArt && FileExists(m_awaitedArt)) ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
     }
 
     void AddParts(TextId name) const {
@@ -214,7 +217,7 @@ class Loading : public UiWindow {
     }
 
     void OnTick(const FrUpdate&) override {
-        constexpr uint32_t kLeastMs = 200;
+        constexpr uint32_t kMsBetweenUpdates = 200;
         if (m_hasLoaded) {
             GrTextureFile::Finish();  // models without their textures wouldn't be drawn
             if (--m_picturesToHide == 0) FadeOut();
@@ -228,7 +231,7 @@ class Loading : public UiWindow {
         const DnFigures figures = DnPollProgress();
         // DnPollProgress runs the callbacks of finished downloads, which may end this screen.
         if (!IsAlive() || m_hasLoaded) return;
-        if (figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
+        if (figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kMsBetweenUpdates) return;
         m_stamp = figures.stamp;
         m_shownAt = TimeGetMs();
         CtlProgressSetPercent(Get(kBar), figures.percent);
@@ -239,11 +242,12 @@ class Loading : public UiWindow {
         FrameInvalidateLayout(Frame());
     }
 
+    // The game's windows fade in while the loading screen fades out.
     void OnUpdate(const FrUpdate&) override { GmViewSetWindowsAlpha(1 - FrameGetAlpha(Frame())); }
 
     uint32_t m_awaitedArt = 0;  // the picture's file, while it is missing
     uint32_t m_frameRate = 0;   // the limit to restore after loading
-    uint32_t m_stamp = 0;       // of the figures that are shown
+    uint32_t m_stamp = 0;       // the `stamp` of the figures that are shown
     uint32_t m_shownAt = 0;     // the time of their last update, by TimeGetMs
     bool m_hasLoaded = false;
     // How many pictures of the map are still to be drawn behind the loading screen.
