@@ -8,6 +8,7 @@ struct UiContext {
     StartupOptionsBlock options;
     GcId account = {}, character = {};  // the last account that logged in, and the last character that played
     // When the player logged in, and was last told how long they have been playing. Both are values of TimeGetMinutes.
+    // They stay the same if the player logs out, and in to the same account again.
     uint32_t loginMinute = 0, noticeMinute = 0;
 };
 

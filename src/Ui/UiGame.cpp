@@ -51,7 +51,7 @@ class Game : public UiGameScreens {
         ListenToServers();
         ListenToWindows();
         UiSetAccountName(UiContextGet().options.email);
-        ShowPregame();
+        ShowLogin();
         LogInUnattended();
     }
 
@@ -65,7 +65,7 @@ class Game : public UiGameScreens {
 
     void ListenToServers() {
         Listen(kMsConnecting, [this](const MsConnecting& connecting) {
-            if (!m_intent.creates) ShowLoading(connecting);
+            if (!m_intent.creates) ShowLoading(connecting);  // the character creation needs no map
         });
         Listen(kMsTravelEnded, &Game::OnTravelEnded);
         Listen(kMsGameLost, &Game::OnGameLost);
@@ -85,7 +85,7 @@ class Game : public UiGameScreens {
                [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.serverValue); });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
-        Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);
+        Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);  // the warning for Travel
     }
 
     void ListenToWindows() {
@@ -96,7 +96,7 @@ class Game : public UiGameScreens {
         Listen(kUiLeave, &Game::OnLeave);
         Listen(kUiEnterUnattended, [this] {
             UiSetAccountName(UiContextGet().options.email);
-            MsCliSetCharacterName(UiContextGet().options.email);  // in place of a name
+            MsCliSetCharacterName(UiContextGet().options.email);  // on purpose: no name is known
             EnterWorld({}, FriendStatus::kOnline);
         });
         Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, true); });
@@ -126,7 +126,8 @@ class Game : public UiGameScreens {
         UiWorldUnload();
         FrameUnsubscribe(Frame(), kFrTick);  // drops a pending SetDownloadMode, since UiWorldLoad sets its own mode
         m_connectFlags = load.flags;
-        isLoaded = Get(kLoading) && UiWorldLoad(load);
+        const bool isExpected = Get(kLoading);  // kMsConnecting has announced a journey to a map
+        isLoaded = isExpected && UiWorldLoad(load);
     }
 
     bool BeginsInCinematic() const { return m_connectFlags & kGmViewBeginsInCinematic; }
@@ -201,7 +202,7 @@ class Game : public UiGameScreens {
                     MsCliRetryRequest();
                 } else if (notify.code == kUiDialogClosed) {
                     LogOut();
-                    FrameBroadcast(kUiConnectCancelled);
+                    FrameBroadcast(kUiConnectCancelled);  // ends the attempt to connect, too
                 }
                 return;
         }
@@ -228,7 +229,7 @@ class Game : public UiGameScreens {
         if (notify.code == kCharCreateFailed) LogOut();
         if (notify.code == kCharCreateCancelled) {
             m_intent = {};
-            FrameBroadcast(kUiLeave, {});
+            FrameBroadcast(kUiLeave, {.isWanted = false});  // only disconnects from the game server
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
@@ -246,7 +247,7 @@ class Game : public UiGameScreens {
         MsCliCancelTravel();
         DestroyChild(child);
         if (child == kWaitForCreation)
-            FrameBroadcast(kUiLeave, {});
+            FrameBroadcast(kUiLeave, {.isWanted = false});
         else
             FrameBroadcast(kUiConnectCancelled);
         LeaveFinishedCreation();
@@ -266,6 +267,7 @@ class Game : public UiGameScreens {
     void OnReconnectAnswer(Child child, bool isWanted) {
         DestroyChild(child);
         if (isWanted) {
+            // After a lost connection, the character still counts as playing.
             if (child == kReconnectAfterLogin) StartPlaying(FriendStatus::kOnline);
             if (MsCliReconnect()) return;
         } else {
@@ -314,6 +316,7 @@ class Game : public UiGameScreens {
         UiLanguageRefusal reason;
         if (UiLanguageCheckAvailable(language, UiLanguageKind::kText, &reason)) return;
         UiLanguageResetDefaults();
+        // A child of the root frame, so that the message stays when the screen changes.
         if (reason == kUiLanguageOnlyForChina)
             UiMessageDialogCreate(FrameGetParent(Frame()), kUiRootLanguage,
                                   TextEncodeFormat(kTextNotHere, {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
@@ -345,11 +348,11 @@ class Game : public UiGameScreens {
     void OnTravelEnded(const MsTravelEnded& end) {
         constexpr uint32_t kServerIsGone = 187, kLacksGame = 106, kLacksChapter = 116;
         DestroyChild(kWaitForTravel);
-        if (end.result == 0) return;
+        if (end.result == 0) return;  // kWaitForCreation stays until the creation opens
         DestroyChild(kWaitForCreation);
         const bool wasCreating = std::exchange(m_intent.creates, false);
         if ((end.result == kGcUnreachable || end.result == kServerIsGone) && !wasCreating && CanReconnect())
-            return OfferReconnect(kReconnect, {kTextNoAnswer, true});
+            return OfferReconnect(kReconnect, {.text = kTextNoAnswer, .waits = true});
         const SocketAddress lastGame = MsCliGetReconnectAddress();
         MsCliDeleteReconnectRecord();
         if (end.result == kGcCancelled) {
@@ -377,7 +380,8 @@ class Game : public UiGameScreens {
     }
 
     void LeaveMap() {
-        if (!m_intent.creates && !Get(kCreation)) UiWorldSendSummary(m_summary, kMapNone, 0);
+        const bool isCreating = m_intent.creates || Get(kCreation);  // then there is no character yet
+        if (!isCreating) UiWorldSendSummary(m_summary, kMapNone, 0);
         UiWorldUnload();
     }
 
@@ -396,8 +400,9 @@ class Game : public UiGameScreens {
             ShowLostMap();
             return OfferReconnect(kReconnect, {kTextWasLost});
         } else if (m_intent.creates || m_intent.logsOut) {
+            // On purpose, this also happens if a character creation hasn't opened yet.
             LogOut();
-        } else if (!Get(kPregame) || Get(kCreation)) {
+        } else if (!Get(kPregame) || Get(kCreation)) {  // otherwise, a page before the game is still open
             ShowCharacters();
         }
         const bool isError = reason != 0 && reason != kGcCancelled;

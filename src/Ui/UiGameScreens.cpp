@@ -55,7 +55,7 @@ void UiGameScreens::OpenPregame(UiPregamePage page) {
     DnStatSetTrackingEnabled(true);
     FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc, UserWord(page));
 }
-void UiGameScreens::ShowPregame() {
+void UiGameScreens::ShowLogin() {
     OpenPregame(UiPregamePage::kLogin);
     FrameBroadcast(kUiLoginShown);
 }
@@ -67,7 +67,7 @@ void UiGameScreens::ShowCharacters() {
 void UiGameScreens::LogOut() {
     StopPlaying();
     UiLogOut();
-    ShowPregame();
+    ShowLogin();
 }
 
 void UiGameScreens::ShowLoading(const MsConnecting& connecting) {

@@ -29,24 +29,25 @@ protected:
         kTravelQuestion = 12,
         kWaitForTravel = 13,
         kAccountMessage = 14,
-        kWayOut = 15,
+        kWayOut = 15,  // to the characters or the login; not opened at present
         kTravelError = 16,
         kLostMessage = 17,
 
-        kLostMap = 18,  // a picture of the map where the connection was lost
+        // A picture of the map where the connection was lost. The next screen replaces it.
+        kLostMap = 18,
     };
     // What the player is about to do. Opening a new screen resets it.
     struct Intent {
         bool creates = false;     // is creating a character, or connecting to a game server for it
         bool isForArena = false;  // whether the new character is for the arenas
-        bool leaves = false;
-        bool logsOut = false;  // returns to the login, not to the characters
+        bool leaves = false;      // is leaving the map, for the login or the character selection
+        bool logsOut = false;     // for the login
     };
 
     UiState GetState() const;
 
     // These replace the current screen.
-    void ShowPregame();
+    void ShowLogin();
     void ShowCharacters();
     void ShowLoading(const MsConnecting& connecting);
     void LogOut();

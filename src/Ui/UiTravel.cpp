@@ -28,6 +28,7 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
     if (!IsRegion(region)) region = GcGetHomeRegion();
     uint32_t language = PrefGetValue(kLastLanguage);
     if (!IsSpoken(region, language)) language = uint32_t(MsCliGetDistrictLanguage());
+    // Players of most regions share the districts of international maps.
     if (ConstMissionGet(map).type == kMapTypeInternational &&
         DistrictRegionsCompatible(GcGetHomeRegion(), kGcAnyRegion))
         region = kGcAnyRegion;
@@ -57,10 +58,10 @@ bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObservi
 
 void UiTravelByLoginServer(const UiTravelRequest& request) {
     if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kRequestKindHall, request.guild);
+    if (request.kind == UiTravelRequest::kHome) return MsCliRedirect(kRequestKindHome, 0);
     const UiTravelRequest checked = UiTravelCheckMap(request);
     const uint32_t requestKind = RequestKindFor(checked.map);
-    if (request.kind == UiTravelRequest::kHome || requestKind == kRequestKindNone)
-        return MsCliRedirect(kRequestKindHome, 0);
+    if (requestKind == kRequestKindNone) return MsCliRedirect(kRequestKindHome, 0);
     MsCliRedirect(requestKind, checked.map, checked.region, checked.district, checked.language);
 }
 

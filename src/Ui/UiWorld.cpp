@@ -19,7 +19,7 @@ void DrawUnseen(const GmCamView& view) {
     constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;  // the angle is 75 degrees
     const UiViewScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
-    ModelSetLodBias(true);
+    ModelSetLodBias(true);  // in full detail
     Vec3 way = view.lookAt - view.eye;
     for (int side = 0; side < 4; ++side) {
         const Vec3 lookAt = view.eye + way;
@@ -64,7 +64,7 @@ bool UiWorldLoad(const MsMapLoad& load) {
 }
 
 void UiWorldUnload() {
-    CpsSetDefault(nullptr);
+    CpsSetDefault(nullptr);  // releases the player's character
     if (!MapIsLoaded()) return;
     AvShutdown();
     MapUnload();
@@ -73,7 +73,7 @@ void UiWorldUnload() {
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
     constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
     CpsEquipmentInfo worn;
-    if (!CpsGetEquipmentInfo(nullptr, worn)) return;
+    if (!CpsGetEquipmentInfo(nullptr, worn)) return;  // null: the player's character
 
     MsSummary now = {.map = map, .serverValue = serverValue, .appearance = worn.appearance};
     bool isPlaceToReturnTo = true;

@@ -6,9 +6,10 @@
 #include "Ui/Characters/UiChSummary.h"
 
 // Loads the map, and draws it once in every direction, so that the first pictures that the player sees aren't slow.
+// Returns false if the file is damaged.
 bool UiWorldLoad(const MsMapLoad& load);
 void UiWorldUnload();  // works without a map, too
 
 // Updates the character's summary, and sends it to the login server if it has changed. `map` is the character's next
-// map; kMapNone: the character stays where it is.
+// map, and `serverValue` comes with it. With kMapNone, the character stays where it is, and `serverValue` isn't used.
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);
