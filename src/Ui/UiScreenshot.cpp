@@ -20,8 +20,8 @@
 namespace {
 
 struct Pending {
-    bool hasHidden;   // whether the interface was hidden for the picture
-    UiDetail detail;  // to restore afterwards
+    bool hidesInterface;  // for this picture; false if the player had already hidden the interface
+    UiDetail detail;      // to restore afterwards
 };
 std::optional<Pending> s_pending;
 
@@ -59,12 +59,13 @@ void UiShowInterface(bool isShown) {
 }
 
 void UiScreenshotBegin(bool keepsInterface) {
-    constexpr UiDetail kFinest = {3, 3, 3, 0};
+    constexpr UiDetail kFinest = {.reflections = 3, .terrain = 3, .shadows = 3, .skippedMipLevels = 0};
     if (s_pending) return;
+    // UiShowInterface hides the agents, too: while they are hidden, so is the interface.
     s_pending = {!keepsInterface && AvAgentsShown(),
                  {MapGetPref(MapPref::kReflections), MapGetPref(MapPref::kTerrainDetail), AvGetShadowQuality(),
                   GrDeviceGetSetting(nullptr, GrDevSetting::kSkippedMipLevels)}};
-    if (s_pending->hasHidden) UiShowInterface(false);
+    if (s_pending->hidesInterface) UiShowInterface(false);
     FrameCursorShow(false);
     ModelSuppressImpostors(true);
     UiSetDetail(kFinest);
@@ -75,9 +76,9 @@ void UiScreenshotFinish() {
     char16_t path[kPathSize];
     if (!UiScreenshotPath(path, kPathSize))
         CommCliShowCodedText(kChatSystem, TextEncodeId(kTextNoRoom));
-    else if (UiScreenshotWrite(path))
+    else if (UiScreenshotWrite(path))  // on purpose, nothing is said if this fails
         CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{kStr1, path}}));
-    if (s_pending->hasHidden) UiShowInterface(true);
+    if (s_pending->hidesInterface) UiShowInterface(true);
     FrameCursorShow(true);
     ModelSuppressImpostors(false);
     UiSetDetail(s_pending->detail);

@@ -16,5 +16,5 @@ void UiScreenshotFinish();
 // Returns the path for a new screenshot in `out`. False: the folder can't be created, or all numbers are taken.
 bool UiScreenshotPath(char16_t* out, size_t size);
 // Saves the screen as a JPEG file. With "-bmp" on the command line, or if that fails, it saves a bitmap, and changes
-// the extension in `path`.
+// the extension in `path`, which has room for kPathSize characters.
 bool UiScreenshotWrite(char16_t* path);
