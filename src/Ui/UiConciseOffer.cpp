@@ -21,10 +21,10 @@ private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextConcise = 81865, kTextFull = 81866, kTextExplanation = 81867, kTextConciseSample = 81868,
                          kTextFullSample = 81869;
-        constexpr uint32_t kSkill = 345;
+        constexpr uint32_t kSampleSkill = 345;
         auto sample = [](TextId text, bool isConcise) {
-            return TextEncodeFormat(
-                text, {{kCoded1, GmSkGetName(kSkill)}, {kCoded2, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
+            return TextEncodeFormat(text, {{kCoded1, GmSkGetName(kSampleSkill)},
+                                           {kCoded2, GmSkGetDescriptionTextRange(kSampleSkill, isConcise)}});
         };
         UiDialogDress(Frame());
         AddText(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));

@@ -30,7 +30,8 @@
 
 namespace {
 
-constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffects = 206255;
+constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffects = 206255;  // content files
+// Web pages that help with these problems.
 constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {

@@ -28,10 +28,10 @@
 
 namespace {
 
-constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
 enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };  // kGraphsKey is F10
 
-constexpr uint32_t kReportMarkFile = 4;  // crash reports say whether the archive has this file
+// Crash reports say whether the archive has this file. The reason isn't known.
+constexpr uint32_t kReportMarkFile = 4;
 
 void SaveWindowPlace(const EvtInfo&, const void*) {
     if (GrDeviceFillsScreen(nullptr)) return;
@@ -41,9 +41,9 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
 
 // Uses small letters on small screens, and otherwise the size that the player chose.
 void ChooseTextSize() {
-    constexpr uint32_t kLeastWidth = 801, kLeastHeight = 601;
-    const bool isSmall = GrDeviceGetSetting(nullptr, GrDevSetting::kWidth) < kLeastWidth ||
-                         GrDeviceGetSetting(nullptr, GrDevSetting::kHeight) < kLeastHeight;
+    constexpr uint32_t kSmallWidth = 800, kSmallHeight = 600;
+    const bool isSmall = GrDeviceGetSetting(nullptr, GrDevSetting::kWidth) <= kSmallWidth ||
+                         GrDeviceGetSetting(nullptr, GrDevSetting::kHeight) <= kSmallHeight;
     const int32_t size = isSmall ? -1 : PrefGetEnum(kPrefUiScale);
     if (size != FrameGetTextSize()) FrameSetTextSize(size);
 }
@@ -112,7 +112,8 @@ class RatingNotice : public UiWindow {
     }
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerImage)) UiDrawPicture(Frame(), paint.Client(), {106033, {256, 128}}, kFrLayerImage);
+        constexpr UiPatch kRating = {106033, {256, 128}};
+        if (paint.Wants(kFrLayerImage)) UiDrawPicture(Frame(), paint.Client(), kRating, kFrLayerImage);
     }
 };
 
@@ -134,9 +135,9 @@ class Root : public UiWindow {
         FrameKeyRegister(Frame(), kCmdEnglish, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kHideKey, kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
         FrameKeyRegister(Frame(), kGraphsKey, kFrKeyFirst | kFrKeyShift);
-        FrameCreate(Frame(), 0, kExit, UiArtCaptionButton, 0, u"BtnExit");
-        FrameCreate(Frame(), kUiCaptionRestores, kRestore, UiArtCaptionButton, 0, u"BtnRestore");
-        FrameCreate(Frame(), kUiCaptionMinimizes, kMinimize, UiArtCaptionButton, 0, u"BtnMin");
+        FrameCreate(Frame(), 0, kUiRootExit, UiArtCaptionButton, 0, u"BtnExit");
+        FrameCreate(Frame(), kUiCaptionRestores, kUiRootRestore, UiArtCaptionButton, 0, u"BtnRestore");
+        FrameCreate(Frame(), kUiCaptionMinimizes, kUiRootMinimize, UiArtCaptionButton, 0, u"BtnMin");
         for (FrameProc proc : {UiRootChatProc, UiRootMenuProc}) FrameHandlerPush(Frame(), proc, 0);
         FrameSetSortKey(FrameCreate(Frame(), 0, kUiRootGame, UiGameProc, 0, u"Game"), -1);
         FrameSetForm(Frame(), u"UiRoot");
@@ -160,8 +161,8 @@ class Root : public UiWindow {
 
     // Shows the buttons that close, restore and minimise the game only in full screen: a window has its own.
     void OnArrange(const FrArrange&) override {
-        for (UiRootChild button : {kExit, kRestore, kMinimize})
-            FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
+        for (UiRootChild button : {kUiRootExit, kUiRootRestore, kUiRootMinimize})
+            FrameShow(Get(button), GrDeviceFillsScreen(nullptr));
         UiDeviceSaveScreen();  // here, because a new size or mode of the window rearranges the root frame
     }
     void OnScreenChanged() override { ChooseTextSize(); }
@@ -169,9 +170,9 @@ class Root : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnActivated) return;
         switch (notify.childId) {
-            case kExit: EvtQuit(); break;
-            case kRestore: LeaveFullScreen(); break;
-            case kMinimize: HostWindowMinimize(GrDeviceGetWindow(nullptr)); break;
+            case kUiRootExit: EvtQuit(); break;
+            case kUiRootRestore: LeaveFullScreen(); break;
+            case kUiRootMinimize: HostWindowMinimize(GrDeviceGetWindow(nullptr)); break;
         }
     }
 

@@ -58,7 +58,7 @@ class RootChat : public UiWindow {
     // Tells players once an hour how long they have been playing.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextPlayed = 31476, kTextPlayedLong = 31477;
-        constexpr uint32_t kNoticeChannel = 2;  // a chat channel that only has a colour
+        constexpr uint32_t kNoticeChannel = 2;  // nobody writes in this channel: it only sets the notice's colour
         constexpr uint32_t kNoticeMinutes = 60, kLongMinutes = 120;
         if (timer.id != kUiRootPlayTimer) return;
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);

@@ -12,7 +12,6 @@ namespace {
 
 constexpr TextId kTextOptions = 1345;
 
-// Over the account screen there is no question, but the answer to an earlier one still counts.
 bool CanLogOut(UiState state) {
     return state != UiState::kLogin && state != UiState::kLoading && state != UiState::kLeaving;
 }
@@ -57,6 +56,7 @@ class RootMenu : public UiWindow {
     void AskLogOut() {
         constexpr TextId kTextQuestion = 1145, kTextCharacters = 58772, kTextNo = 26;
         const UiState state = UiGetState();
+        // Over the account screen, the player isn't asked. But a question from before still counts if it is answered.
         if (!CanLogOut(state) || state == UiState::kAccount) return;
         const bool isInMap = state == UiState::kGame;
         const HFrame box = UiAsk(Frame(), kUiRootLogOut, TextEncodeId(kTextQuestion),
