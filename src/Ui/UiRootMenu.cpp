@@ -23,7 +23,7 @@ class RootMenu : public UiWindow {
         Listen(kUiAskLogOut, &RootMenu::AskLogOut);
         Listen(kUiToggleOptions, [this] { ToggleOptions(false); });
         Listen(kUiAskLeave, &RootMenu::AskLeave);
-        Listen(kUiQueryLeft, [this](bool& wasAsked) { wasAsked = m_wasPlayerAsked; });
+        Listen(kUiQueryAskedToLeave, [this](bool& wasAsked) { wasAsked = m_wasPlayerAsked; });
         Listen(kMsConnecting, [this] {
             for (UiRootChild child : {kUiRootLogOut, kUiRootOptions, kUiRootLeave}) DestroyChild(child);
         });

@@ -36,8 +36,8 @@ constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 // Ways out of the game. kUiAskLogOut asks whether to log out, and kUiAskLeave whether to go to the character selection.
 // If the player agrees, kUiLeave follows, which disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
-constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: asks nothing, and makes kUiQueryLeft return false again
-constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
+constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: doesn't ask, and resets kUiQueryAskedToLeave
+constexpr UiEventCode<void, bool> kUiQueryAskedToLeave{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeave {
     bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
     bool toCharacters = false;  // to the character selection; false: to the login
