@@ -14,8 +14,9 @@ UiCardDeck::UiCardDeck(const CardSelectCreate& shape) : m_shape(shape) {
 void UiCardDeck::SetAspect(float aspect) {
     // The visible height is at least 1.2 times a card's. Wide controls therefore show more from left to right.
     m_span = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
+    // Half a card wider than the view on each side, so that cards are out of sight at the arc's ends.
     const float radius = (m_shape.cardWidth + m_span) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
-    m_arc.resize(m_shape.slotCount - 1);
+    m_arc.resize(m_shape.slotCount - 1);  // needn't be one for each slot: PlaceAt draws a curve through them
     for (size_t i = 0; i < m_arc.size(); ++i) {
         const float angle = std::numbers::pi_v<float> * float(i) / float(m_arc.size() - 1);
         m_arc[i] = {-radius * std::cos(angle), 0, m_shape.edgeDepth + bulge * radius * std::sin(angle)};
@@ -50,7 +51,8 @@ void UiCardDeck::ScrollTo(int32_t card) {
     const float position = Position(card);
     if (position >= kLeftmost && position <= kRightmost) return;
 
-    // Moves the card to where the second visible card is now, or the last but one.
+    // Moves the card to where the second visible card is now, or the last but one. As a rule, the row shows
+    // `slotCount - 1` cards.
     int32_t firstVisible = 0;
     while (firstVisible < int32_t(m_count) && !IsVisible(firstVisible)) ++firstVisible;
     const int32_t second = firstVisible + 1, lastButOne = firstVisible + int32_t(m_shape.slotCount) - 3;
@@ -66,7 +68,7 @@ float UiCardDeck::ScrollLimit() const {
 }
 
 void UiCardDeck::Advance(float seconds, float pointer) {
-    constexpr float kEdge = 0.75f, kMaxSpeed = 8;  // kMaxSpeed: in slots per second
+    constexpr float kEdge = 0.75f, kMaxSpeed = 8;  // kMaxSpeed: in slots per second, roughly
     MathSmoothDampUpdate(m_scroll, seconds);
     const bool isAtRest = std::abs(m_scroll.current - m_scroll.target) < 0.001f;
     if (std::abs(pointer) > kEdge && isAtRest) {

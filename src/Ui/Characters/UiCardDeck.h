@@ -8,9 +8,10 @@
 // Lengths are in units of the carousel's 3D scene. At depth 0, at least 2 units are visible from left to right.
 struct CardSelectCreate {
     float cardWidth, cardHeight;
-    float edgeDepth, centreDepth;  // the depths of the arc's ends and (for a radius of 1) of its middle
-    float textDepth;               // a factor for the size of the captions
-    uint32_t slotCount;            // how many cards the arc has room for
+    // The arc's ends lie at `edgeDepth`. Its middle lies beyond `centreDepth`, especially in wide controls.
+    float edgeDepth, centreDepth;
+    float textDepth;     // a factor for the size of the captions
+    uint32_t slotCount;  // how many cards the arc has room for
 };
 
 class UiCardDeck {
@@ -30,7 +31,7 @@ public:
     void ScrollTo(int32_t card);
     // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
     void Advance(float seconds, float pointer);
-    float ScrollLimit() const;
+    float ScrollLimit() const;  // how far the row can scroll each way; 1: from end to end
 
 private:
     CardSelectCreate m_shape;

@@ -14,8 +14,9 @@ namespace {
 
 constexpr uint32_t kFrameFile = 164307, kGlowFile = 164397;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze;
-constexpr float kFrameCorner = 0.18036f;  // where the frame's corners are until UiCardPlaceFrame moves them
-constexpr Vec2 kAround[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};
+// Where the frame's corners are until UiCardPlaceFrame moves them. Any other size would do.
+constexpr float kFrameCorner = 0.18036f;
+constexpr Vec2 kCorners[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};  // clockwise from the upper left
 
 struct FlatVertex {
     Vec3 place;
@@ -35,8 +36,8 @@ Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     constexpr float kSeam = 1.0f / 32;  // left out, so that the texture's halves don't run into each other
     std::vector<FlatVertex> vertices;
     std::vector<uint16_t> indices;
-    for (uint32_t i = 0; i <= 4; ++i) {
-        const Vec2 side = kAround[i % 4];
+    for (uint32_t i = 0; i <= 4; ++i) {  // ends at the first corner again, with the texture's other end
+        const Vec2 side = kCorners[i % 4];
         vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {float(i) / 4, top + kSeam}});
         vertices.push_back(
             {{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f - kSeam}});
@@ -83,9 +84,9 @@ Owned<HGrGeoset> MakeMoulding() {
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     for (uint32_t corner = 0; corner < 4; ++corner) {
-        const Vec2 side = kAround[corner];
+        const Vec2 side = kCorners[corner];
         Vec2 ending = {side.x, 0}, beginning = {0, side.y};  // the directions in which these sides face
-        if (corner % 2 == 1) std::swap(ending, beginning);
+        if (corner % 2 == 1) std::swap(ending, beginning);   // the top or the bottom ends there
         for (const Vec2 outwards : {ending, beginning}) {
             for (uint32_t i = 0; i < kSteps; ++i) {
                 const auto [out, depth, slope] = kProfile[i];
@@ -111,7 +112,7 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
     constexpr uint16_t kIndices[] = {0, 1, 2, 0, 2, 3};
     const auto [left, top, right, bottom] = texture;
     std::vector<FlatVertex> vertices;
-    for (const Vec2 side : kAround)
+    for (const Vec2 side : kCorners)
         vertices.push_back(
             {{side.x * half.x, side.y * half.y, kDepth}, {side.x < 0 ? left : right, side.y > 0 ? top : bottom}});
     const Owned quad = MakeFlat(vertices, kIndices);
@@ -121,12 +122,12 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
 
 Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
     const Owned texture(GrTextureLoad(FileIdToName(kGlowFile), kGrTextureHasOneLevel));
-    const GrMaterialStage stands = {texture, kGrBlendByAlpha, kGrStageClampV},
-                          runs = {texture, kGrBlendByAlpha, kGrStageClampV | kGrStageHasTransform};
-    const Owned standing(GrMaterialCreate({&stands, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate)),
-        running(GrMaterialCreate({&runs, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate));
+    const GrMaterialStage fixedStage = {texture, kGrBlendByAlpha, kGrStageClampV},
+                          movingStage = {texture, kGrBlendByAlpha, kGrStageClampV | kGrStageHasTransform};
+    const Owned fixed(GrMaterialCreate({&fixedStage, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate)),
+        moving(GrMaterialCreate({&movingStage, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate));
     const Owned lower = MakeBand(half, 0.5f), upper = MakeBand(half, 0);
-    const GrModelPartDesc parts[] = {{lower, standing}, {upper, running}};
+    const GrModelPartDesc parts[] = {{lower, fixed}, {upper, moving}};
     return Owned(GrModelCreate(parts));
 }
 
@@ -134,7 +135,7 @@ Owned<HGrModel> UiCardMakeFrame() {
     constexpr int32_t kMirrored = -3;  // texture coordinates are generated from the reflection
     const Owned metal(GrTextureLoad(FileIdToName(kFrameFile))), shine = MakeShine();
     const GrMaterialStage stages[] = {
-        {.texture = metal, .transform = -1},
+        {.texture = metal},
         {.texture = shine, .op = kGrBlendAdd, .flags = kGrStageHasTransform, .coordSet = kMirrored}};
     const Owned material(GrMaterialCreate(stages, kFlags));
     const Owned moulding = MakeMoulding();
@@ -151,7 +152,7 @@ void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
     GrModelCaptureTransform(frame, 0);
     GrTransPop(kGrStackTexture);
     for (uint32_t corner = 0; corner < 4; ++corner) {
-        const Vec2 side = kAround[corner];
+        const Vec2 side = kCorners[corner];
         GrTransPush(kGrStackWorld);
         GrTransTranslate(kGrStackWorld, {side.x * (half.x - kFrameCorner), side.y * (half.y - kFrameCorner), 0});
         GrModelSetTransform(frame, corner);

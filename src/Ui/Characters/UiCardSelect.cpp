@@ -95,6 +95,7 @@ private:
                            Owned(GrModelClone(m_frameModel)), card.isEnabled});
         m_deck->SetCount(uint32_t(Count()));
     }
+    // On purpose, the selection stays: the cards may be about to be added again.
     void Clear() {
         m_cards.clear();
         m_enlarged = -1;
@@ -144,10 +145,11 @@ private:
     }
 
     bool IsUnder(const Card& card, Vec2 pointer) const {
+        constexpr float kSpread = 0.01f;  // widens the ray with the distance
         const float halfWidth = m_deck->HalfWidth();
         const Vec3 ray = MathVec3Normalize({pointer.x * halfWidth, pointer.y * halfWidth / Aspect(), kEyeDistance});
         float depth = std::numeric_limits<float>::infinity();
-        return card.isDrawn && GrModelIntersectRay(card.face, {0, 0, -kEyeDistance}, ray, 0.01f, depth);
+        return card.isDrawn && GrModelIntersectRay(card.face, {0, 0, -kEyeDistance}, ray, kSpread, depth);
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override { m_pointer = {mouse.x, mouse.y}; }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -179,7 +181,7 @@ private:
     }
 
     void LayOut(Card& card) const {
-        constexpr float kInside = 0.9375f;
+        constexpr float kUsable = 0.9375f;  // the part of the card that the caption may fill
         card.lines.clear();
         if (m_size.x <= 0 || !card.caption.IsShown()) return;
         const bool isStacked = card.isVertical && TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
@@ -189,7 +191,7 @@ private:
             if (isStacked && !text.empty()) text += u'\n';
             text += letter;
         }
-        Vec2 half = m_half * (kInside / UnitsPerPixel());
+        Vec2 half = m_half * (kUsable / UnitsPerPixel());
         if (card.isTurned) std::swap(half.x, half.y);
         const uint32_t flags = kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;
@@ -231,7 +233,7 @@ private:
 
     // The cards appear one after another, within half a second.
     void FlyIn(Card& card, int32_t index, float seconds) const {
-        const float start = index ? 0.5f * float(index) / float(Count() - 1) : 0;
+        const float start = Count() > 1 ? 0.5f * float(index) / float(Count() - 1) : 0;
         if (m_introSeconds <= start) return;
         if (!std::exchange(card.hasAppeared, true)) UiPlaySound(kUiSoundCard);
         MathSmoothDampUpdate(card.intro, seconds);
@@ -287,8 +289,8 @@ private:
     Vec2 m_size = {}, m_pointer = {};
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
-    int32_t m_selected = -1;
-    int32_t m_enlarged = -1;        // the card that the player has chosen last; -1: none
+    int32_t m_selected = -1;        // what CardSelectGetSelection returns; -1: none
+    int32_t m_enlarged = -1;        // the card that the player has chosen in the carousel; -1: none
     uint32_t m_renderedFrames = 0;  // since the intro was started
     float m_introSeconds = 0;
 };
