@@ -39,7 +39,7 @@ protected:
     struct Buttons {
         TextId submit, cancel;
     };
-    static constexpr Buttons kRenameButtons = {445, 444};
+    static constexpr Buttons kRenameButtons = {.submit = 445, .cancel = 444};
     void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t credits = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kExplanation, u"Text",
@@ -58,8 +58,8 @@ protected:
     }
     bool IsConfirmed() const {
         std::u16string typed = CtlEditGetText(Get(kOldName));
-        if (typed == m_name) return true;
-        const bool isName = GmNameCollapseSpace(typed);  // also corrects blanks and capitals
+        if (typed == m_name) return true;                // even if GmNameCollapseSpace would change the name
+        const bool isName = GmNameCollapseSpace(typed);  // corrects blanks and capitals
         return isName && typed == m_name;
     }
 
@@ -132,7 +132,7 @@ protected:
         if (!UiReadPosted(posted, request, rename)) return;
         EndWaiting(kWait);
         FrameEnable(Frame(), true);
-        if (rename.result > kGcCancelled)
+        if (rename.result > kGcCancelled)  // to cancel is no error
             UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
         if (rename.result) return;
         if (request == GcPosted::kCharacterPaidRename) GcAddPaidRename();  // uses up a credit

@@ -53,6 +53,7 @@ class ChInfo : public UiWindow {
             UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, kRim}), kPanel, kLayerPanel);
     }
 
+    float UsualGap() const { return LineHeight() / 2; }
     // Returns the gap between the texts. It shrinks if there is little room.
     float Gap(Vec2 room) const {
         float height = 0, count = 0;  // of the visible texts
@@ -62,7 +63,7 @@ class ChInfo : public UiWindow {
             ++count;
         }
         const float gaps = std::max(count - 1, 1.0f);
-        return std::clamp((room.y - height) / gaps, 0.0f, LineHeight() / 2);
+        return std::clamp((room.y - height) / gaps, 0.0f, UsualGap());
     }
 
     // Returns how much room the texts need. If `places` is true, also places them.
@@ -79,8 +80,9 @@ class ChInfo : public UiWindow {
     }
     void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), Gap(arrange.Size()), true); }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 used = Stack(measure.Size(), LineHeight() / 2, false);
-        *measure.wanted = {std::max(used.x, 256.0f), std::max(used.y, 140.0f)};
+        constexpr Vec2 kLeastSize = {256, 140};
+        const Vec2 used = Stack(measure.Size(), UsualGap(), false);
+        *measure.wanted = {std::max(used.x, kLeastSize.x), std::max(used.y, kLeastSize.y)};
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -97,7 +99,7 @@ class ChInfo : public UiWindow {
             FrameShow(Get(child), text != nullptr);
             if (text) CtlTextSetText(Get(child), TextAppendId(text, gender));
         };
-        if (m_summary && m_summary->isIncomplete) m_summary.reset();
+        if (m_summary && m_summary->isIncomplete) m_summary.reset();  // only the gender was of use
         for (Child child : kTexts) FrameShow(Get(child), child == kName);
         CtlTextSetBaseText(Get(kName), character.name);
         if (m_summary) {

@@ -36,7 +36,7 @@ void Load(Order& order, uint32_t slots) {
     bool isIntact = true;
     for (size_t i = 0; auto& [name, card] : order) {
         if (i == saved.size()) break;
-        const uint32_t wanted = saved[i++] - 1u;
+        const uint32_t wanted = saved[i++] - 1u;  // a damaged 0 wraps, and is too high
         if (wanted < cards && !IsTaken(order, wanted))
             card = wanted;
         else
@@ -78,6 +78,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
     }
     std::ranges::sort(characters, {}, [&](const GcCharacterInfo& character) {
         const auto summary = UiChSummaryRead(character);
+        // Characters for the arenas come first, and those that were never played last.
         const int kind = !summary || summary->isIncomplete ? 2 : summary->isForArena ? 0 : 1;
         return std::pair(sort == UiChSort::kByKind ? kind : 0, std::u16string_view(character.name));
     });

@@ -20,13 +20,14 @@
 namespace {
 
 // While no character is chosen, kPlayNobody and kCreateFirst replace kPlay and kCreate, so that Enter creates one.
+// kPlayNobody is always disabled.
 enum Child : int32_t {
     kTitle = 0,
     kLogOut = 6,
     kPlay = 7,
     kPlayNobody = 8,
-    kCreateFirst = 11,
     kCreate = 10,
+    kCreateFirst = 11,
     kDelete = 12,
     kEditAccount = 13,
     kInfo = 14,
@@ -60,7 +61,7 @@ constexpr Choice kSorts[] = {
 
 class ChSelect : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}
+    static void ChooseBase(FrBaseQuery&) {}  // the focus and Tab aren't handled as in dialogs
 
 private:
     void OnCreate(UserWord) override {
@@ -82,7 +83,7 @@ private:
         FrameSetAlpha(FrameCreate(Frame(), 0, kInfo, UiChInfoProc, 0, u"Info"), 0);
         FrameSetForm(Frame(), u"UiCharSelect");
         FrameSubscribe(Frame(), kFrPosted);
-        Listen(kMsAccountChanged, &ChSelect::OnAccountChanged);
+        Listen(kMsAccountChanged, &ChSelect::UpdateSlots);
     }
     void OnCreated() override {
         Deal();
@@ -104,8 +105,11 @@ private:
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code == UiChSelectGetCard)
             UiChSelectGetCard.Answer(result) = std::max(UiChSelectorGetCard(Get(kSelector)), 0);
-        if (code == UiChSelectChoose || code == UiChSelectPlay) Select(UiChSelectChoose.Read(data));
-        if (code == UiChSelectPlay) Play();
+        if (code == UiChSelectChoose) Select(UiChSelectChoose.Read(data));
+        if (code == UiChSelectPlay) {
+            Select(UiChSelectPlay.Read(data));
+            Play();
+        }
         return true;
     }
 
@@ -125,7 +129,7 @@ private:
             }
             UiChSelectorAdd(Get(kSelector), card);
         }
-        OnAccountChanged();
+        UpdateSlots();
 
         const char16_t* wanted = m_name.empty() ? nullptr : m_name.c_str();  // null: the login server's current one
         GcCharacterInfo character;
@@ -137,7 +141,8 @@ private:
         return GcFindCharacter(name, character) && character.status != kGcCharacterDeleted;
     }
 
-    void OnAccountChanged() {
+    // Adds empty cards if the account has got more slots, and shows how many there are.
+    void UpdateSlots() {
         while (m_cards.size() < UiChGetSlotCount()) {
             UiChSelectorAdd(Get(kSelector), {});
             m_cards.emplace_back();
@@ -298,7 +303,7 @@ private:
         GcSelectResult selected;
         GcDeleteResult deleted;
         if (id == GcPosted::kCharacterData) Deal();
-        if (id == GcPosted::kFeatures) OnAccountChanged();
+        if (id == GcPosted::kFeatures) UpdateSlots();
         if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) {
             const bool isSelected = EndWait(kWaitForPlay, UiErrorOf(selected));
             if (isSelected) Enter();

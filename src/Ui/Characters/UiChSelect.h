@@ -21,9 +21,9 @@ enum UiChSelectNotify : uint32_t {
     kUiChSelectPlay = 14,     // data: UiPlayRecord*
     kUiChSelectChanged = 15,  // data: the chosen character's name; empty: none
 };
-constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};  // the chosen card, or 0 if none is chosen
-constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};
-constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};
+constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};             // the chosen card, or 0 if none is chosen
+constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};    // chooses this character, and enters the game
+constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};  // only chooses
 
 // The cards, with portraits.
 FrameProcedure UiChSelectorProc;

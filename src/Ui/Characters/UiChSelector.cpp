@@ -59,7 +59,7 @@ class ChSelector : public UiWindow {
         if (!paint.Wants(kFrLayerFace)) return;
         const Owned material = UiLoadMaterial(kBand, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps);
         const float end = std::min(kEnd, paint.width / 2), u = end / kTextureWidth;
-        // Two ends, and between them a stretched column of the texture.
+        // The left end, a stretched column of the texture, and the left end mirrored.
         const struct { float x, u; } edges[] = {{0, 0}, {end, u}, {paint.width - end, u}, {paint.width, 0}};
         for (size_t i = 0; i + 1 < std::size(edges); ++i) {
             const auto &left = edges[i], &right = edges[i + 1];
@@ -69,18 +69,18 @@ class ChSelector : public UiWindow {
     }
 
     void OnPreDraw(float) override {
-        constexpr Vec3 kEye = {0, 77.07708f, 27.727728f};
+        constexpr Vec3 kEye = {0, 77.07708f, 27.727728f};  // from the character's head
         constexpr float kAngle = 0.21055f;
         constexpr ModelLinkPoint kUsualHead = {{0, 0, -60}};  // until the character is drawn
         if (m_portraits.empty() || !FrameIsShown(Frame())) return;
-        for (int32_t card = 0, next = 0; card < int32_t(m_entries.size()); ++card) {
+        auto portrait = m_portraits.begin();  // no more than kSlots cards are visible
+        for (int32_t card = 0; card < int32_t(m_entries.size()); ++card) {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
             const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(kUsualHead).position;
-            const UiPortrait& portrait = m_portraits[size_t(next) % kSlots];
-            ++next;
-            portrait.Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});
-            CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});
+            portrait->Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});
+            CardSelectSetCardMaterial(Get(kCards), {card, portrait->Material()});
+            ++portrait;
         }
     }
 

@@ -7,7 +7,7 @@
 #include "Const/ConstMission.h"
 
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
-    constexpr size_t kOnlyLooks = 8;
+    constexpr size_t kOnlyLooks = 8;            // the appearance, and four bytes that aren't used
     constexpr uint32_t kNewcomer = 0x6E657762;  // `serverValue` for characters that were never played
     UiChSummary summary;
     const bool hasOnlyLooks = bytes.size() == kOnlyLooks, isEmpty = bytes.size() == 1 && bytes[0] == 0;

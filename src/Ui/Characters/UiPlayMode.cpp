@@ -11,6 +11,7 @@ namespace {
 
 class PlayMode : public UiForm {
     enum Child : int32_t { kTitle = 1, kCards, kBack, kNext };
+    enum Card : int32_t { kAdventure = 0, kArena = 1 };  // the numbers are the data of kUiPlayModeChosen
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTitle = 379, kTextAdventure = 380, kTextArena = 382;
@@ -25,9 +26,9 @@ class PlayMode : public UiForm {
                                                  .centreDepth = 0,
                                                  .textDepth = 1,
                                                  .slotCount = 4});
-        UiCardSelectAddPicture(cards, 0, kAdventurePicture, kTextAdventure);
-        UiCardSelectAddPicture(cards, 1, kArenaPicture, kTextArena);
-        CardSelectSetSelection(cards, 0);
+        UiCardSelectAddPicture(cards, kAdventure, kAdventurePicture, kTextAdventure);
+        UiCardSelectAddPicture(cards, kArena, kArenaPicture, kTextArena);
+        CardSelectSetSelection(cards, kAdventure);
         FrameSetForm(Frame(), u"CharCreate-PvpPvm");
     }
 
