@@ -7,7 +7,8 @@
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr float kLevelPitch = 0.0190058f;  // in radians; the camera is slightly higher than its target
+constexpr float kNearest = 85, kFarthest = 250;  // distances from the target
+constexpr float kLevelPitch = 0.0190058f;        // in radians; the camera is slightly higher than its target
 
 void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
 float Wrap(float angle) { return std::remainder(angle, 2 * kPi); }
@@ -32,13 +33,16 @@ float UiPregameCamera::ScreenY(float height) const {
 
 void UiPregameCamera::SetMode(UiCameraMode mode) {
     constexpr float kNarrow = 0.8726646f;  // 50 degrees
+    constexpr float kBodyDistance = 120;
     const bool wasScenery = m_mode == UiCameraMode::kScenery;
     const bool keepsView = mode == UiCameraMode::kFree && !wasScenery;
     m_mode = mode;
     m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
     if (!keepsView) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
-        m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : kUsualDistance;
+        m_distance.target = mode == UiCameraMode::kBody   ? kBodyDistance
+                            : mode == UiCameraMode::kFace ? kNearest
+                                                          : kUsualDistance;
     }
     if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are first seen from the front
     Aim();
@@ -50,18 +54,26 @@ void UiPregameCamera::SetAspect(float aspect) {
 }
 
 void UiPregameCamera::SetHeights(const UiChModel::Heights& heights) {
-    m_heights = heights.own ? heights : UiChModel::Heights{kUsualHeight, kUsualHeight, kUsualHeight};
+    m_heights = heights;
     Aim();
 }
 
 // Aims at the middle of a character that fits into the picture. If the character is too tall, its head stays visible.
 void UiPregameCamera::Aim() {
-    constexpr float kHeadroom = 8;
-    const float seen = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;
-    const float height = m_mode == UiCameraMode::kBody ? m_heights.tallest : m_heights.own + kHeadroom;
-    const float room = m_mode == UiCameraMode::kBody ? seen * 0.8f : seen;
-    m_ahead.target = m_mode == UiCameraMode::kScenery ? kSceneryAhead : 0;
-    m_height.target = m_mode == UiCameraMode::kScenery ? kSceneryHeight : std::max(height / 2, height - room / 2);
+    constexpr float kHeadroom = 8, kBodyRoom = 0.8f;  // kBodyRoom: a part of the picture's height
+    if (m_mode == UiCameraMode::kScenery) {
+        m_ahead.target = kSceneryAhead;
+        m_height.target = kSceneryHeight;
+        return;
+    }
+    float height = m_heights.own + kHeadroom;
+    float room = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;
+    if (m_mode == UiCameraMode::kBody) {
+        height = m_heights.tallest;
+        room *= kBodyRoom;
+    }
+    m_ahead.target = 0;
+    m_height.target = std::max(height / 2, height - room / 2);
 }
 
 void UiPregameCamera::Turn(Vec2 drag) {
@@ -73,7 +85,6 @@ void UiPregameCamera::Turn(Vec2 drag) {
 }
 
 void UiPregameCamera::Zoom(float distance) {
-    constexpr float kNearest = 85, kFarthest = 250;
     if (!IsFree()) return;
     Jump(m_distance, std::clamp(m_distance.current + distance, kNearest, kFarthest));
     Aim();

@@ -25,7 +25,7 @@ public:
     UiCameraMode Mode() const { return m_mode; }
     void SetMode(UiCameraMode mode);
     void SetAspect(float aspect);
-    void SetHeights(const UiChModel::Heights& heights);
+    void SetHeights(const UiChModel::Heights& heights);  // of a character that has been drawn
 
     // The player turns and zooms the camera with the mouse, as far as the camera's mode allows.
     void Turn(Vec2 drag);
@@ -38,9 +38,12 @@ private:
     void Aim();
     bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 
-    static constexpr float kWide = 1.3089969f, kUsualHeight = 70;  // the angle is 75 degrees
-    static constexpr float kUsualDistance = 100, kSceneryAhead = -50, kSceneryHeight = 75;
-    static constexpr MathSmoothDamp At(float value) { return {1, value, value, 0}; }
+    static constexpr float kWide = 1.3089969f;  // 75 degrees
+    static constexpr float kUsualHeight = 70, kUsualDistance = 100;
+    static constexpr float kSceneryAhead = -50, kSceneryHeight = 75;  // looks past the characters' place
+    static constexpr MathSmoothDamp At(float value) {
+        return {.smoothTime = 1, .current = value, .target = value, .velocity = 0};
+    }
 
     UiCameraMode m_mode = UiCameraMode::kScenery;
     float m_aspect = 4.0f / 3;
