@@ -29,10 +29,12 @@ void UiChModel::SetAppearance(AppearanceWord appearance) {
     m_appearance = appearance;
     const bool isUpdated = m_body.composite && CpsUpdateAppearance(m_body.composite, appearance);
     if (isUpdated) return;
+    // There is no body yet, or the appearance needs a different one.
     const bool hadBody = m_body.composite;
     DropDrawn();
     m_attached.Reset();
     m_body = CpsPlayerCreate(kCpsSecondSkeleton | kCpsFullDetail, kCpsFullSize, appearance, m_position);
+    // Tries the extreme heights only to get their scales.
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kSmallest), &m_smallestScale);
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kTallest), &m_tallestScale);
     CpsUpdateAppearance(m_body.composite, appearance);

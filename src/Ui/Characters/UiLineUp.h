@@ -25,7 +25,7 @@ private:
     };
     std::vector<Entry> m_entries;
     ModelLinkPoint m_stage = {{}, kModelForward};
-    float m_waitedSeconds = 0;
+    float m_waitedSeconds = 0;  // since Update last looked for missing files
 };
 
 // Returns whether all files have been downloaded. If `requests` is true, requests the missing ones.

@@ -17,6 +17,7 @@ std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     portrait.m_aspect = float(size.width) / float(size.height);
     portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, true));
     if (!portrait.m_target) return {};
+    // Some devices make the texture, but can't draw into it. An attempt shows that.
     GrDeviceSetRenderTarget(nullptr, portrait.m_target, true);
     const bool canDraw = GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, nullptr, true);

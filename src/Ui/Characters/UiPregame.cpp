@@ -39,6 +39,7 @@ private:
         FcRequestFiles({&kMusic, 1}, kFcNormal | kFcPostWhenDone);
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
         FrameSetTimer(Frame(), 0, 0);
+        // If the player gives up a journey, also ends the attempt to connect.
         Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {.isWanted = false}); });
         Listen(kUiLeave, [this](const UiLeave& leave) {
             if (leave.isWanted) LogOut();
@@ -89,6 +90,13 @@ private:
         uint32_t flags = kFrFadeFromStart;
         if (child == kLogin) flags |= kFrFadeTakesFocus;
         FrameFade(page, flags, 0, 1, fadeSeconds);
+    }
+    // Shows or hides the current page.
+    void ShowPage(bool isShown) const {
+        const HFrame page = Page();
+        if (!page) return;
+        FrameShow(page, isShown);
+        if (isShown && page == Get(kLogin)) FrameSetFocus(page);
     }
     void SetShown(Child child, bool isShown) const {
         if (!Get(child)) return;
@@ -161,10 +169,7 @@ private:
             case UiPregameLogIn: UiLoginFrameLogIn(Get(kLogin), UiPregameLogIn.Read(data)); break;
             case UiPregameShowCharacters: ShowCharacters(); break;
             case UiPregameSetCamera: m_camera.SetMode(UiPregameSetCamera.Read(data)); break;
-            case UiPregameShowPage:
-                if (Page()) FrameShow(Page(), UiPregameShowPage.Read(data));
-                if (GetState() == UiState::kLogin && UiPregameShowPage.Read(data)) FrameSetFocus(Page());
-                break;
+            case UiPregameShowPage: ShowPage(UiPregameShowPage.Read(data)); break;
             case UiPregameBeginCreation: BeginCreation(); break;
             case UiPregameEndCreation: EndCreation(); break;
             default: return m_new && OnCreationMessage(code, data, result);
@@ -198,7 +203,7 @@ private:
             }
             case UiPregameSetNewLooks:
                 m_new->SetAppearance(UiPregameSetNewLooks.Read(data));
-                m_new->MakeDefault();
+                m_new->MakeDefault();  // not before, because the first appearance makes the body
                 break;
             case UiPregameGetNewExtent:
                 if (const UiChModel::Heights heights = m_new->GetHeights(); heights.own)
@@ -218,6 +223,7 @@ private:
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
+        // While one of the other buttons is held, OnMouseLook turns or zooms the camera.
         if (mouse.button != kLeftButton) EvtOsCaptureMouse(uint32_t(mouse.button));
     }
     void OnMouseLook(const FrameMouseMsg& mouse) override {

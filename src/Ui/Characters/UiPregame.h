@@ -34,7 +34,7 @@ struct UiNewItem {
 };
 constexpr CtlMessage<void()> UiPregameBeginCreation{65};
 constexpr CtlMessage<void()> UiPregameEndCreation{64};
-constexpr CtlMessage<float()> UiPregameGetNewHeight{66};
+constexpr CtlMessage<float()> UiPregameGetNewHeight{66};  // 0: not drawn yet
 // Returns where the heads of the smallest and the tallest possible character would be on the screen, from -1 to 1.
 // Zeros: the character hasn't been drawn yet.
 constexpr CtlMessage<Vec2()> UiPregameGetNewExtent{67};
