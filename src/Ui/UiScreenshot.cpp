@@ -40,9 +40,9 @@ uint32_t ChooseNumber(const char16_t* folder) {
     for (const PathFound& file : found) {
         const uint32_t number = StrToUIntW(std::u16string(OsPathFileName(file.path).substr(2, 3)).c_str(), nullptr, 10);
         highest = std::max(highest, number);
-        if (number < kNumbers) used.set(number);
+        if (number < kNumbers) used.set(number);  // "-01" reads as a huge number
     }
-    if (highest + 1 < kNumbers) return highest + 1;
+    if (highest < kNumbers - 1) return highest + 1;
     for (uint32_t number = 1; number < kNumbers; ++number)
         if (!used[number]) return number;
     return 0;

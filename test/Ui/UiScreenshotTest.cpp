@@ -29,6 +29,8 @@ TEST(UiScreenshot, GoesOnAfterTheLastNumber) {
     EXPECT_EQ(next().filename(), "qm007.jpg");
     for (const char* name : {"qm001.jpg", "qm999.jpg"}) std::ofstream(first.parent_path() / name);
     EXPECT_EQ(next().filename(), "qm002.jpg");
+    std::ofstream(first.parent_path() / "qm-01.jpg");  // not a number of the game's
+    EXPECT_EQ(next().filename(), "qm002.jpg");
     std::filesystem::remove_all(documents);
 }
 
