@@ -193,7 +193,7 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
     // If no number follows "-stream", it belongs to the file's title.
-    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
+    if (stream.empty() || stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
 
     ContentFile file = {ParseNumber(path, name.substr(0, numberEnd), kHighestFileId), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");
