@@ -114,6 +114,7 @@ std::string Pasted(const DnControl& edit) {
 
 // Erases the selection, or if there is none, the text between the caret and `to`.
 void Erase(DnControl& edit, size_t to) {
+    if (edit.flags & kDnReadOnly) return;
     if (edit.caret == edit.anchor) edit.anchor = to;
     Insert(edit, {});
 }

@@ -201,4 +201,17 @@ TEST_F(DialogTest, EditsTextWithRealKeys) {
     EXPECT_EQ(type("1 2 3 4 5 6 7 8 9 1 2 3 4 5 6 7 8 9"), "bx\ncbx12345678912345");
 }
 
+TEST_F(DialogTest, ErasingInAReadOnlyBoxSelectsNothing) {
+    Dialog dialog;
+    DnDialogAdd(dialog,
+                {{.kind = DnKind::kEdit, .place = {0, 0, 400, 30}, .id = 1, .text = "ab", .flags = kDnReadOnly}});
+    dialog.Type(kKeyRight);
+    for (OsKeyCode key : {kKeyBackspace, kKeyDelete}) {
+        dialog.Type(key);
+        const DnControl& edit = *DnDialogFindId(dialog, 1);
+        EXPECT_EQ(edit.text, "ab");
+        EXPECT_EQ(edit.anchor, edit.caret);
+    }
+}
+
 }  // namespace
