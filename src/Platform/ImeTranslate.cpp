@@ -23,7 +23,7 @@ std::optional<ImeMethod> ReadMethod(const HostInput& input) {
         {u"ja", ImeLanguage::kJapanese},
         {u"zh_TW", ImeLanguage::kChineseTraditional},
         {u"zh_HK", ImeLanguage::kChineseTraditional},
-        {u"zh", ImeLanguage::kChineseSimplified},
+        {u"zh", ImeLanguage::kChineseSimplified},  // comes last, because the two above also begin like this
     };
     const std::u16string_view language = input.text;
     if (language.empty()) return std::nullopt;
@@ -44,19 +44,19 @@ std::u16string CutCandidate(const std::u16string& text) {
 }
 
 // Keeps to the input method's own pages, because its number keys choose a candidate by its place on the page. If a page
-// has more than kMostRows candidates, this reads the part with the selected one.
+// has more than kMostRows candidates, this reads the part with the selected one. There must be at least one candidate.
 void ReadPage(const HostCandidates& all) {
     const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
     const uint32_t row = selected % all.pageSize, pageStart = selected - row, pageEnd = pageStart + all.pageSize;
-    const uint32_t firstRow = row - row % kMostRows;
+    const uint32_t shownStart = pageStart + row - row % kMostRows;
     s_candidates = {.isVertical = IsChinese() || ImeGetLanguage() == ImeLanguage::kJapanese,
                     .total = total,
                     .selected = selected,
-                    .pageStart = pageStart + firstRow,
+                    .pageStart = shownStart,
                     .pageSize = std::min(all.pageSize, kMostRows),
                     .page = {}};
-    const uint32_t end = std::min({s_candidates.pageStart + kMostRows, pageEnd, total});
-    for (uint32_t i = s_candidates.pageStart; i < end; ++i) s_candidates.page.push_back(CutCandidate(all.texts[i]));
+    const uint32_t end = std::min({shownStart + kMostRows, pageEnd, total});
+    for (uint32_t i = shownStart; i < end; ++i) s_candidates.page.push_back(CutCandidate(all.texts[i]));
 }
 
 bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
