@@ -32,6 +32,7 @@ constexpr struct {
     uint32_t key;
     uint16_t count = 1;  // how many keys with consecutive codes the row stands for
 } kOtherKeys[] = {
+    // Two keys are kKeyHangul: the Kana key of Japanese keyboards (0x70), and the Hangul key of Korean ones (0xF2).
     {0x01, kKeyEscape},    {0x0C, kKeyMinus},        {0x0D, kKeyEquals},       {0x0E, kKeyBackspace},
     {0x0F, kKeyTab},       {0x1A, kKeyLeftBracket},  {0x1B, kKeyRightBracket}, {0x1C, kKeyEnter},
     {0x1D, kKeyCtrl},      {0x27, kKeySemicolon},    {0x28, kKeyQuote},        {0x29, kKeyBackQuote},
@@ -162,7 +163,8 @@ void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner) {
 void OsInputDetach(HostWindow* window) {
     std::erase_if(s_windows, [&](const Attached& attached) { return attached.window == window; });
     if (window != s_captor) return;
-    s_captor = nullptr;  // the window can't report the release of the buttons any more
+    // The window can't report the release of the buttons any more. Its mouse capture ends when it is closed.
+    s_captor = nullptr;
     s_heldButtons = 0;
 }
 
@@ -191,6 +193,7 @@ void OsInputPost(const OsInputRecord& record) { s_records.push_back(record); }
 
 bool OsInputTranslate(const HostInput& input, OsInputRecord& record) {
     bool isTranslated = Translate(input, record);
+    // Characters don't change this: those of a key come after it, and there may be several.
     if (input.kind != HostInputKind::kCharacter) s_isTyping = input.kind == HostInputKind::kKeyDown;
     return isTranslated;
 }

@@ -59,12 +59,12 @@ enum OsKeyCode : uint32_t {
 
 // The comment on each kind names the members of OsInputRecord that it uses.
 enum class OsInputKind : uint32_t {
-    kCharacter,         // value: a UTF-16 unit, never a control character; flags: OsInputFlags
-    kImeCharacter,      // like kCharacter, but from an input method: there is no kKeyDown for it
-    kImeState,          // x: whether the method reports its state itself; value: whether it is open; flags: ImeLanguage
-    kImeSelection,      // the method has selected text. x: the caret; value: the start; flags: the end
-    kComposition,       // get it from ImeGetComposition
-    kCandidatesOpened,  // get them from ImeGetCandidates
+    kCharacter,          // value: a UTF-16 unit, never a control character; flags: OsInputFlags
+    kImeCharacter,       // like kCharacter, but from an input method: there is no kKeyDown for it
+    kImeState,           // value: whether the method is open; x: 0 if this is only assumed; flags: ImeLanguage
+    kImeSelection,       // the method has selected text. x: the caret; value: the start; flags: the end
+    kComposition,        // get it from ImeGetComposition
+    kCandidatesOpened,   // get them from ImeGetCandidates
     kCandidatesChanged,  // get them from ImeGetCandidates
     kCandidatesClosed,
     kReading,  // get it from ImeGetReading
