@@ -12,7 +12,8 @@ namespace {
 std::vector<std::string>& s_words = *new std::vector<std::string>;
 std::u16string& s_line = *new std::u16string;
 
-// Erases the value of the option "password" from argv: the rest of its word, or the next word.
+// Erases the value of the option "password" from argv: the rest of its word, or the next word. Other options can stand
+// before it in the same word, as in "/mute/passwordVALUE".
 void HidePassword(int argc, char** argv) {
     constexpr char kName[] = "password";
     for (int i = 1; i < argc; ++i) {
@@ -41,7 +42,7 @@ void OsCmdStart(int argc, char** argv) {
         if (isQuoted) s_line += u'"';
         const size_t start = s_line.size();
         s_line.resize(start + word.size());  // the most that the word can need
-        const size_t count = OsStrAnsiToWide(&s_line[start], word.c_str(), word.size() + 1);
+        const size_t count = OsStrAnsiToWide(&s_line[start], word.c_str(), word.size() + 1);  // + 1: the terminator
         s_line.resize(start + count);
         if (isQuoted) s_line += u'"';
     }

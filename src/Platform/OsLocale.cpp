@@ -41,7 +41,8 @@ constexpr Locale kLocales[] = {
     {"sr", OsLanguage::kEnglish, OsCodePage::kCyrillic},
     {"uk", OsLanguage::kEnglish, OsCodePage::kCyrillic},
 };
-// The languages whose character set is OsCodePage::kOther.
+// The languages whose character set is OsCodePage::kOther. "zh" stands for Chinese in countries that aren't listed
+// above. Languages that are in neither list count as Western.
 constexpr std::string_view kOthers[] = {"ar", "el", "et", "fa", "he", "lt", "lv", "th", "tr", "vi", "zh"};
 
 Locale Find() {

@@ -41,9 +41,9 @@ bool OsRegCreateKey(const OsRegKey& key) {
 HostError OsRegDeleteKey(const OsRegKey& key) {
     HostError result = kHostOk;
     HostError error = Change(key, [&](HostRegistry& registry, const std::string& path) {
-        auto below = registry.lower_bound(path + '/');  // the first key below this one, if there is any
-        bool isParent = below != registry.end() && StrCmpIA(below->first.c_str(), path.c_str(), path.size()) == 0 &&
-                        below->first[path.size()] == '/';
+        const std::string start = path + '/';      // all keys below this one begin like this
+        auto below = registry.lower_bound(start);  // the first of them, if there is any
+        bool isParent = below != registry.end() && StrCmpIA(below->first.c_str(), start.c_str(), start.size()) == 0;
         if (isParent)
             result = kHostDenied;
         else if (!registry.erase(path))

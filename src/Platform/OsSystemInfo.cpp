@@ -35,7 +35,7 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
               .graphicsLevel = s_display.graphicsLevel,
               .soundNumbers = s_sound.numbers};
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
-    if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());  // which counts time stamps
+    if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());  // needs time stamps
     std::memcpy(record.soundName, s_sound.name, sizeof s_sound.name);
     std::memcpy(record.soundVendor, s_sound.vendor, sizeof s_sound.vendor);
 }
@@ -60,7 +60,7 @@ void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature) 
         uint32_t word;
         int bit;
     } sources[] = {
-        {kCpu3dNow, isAmd ? extended.d : 0, 31},
+        {kCpu3dNow, isAmd ? extended.d : 0, 31},  // only AMD's processors have it
         {kCpuCmov, basic.d, 15},
         {kCpuSpeedStep, basic.c, 7},
         {kCpuHyperThreading, basic.d, 28},

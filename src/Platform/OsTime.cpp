@@ -30,13 +30,13 @@ OsTimeFields ToFields(sys_seconds time) {
     };
 }
 
-bool IsBelow(int32_t value, int32_t limit) { return value >= 0 && value < limit; }
+bool IsWithin(int32_t value, int32_t limit) { return value >= 0 && value < limit; }
 
 }  // namespace
 
 uint64_t OsTimeFieldsToFileTime(const OsTimeFields& fields) {
     year_month_day date(year(fields.year), month(unsigned(fields.month)), day(unsigned(fields.day)));
-    bool isTime = IsBelow(fields.hour, 24) && IsBelow(fields.minute, 60) && IsBelow(fields.second, 60);
+    bool isTime = IsWithin(fields.hour, 24) && IsWithin(fields.minute, 60) && IsWithin(fields.second, 60);
     if (!date.ok() || sys_days(date) < kFirstDay || !isTime) return 0;
     return ToFileTime(sys_days(date) + hours(fields.hour) + minutes(fields.minute) + seconds(fields.second));
 }
