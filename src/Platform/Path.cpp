@@ -80,8 +80,8 @@ struct Search {
         }
         if (!(flags & kPathSubfolders)) return;
         for (const HostFileInfo& entry : entries) {
-            // Links aren't followed: one that leads back up would make the search endless.
             bool isLeftOut = entry.name.starts_with('.') && !(flags & kPathHidden);
+            // Links aren't followed: one that leads back up would make the search endless.
             if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isLeftOut)
                 Run(folder + TextFromHost(entry.name) + u'/');
         }
@@ -96,7 +96,7 @@ std::string FolderToHost(const char16_t* path, uint32_t flags) {
     return full;
 }
 
-size_t GiveFolder(char16_t* out, const std::string& path, size_t size, const char* caller, HostError error) {
+size_t GivePath(char16_t* out, const std::string& path, size_t size, const char* caller, HostError error) {
     size_t length = PathFromHost(out, error ? std::string() : path, size);
     if (!length) LogPrintf(kLogProblem, "%s() failed %#x", caller, error ? error : kHostBadName);
     return length;
@@ -159,7 +159,7 @@ void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts) {
 
 std::u16string_view OsPathFileName(std::u16string_view path) {
     std::u16string_view withoutRoot = path.substr(RootLength(path));
-    size_t separator = withoutRoot.find_last_of(u"/\\:");
+    size_t separator = withoutRoot.find_last_of(u"/\\:");  // on purpose: any ':' separates, not just that of a drive
     return separator == path.npos ? withoutRoot : withoutRoot.substr(separator + 1);
 }
 
@@ -198,7 +198,7 @@ bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, s
         if (base.compare(common, end - common, lowerTarget, common, end - common) != 0) break;
         common = end;
     }
-    // One ".." for each further part of `folder`.
+    // "." if all of `folder` is common; otherwise, one ".." for each part that isn't.
     std::u16string path = common == base.size() ? u"." : u"..";
     for (const char16_t* rest = OsPathNextComponent(&base[common]); *rest; rest = OsPathNextComponent(rest))
         path += u"/..";
@@ -208,19 +208,19 @@ bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, s
 }
 
 size_t GetModuleName(char16_t* out, size_t size) {
-    return GiveFolder(out, HostProgramPath(), size, "GetModuleName", kHostOk);
+    return GivePath(out, HostProgramPath(), size, "GetModuleName", kHostOk);
 }
 
 size_t GetDir(char16_t* out, size_t size) {
     std::string folder;
     HostError error = HostCurrentFolder(folder);
-    return GiveFolder(out, folder, size, "GetDir", error);
+    return GivePath(out, folder, size, "GetDir", error);
 }
 
 size_t GetPersonalDir(char16_t* out, size_t size) {
     std::string folder = HostUserFolder(HostFolder::kDocuments);
     auto error = HostError(PathCreateDirectory(TextFromHost(folder).c_str(), kPathParents | kPathSystemError));
-    return GiveFolder(out, folder, size, "GetPersonalDir", error);
+    return GivePath(out, folder, size, "GetPersonalDir", error);
 }
 
 size_t OsPathTemp(char16_t* out, size_t size) {
@@ -254,13 +254,13 @@ uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
             HostFolderCreate(folder.substr(0, end));
     }
     HostError error = HostFolderCreate(folder);
-    bool isFolder = error == kHostExists && HostFileGetInfo(folder).kind == HostFileKind::kFolder;
-    if (isFolder && !(flags & kPathMustBeNew)) error = kHostOk;
+    bool isOldFolder = error == kHostExists && HostFileGetInfo(folder).kind == HostFileKind::kFolder;
+    if (isOldFolder && !(flags & kPathMustBeNew)) error = kHostOk;
     if (flags & kPathSystemError) return error;
     switch (error) {
         case kHostOk: return kPathCreated;
         case kHostDenied: return kPathDenied;
-        case kHostExists: return isFolder ? kPathExists : kPathIsFile;
+        case kHostExists: return isOldFolder ? kPathExists : kPathIsFile;
         default: return kPathFailed;
     }
 }

@@ -19,8 +19,8 @@ void PathRemoveExtension(char16_t* out, const char16_t* path, size_t size);
 void PathReplaceExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
 void PathDefaultExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
 
-// These functions take paths apart. "C:/data/map.tar.gz" has the parts "C:", "/data/", "map.tar" and ".gz". Most paths
-// have no root. A root is a drive such as "C:", or "//server/share".
+// These functions take paths apart, and put them together again. "C:/data/map.tar.gz" has the parts "C:", "/data/",
+// "map.tar" and ".gz". Most paths have no root. A root is a drive such as "C:", or "//server/share".
 struct OsPathParts {
     std::u16string_view root;
     std::u16string_view folder;
@@ -31,7 +31,7 @@ OsPathParts OsPathSplit(std::u16string_view path);
 void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts);
 std::u16string_view OsPathFileName(std::u16string_view path);  // with its extension
 std::u16string_view OsPathExtension(std::u16string_view path);
-const char16_t* OsPathNextComponent(const char16_t* path);
+const char16_t* OsPathNextComponent(const char16_t* path);  // what follows the first separator, or the path's end
 bool OsPathIsRelative(const char16_t* path);
 
 // Make a full path. If that fails, or the path doesn't fit, they return false and `out` is empty.
