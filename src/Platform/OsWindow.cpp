@@ -45,7 +45,7 @@ void Paint(OsWindow& window) {
     window.surface = HostWindowGetSurface(window.host);
     if (window.surface.pixels) window.owner.Draw(window.surface);
     window.surface = {};
-    HostWindowPresent(window.host);
+    HostWindowPresent(window.host);  // even if there was no surface to draw to: the window then stays empty
 }
 
 HostFont* OpenFont(const OsWindow& window, const Font& font) {
@@ -160,6 +160,7 @@ void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
     const HostRect before = HostWindowGetPlace(window.host);
     const HostRect& screen = screens[HostScreenUnder(screens, before)].workArea;
     HostRect place{0, 0, ToPixels(window, width), ToPixels(window, height)};
+    // The upper left corner stays on the screen, so that the player can reach the title bar.
     place.x = std::max(before.x + (before.width - place.width) / 2, screen.x);
     place.y = std::max(before.y + (before.height - place.height) / 2, screen.y);
     HostWindowSetPlace(window.host, place);

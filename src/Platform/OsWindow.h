@@ -53,10 +53,11 @@ int32_t OsWindowFontHeight(const OsWindowOwner& owner, uint32_t font);  // the h
 float OsWindowTextWidth(const OsWindowOwner& owner, uint32_t font, std::string_view text);
 HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font);  // for measuring in pixels
 
+// DnTextFlags has the other bits.
 enum OsTextFlags : uint32_t {
-    kTextCenter = 1,
-    kTextRight = 2,  // wins over kTextCenter
-    kTextMiddle = 4,
+    kTextCenter = 1,  // horizontally
+    kTextRight = 2,   // wins over kTextCenter
+    kTextMiddle = 4,  // vertically
     kTextBottom = 8,  // wins over kTextMiddle
     kTextWrap = 0x10,
     kTextUnderline = 0x40,
