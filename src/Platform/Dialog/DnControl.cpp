@@ -54,14 +54,15 @@ void DrawPicture(const DnPainter& painter, const DnControl& control) { control.p
 
 // A slanted band of light, which only shows on dark grey pixels, such as those of texts in kDnDim.
 void DrawShine(const DnPainter& painter, const DnControl& control) {
+    if (!control.value) return;  // the light hasn't begun to move
+
     constexpr int32_t kHalf = 64;                 // half the band's width
     constexpr int32_t kLower = 64, kUpper = 106;  // the channels of the pixels that are lit
     constexpr int32_t kPeak = 224;                // the brightest that a channel gets
-    if (!control.value) return;
     ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t x, int32_t y) {
         const int32_t across = x + y - control.value;  // 0 at the front of the band, negative behind it
         if (across <= -2 * kHalf || across >= 0) return;
-        const int32_t fromMiddle = std::min(std::abs(across + kHalf), kHalf - 1);
+        const int32_t fromMiddle = std::abs(across + kHalf);
         const int32_t gain = (kPeak - kUpper) * (kHalf - 1 - fromMiddle) / kHalf;
         uint32_t lit = pixel;
         for (int shift = 0; shift < 24; shift += 8) {
@@ -100,7 +101,7 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
     const bool isMarked = control.flags & kDnIsDefault, isPressed = control.flags & kDnIsPressed;
     DnBevel bevel{.topLeft = 1, .bottomRight = 2, .topLeftShade = 64, .bottomRightShade = -64};
     if (isPressed) {
-        const int32_t edge = isMarked ? 1 : 2;
+        const int32_t edge = isMarked ? 1 : 2;  // a marked button also has a frame
         bevel = {.topLeft = edge, .bottomRight = edge, .topLeftShade = -64, .bottomRightShade = -64};
     }
     DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace), bevel);
@@ -114,13 +115,15 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
 }
 
 void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
-    const int32_t middle = (control.place.top + control.place.bottom) / 2;
-    const OsRect box{control.place.left, middle - 7, control.place.left + 14, middle + 7};
+    constexpr int32_t kBoxSize = 14, kSpace = 8;
+    const int32_t left = control.place.left;
+    const int32_t top = (control.place.top + control.place.bottom) / 2 - kBoxSize / 2;
+    const OsRect box{left, top, left + kBoxSize, top + kBoxSize};
     DnPaintBox(painter, box, kDnField);
     DnPaintBox(painter, box, kDnEdge, kSquare, 1);
     if (control.value) DnPaintText(painter, box, kDnBlack, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
-    label.left += 22;
+    label.left = box.right + kSpace;
     DnPaintText(painter, label, ColorOf(control, kDnBlack), kTextMiddle | control.textFlags, control.text);
     if (control.flags & kDnIsFocused) DnPaintDots(painter, Shrink(box, -3), kDnBlack);
 }

@@ -25,6 +25,7 @@ bool Contains(const OsRect& place, int32_t x, int32_t y) {
     return x >= place.left && x < place.right && y >= place.top && y < place.bottom;
 }
 
+// Returns the uppermost control under the pointer that has all these flags.
 DnControl* FindUnder(DnDialog& dialog, const OsInputRecord& record, uint32_t flags) {
     for (size_t i = dialog.controls.size(); i-- > 0;) {
         DnControl& control = dialog.controls[i];
@@ -108,15 +109,17 @@ void PressKey(DnDialog& dialog, const OsInputRecord& record) {
     }
 }
 
+// `control` is the hoverable control under the pointer, or null.
 void MovePointer(DnDialog& dialog, DnControl* control) {
     DnControl* hovered = FindWith(dialog, kDnIsHovered);
     if (hovered == control) return;
     if (hovered) hovered->flags &= ~kDnIsHovered;
-    if (control) control->flags |= kDnIsHovered;
-    if (control && (control->flags & kDnHoverable))
+    if (control) {
+        control->flags |= kDnIsHovered;
         OsWindowSetTimer(dialog, kHoverMs);
-    else
+    } else {
         OsWindowTimerKill(dialog);
+    }
     dialog.isDirty = true;
 }
 
@@ -129,6 +132,7 @@ void DnDialog::Idle() {
 }
 
 void DnDialog::Input(const OsInputRecord& record) {
+    // Other mouse input goes to the focused control, in which the pointer may be selecting text.
     bool isPointing = record.kind == OsInputKind::kMouseDown || record.kind == OsInputKind::kMouseWheel;
     DnControl* target = isPointing ? FindUnder(*this, record, 0) : FindWith(*this, kDnIsFocused);
     if (target && HandlesInput(*target)) {
@@ -149,7 +153,7 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
         case OsInputKind::kCaptureLost: return Activate(*this, nullptr);
-        case OsInputKind::kMouseMove: return MovePointer(*this, FindUnder(*this, record, kDnActivatable));
+        case OsInputKind::kMouseMove: return MovePointer(*this, FindUnder(*this, record, kDnHoverable));
         case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
         case OsInputKind::kTimer: {
             OsWindowTimerKill(*this);

@@ -34,7 +34,7 @@ enum DnControlFlags : uint32_t {
     kDnHoverable = 0x008,    // gets the focus when the pointer rests on it
     kDnTabStop = 0x010,
     // The dialog itself sets the flags that begin with kDnIs.
-    kDnIsDefault = 0x020,
+    kDnIsDefault = 0x020,  // at the moment, Enter activates this control
     kDnIsPressed = 0x040,
     kDnIsFocused = 0x080,
     kDnIsHovered = 0x100,

@@ -187,9 +187,6 @@ bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, con
             // All other keys do the same with Ctrl as without. Otherwise, Ctrl+Left would take the focus away.
             return EditWithKey(layout, edit, record.value);
         case OsInputKind::kMouseDown:
-            if (record.x < edit.place.left || record.x >= edit.place.right || record.y < edit.place.top ||
-                record.y >= edit.place.bottom)
-                return false;
             edit.caret = edit.anchor = AtPointer(layout, owner, edit, record);
             edit.flags |= kDnIsPressed;
             return true;
@@ -249,11 +246,13 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
                   width, layout.lineHeight},
                  kDnBlack);
     }
-    if (int32_t last = layout.LastScroll()) {  // not all lines fit, so there is a scroll bar
-        float track = float(edit.place.bottom - edit.place.top - 8), all = float(layout.lines.size());
-        float y = float(edit.place.top) + 4 + track * float(edit.scroll) / all;
-        float size = track * (all - float(last)) / all;
-        auto right = float(edit.place.right) - 3;
-        DnPaintShape(painter, {right - 4, y, right, y + size, 2}, kDnEdge);
+    if (layout.LastScroll() > 0) {  // not all lines fit, so there is a scroll bar
+        constexpr float kWidth = 4, kToRight = 3;
+        constexpr int32_t kGap = 4;  // between the bar and the top or the bottom of the box
+        float track = float(edit.place.bottom - edit.place.top - 2 * kGap), all = float(layout.lines.size());
+        float y = float(edit.place.top + kGap) + track * float(edit.scroll) / all;
+        float size = track * float(layout.shownLines) / all;
+        auto right = float(edit.place.right) - kToRight;
+        DnPaintShape(painter, {right - kWidth, y, right, y + size, kWidth / 2}, kDnEdge);
     }
 }

@@ -23,6 +23,7 @@ void Select(DnDialog& dialog, DnControl& list, int32_t row) {
     if (Assign(list.value, row)) dialog.Command(list.id);
 }
 
+// Returns the row that contains this one. For the outermost rows, this is the first of them.
 int32_t ParentOf(const DnControl& list, int32_t row) {
     int32_t level = list.rows[size_t(row)].level;
     while (row > 0 && list.rows[size_t(row)].level >= level) --row;
@@ -72,9 +73,7 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
             return true;
         case OsInputKind::kMouseDown: {
             int32_t row = list.scroll + (record.y - list.place.top - kInset) / kRowHeight;
-            if (record.x < list.place.left || record.x >= list.place.right || record.y < list.place.top + kInset ||
-                record.y >= list.place.bottom || row >= count)
-                return false;
+            if (record.y < list.place.top + kInset || row >= count) return false;
             // A click on the mark in front of the text, or a double click, opens or closes the row.
             int32_t textStart = list.place.left + kInset + kMarkStart + kIndent * (list.rows[size_t(row)].level + 1);
             int32_t markEnd = textStart - 2;  // a click beside the text is meant for the text

@@ -65,6 +65,7 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     const int32_t line = std::max(int32_t(painter.scale), 1);
     const int32_t upper = bevel.topLeft * line, lower = bevel.bottomRight * line;  // the thickness of the edges
     const HostRect box = ToPixels(painter, place);
+    // Named as in a raised box. The edges of a pressed button are both dark.
     const uint32_t light = Shade(face, bevel.topLeftShade), dark = Shade(face, bevel.bottomRightShade);
     // The outermost line of a thick edge is half as bright.
     const uint32_t darkest = bevel.bottomRight > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
@@ -93,9 +94,9 @@ void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color
 
 void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius, float thickness) {
     auto snap = [&](int32_t units) { return std::round(float(units) * painter.scale); };
-    float whole = thickness > 0 ? std::max(std::floor(thickness * painter.scale), 1.0f) : 0;
+    float border = thickness > 0 ? std::max(std::floor(thickness * painter.scale), 1.0f) : 0;
     Paint(painter.surface,
-          {snap(place.left), snap(place.top), snap(place.right), snap(place.bottom), radius * painter.scale, whole},
+          {snap(place.left), snap(place.top), snap(place.right), snap(place.bottom), radius * painter.scale, border},
           color);
 }
 

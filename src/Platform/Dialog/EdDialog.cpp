@@ -13,9 +13,10 @@
 
 namespace {
 
-constexpr uint32_t kSendMs = 60000;
-constexpr uint32_t kFollowMs = 50;  // how often to look whether the mail is sent
-constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
+constexpr uint32_t kSendMs = 60000;  // after this time, the mail counts as not sent
+constexpr uint32_t kFollowMs = 50;   // how often to look whether the mail is sent
+constexpr int32_t kWidth = 560, kMarginX = 32, kRight = kWidth - kMarginX, kTextWidth = kRight - kMarginX;
+constexpr int32_t kMarginY = 28;
 constexpr int32_t kFirstHeight = 384;  // until Finish fits the window to its controls
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotes = 512;
@@ -103,7 +104,7 @@ private:
     OsRect Below(int32_t space, int32_t height) {
         int32_t top = m_bottom + space;
         m_bottom = top + height;
-        return {kMargin, top, kRight, m_bottom};
+        return {kMarginX, top, kRight, m_bottom};
     }
 
     void AddText(int32_t space, std::string text, uint32_t textFlags = 0, uint32_t color = 0) {
@@ -131,10 +132,10 @@ private:
         DnDialogFocus(*this, kCancel);
     }
 
-    void Finish() { OsWindowResize(*this, kWidth, m_bottom + 28); }
+    void Finish() { OsWindowResize(*this, kWidth, m_bottom + kMarginY); }
 
     void ShowMail() {
-        AddText(28, Text(kExplanation));
+        AddText(kMarginY, Text(kExplanation));
         AddText(12, Text(kThanks), 0, kDnDim);
         AddText(20, Text(kNotesLabel));
         OsRect notes = Below(8, 70), reply = Below(12, 20), buttons = Below(24, kButtonHeight);
@@ -142,7 +143,7 @@ private:
         DnDialogAdd(*this,
                     {{.kind = DnKind::kEdit, .place = notes, .id = kNotes, .flags = kDnManyLines, .limit = kMaxNotes},
                      {.kind = DnKind::kCheckBox, .place = reply, .id = kReply, .text = Text(kReply), .value = 1},
-                     {.kind = DnKind::kButton, .place = button(kMargin, 152), .id = kDetails, .text = Text(kDetails)},
+                     {.kind = DnKind::kButton, .place = button(kMarginX, 152), .id = kDetails, .text = Text(kDetails)},
                      {.kind = DnKind::kButton, .place = button(228, 328), .id = kCancel, .text = Text(kCancel)},
                      {.kind = DnKind::kButton,
                       .place = button(340, kRight),
@@ -154,7 +155,7 @@ private:
 
     // Without a mail server, the window only shows the report.
     void ShowReport() {
-        AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
+        AddText(kMarginY, "A serious error has ended Quellmark", kTextMedium | kTextBold);
         AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
         AddReport(14, kDetailsHeight);
         AddOk();
@@ -178,6 +179,7 @@ private:
                               .notes = DnDialogFindId(*this, kNotes)->text,
                               .report = m_report});
         m_deadline = ExeTimeMs() + kSendMs;
+        // The mail can't change any more. Instead of kCancel, kSend now closes the window.
         DnDialogSetFlag(*this, kNotes, kDnReadOnly, true);
         DnDialogSetFlag(*this, kReply, kDnHidden, true);
         DnDialogSetFlag(*this, kCancel, kDnHidden, true);
@@ -200,7 +202,7 @@ private:
     void ShowText(std::string text) {
         DnDialogClear(*this);
         m_bottom = 0;
-        AddText(28, std::move(text));
+        AddText(kMarginY, std::move(text));
         AddOk();
         Finish();
     }

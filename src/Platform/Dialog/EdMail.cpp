@@ -88,7 +88,7 @@ private:
 };
 
 std::vector<std::string> RecipientsOf(const EdMail& mail) {
-    std::vector<std::string> recipients(1);
+    std::vector<std::string> recipients(1);  // the first one, which is still empty
     for (char c : mail.recipients) {
         if (c == ';')
             recipients.emplace_back();
@@ -119,6 +119,7 @@ std::string MessageOf(const EdMail& mail) {
     const std::string sender = kCrashReportSender;
     const std::string& replyAddress = mail.replyAddress.empty() ? sender : mail.replyAddress;
     const std::string notes = mail.notes.empty() ? "" : "User notes:\n" + mail.notes + "\n";
+    // On purpose: "To:" has the whole list with its semicolons, and the address follows a line that is always the same.
     return ToLines("From: " + sender + " <" + sender + ">\nTo: " + mail.recipients + "\nSubject: " + subject +
                    "\nContent-Type: text/plain; charset=\"utf-8\"\n\n" + mail.report + "\n*--> Email from <--*\n" +
                    replyAddress + "\n\n" + notes) +
