@@ -94,7 +94,7 @@ void FolderDialog::Toggle(uint32_t, int32_t row) {
     parent.isOpen = !parent.isOpen;
     size_t next = size_t(row) + 1;
     if (parent.isOpen) {
-        const std::string folder = m_folders[row];
+        const std::string folder = m_folders[row];  // a copy, because AddFolder changes the list
         for (const std::string& name : ListFolders(folder)) AddFolder(next++, folder + name + '/', name, level + 1);
     } else {
         while (next < Rows().size() && Rows()[next].level > level) {
@@ -108,6 +108,7 @@ void FolderDialog::Command(uint32_t id) {
     if (m_isBusy) return;  // a message is shown, and has to be closed first
     switch (id) {
         case kTree: {
+            // Suggests a new folder for the game, inside the selected one.
             int32_t row = DnDialogFindId(*this, kTree)->value;
             return DnDialogSetText(*this, kPath, m_folders[row] + InString(InText::kProductName));
         }
@@ -168,7 +169,7 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
     }
     std::string folder = PathToHost(path);
     while (folder.size() > existing.size() && HostFolderRemove(folder) == kHostOk) folder.resize(folder.rfind('/'));
-    if (*message) InTell(InText::kInvalidFolder, message);
+    if (*message) InTell(InText::kInvalidFolder, message);  // on purpose: all these messages have the same title
     return !*message;
 }
 

@@ -42,7 +42,7 @@ std::string QuoteForMenu(const std::string& word) {
     for (char c : word) {
         if (c == '"' || c == '`' || c == '$') quoted += "\\\\";
         if (c == '\\') quoted += "\\\\\\";
-        if (c == '%') quoted += '%';
+        if (c == '%') quoted += '%';  // a single one would begin a placeholder
         quoted += c;
     }
     return quoted + '"';
@@ -102,9 +102,7 @@ const std::string& InString(InText text) {
 bool InInstallGetPath(char16_t* out, size_t size) {
     char16_t path[kPathSize];
     GetRecorded(u"Path", path, kPathSize);
-    if (OsPathFull(out, path, size)) return true;
-    *out = 0;
-    return false;
+    return OsPathFull(out, path, size);
 }
 
 void InInstallGetCd(char16_t* out, size_t size) { GetRecorded(u"CD", out, size); }
@@ -155,7 +153,7 @@ void InUninstall() {
         PathJoin(file, file, name, kPathSize);
         OsPathDeleteFile(file);
     }
-    InPlan plan = BuildPlan(path, path, {}, {});
+    InPlan plan = BuildPlan(path, path, {}, {});  // to undo the steps, their data aren't needed
     InPlanUndo(plan);
     InTell(InText::kProductName, InString(InText::kUninstalled));
 }

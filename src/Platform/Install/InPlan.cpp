@@ -54,16 +54,16 @@ class KeyStep : public InStep {
 public:
     explicit KeyStep(const char16_t* key) : m_key{HostHive::kUser, key} {}
     bool Do() override {
-        m_isOld = OsRegHasKey(m_key);
-        return m_isOld || OsRegCreateKey(m_key);
+        m_hadKey = OsRegHasKey(m_key);
+        return m_hadKey || OsRegCreateKey(m_key);
     }
     void Undo() override {
-        if (!m_isOld) OsRegDeleteKey(m_key);
+        if (!m_hadKey) OsRegDeleteKey(m_key);
     }
 
 private:
     OsRegKey m_key;
-    bool m_isOld = false;
+    bool m_hadKey = false;
 };
 
 class TextStep : public InStep {
