@@ -11,9 +11,10 @@ namespace {
 
 constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20;
 constexpr uint32_t kHighestId = 0xFFFF - kProfessions;  // armour also takes the next ids, one for each profession
-// The slots of a record for a man's files. A woman's slots are kWoman higher, and kPlain is for both. The slot after a
-// texture is for its mask.
-constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;
+// The slots for files in a record. Slot 0 has a man's model. His textures follow, each with its mask in the next slot.
+// A woman's slots are kWoman higher.
+constexpr uint32_t kClothes = 1, kSkin = 3, kWoman = 5;
+constexpr uint32_t kPlain = 10;  // the slot for the model of an item that nobody wears
 
 class Compiler : LineReader {
 public:
@@ -51,7 +52,7 @@ private:
         if (word == "plain") return Set(kPlain, Read<uint32_t>());
         if (word != "list") Refuse("no such line: " + word);
         const auto number = Read<uint32_t>();
-        for (Lists& lists : m_lists) lists.at(number).push_back(m_first);
+        for (Lists& lists : m_lists) lists.at(number).push_back(m_first);  // lists only have single records, no armour
     }
     void ReadOrder() {
         const auto race = Read<uint32_t>(), profession = Read<uint32_t>(), number = Read<uint32_t>();
@@ -93,7 +94,7 @@ private:
 
     std::array<Lists, kRaces * kProfessions> m_lists;
     std::vector<Record> m_records = std::vector<Record>(1);  // by number; record 0 stays empty
-    uint32_t m_first = 0;  // the next lines add files to this record and all later ones
+    uint32_t m_first = 0;  // the first of the records that the next lines fill; 0: none yet
 };
 
 }  // namespace

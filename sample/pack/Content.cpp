@@ -145,7 +145,7 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
     return list;
 }
 
-// Compiles a file. If that fails, the error message begins with the file's path.
+// Calls a compiler whose sources have only one part. If it fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
     try {
@@ -243,17 +243,18 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
     if (RiffGetType(file) != kRiffMap) return {};
 
     const ScratchArchive models;
-    for (uint32_t id : MapFindNeededFiles(file))
-        if (const std::vector<uint8_t> needed = load(id);
-            RiffGetType(needed) == kRiffModel || RiffGetType(needed) == kRiffModelWithImpostor)
-            FileSave(FileIdToName(id), needed.data(), uint32_t(needed.size()));
+    for (uint32_t id : MapFindNeededFiles(file)) {
+        const std::vector<uint8_t> needed = load(id);
+        const bool isModel = RiffGetType(needed) == kRiffModel || RiffGetType(needed) == kRiffModelWithImpostor;
+        if (isModel) FileSave(FileIdToName(id), needed.data(), uint32_t(needed.size()));
+    }
     BloatContext context;
     MsProgress progress;
     Array<uint8_t> expanded;
     if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
         return {};
     const Owned riff(RiffOpen(kRiffInPlace, expanded));
-    const auto get = [&](MapLayer layer) {
+    const auto getLayer = [&](MapLayer layer) {
         const ByteCursor bytes = RiffGetChunk(riff, MapChunkId(layer, MsForm::kBloated));
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
     };
@@ -264,5 +265,5 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
         TrnQueryAltitude(*terrain, {place, kLeastRadius}, z);
         return z;
     };
-    return {get(MapLayer::kPath), altitude, get(MapLayer::kPathEngine)};
+    return {getLayer(MapLayer::kPath), altitude, getLayer(MapLayer::kPathEngine)};
 }
