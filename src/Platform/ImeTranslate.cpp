@@ -29,7 +29,7 @@ std::optional<ImeMethod> ReadMethod(const HostInput& input) {
     if (language.empty()) return std::nullopt;
     for (const auto& row : kTags)
         if (language.starts_with(row.tag)) return ImeMethod{.language = row.language, .isOpen = input.value != 0};
-    return ImeMethod{.language = ImeLanguage::kNone, .isOpen = false};
+    return ImeMethod{.language = ImeLanguage::kNone, .isOpen = false};  // their text arrives as characters
 }
 
 bool IsChinese() {
@@ -81,7 +81,7 @@ bool ShowReading(std::u16string_view text, OsInputRecord& record) {
 }  // namespace
 
 bool ImeTranslate(const HostInput& input, OsInputRecord& record) {
-    record = {.kind = OsInputKind::kComposition};
+    record = {.kind = OsInputKind::kComposition};  // for ImeCompose and ImeErase, which can't set it
     switch (input.kind) {
         case HostInputKind::kComposition: return ImeCompose(input.text, input.caret, input.marked);
         case HostInputKind::kErase: return ImeErase(input.x, uint32_t(input.value));

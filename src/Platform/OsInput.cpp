@@ -19,7 +19,7 @@ std::deque<OsInputRecord> s_records;  // the game's queue
 
 HostWindow* s_captor;  // the window in which buttons are held
 uint32_t s_heldButtons;
-bool s_isTyping;  // the latest input was a key, or a character of that key
+bool s_wasKeyDown;  // apart from characters, the latest input was the press of a key
 
 // The scan codes of the keys. Each row of the first table stands for several keys with consecutive codes.
 constexpr struct {
@@ -90,7 +90,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
 
 bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     bool isControl = input.value < 0x20 || input.value == 0x7F;
-    const bool isTyped = s_isTyping && !input.isComposed;
+    const bool isTyped = s_wasKeyDown && !input.isComposed;  // the characters of a key follow its press
     // A key pressed with Alt or Ctrl is a command. An input method may still write text while Ctrl is held.
     if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
     auto character = char16_t(input.value);
@@ -193,8 +193,7 @@ void OsInputPost(const OsInputRecord& record) { s_records.push_back(record); }
 
 bool OsInputTranslate(const HostInput& input, OsInputRecord& record) {
     bool isTranslated = Translate(input, record);
-    // Characters don't change this: those of a key come after it, and there may be several.
-    if (input.kind != HostInputKind::kCharacter) s_isTyping = input.kind == HostInputKind::kKeyDown;
+    if (input.kind != HostInputKind::kCharacter) s_wasKeyDown = input.kind == HostInputKind::kKeyDown;
     return isTranslated;
 }
 
