@@ -22,11 +22,11 @@ constexpr OsRect Shrink(const OsRect& place, int32_t by) {
 template <class Paint>
 void ForEachPixel(const DnPainter& painter, const OsRect& place, Paint paint) {
     const HostSurface& surface = painter.surface;
-    auto pixel = [&](int32_t units, int32_t end) {
+    auto toPixels = [&](int32_t units, int32_t end) {
         return std::clamp(int32_t(std::lround(float(units) * painter.scale)), 0, end);
     };
-    for (int32_t y = pixel(place.top, surface.height); y < pixel(place.bottom, surface.height); ++y)
-        for (int32_t x = pixel(place.left, surface.width); x < pixel(place.right, surface.width); ++x)
+    for (int32_t y = toPixels(place.top, surface.height); y < toPixels(place.bottom, surface.height); ++y)
+        for (int32_t x = toPixels(place.left, surface.width); x < toPixels(place.right, surface.width); ++x)
             paint(surface.Row(y)[x], int32_t(float(x) / painter.scale) - place.left,
                   int32_t(float(y) / painter.scale) - place.top);
 }
@@ -125,7 +125,7 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     OsRect label = control.place;
     label.left = box.right + kSpace;
     DnPaintText(painter, label, ColorOf(control, kDnBlack), kTextMiddle | control.textFlags, control.text);
-    if (control.flags & kDnIsFocused) DnPaintDots(painter, Shrink(box, -3), kDnBlack);
+    if (control.flags & kDnIsFocused) DnPaintDots(painter, Shrink(box, -3), kDnBlack);  // around the box
 }
 
 void DrawBar(const DnPainter& painter, const DnControl& control) {

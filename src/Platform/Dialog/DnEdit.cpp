@@ -42,7 +42,7 @@ struct Layout {
         while (line + 1 < lines.size() && at >= lines[line].next) ++line;
         return line;
     }
-    float XOf(size_t at) const {
+    float XOf(size_t at) const {  // at most the width, even if the text goes on beyond the edge
         const Line& line = lines[LineOf(at)];
         return std::min(HostFontMeasure(font, text.substr(line.start, at - line.start)), width);
     }

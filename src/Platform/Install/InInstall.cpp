@@ -137,7 +137,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
     PathCreateDirectory(TextFromHost(MenuFolder()).c_str(), kPathParents);
     const std::string menuEntry = MenuEntry(PathToHost(path));
     InPlan plan = BuildPlan(path, target, program, menuEntry);
-    return InPlanDo(plan) && OsPatchApply(program, build, target);  // OsPatchApply starts the new program
+    return InPlanDo(plan) && OsPatchApply(program, build, target);  // OsPatchApply writes a copy, and starts it
 }
 
 void InUninstall() {
