@@ -32,7 +32,7 @@ void Trade::Close() {
     m_partner = nullptr;
 }
 
-void Trade::OnLeave() {
+void Trade::Cancel() {
     if (!m_partner) return;
     m_partner->Send(MakeResult(kEnded));
     Close();
@@ -64,7 +64,7 @@ bool Trade::CanDeliver() const {
 
 // Whether the partner's items fit into the player's bags after the player's own offer has left the bags. If not, both
 // players are told why.
-bool Trade::HasRoom() const {
+bool Trade::CheckRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
     for (auto [id, quantity] : m_partner->m_offer.items) {
@@ -81,7 +81,7 @@ bool Trade::HasRoom() const {
 bool Trade::Change(const ClientMessage& request) {
     const Bags& bags = m_player.Get<Bags>();
     switch (request.id) {
-        case kCancelTrade: OnLeave(); return true;
+        case kCancelTrade: Cancel(); return true;
         case kOfferItem:
         case kRemoveOfferedItem: {
             const uint32_t item = request.Number(0), quantity = request.Number(1);
@@ -91,7 +91,7 @@ bool Trade::Change(const ClientMessage& request) {
                 m_offer.items.emplace(item, quantity);
             else
                 m_offer.items.erase(item);
-            if (m_offer.items.size() == oldCount) return false;
+            if (m_offer.items.size() == oldCount) return false;  // offered already, or not offered
             m_partner->Send(Message(kPartnerProgress).U8(0).U32(uint32_t(m_offer.items.size())));
             return true;
         }
@@ -100,9 +100,9 @@ bool Trade::Change(const ClientMessage& request) {
             Submit(request.Number(0));
             return true;
         case kRetractOffer:
-        case kUnacceptOffer: Retract(); return true;
+        case kUnacceptOffer: Retract(); return true;  // players who no longer accept take their own offer back, too
         case kAcceptOffer:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !HasRoom() || !m_partner->HasRoom())
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CheckRoom() || !m_partner->CheckRoom())
                 return false;
             m_partner->Send(Message(kPartnerAccepted));
             m_offer.isAccepted = true;
@@ -126,12 +126,11 @@ void Trade::Complete() {
 
 void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kAskForTrade) return Open(message.Number(0));
-    const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;
+    const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;  // these are 1 to 7
     if (!isAboutTrade || !m_partner) return;
     // Both players must still have what they offer: one of them may have eaten the bread, for example.
-    const bool isPossible = CanDeliver() && m_partner->CanDeliver();
-    if (message.id == kAcceptOffer && !isPossible) {
-        OnLeave();
+    if (message.id == kAcceptOffer && !(CanDeliver() && m_partner->CanDeliver())) {
+        Cancel();
         return m_player.Answer(MakeResult(kEnded));
     }
     m_player.Answer(MakeResult(Change(message) ? kDone : kRefused));

@@ -6,7 +6,7 @@
 class Trade : public GameService {
 public:
     using GameService::GameService;
-    void OnLeave() override;
+    void OnLeave() override { Cancel(); }
     void OnMessage(const ClientMessage& message) override;
 
 private:
@@ -21,9 +21,10 @@ private:
     void Submit(uint32_t gold);
     void Retract();
     bool CanDeliver() const;
-    bool HasRoom() const;
+    bool CheckRoom() const;
     void Complete();
-    void Close();
+    void Cancel();
+    void Close();  // forgets both offers
 
     Trade* m_partner = nullptr;
     Offer m_offer;
