@@ -61,13 +61,14 @@ void Party::OnEnter() {
         else
             party.Add(follower);
     };
-    for (Player* other : Neighbours()) {
+    for (Player* other : Neighbours()) {  // followers can arrive before their leader
         reunite(m_player, *other);
         reunite(*other, m_player);
     }
 }
 
-// Players who have only lost the connection keep their leader, so that they can rejoin the party.
+// Players who have only lost the connection keep their leader, so that they can rejoin the party. Travel::OnLeave has
+// just kept the tickets with which they may come back.
 void Party::OnLeave() {
     PartFromOthers();
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
@@ -127,9 +128,10 @@ void Party::Invite(Player* guest) {
 // Players on other maps can't be invited, but the answer says whether they exist.
 void Party::Invite(const std::u16string& name) {
     constexpr uint32_t kNobodyHasThisName = 502, kIsntHere = 100352;
-    if (IsSameName(m_player.character.name, name)) return Invite(nullptr);
+    if (IsSameName(m_player.character.name, name)) return Invite(nullptr);  // refuses to invite oneself
     for (Player* other : Neighbours())
         if (IsSameName(other->character.name, name)) return Invite(other);
+    // Some people who are always online have no account.
     const bool exists = m_world.accounts.HasCharacter(name) || StatusOf(m_world, name);
     Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
 }
@@ -159,8 +161,9 @@ void Party::OnMessage(const ClientMessage& message) {
         case kAcceptRedirect: return Send(Message(kMissionEntryFailed).U8(kNothingToEnter));
         case kKickHenchman: return Send(Message(kHenchmanLeft).U16(m_leader->number).U16(message.Number(0)));
         case kKickPlayer:
+            if (m_leader != &m_player) return;
             for (Player* member : Members())
-                if (member->number == message.Number(0) && m_leader == &m_player) member->Get<Party>().Leave();
+                if (member->number == message.Number(0)) member->Get<Party>().Leave();
             return;
         case kSetReady:
             for (Player* member : Members())

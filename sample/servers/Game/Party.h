@@ -19,7 +19,7 @@ public:
 private:
     void StartAlone();  // founds a party that has only this player
     void Add(Player& guest);
-    void Welcome(Player& guest);
+    void Welcome(Player& guest);  // like Add, and tells everybody about it in the chat
     void PartFromOthers();
     void Leave();
     void Invite(Player* guest);  // `guest` is null if there is no such player

@@ -53,7 +53,8 @@ void Travel::OnConnect() {
     const uint32_t map = m_player.map;
     if (!map) return;
     Place start = Start();
-    const std::vector<uint32_t>& saved = m_player.character.place;  // the map, x, y and the plane; or empty
+    // The map, x, y and the plane; or empty. Negative coordinates are saved as unsigned numbers.
+    const std::vector<uint32_t>& saved = m_player.character.place;
     if (saved.size() == 4 && saved[0] == map) start = {float(int32_t(saved[1])), float(int32_t(saved[2])), saved[3]};
     m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
     Send(Message(kNextMap)
@@ -136,14 +137,15 @@ void Travel::OnMessage(const ClientMessage& message) {
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
     if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
-    // The party doesn't follow a leader who only watches, but is together again when the leader comes back.
+    // The party doesn't follow a leader who only watches. But SetOut makes each member remember the leader, so the
+    // party is together again when the leader comes back.
     for (const Player* follower : m_player.Get<Party>().SetOut())
         if (!observes) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;
     ticket.observes = observes;
-    if (observes) ticket.leader.clear();
+    if (observes) ticket.leader.clear();                              // observers follow nobody
     Remember([](Character& character) { character.place.clear(); });  // an older place no longer counts
     m_world.Issue(ticket);
     Send(Message(kTransfer)
@@ -162,15 +164,16 @@ void Travel::OnTick(uint32_t) {
     if (!m_player.Get<Moving>().HasComeBy(Coordinate(u"gate", 1), Coordinate(u"gate", 2), kGateRadius)) return;
     std::optional<Place> arrival;
     const float x = Coordinate(u"gate", 3), y = Coordinate(u"gate", 4);
-    if (y) arrival = {x, y, 0, Coordinate(u"gate", 5)};  // 0: the settings name no place
+    if (y) arrival = {x, y, 0, Coordinate(u"gate", 5)};  // if y is 0, the settings name no place
     GoTo(next, arrival);
 }
 
 bool Travel::OnCommand(std::u16string_view line) {
     constexpr uint32_t kNoSuchPlace = 100348;  // the id of a text
     const size_t length = std::min(line.find(u' '), line.size());
-    const bool observes = line.substr(0, length) == u"observe";
-    if (!observes && line.substr(0, length) != u"travel") return false;
+    const std::u16string_view verb = line.substr(0, length);
+    const bool observes = verb == u"observe";
+    if (!observes && verb != u"travel") return false;
     const uint32_t map = StrToUIntW(std::u16string(line.substr(length)).c_str());
     if (CanGoTo(map))
         GoTo(map, {}, observes);
