@@ -18,6 +18,7 @@ public:
     // Sends the time. For the client, everything happens at the time of the latest tick, so send a tick before every
     // movement.
     void Tick();
+    // Sends no time for a while, as if the connection had stalled.
     void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }
 
@@ -35,6 +36,7 @@ private:
 
 enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // values that kEvent can set
 
+// Agents are friends if their sides have the same tag: up to four letters, packed into a number.
 constexpr uint32_t SideTag(std::string_view letters) {
     uint32_t tag = 0;
     for (char letter : letters) tag = tag << 8 | uint8_t(letter);

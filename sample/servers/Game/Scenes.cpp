@@ -19,6 +19,7 @@ using namespace GameMessages;
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
+// Reads a line of a scene, word by word. `me` and `origin` give the names in its numbers their values.
 class Words {
 public:
     Words(const std::string& line, const Player& me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
@@ -98,7 +99,7 @@ private:
             message.Float(float(Number()));
         else if (kind == "text")
             message.CountedText(Wide(Word()));
-        else if (kind == "name" && Word() == "me")
+        else if (kind == "name" && Word() == "me")  // reads the word behind "name:", which can only be "me"
             message.CountedText(m_me.character.name);
         else if (kind == "words")
             AddCoded(message, EncodeWords(Wide(Word())));
@@ -250,8 +251,9 @@ void Scenes::OnLeave() {
 }
 
 void Scenes::OnConnect() {
-    if (m_player.map) PlayAll(u"overture");
+    if (m_player.map) PlayAll(u"overture");  // map 0: the player is creating a character
 }
+
 void Scenes::OnEnter() {
     for (const auto& [prop, barrier] : ClosedHere()) Show(m_player, prop, barrier, true);
     if (!m_player.HasAgent()) Play("duel");  // something to watch
@@ -280,7 +282,8 @@ void Scenes::OnMessage(const ClientMessage& message) {
         Play(std::string(found->second));  // a copy, because the scene can change m_answers
         return;
     }
-    const uint32_t agent = message.Number(0);
+    const uint32_t agent = firstField;
+    // If the agent has no place, the player has nowhere to go, and the scene begins at once.
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
@@ -289,7 +292,7 @@ void Scenes::Arrive() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
     Moving& moving = m_player.Get<Moving>();
-    const Place place = moving.PlaceOf(m_meeting->agent).value_or(m_meeting->place);
+    const Place place = moving.PlaceOf(m_meeting->agent).value_or(m_meeting->place);  // it may have disappeared
     if (Distance(place, m_meeting->place) > kFewSteps) {
         m_meeting->place = place;
         return moving.Approach(m_meeting->agent);
@@ -322,6 +325,7 @@ void Scenes::Attend(uint32_t person) {
 
 void Scenes::OnTick(uint32_t ms) {
     if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) Arrive();
+    // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
@@ -329,8 +333,12 @@ void Scenes::OnTick(uint32_t ms) {
         if (request.first == kTalkTo) Attend(request.second);
     for (auto next = m_spots.begin(); next != m_spots.end();) {
         const auto found = next++;
-        const auto& [place, radius] = found->second;
-        if (Distance(m_player.place, place) < radius) Play(m_spots.extract(found).key());
+        const auto [place, radius] = found->second;
+        const bool isNear = Distance(m_player.place, place) < radius;
+        if (!isNear) continue;
+        const std::string scene = found->first;
+        m_spots.erase(found);  // before the scene begins, because it may set the same spot again
+        Play(scene);
     }
 }
 
@@ -338,5 +346,6 @@ bool Scenes::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kCommand = u"scene ";
     if (!line.starts_with(kCommand)) return false;
     line.remove_prefix(kCommand.size());
-    return std::ranges::all_of(line, [](char16_t c) { return c < 0x80; }) && Play(Narrow(line));
+    const bool isAscii = std::ranges::all_of(line, [](char16_t c) { return c < 0x80; });
+    return isAscii && Play(Narrow(line));  // Narrow throws an exception if the text is invalid
 }

@@ -63,7 +63,7 @@ private:
         std::vector<std::string> lines;
         Place origin;
         size_t next = 0;
-        int32_t waitMs = 0;
+        int32_t waitMs = 0;  // below 0: the last wait ended this long ago, which shortens the next one
     };
     struct Spot {
         Place place;
