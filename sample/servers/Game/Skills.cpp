@@ -56,7 +56,7 @@ void Skills::TellSkills() const {
 void Skills::TellBar() const {
     Bytes bar = Message(kSkillBar).U32(m_player.number).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
-    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));  // the first copy of each skill; the bar is new
+    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));  // zeros: the first copy of each skill; 1: the bar is new
 }
 
 void Skills::KeepBar() const {
@@ -88,9 +88,10 @@ void Skills::ChangeBar(const ClientMessage& message) {
     if (message.Number(0) != m_player.number) return;
     auto slotOf = [&](size_t field) { return size_t(std::ranges::find(m_bar, message.Number(field)) - m_bar.begin()); };
     if (message.id == kSetSkillSlot) {
-        if (message.Number(1) >= kSlots || message.Number(2) >= kSkills) return;
-        std::ranges::replace(m_bar, message.Number(2), 0u);
-        m_bar[message.Number(1)] = message.Number(2);
+        const uint32_t slot = message.Number(1), skill = message.Number(2);
+        if (slot >= kSlots || skill >= kSkills) return;
+        std::ranges::replace(m_bar, skill, 0u);  // takes the skill out of its old slot
+        m_bar[slot] = skill;
     } else if (message.id == kLoadSkillBar) {
         ByteCursor skills = message.Bytes(1);
         for (uint32_t& skill : m_bar)
@@ -118,7 +119,7 @@ void Skills::Learn(uint32_t skill) {
     if (!skill || skill >= kSkills) return;
     m_player.character.learnedSkills |= 1u << skill;
     Remember([this](Character& character) { character.learnedSkills = m_player.character.learnedSkills; });
-    Send(Message(kSkillGained).U16(skill).U32(1));
+    Send(Message(kSkillGained).U16(skill).U32(1));  // one copy
 }
 
 void Skills::LearnAll() {
@@ -157,18 +158,18 @@ void Skills::PlaceLearned(uint32_t slot) {
 }
 
 void Skills::GainExperience(uint32_t amount) {
-    constexpr uint32_t kLevelUp = 37, kExperience = 0, kLevel = 9;
+    constexpr uint32_t kLevelUp = 37, kExperienceBalance = 0, kLevelBalance = 9;
     Character& own = m_player.character;
     own.level = std::max(own.level, 1u);
     own.experience += amount;
-    Send(Message(kBalanceChange).U32(kExperience).U32(amount));
+    Send(Message(kBalanceChange).U32(kExperienceBalance).U32(amount));
     const uint32_t needed = ExperienceOf(own.level + 1) - ExperienceOf(own.level);
-    if (own.experience >= needed) {
+    if (own.experience >= needed) {  // only one level at a time, as no reward is worth two
         ++own.level;
         own.experience -= needed;
         Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
         Send(Message(kAttributePointTotal).U32(m_player.number).U8(AllPoints()));
-        Send(Message(kBalanceChange).U32(kLevel).U32(1));
+        Send(Message(kBalanceChange).U32(kLevelBalance).U32(1));
         SendToMap(Message(kEvent).U32(kLevelUp).U32(m_player.number).U32(own.level));
     }
     Remember([&](Character& character) {
@@ -178,8 +179,8 @@ void Skills::GainExperience(uint32_t amount) {
 }
 
 uint32_t Skills::AllPoints() const {
-    constexpr uint32_t kAtFirst = 15, kOfALevel = 5;
-    return kAtFirst + kOfALevel * std::max(m_player.character.level, 1u);
+    constexpr uint32_t kBase = 15, kPerLevel = 5;
+    return kBase + kPerLevel * std::max(m_player.character.level, 1u);
 }
 
 uint32_t Skills::PointsLeft() const {
@@ -188,7 +189,7 @@ uint32_t Skills::PointsLeft() const {
         const size_t raises = std::min<size_t>(rank, std::size(kRankCosts));
         spent = std::accumulate(kRankCosts, kRankCosts + raises, spent);
     }
-    return AllPoints() - std::min(spent, AllPoints());
+    return AllPoints() - std::min(spent, AllPoints());  // people may have edited the ranks in the accounts' file
 }
 
 uint32_t Skills::Rank(uint32_t attribute) const {
@@ -202,7 +203,7 @@ void Skills::TellRank(uint32_t attribute) const {
     Send(Message(kAttributeRank).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
 }
 
-void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
+void Skills::ChangeRank(uint32_t requestId, uint32_t attribute, bool raises) {
     constexpr uint32_t kAttributes = 51;
     if (attribute >= kAttributes) return;
     std::vector<uint32_t>& ranks = m_player.character.ranks;
@@ -211,7 +212,7 @@ void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
     if (!raises && rank) --rank;
     if (raises && rank < std::size(kRankCosts) && kRankCosts[rank] <= PointsLeft()) ++rank;
     Remember([&](Character& character) { character.ranks = ranks; });
-    Send(Message(kAttributeChangeDone).U32(m_player.number).U32(change));
+    Send(Message(kAttributeChangeDone).U32(m_player.number).U32(requestId));
     Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
     TellRank(attribute);
 }

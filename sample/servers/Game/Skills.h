@@ -37,7 +37,7 @@ private:
     uint32_t AllPoints() const;  // attribute points, including those that are spent
     uint32_t PointsLeft() const;
     void TellRank(uint32_t attribute) const;
-    void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
+    void ChangeRank(uint32_t requestId, uint32_t attribute, bool raises);  // raises or lowers the rank by 1
     void ChangeBar(const ClientMessage& message);
     void Learn(uint32_t skill);
     void LearnAll();
