@@ -60,7 +60,7 @@ int main(int count, char** words) {
     bool hasKey = isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
     if (!hasKey) return Fail("no key in " + keyFile);
     if (printsKey) {
-        for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";
+        for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";  // uint8_t would print characters
         std::cout << '\n';
         return 0;
     }

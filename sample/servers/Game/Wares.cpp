@@ -22,7 +22,7 @@ enum Flags : uint32_t {
     kUnidentified = 0x800000,
     kUsable = 0x1000000,
     kStrikes = 0x2000000,
-    kDyed = 0x20000000,
+    kDyed = 0x20000000,  // set for all items here: they have a dye, if only the colour 0
 };
 
 // Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers.
@@ -33,7 +33,9 @@ constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
 }
 constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
 constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
+constexpr uint32_t kLineFilledPages = 648;  // of a book, a bit each
 std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(kLineDamage, most, least)}; }
+std::vector<uint32_t> Dye(uint32_t colour) { return {Word(589, colour << 8), Word(590, colour)}; }
 
 const std::vector<Ware>& Wares() {
     constexpr ArmourSet kWayfarer = ArmourSet::kWayfarer, kWarden = ArmourSet::kWarden;
@@ -72,10 +74,10 @@ const std::vector<Ware>& Wares() {
         {"helm", 98754, kWareHeadgear, 40, kArmor, {Line(572, 80)}, 0, kWarden},
         {"backpack", 98733, kWareBag, 0, 0, {Line(580, 20)}},
         {"pouch", 98734, kWareBag, 25, 0, {Line(580, 5)}},
-        {"blue-dye", 98735, kWareDye, 15, kIdentified, {Word(589, 2 << 8), Word(590, 2)}, 2},
-        {"red-dye", 98736, kWareDye, 15, kIdentified, {Word(589, 5 << 8), Word(590, 5)}, 5},
-        {"yellow-dye", 98737, kWareDye, 15, kIdentified, {Word(589, 6 << 8), Word(590, 6)}, 6},
-        {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
+        {"blue-dye", 98735, kWareDye, 15, kIdentified, Dye(2), 2},
+        {"red-dye", 98736, kWareDye, 15, kIdentified, Dye(5), 5},
+        {"yellow-dye", 98737, kWareDye, 15, kIdentified, Dye(6), 6},
+        {"white-dye", 98738, kWareDye, 15, kIdentified, Dye(12), 12},
         {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
         {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
         // An upgrade's last modifier says which weapons it fits. The weapon only gets the modifiers before it.
@@ -97,9 +99,9 @@ const std::vector<Ware>& Wares() {
         {"amber", 98745, kWareMaterial, 90, kIdentified, {Line(592, 12)}},
         {"bread", 98746, kWareProvisions, 2, kIdentified, {Line(611, 1)}},
         {"claw", 98747, kWareTrophy, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
-        {"book", 98748, kWareBook, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
+        {"book", 98748, kWareBook, 0, 0, {Line(647, 0), Line(kLineFilledPages, 0, 0b111), Line(632, 0, 2)}},
         {"samples", 98820, kWareBook, 0, 0, {Line(647, 0, 1)}},
-        {"letter", 98822, kWareBook, 0, 0, {Line(647, 0, 2), Line(648, 0, 1)}},
+        {"letter", 98822, kWareBook, 0, 0, {Line(647, 0, 2), Line(kLineFilledPages, 0, 0b1)}},
         {"codex", 98823, kWareBook, 0, 0, {Line(647, 0, 3)}},
         {"coins", 98749, kWareCoins, 0, 0, {}},
     };
@@ -108,7 +110,8 @@ const std::vector<Ware>& Wares() {
 
 uint32_t FlagsOf(const Item& item) {
     constexpr WareType kUsableTypes[] = {kWareUpgrade, kWareProvisions, kWareDye, kWareKit, kWareBook};
-    uint32_t flags = item.ware->flags;
+    uint32_t flags = item.ware->flags | kDyed;
+    if (item.ware->set != ArmourSet::kNone) flags |= kComposite;
     if (item.isIdentified) flags = (flags & ~kUnidentified) | kIdentified;
     if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
     if (item.ware->Slot() == kMainHand) flags |= kStrikes;
@@ -137,7 +140,8 @@ uint32_t FileOf(const Item& item) {
     constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",   "tools",   "hilt",
                                               "iron",     "wood",  "cloth",  "amber",   "bread",
                                               "claw",     "book",  "letter", "samples", "codex"};
-    const auto sundry = std::ranges::find(kSundries, ware.type == kWareUpgrade ? "hilt" : ware.key);
+    const std::string_view key = ware.type == kWareUpgrade ? "hilt" : ware.key;  // all upgrades are hilts
+    const auto sundry = std::ranges::find(kSundries, key);
     return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
 }
 
@@ -175,7 +179,7 @@ Item Item::Make(std::string_view ware, uint32_t quantity) {
 
 std::vector<uint32_t> Item::Modifiers() const {
     std::vector<uint32_t> modifiers = ware->modifiers;
-    if (pages) modifiers.push_back(Line(648, 0, pages));
+    if (pages) modifiers.push_back(Line(kLineFilledPages, 0, pages));
     // Leaves out the upgrade's last modifier, which only says what the upgrade fits.
     if (upgrade) modifiers.insert(modifiers.end(), upgrade->modifiers.begin(), upgrade->modifiers.end() - 1);
     return modifiers;
@@ -199,9 +203,9 @@ Bytes Item::Describe() const {
         .U16(dyes)
         .U16(ware->Slot() != kNotWorn)  // the recipe for salvage: 1 for items that can be worn, otherwise none
         .U8(0);
-    message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
-        .U32(isCoins ? quantity : ware->value)
-        .U32(ware->name)
+    message.U32(FlagsOf(*this))
+        .U32(isCoins ? quantity : ware->value)  // coins are a single item, whose value is their number
+        .U32(ware->name)                        // the key: any number that all items of this kind share
         .U32(isCoins ? 1 : quantity);
     const std::vector<uint32_t> modifiers = Modifiers();
     message.CountedText(EncodeText(ware->name)).U8(uint32_t(modifiers.size()));

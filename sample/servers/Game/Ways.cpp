@@ -23,6 +23,7 @@ public:
 
     Corners Find(Place from, Place to) const override {
         constexpr float kLongest = 10'000;
+        // Lets players who have got outside the paths come back in a straight line.
         if (!PathCanLocate(m_paths.get(), ToPoint(from))) return Ways::Find(from, to);
         Points points;
         uint32_t count = PathGoStraight(m_paths.get(), ToPoint(from), ToPoint(to), points);
@@ -38,7 +39,8 @@ public:
     }
     void Open(Place prop, bool isOpen) const override {
         constexpr uint32_t kMostPlanes = 64;  // more than any map of the sample has
-        // Each bridge or gate has a plane of its own. Plane 0 is the open ground.
+        // Each bridge or gate has a plane of its own, so this changes all planes at the prop's place except 0, the open
+        // ground.
         for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane) {
             if (!PathCanLocate(m_paths.get(), ToPoint(prop))) continue;
             if (isOpen)

@@ -9,7 +9,7 @@ void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
     if (!item) return;
     Bytes offer = Message(news).U16(owner).U32(id);
     if (!item->upgrade) return Send(offer.U16(0));
-    const Item upgrade = Item::Make(item->upgrade->key);
+    const Item upgrade = Item::Make(item->upgrade->key);  // goes into no bag: the client only shows it
     Send(upgrade.Describe());
     Send(offer.U16(1).U32(upgrade.id));
 }
