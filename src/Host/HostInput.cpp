@@ -34,7 +34,8 @@ bool s_hasVideo;
 std::atomic<bool> s_isWayland;
 std::deque<Record> s_posted;
 
-// The scan codes of the keys that SDL numbers 4 to 101, A to the menu key.
+// The scan codes of the keys that SDL numbers 4 to 101, A to the menu key. SDL has two numbers for key 0x2B. Pause is
+// 0x45 and Num Lock 0x145, not the other way round.
 constexpr uint16_t kFirstKeys[] = {
     0x1E,  0x30,  0x2E, 0x20,  0x12,  0x21,  0x22,  0x23,  0x17,  0x24,  0x25,  0x26,  0x32,   // A to M
     0x31,  0x18,  0x19, 0x10,  0x13,  0x1F,  0x14,  0x16,  0x2F,  0x11,  0x2D,  0x15,  0x2C,   // N to Z
@@ -45,7 +46,7 @@ constexpr uint16_t kFirstKeys[] = {
     0x137, 0x46,  0x45, 0x152, 0x147, 0x149, 0x153, 0x14F, 0x151, 0x14D, 0x14B, 0x150, 0x148,  // Print to Up
     0x145, 0x135, 0x37, 0x4A,  0x4E,  0x11C,                                                   // Num Lock to Enter
     0x4F,  0x50,  0x51, 0x4B,  0x4C,  0x4D,  0x47,  0x48,  0x49,  0x52,  0x53,                 // keypad 1 to period
-    0x56,  0x15D,
+    0x56,  0x15D,  // the key between the left Shift and Z, and the menu key
 };
 constexpr struct {
     SDL_Scancode sdl;
@@ -63,13 +64,12 @@ std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 
 // Variables for the thread that owns the windows.
 std::deque<Record> s_records;
-Record s_taken;        // keeps the text and the candidates that HostInputNext has returned last
+Record s_taken;        // what HostInputNext has returned last; keeps the text and the candidates alive
 bool s_isRepeat;       // the latest key event comes from a key that is held
 bool s_isKeyTaken;     // an input method has taken the latest key, so SDL's text for this key is ignored
 uint32_t s_modifiers;  // at the latest key event; SDL_GetModState may be ahead
-uint32_t s_takenModifiers;
 
-HostWindow* s_captor;
+HostWindow* s_captor;               // the window that gets all mouse moves; null: none
 std::vector<HostWindow*> s_moving;  // moved or resized by the user or the desktop, and not reported yet
 bool s_hasNewScreens;
 uint64_t s_lastMove;  // when a window or a screen last changed
@@ -99,7 +99,7 @@ void PutComposition(HostWindow* window, const char* text, int caret, int marked)
     Put(HostInputKind::kComposition, window);
     s_records.back().text = TextFromHost(text);
     s_records.back().input.caret = caret;
-    s_records.back().input.marked = std::max(marked, 0);
+    s_records.back().input.marked = std::max(marked, 0);  // SDL may give -1 for none
 }
 
 uint32_t FromSdl(int modifiers) {
@@ -129,7 +129,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     Put(isDown ? HostInputKind::kKeyDown : HostInputKind::kKeyUp, window, 0, 0, key);
     s_records.back().input.isRepeat = s_isRepeat;
     if (!isDown) return;
-    switch (event.keysym.sym) {
+    switch (event.keysym.sym) {  // SDL never sends a text for the keys named here
         case SDLK_BACKSPACE:
         case SDLK_TAB:
         case SDLK_RETURN:
@@ -150,12 +150,11 @@ void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t valu
 void StartRest() { s_lastMove = SDL_GetTicks64(); }
 
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
-    constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};  // by SDL's number, which starts at 1
-    if (event.button >= std::size(kButtons)) return;
+    if (event.button > SDL_BUTTON_X2) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
     const SDL_Point place = HostMouseGetLockedPlace().value_or(SDL_Point{event.x, event.y});
-    PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, place.x, place.y,
-             kButtons[event.button]);
+    const int32_t button = event.button - 1;  // SDL has the same order, but begins at 1
+    PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, place.x, place.y, button);
     s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
 }
 
@@ -172,7 +171,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
             // Some desktops, such as tiling ones, maximize new windows. This undoes it, as the user didn't ask for it.
-            if (SDL_GetTicks64() - window->shown < kNewMs) return SDL_RestoreWindow(window->sdl);
+            if (SDL_GetTicks64() - window->shownAt < kNewMs) return SDL_RestoreWindow(window->sdl);
             return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
         case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
@@ -316,7 +315,8 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 bool HostInputStart() {
     HostImeStart();
     const HostImeHiding untilReturn;
-    // Also called before SDL starts: SDL goes back to this error handler before it closes its connections to X.
+    // Called before SDL starts, because SDL goes back to this error handler before it closes its connections to X.
+    // Called again below, because SDL sets a handler of its own.
     HostForgiveLateRequests();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
@@ -362,7 +362,6 @@ bool HostInputNext(HostInput& input) {
     s_taken = std::move(s_records.front());
     s_records.pop_front();
     input = s_taken.input;
-    s_takenModifiers = input.modifiers;
     input.text = s_taken.text.c_str();
     input.candidates = s_taken.candidates ? &*s_taken.candidates : nullptr;
     return true;
@@ -409,7 +408,7 @@ bool HostKeyIsDown(uint16_t key) {
     return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
 }
 
-uint32_t HostKeyModifiers() { return s_takenModifiers; }
+uint32_t HostKeyModifiers() { return s_taken.input.modifiers; }
 
 // SDL only knows the keyboard layout from the program's start, so its answer only counts if the display gives none.
 char16_t HostKeyCharacter(uint16_t key) {

@@ -16,7 +16,7 @@ struct HostWindow {
     HostRect place;                  // as last set by the program, or reported to it
     SDL_Point picture{};             // the size that HostWindowSetPicture has set; 0: none
     HostBorder border{};             // the frame's size when the window was last put in its place
-    uint64_t shown = 0;              // when the window was last shown, from SDL_GetTicks64; 0: not yet
+    uint64_t shownAt = 0;            // when the window was last shown, from SDL_GetTicks64; 0: not yet
     std::vector<uint32_t> pixels{};  // the surface of HostWindowGetSurface; used only on Wayland
 };
 void HostPutInPlace(HostWindow* window);  // moves it to `place`, but never its title bar above the screen

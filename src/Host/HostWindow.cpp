@@ -211,7 +211,7 @@ void HostWindowShow(HostWindow* window) {
     const bool isPlaced = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
     SDL_ShowWindow(window->sdl);
     if (isPlaced) return;
-    window->shown = SDL_GetTicks64();
+    window->shownAt = SDL_GetTicks64();
     // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
     // the window has to be moved.
     SDL_PumpEvents();
