@@ -82,7 +82,7 @@ HostBusValue Read(DBusMessageIter* at) {
         return type == DBUS_TYPE_VARIANT ? Read(&inner) : ReadAll(&inner);
     }
     HostBusValue value;
-    if (!dbus_type_is_basic(type) || type == DBUS_TYPE_UNIX_FD) return value;
+    if (!dbus_type_is_basic(type) || type == DBUS_TYPE_UNIX_FD) return value;  // reading an open file would copy it
     DBusBasicValue basic{};
     dbus_message_iter_get_basic(at, &basic);
     switch (type) {
@@ -133,7 +133,7 @@ public:
 
     // Waits in its own loop, because the library's own function has no time limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
-        Receive(kNoWait);
+        Receive(kNoWait);  // the late answer to an earlier question may have come
         if (m_question) return std::nullopt;
         dbus_connection_send(m_connection, Make(call).get(), &m_question);
         m_asked = Clock::now();

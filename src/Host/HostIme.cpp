@@ -21,7 +21,7 @@ constexpr char kService[] = "org.freedesktop.IBus", kRoot[] = "/org/freedesktop/
 constexpr char kAddress[] = "IBUS_ADDRESS";
 constexpr char kContext[] = "org.freedesktop.IBus.InputContext";
 
-// What this program does itself, instead of the desktop.
+// What the program tells IBus about itself. The desktop shows whatever the program doesn't.
 enum Capabilities : uint32_t {
     kShowsText = 1,
     kShowsHints = 2,
@@ -57,8 +57,8 @@ struct Ime {
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;          // as set by HostImeEnableText
     HostWindow* window = nullptr;  // the last window that had the focus
-    bool hasFocus = false;         // whether `window` still has it
-    bool isFocused = false;        // what the input method was last told
+    bool windowHasFocus = false;   // whether `window` still has it
+    bool methodHasFocus = false;   // whether the input method was told that it has the focus
 
     Shown<Preedit> preedit;
     Shown<HostCandidates> candidates;
@@ -153,7 +153,7 @@ Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     for (const HostBusValue& look : looks.items) {
         const int64_t kind = look[2].number, start = look[4].number, end = look[5].number;
         if (kind != kBackground) continue;
-        preedit.caret = int32_t(ToUnits(preedit.text, start));
+        preedit.caret = int32_t(ToUnits(preedit.text, start));  // the marked part always begins at the caret
         preedit.marked = int32_t(ToUnits(preedit.text, end)) - preedit.caret;
         break;
     }
@@ -291,10 +291,10 @@ void Clear() {
 }
 
 void UpdateFocus() {
-    const bool isFocused = s_ime.isTextOn && s_ime.hasFocus && s_ime.mode != HostImeMode::kOff;
-    if (isFocused && s_ime.isOurs && !s_ime.bus) Connect();
-    if (!s_ime.bus || !Assign(s_ime.isFocused, isFocused)) return;
-    if (isFocused) {
+    const bool getsKeys = s_ime.isTextOn && s_ime.windowHasFocus && s_ime.mode != HostImeMode::kOff;
+    if (getsKeys && s_ime.isOurs && !s_ime.bus) Connect();
+    if (!s_ime.bus || !Assign(s_ime.methodHasFocus, getsKeys)) return;
+    if (getsKeys) {
         Tell("FocusIn");
         ReadMethod();
     } else {
@@ -314,10 +314,10 @@ bool Press(const HostSymbol& key, bool isDown) {
 // the key types in the player's layout.
 void Type(uint16_t key, std::optional<char> digit = {}) {
     std::optional<HostSymbol> symbol = HostKeyboardSymbol(key, 0);
-    if (!symbol || !s_ime.isFocused) return;
+    if (!symbol || !s_ime.methodHasFocus) return;
     if (digit) symbol->symbol = uint32_t(*digit);
     for (bool isDown : {true, false}) Press(*symbol, isDown);
-    HostImePump();
+    HostImePump();  // takes what the method has sent for the key, such as the next candidates
 }
 
 // Whether the key has no effect while text is being composed. Input methods would react to these keys by opening
@@ -348,7 +348,8 @@ void HostImeStart() {
 void HostImeStop() {
     s_ime.bus.reset();
     s_ime.attempt = {};
-    s_ime.isFocused = s_ime.hasFocus = s_ime.isOurs = false;
+    s_ime.methodHasFocus = s_ime.windowHasFocus = s_ime.isOurs = false;
+    // Unlike Clear, this adds no input: the last window is closed.
     s_ime.preedit = {};
     s_ime.candidates = {};
     s_ime.hint = {};
@@ -375,25 +376,25 @@ void HostImePump() {
     s_ime.language.clear();
     PutMethod();
     s_ime.bus.reset();
-    s_ime.isFocused = false;
+    s_ime.methodHasFocus = false;
 }
 
 // Returns false for every key release: the program needs them all, because it may have seen the press.
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
-    if (!s_ime.isFocused) return false;
+    if (!s_ime.methodHasFocus) return false;
     if (s_ime.preedit.isShown && IsBlocked(key, modifiers)) return isDown;
     const auto symbol = HostKeyboardSymbol(key, modifiers);
     if (!symbol) return false;
     s_ime.gaveKeyBack = false;
     const bool isTaken = Press(*symbol, isDown);
-    if (s_ime.isMethodDue) ReadMethod();
+    if (s_ime.isMethodDue) ReadMethod();  // the bus was too slow before; it may be answering again
     // Adds the text that the method has written for this key, and finds out whether the method returns the key.
     HostImePump();
     return isTaken && !s_ime.gaveKeyBack && isDown;
 }
 
 void HostImeFocusWindow(HostWindow* window) {
-    s_ime.hasFocus = window != nullptr;
+    s_ime.windowHasFocus = window != nullptr;
     if (window) s_ime.window = window;
     UpdateFocus();
 }
@@ -418,7 +419,7 @@ void HostImeSetMode(HostImeMode mode) {
 }
 
 void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor) {
-    if (s_ime.isFocused)
+    if (s_ime.methodHasFocus)
         Tell("SetSurroundingText",
              {HostBusImeText{ToBus(text)}, ToCharacters(text.substr(0, caret)), ToCharacters(text.substr(0, anchor))});
 }
@@ -431,7 +432,8 @@ void HostImeTurnPage(bool isForward) {
 void HostImeGoTo(uint32_t candidate) {
     const HostCandidates& all = s_ime.candidates.value;
     if (!s_ime.candidates.isShown || candidate >= all.texts.size()) return;
-    int64_t turns = int64_t(candidate / all.pageSize) - all.selected / all.pageSize;
+    const int64_t page = candidate / all.pageSize, shownPage = all.selected / all.pageSize;
+    int64_t turns = page - shownPage;
     for (; turns > 0; --turns) HostImeTurnPage(true);
     for (; turns < 0; ++turns) HostImeTurnPage(false);
 }
@@ -441,7 +443,7 @@ void HostImeChoose(uint32_t candidate) {
     constexpr std::string_view kDigits = "1234567890";  // in the order of their keys
     HostImeGoTo(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
-    // Candidates after the tenth have no key. Players reach them with the arrow keys.
+    // Candidates after the tenth have no key. Their list stays open, and players reach them with the arrow keys.
     const uint32_t row = candidate % s_ime.candidates.value.pageSize;
     // Input methods want a digit, even if its key types that only with Shift, as on French keyboards.
     if (s_ime.hasChosen && row < kDigits.size()) Type(uint16_t(kOne + row), kDigits[row]);
