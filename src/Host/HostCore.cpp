@@ -28,7 +28,7 @@ public:
         uint64_t* at = std::lower_bound(m_pages, end, address);
         if (at != end && *at == address) return true;
         char byte;
-        if (m_count == std::size(m_pages) || !HostMemoryRead(address, &byte, 1)) return false;
+        if (m_count == kMostPages || !HostMemoryRead(address, &byte, 1)) return false;
         std::copy_backward(at, end, end + 1);
         *at = address;
         ++m_count;
@@ -37,7 +37,8 @@ public:
     std::span<const uint64_t> All() const { return {m_pages, m_count}; }
 
 private:
-    uint64_t m_pages[4096];
+    static constexpr size_t kMostPages = 4096;
+    uint64_t m_pages[kMostPages];
     size_t m_count;
 };
 Pages s_pages;  // empty at first, as static memory is 0
@@ -61,7 +62,7 @@ void AddLibraries() {
     for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
     // The list's head can span two pages, too.
-    for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
+    for (const r_debug* edge : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(edge));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
     // Limits the number of libraries, because a damaged list may have no end.
@@ -127,7 +128,7 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
     };
 
     // The most important memory comes first, as there may not be room for everything.
-    s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
+    s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));  // the program's ELF header
     for (const HostThreadState& thread : threads) {
         AddThread(thread);
         AddStack(thread.registers);

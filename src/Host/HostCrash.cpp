@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr size_t kStackSize = 256 * 1024;
+constexpr size_t kHandlerStackSize = 256 * 1024;
 constexpr int64_t kNearStack = 256 * 1024;  // a fault this near to the stack pointer is a stack overflow
 constexpr greg_t kWriteFault = 2;           // a bit of the processor's error code
 constexpr int kStopSignal = SIGURG;         // a signal that is ignored by default, and used for nothing else here
@@ -58,7 +58,7 @@ HostRegisters FromContext(const void* context) {
             .flags = uint32_t(word(REG_EFL)),
             .cs = uint16_t(segments),
             .ss = uint16_t(segments >> 48),
-            .ds = 0,
+            .ds = 0,  // 64-bit programs don't use ds and es
             .es = 0,
             .fs = uint16_t(segments >> 32),
             .gs = uint16_t(segments >> 16),
@@ -88,19 +88,20 @@ struct {
     HostRegisters registers;
 } s_stop;
 
-void Rest() {
+void SleepOneMs() {
     timespec oneMs{0, 1'000'000};
     nanosleep(&oneMs, nullptr);
 }
 
 void HandleStop(int, siginfo_t*, void* context) {
     int error = errno;
-    uint32_t round = s_stop.round, self = uint32_t(syscall(SYS_gettid));
+    uint32_t round = s_stop.round;  // read before the answer, after which HostThreadsContinue may come at any time
+    uint32_t self = uint32_t(syscall(SYS_gettid));
     const bool isAsked = s_stop.id.compare_exchange_strong(self, 0);
     if (isAsked) {
         s_stop.registers = FromContext(context);
         s_stop.hasStopped = true;
-        while (s_stop.round == round) Rest();
+        while (s_stop.round == round) SleepOneMs();
     }
     errno = error;
 }
@@ -122,8 +123,8 @@ void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
 }
 
 HostCrashStack::HostCrashStack()
-    : m_memory(mmap(nullptr, kStackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
-    stack_t stack{.ss_sp = m_memory, .ss_flags = 0, .ss_size = kStackSize}, before{};
+    : m_memory(mmap(nullptr, kHandlerStackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
+    stack_t stack{.ss_sp = m_memory, .ss_flags = 0, .ss_size = kHandlerStackSize}, before{};
     sigaltstack(&stack, &before);
     m_before = before.ss_flags & SS_DISABLE ? nullptr : before.ss_sp;
     m_sizeBefore = before.ss_size;
@@ -132,7 +133,7 @@ HostCrashStack::HostCrashStack()
 HostCrashStack::~HostCrashStack() {
     stack_t before{.ss_sp = m_before, .ss_flags = m_before ? 0 : SS_DISABLE, .ss_size = m_sizeBefore};
     sigaltstack(&before, nullptr);
-    munmap(m_memory, kStackSize);
+    munmap(m_memory, kHandlerStackSize);
 }
 
 bool HostMemoryRead(uint64_t address, void* to, size_t size) {
@@ -154,11 +155,11 @@ bool HostThreadStop(uint32_t id, HostRegisters& registers) {
     s_stop.hasStopped = false;
     s_stop.id = id;
     if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
-    for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) Rest();
+    for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) SleepOneMs();
     // Takes the request back if the thread hasn't seen it yet. If it gets the signal later, it simply continues.
     const bool isTakenBack = s_stop.id.compare_exchange_strong(id, 0);
     if (isTakenBack) return false;
-    while (!s_stop.hasStopped) Rest();  // the thread is about to store its registers
+    while (!s_stop.hasStopped) SleepOneMs();  // the thread is about to store its registers
     registers = s_stop.registers;
     return true;
 }
@@ -216,7 +217,7 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     dup2(nowhere, STDOUT_FILENO);
     dup2(nowhere, STDERR_FILENO);
     close_range(STDERR_FILENO + 1, ~0u, 0);
-    const char* arguments[] = {"Qm.exe", argument, nullptr};
+    const char* arguments[] = {"Qm.exe", argument, nullptr};  // the first one is the program's name
     execv("/proc/self/exe", const_cast<char**>(arguments));
     _exit(1);
 }
