@@ -12,7 +12,7 @@
 namespace {
 
 // SDL doesn't report all changes of the screens, so this connection of our own listens for them. Null: not on X.
-Display* s_screens;
+Display* s_connection;
 int s_firstScreenEvent;
 
 struct XWindow {
@@ -49,42 +49,43 @@ std::vector<long> GetProperty(Display* display, const char* name) {
 
 void HostDesktopStart() {
     int firstError;
-    s_screens = XOpenDisplay(nullptr);
-    if (s_screens && XRRQueryExtension(s_screens, &s_firstScreenEvent, &firstError))
-        XRRSelectInput(s_screens, DefaultRootWindow(s_screens), RRScreenChangeNotifyMask | RRCrtcChangeNotifyMask);
+    s_connection = XOpenDisplay(nullptr);
+    if (s_connection && XRRQueryExtension(s_connection, &s_firstScreenEvent, &firstError))
+        XRRSelectInput(s_connection, DefaultRootWindow(s_connection),
+                       RRScreenChangeNotifyMask | RRCrtcChangeNotifyMask);
 }
 
 void HostDesktopStop() {
-    if (s_screens) XCloseDisplay(s_screens);
-    s_screens = nullptr;
+    if (s_connection) XCloseDisplay(s_connection);
+    s_connection = nullptr;
 }
 
 bool HostDesktopHasNewScreens() {
     bool hasNew = false;
-    while (s_screens && XPending(s_screens)) {
+    while (s_connection && XPending(s_connection)) {
         XEvent event;
-        XNextEvent(s_screens, &event);
-        if (event.type >= s_firstScreenEvent) hasNew = true;
+        XNextEvent(s_connection, &event);
+        if (event.type >= s_firstScreenEvent) hasNew = true;  // the others have lower numbers
     }
     return hasNew;
 }
 
 HostDesktop HostAskDesktop() {
     HostDesktop desktop{};
-    if (!s_screens) return desktop;
+    if (!s_connection) return desktop;
     int count = 0;
-    XRRMonitorInfo* found = XRRGetMonitors(s_screens, DefaultRootWindow(s_screens), True, &count);
+    XRRMonitorInfo* found = XRRGetMonitors(s_connection, DefaultRootWindow(s_connection), True, &count);
     for (const XRRMonitorInfo* screen = found; screen < found + count; ++screen) {
         const SDL_Rect area = {screen->x, screen->y, screen->width, screen->height};
         desktop.screens.insert(screen->primary ? desktop.screens.begin() : desktop.screens.end(), area);
     }
     if (found) XRRFreeMonitors(found);
-    if (const std::vector<long> area = GetProperty(s_screens, "_NET_WORKAREA"); area.size() >= 4)
+    if (const std::vector<long> area = GetProperty(s_connection, "_NET_WORKAREA"); area.size() >= 4)
         desktop.workArea = {int(area[0]), int(area[1]), int(area[2]), int(area[3])};
     return desktop;
 }
 
-// The desktop's scale is given in dots per inch: 96 means 1.
+// The desktop's scale is given in dots per inch: 96 means 1. Rounds to quarters.
 float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);

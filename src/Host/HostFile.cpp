@@ -37,6 +37,7 @@ int Open(const std::string& path, int flags, mode_t rights = 0) {
     return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, rights);
 }
 
+// Opens whatever has this name. Claim refuses anything but regular files.
 HostError OpenAny(const std::string& path, HostFileAccess access, int& descriptor) {
     int mode = access == HostFileAccess::kRead ? O_RDONLY : O_RDWR;
     descriptor = Open(path, mode);
@@ -53,7 +54,7 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     struct stat status;
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
     if (S_ISDIR(status.st_mode)) return kHostDenied;
-    if (!S_ISREG(status.st_mode)) return kHostNotFound;
+    if (!S_ISREG(status.st_mode)) return kHostNotFound;  // pipes and devices don't count as files
     // Fails only if another program holds the lock, because some network disks don't support locks.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
@@ -61,8 +62,9 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     return kHostOk;
 }
 
-// Gives the target's name to a file that has no name yet. It first gets a draft name, which is always the same. So if
-// the program is killed in between, the next call removes the draft. If there are several writers, the last one wins.
+// Gives the target's name to a file that has no name yet. Only a file with a name can replace another one, so it first
+// gets a draft name. That is always the same: if the program is killed in between, the next call removes the draft. If
+// there are several writers, the last one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
     while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0) {
@@ -114,7 +116,8 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
 
-    // The file gets its name only when it is complete. Where disks don't support this, it has a draft name first.
+    // The file gets its name only when it is complete. On disks that don't support files without a name, it has a draft
+    // name from the start.
     const std::string folder = FolderOf(target);
     std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);

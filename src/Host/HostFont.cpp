@@ -45,7 +45,8 @@ fs::path FindFile(const std::string& name) {
 
 struct Glyph {
     float advance;
-    int32_t left, top, width, height;
+    int32_t left, top;  // the bitmap's corner: from the pen to the right, and from the baseline up
+    int32_t width, height;
     std::vector<uint8_t> coverage;
 };
 
@@ -95,7 +96,7 @@ struct HostFont {
         if (!face) face = faces.front();
         if (!face || FT_Load_Char(face, character, loading | FT_LOAD_NO_BITMAP) != 0) return glyph;
         FT_GlyphSlot slot = face->glyph;
-        glyph.advance = float(slot->linearHoriAdvance) / 65536;
+        glyph.advance = float(slot->linearHoriAdvance) / 65536;  // FreeType counts in 65536ths of a pixel here
         if (slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Translate(&slot->outline, step * 64 / kSteps, 0);
         if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return glyph;
         glyph.left = slot->bitmap_left;
