@@ -26,7 +26,7 @@ enum Flags : uint32_t {
 };
 
 // Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers.
-// A Line ends a line of the item's description; a Word doesn't.
+// A Line ends a line of the item's description; a Word doesn't. In a range, `argument` is the higher number.
 constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
     return Word(id, 1 << 19 | argument << 8 | low);
