@@ -48,7 +48,7 @@ TEST_F(DnTrack, DoesntCountFilesThatAreThere) {
 }
 
 TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
-    progress.isWaiting = true;
+    progress.mayGrow = true;
     DnFigures figures = Query();
     EXPECT_EQ(figures.position, 0u);
     EXPECT_EQ(figures.filesLeft, -1);
