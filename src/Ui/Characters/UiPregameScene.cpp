@@ -22,33 +22,36 @@ constexpr GrColorBytes kSunColor = {70, 73, 80};
 // The distance to the far plane, just beyond the sky. A larger distance would also move the near plane away.
 constexpr float kDepth = 35000;
 
-Vec3 Level(Vec3 direction, const Vec3& otherwise) {
+// Makes a direction horizontal, with length 1. A vertical one becomes `ifVertical`.
+Vec3 Horizontal(Vec3 direction, const Vec3& ifVertical) {
     direction.z = 0;
-    return MathVec3NormalizeInPlace(direction) ? direction : otherwise;
+    return MathVec3NormalizeInPlace(direction) ? direction : ifVertical;
 }
 
 bool HasFineWater() {
-    constexpr uint32_t kCapsFineShaders = 0x10000;
-    return GrDeviceHasCaps(kCapsFineShaders) && GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) >= 2;
+    constexpr uint32_t kCapsPixelShader14 = 0x10000, kMediumShaders = 2;
+    return GrDeviceHasCaps(kCapsPixelShader14) &&
+           GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) >= kMediumShaders;
 }
 
 }  // namespace
 
 UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
     constexpr float kSunHeight = 0.278309f, kSunDirection = 1;  // in radians
-    const Vec3 sun = {std::cos(kSunHeight) * std::cos(kSunDirection), std::cos(kSunHeight) * std::sin(kSunDirection),
-                      std::sin(kSunHeight)};
+    // The direction in which the sun shines. That is downwards, since z points down.
+    const Vec3 sunlight = {std::cos(kSunHeight) * std::cos(kSunDirection),
+                           std::cos(kSunHeight) * std::sin(kSunDirection), std::sin(kSunHeight)};
     m_sun.Reset(GrLightCreate(GrLightKind::kDirectional, kSunColor, 0.8f));
     GrLightSetSecondaryColor(m_sun, {99, 77, 52}, 0.35f);
-    GrLightSetDirection(m_sun, sun);
+    GrLightSetDirection(m_sun, sunlight);
     m_figureLight.Reset(GrLightCreateInZone(m_figureZone, GrLightKind::kDirectional, {87, 146, 183}, 0.553554f));
     GrLightSetSecondaryColor(m_figureLight, {139, 85, 43}, 0.503504f);
     GrLightSetDirection(m_figureLight, MathVec3Normalize({-0.263263f, -0.801802f, -0.177177f}));
     m_figureSun.Reset(GrLightCreateInZone(m_figureZone, GrLightKind::kDirectional, kSunColor, 0.6182184f));
-    GrLightSetDirection(m_figureSun, sun);
+    GrLightSetDirection(m_figureSun, sunlight);
 
     PostProcReset();
-    ModelViewChanged({}, kModelForward);
+    ModelViewChanged({}, kModelForward);  // Update already updates a model, which needs a view
     DnRequestFiles(kFiles, kDnFetchFirst);
     Update(0);
 }
@@ -57,7 +60,7 @@ UiPregameScene::~UiPregameScene() { PostProcReset(); }
 
 bool UiPregameScene::Update(float seconds) {
     constexpr uint32_t kSoftGlow = 1;
-    PostProcSetMode(kSoftGlow, 0.5f);
+    PostProcSetMode(kSoftGlow, 0.5f);  // in every update, as the weather does on maps
     PostProcUpdate(seconds);
     bool hasMoved = false;
     for (uint32_t piece = 0; piece < kPieces; ++piece) {
@@ -73,7 +76,7 @@ bool UiPregameScene::FindStage() {
     std::vector<HGrModel> unseen;
     Add(kMain, unseen, 0);  // updates the model, which moves its link points to their places
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], kCpsLinkMiddle);
-    if (!points.empty()) m_stage = {points[0].position, Level(points[0].direction, kModelForward)};
+    if (!points.empty()) m_stage = {points[0].position, Horizontal(points[0].direction, kModelForward)};
     return !points.empty();
 }
 
@@ -82,28 +85,30 @@ void UiPregameScene::Add(Piece piece, std::vector<HGrModel>& models, float secon
 }
 
 void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const {
-    if (HModel ground = m_pieces[kUnderfoot]) {
+    if (HModel ground = m_pieces[kFigureGround]) {
         ModelSetPosition(ground, m_stage.position, m_stage.direction);
         ModelSetScale(ground, character.GetScale());
     }
-    if (HModel halo = m_pieces[kAtHead]) {
+    if (HModel halo = m_pieces[kFigureHalo]) {
+        // Without a head, the halo is 60 above the origin.
         const ModelLinkPoint head = character.GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}, {}});
-        ModelSetPosition(halo, head.position, Level(head.direction, {1, 0, 0}));
+        ModelSetPosition(halo, head.position, Horizontal(head.direction, {1, 0, 0}));
     }
-    for (Piece piece : {kUnderfoot, kAtHead}) Add(piece, models, seconds);
+    for (Piece piece : {kFigureGround, kFigureHalo}) Add(piece, models, seconds);
     models.insert(models.end(), character.Models().begin(), character.Models().end());
 }
 
 void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
-    constexpr uint32_t kMirrorSlot = 5;
+    constexpr uint32_t kMirrorSlot = 5;  // the mirror's texture that shows the scene
+    constexpr bool kClearsColor = true;
     m_clock += seconds;
     // The wind keeps changing its direction, but not its strength.
     const Vec3 wind = {std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0};
-    ModelSetWind(Level(wind, kModelForward) * 5.6f);
+    ModelSetWind(Horizontal(wind, kModelForward) * 5.6f);
     const Vec3 eye = m_stage.position + view.eye, target = m_stage.position + view.target;
     const Vec3 direction = MathVec3Normalize(target - eye);
     SndSetListener(eye, direction);
-    GrDeviceFlush(nullptr);
+    GrDeviceFlush(nullptr);  // submits what was drawn before, because the effects change the render target
 
     const UiCameraScope camera;
     const float up = view.upSlope * kDepth;
@@ -122,17 +127,17 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     GrModelBindViewList(models);
     GrModelBindViewList(overlay);
 
-    // The sky moves with the camera, so that it never gets closer.
+    // The sky moves sideways with the camera, so that it never gets closer.
     Add(kSky, sky, seconds);
     // Draws the sky before the translucent models in front of it.
     for (HGrModel model : sky) GrModelSortByFarEdge(model);
-    const Vec3 aside = {eye.x, eye.y, 0};
+    const Vec3 underEye = {eye.x, eye.y, 0};
     GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, eye - aside, target - aside, kModelUp);
+    GrTransLookAt(kGrStackView, eye - underEye, target - underEye, kModelUp);
     GrModelBindViewList(sky);
     models.insert(models.end(), sky.begin(), sky.end());
 
     GrDeviceSetHaze(nullptr, kNight, 1190, 13503);
     GrDeviceSetHazeHeight(nullptr, 4999, 5000);  // z counts down: only far below the scene
-    PostProcManagerRender(models, overlay, true, kNight);
+    PostProcManagerRender(models, overlay, kClearsColor, kNight);
 }

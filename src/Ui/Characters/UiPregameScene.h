@@ -17,7 +17,7 @@ public:
     void Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds);
 
 private:
-    enum Piece { kMain, kAtHead, kPlainWater, kFineWater, kMirror, kUnderfoot, kSky, kShores, kMist, kPieces };
+    enum Piece { kMain, kFigureHalo, kPlainWater, kFineWater, kMirror, kFigureGround, kSky, kShores, kMist, kPieces };
     void Add(Piece piece, std::vector<HGrModel>& models, float seconds) const;
     void AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
     bool FindStage();
