@@ -57,7 +57,7 @@ private:
 
     void Forget();
     void Build();
-    void DressAll();
+    void SetUpFigure();
     void Dress(uint32_t slot, bool isAtOnce = false) const;
     void ApplyHeight() const;
     void ApplyParts() const;
@@ -152,10 +152,10 @@ void Doll::Build() {
     m_built = made.composite.Release();
     m_composite.Reset(m_built);
     m_model = std::move(made.model);
-    DressAll();
+    SetUpFigure();
 }
 
-void Doll::DressAll() {
+void Doll::SetUpFigure() {
     ModelSetPosition(m_model, {}, kModelForward);
     ApplyHeight();
     ApplyParts();
@@ -179,7 +179,7 @@ void Doll::SetComposite(HComposite composite, bool isZoomFixed) {
     if (!composite) return;
     m_composite = std::move(given);
     m_model.Reset(CpsGetModel(composite));
-    DressAll();
+    SetUpFigure();
 }
 
 void Doll::SetItem(const GmDollItem& item) {
@@ -247,7 +247,7 @@ std::vector<HGrModel> Doll::Animate(float seconds) {
     ModelPopView();
     m_pause = std::max(m_pause - seconds, 0.0f);
     m_camera.Advance(m_model, seconds);
-    if (!ModelIsBuilt(m_model)) drawn.clear();
+    if (!ModelIsBuilt(m_model)) drawn.clear();  // it would be a white pillar
     return drawn;
 }
 

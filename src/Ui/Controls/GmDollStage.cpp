@@ -18,9 +18,9 @@
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr uint32_t kLinkGround = 0x2483CC;  // between the feet
 constexpr float kDistance = 110;
 constexpr float kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;  // in radians: 52° and 10°
-constexpr uint32_t kLinkGround = 0x2483CC;
 
 struct Preset {
     uint32_t link;
@@ -29,15 +29,22 @@ struct Preset {
     float eyeBelow = 0;
     bool looksAlongLink = false;
 };
-// In the order of GmDollPreset, row by row.
+// In the order of GmDollPreset.
 constexpr Preset kPresets[] = {
-    {kCpsLinkMiddle, 8.7f, 0.22f},   {kCpsLinkMiddle, -13.5f, 0.51f, 0, true},
-    {kCpsLinkHead, -9.5f, 0.53f},    {kCpsLinkHead, 0.1f, INFINITY},
-    {kCpsLinkHead, 0, 0.09f},        {kCpsLinkHead, 0.1f, 0.18f, -27.7f},
-    {kLinkGround, 34, kWideAngle},   {kCpsLinkRightHand, 3.7f, 0.42f},
-    {kCpsLinkLeftHand, 3.7f, 0.42f}, {kCpsLinkMiddle, 0, 0.33f},
-    {kCpsLinkMiddle, -20, 0.5f},     {kCpsLinkHead, 0, 0.22f},
-    {kCpsLinkLeftFoot, 12, 0.4f},    {kCpsLinkLeftHand, 0, 0.25f},
+    {kCpsLinkMiddle, 8.7f, 0.22f},             // kGmDollUpperBody
+    {kCpsLinkMiddle, -13.5f, 0.51f, 0, true},  // kGmDollCape
+    {kCpsLinkHead, -9.5f, 0.53f},              // kGmDollBust
+    {kCpsLinkHead, 0.1f, INFINITY},            // kGmDollPortrait
+    {kCpsLinkHead, 0, 0.09f},                  // kGmDollFace
+    {kCpsLinkHead, 0.1f, 0.18f, -27.7f},       // kGmDollHair
+    {kLinkGround, 34, kWideAngle},             // kGmDollWhole
+    {kCpsLinkRightHand, 3.7f, 0.42f},          // kGmDollMainHand
+    {kCpsLinkLeftHand, 3.7f, 0.42f},           // kGmDollOffHand
+    {kCpsLinkMiddle, 0, 0.33f},                // kGmDollChest
+    {kCpsLinkMiddle, -20, 0.5f},               // kGmDollLegs
+    {kCpsLinkHead, 0, 0.22f},                  // kGmDollHead
+    {kCpsLinkLeftFoot, 12, 0.4f},              // kGmDollFeet
+    {kCpsLinkLeftHand, 0, 0.25f},              // kGmDollHands
 };
 static_assert(std::size(kPresets) == kGmDollNoPreset);
 
@@ -69,6 +76,7 @@ void Jump(MathSmoothDamp& spring) {
     spring.velocity = 0;
 }
 
+// Turns `v` around a unit axis, on purpose in the opposite of the usual direction: hence `v` x `axis`.
 Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     const Vec3 around = v * std::cos(angle) + Vec3Cross(v, axis) * std::sin(angle);
     return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));
@@ -104,7 +112,8 @@ HGrGeoset MakeBand() {
 void GmDollCamera::Request(const GmDollView& view) {
     const bool hasPreset = view.preset < kGmDollNoPreset;
     const GmDollPreset preset = hasPreset ? view.preset : kGmDollWhole;
-    if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
+    const bool isClose = m_zoom.current > 0.9f;
+    if (preset != m_preset && isClose) m_zoom = Resting(0);
     m_zoom.target = hasPreset ? 1 : 0;
     m_preset = preset;
     m_isNew = true;
@@ -144,14 +153,14 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
     };
     follow(m_angle);
     follow(m_zoom);
-    auto between = [&](MathSmoothDamp& spring, float far, float near) {
-        spring.target = std::lerp(far, near, m_zoom.current);
+    auto blend = [&](MathSmoothDamp& spring, float ofWhole, float ofClose) {
+        spring.target = std::lerp(ofWhole, ofClose, m_zoom.current);
         follow(spring);
     };
-    between(m_fieldOfView, whole.fieldOfView, close.fieldOfView);
-    between(m_target[0], whole.target.x, close.target.x);
-    between(m_target[1], whole.target.y, close.target.y);
-    between(m_target[2], whole.target.z, close.target.z);
+    blend(m_fieldOfView, whole.fieldOfView, close.fieldOfView);
+    blend(m_target[0], whole.target.x, close.target.x);
+    blend(m_target[1], whole.target.y, close.target.y);
+    blend(m_target[2], whole.target.z, close.target.z);
 }
 
 Vec3 GmDollCamera::Eye() const {
@@ -191,6 +200,8 @@ GmDollBackdrop::GmDollBackdrop() {
     constexpr uint32_t kVeilFile = 122669, kShapeFile = 122670;
     constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint;
     const Owned veil(GrTextureLoad(FileIdToName(kVeilFile))), shape(GrTextureLoad(FileIdToName(kShapeFile)));
+    constexpr float kFadeTime = 0.25f;
+    // Each veil has a texture transform of its own, which Draw moves.
     const GrMaterialStage stages[] = {{veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 0},
                                       {veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 1},
                                       {shape, kGrBlendAdd, kGrStageClampV | kTinted}};
@@ -198,7 +209,7 @@ GmDollBackdrop::GmDollBackdrop() {
     const Owned band(MakeBand());
     const GrModelPartDesc part = {band.Get(), material};
     m_model.Reset(GrModelCreate({&part, 1}));
-    m_color.fill({0.25f, 0, 0, 0});
+    m_color.fill({kFadeTime, 0, 0, 0});
 }
 
 void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
@@ -210,8 +221,10 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
 }
 
 void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
+    constexpr float kDepth = 48000;
+    constexpr Vec3 kBandMiddle = {0, 110, 0}, kEye = {0, 220.22021f, 0};
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
-    m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
+    m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);  // limited, so that it stays precise
     GrArgb color = 0xFF000000;  // fades to black, because the glow is added to the background
     for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
         MathSmoothDampUpdate(channel, seconds);
@@ -228,15 +241,15 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
         GrModelCaptureTransform(m_model, slot++);
     }
 
-    FrameSetFieldOfView(frame, kWideAngle, 48000);
+    FrameSetFieldOfView(frame, kWideAngle, kDepth);
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (Assign(m_slopes, slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
         // Puts the glow's band around the camera, so that its far side fills the view.
-        GrTransTranslate(kGrStackWorld, {0, 110, 0});
+        GrTransTranslate(kGrStackWorld, kBandMiddle);
         GrModelSetTransform(m_model, 0);
         GrTransLoadIdentity(kGrStackView);
-        GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);
+        GrTransLookAt(kGrStackView, kEye, {}, kModelUp);
         GrModelBindView(m_model);
     }
     const HGrModel model = m_model;
