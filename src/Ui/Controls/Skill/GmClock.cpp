@@ -55,7 +55,7 @@ void GmClock::UpdateGeometry() const {
         Vec2 texture = {0.5f, 0.5f};
     };
     const std::vector<Vec2> outline = GmClockGetOutline(m_rect, m_elapsed / m_duration);
-    if (outline.empty()) return;
+    if (outline.empty()) return;  // run out: the owner stops showing the clock
     std::vector<uint16_t> indices;
     auto* vertices = static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(outline.size() + 1)));
     vertices[0] = {{std::midpoint(m_rect.x0, m_rect.x1), std::midpoint(m_rect.y0, m_rect.y1), 0}};

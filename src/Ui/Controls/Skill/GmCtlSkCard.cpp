@@ -68,9 +68,10 @@ class Card : public UiWindow {
                          m_skill ? GmSkGetDescriptionTextFor(m_skill, m_agent) : TextEncodeId(kTextEmpty));
         CtlTextSetText(Get(kName), m_skill ? GmSkGetName(m_skill) : TextEncodeId(kTextEmpty));
         const TextId tag = SkGetTag(m_flags);
-        if (tag != kTextNone) CtlTextSetText(Get(kTag), TextEncodeId(tag));
-        FrameShow(Get(kTag), tag != kTextNone);
-        FrameSetForm(Frame(), tag != kTextNone ? u"GmCtlSkList-Description-Tag" : u"GmCtlSkList-Description-NoTag");
+        const bool hasTag = tag != kTextNone;
+        if (hasTag) CtlTextSetText(Get(kTag), TextEncodeId(tag));
+        FrameShow(Get(kTag), hasTag);
+        FrameSetForm(Frame(), hasTag ? u"GmCtlSkList-Description-Tag" : u"GmCtlSkList-Description-NoTag");
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {

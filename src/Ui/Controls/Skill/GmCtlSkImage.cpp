@@ -48,6 +48,7 @@ Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
         Vec2 picture, frame;
     } vertices[4];
     auto inPicture = [](float share) { return kMargin + share * (1 - 2 * kMargin); };
+    // Half a pixel inside the cell, so that the next cell doesn't show.
     auto inSheet = [](uint32_t index, float share) {
         return (float(index) * kCell + 0.5f + share * (kCell - 1)) / kSheet;
     };
@@ -65,7 +66,7 @@ class Atelier {
 public:
     Atelier() {
         const bool isSimpleDevice = !GrDeviceHasCaps(kGrCapsPixelShaders) || GrDeviceHasCaps(kGrCapsNeedsPrograms);
-        if (isSimpleDevice) cache.SetFormat({{kImgDxt1, {64, 64}}});
+        if (isSimpleDevice) cache.SetFormat({{kImgDxt1, {64, 64}}});  // saves memory
         cache.Acquire(kEmptySlotFile);
         for (uint32_t cell = 0; cell < kFrameCells; ++cell) m_squares[cell] = MakeFramedSquare(cell);
     }
@@ -171,12 +172,17 @@ private:
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kSkOverlayRecharge && notify.code == kSkRechargeEnded) SkImageMsgSetRecharge(Frame(), {});
+        if (notify.childId == kSkOverlayRecharge && notify.code == kSkRechargeEnded)
+            SkImageMsgSetRecharge(Frame(), {});  // removes the clock
     }
 
     HFrame Show(SkOverlay overlay, bool isShown) const {
-        if (!isShown) DestroyChild(overlay);
-        return isShown && !Get(overlay) ? SkOverlayCreate(Frame(), overlay) : Get(overlay);
+        if (!isShown) {
+            DestroyChild(overlay);
+            return 0;
+        }
+        const HFrame shown = Get(overlay);
+        return shown ? shown : SkOverlayCreate(Frame(), overlay);
     }
 
     // Shows only one reason why the skill can't be used. But adrenaline also shows while the skill recharges, since it

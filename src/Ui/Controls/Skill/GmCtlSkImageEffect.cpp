@@ -17,6 +17,7 @@ constexpr FrImageLook kDarkens = {kImgArgb8888, kGrBlendModulate, kGrStageModula
 constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageTintIsSecond};
 constexpr ImgSize kSlot = {56, 56}, kWhole = {64, 64}, kMark = {32, 32}, kFilm = {256, 256};
 
+// The same pictures twice, because each class loads and releases its own.
 UiImages s_disabled(kUiMarksFile, kMark, kWhole, 4, kUiTintedLook), s_activating = s_disabled;
 UiImages s_adrenaline(143772, kWhole, kFilm, 16, kDarkens);
 UiImages s_unusable(122685, kSlot, kWhole, 1, kUiTintedLook);
@@ -182,6 +183,7 @@ class Recharge : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SkRechargeStart) return false;
         const auto [left, total] = SkRechargeStart.Read(data);
+        // Without a countdown, the whole picture stays dark.
         const float elapsed = left < total && std::isfinite(total) ? total - left : 0;
         m_clock.Start(elapsed, total);
         FrameSubscribe(Frame(), kFrTick);

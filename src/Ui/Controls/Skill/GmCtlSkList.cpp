@@ -20,12 +20,13 @@ class SkillList : public UiWindow {
 
     void OnCreate(UserWord) override {
         constexpr int32_t kScrollStep = 64;
+        constexpr uint32_t kOwnProfessions = 0;  // the first choice for a sealed deck: see SkSealedDeck
         const CtlViewChild groups = {kCtlListMovesSelection, CtlFrameListSelectProc};
         const HFrame view = FrameCreate(Frame(), kCtlViewHasBarRight, kView, UiViewProc, UserWord(&groups));
         CtlViewSetStep(view, kScrollStep);
         CtlFrameListSetCompare(view, SkListCompareGroups);
         FrameHandlerPush(view, UiCtlImageBorderProc, kUiBorderIsPlain);
-        if (ConstSealedDeckIsMap(MsCliGetMapId())) AddOption(kSealedDeck, kSkOptionSealedDeck, false);
+        if (ConstSealedDeckIsMap(MsCliGetMapId())) AddOption(kSealedDeck, kSkOptionSealedDeck, kOwnProfessions);
         AddOption(kMode, kSkOptionMode, m_mode);
         AddOption(kEntryKind, kSkOptionEntryKind, m_entryKind);
         if (!FrameGetStyle(Frame(), kSkListHasNoCard)) FrameCreate(Frame(), 0, kCard, GmCtlSkCardProc);
@@ -101,7 +102,7 @@ class SkillList : public UiWindow {
             SkGroupSetOpen(group, GmSkListCtxGetState(m_agent, KeyOf(group)));
         }
         SkGroupAdd(group, skill);
-        if (isFirst) CtlFrameListSelect(view, int32_t(grouping.key));
+        if (isFirst) CtlFrameListSelect(view, int32_t(grouping.key));  // the group then selects this skill
     }
     void Remove(uint32_t skill) const {
         const HFrame group = GroupOf(skill);
@@ -125,8 +126,10 @@ class SkillList : public UiWindow {
         if (!Assign(m_agent, agent)) return;
         if (Get(kCard)) SkCardMsgSetAgent(Get(kCard), agent);
         for (const HFrame group : Groups()) SkPartSetAgent(group, agent);
-        if (m_mode == kSkListByProfession) Regroup();
-        OpenAsRemembered();
+        if (m_mode == kSkListByProfession)
+            Regroup();  // opens the new groups, too
+        else
+            OpenAsRemembered();
     }
     void OpenAsRemembered() const {
         for (const HFrame group : Groups()) SkGroupSetOpen(group, GmSkListCtxGetState(m_agent, KeyOf(group)));

@@ -14,7 +14,7 @@
 namespace {
 
 class Entry : public UiWindow {
-    enum Child { kHighlight, kImage, kFirstStat, kName = kFirstStat + kSkStatColumns, kTag };
+    enum Child { kHighlight, kImage, kFirstStat, kLastStat = kFirstStat + kSkStatColumns - 1, kName, kTag };
 
     void OnCreate(UserWord record) override {
         m_entry = *reinterpret_cast<const SkListSkill*>(record);
@@ -31,6 +31,7 @@ class Entry : public UiWindow {
         const bool isPreview = ready.item;
         m_name = ready.text;
         ShowName();
+        // An entry without a kind is sorted when its group opens.
         if (!isPreview && m_kind) FrameNotifyParent(Frame(), kSkPartRenamed);
     }
 
@@ -95,6 +96,7 @@ class Entry : public UiWindow {
         CtlTextSetText(Get(kName),
                        TextEncodeFormat(kTextNameAndTag, {{kStr1, m_name.c_str()}, {kCoded2, TextEncodeId(tag)}}));
     }
+    // A selected icon gets the frame that otherwise marks a drop target.
     void ShowMark() const {
         if (Get(kHighlight)) return SelectionSetSelected(Get(kHighlight), m_isMarked);
         if (Get(kImage)) SkImageMsgShowDropTarget(Get(kImage), m_isMarked);
@@ -139,7 +141,7 @@ class Entry : public UiWindow {
         if (Get(kTag))
             MarginsPlaceFrame(Get(kTag), kAtRight, rect);
         else
-            for (int32_t id = kName - 1; id >= kFirstStat; --id)
+            for (int32_t id = kLastStat; id >= kFirstStat; --id)  // from right to left
                 if (Get(id))
                     MarginsPlaceFrame(Get(id), kAtRight, rect, {kMarginsMinWidth, kSkStatWidth});
                 else if (id != kFirstStat)  // the leftmost column takes no room if it is empty

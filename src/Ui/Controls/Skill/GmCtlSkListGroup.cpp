@@ -136,16 +136,20 @@ class Group : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kHeader) {
             if (notify.code == kUiHeaderToggled) FrameNotifyParent(Frame(), kSkGroupToggled, notify.data);
-            if (notify.code == kUiHeaderTitleArrived && !notify.data && m_count)
-                FrameNotifyParent(Frame(), kSkPartRenamed);
+            if (notify.code == kUiHeaderTitleArrived) {
+                const bool isPreview = notify.data;  // of another language
+                // An empty group isn't sorted: it is still being filled, or about to be removed.
+                if (!isPreview && m_count) FrameNotifyParent(Frame(), kSkPartRenamed);
+            }
         } else if (notify.code == kCtlListItemNotified) {
             const auto& told = FrameData<FrNotify>(notify.data);
             if (told.code == kSkPartRenamed) return CtlFrameListSortItem(Get(kList), told.childId);
             FrameNotifyParent(Frame(), told.code, told.data, told.answer);
         } else if (notify.code == kCtlListDeselected) {
             TellSelection();
-        } else if (notify.code == kCtlListSelected && CtlNotify(Frame(), kCtlListItemWantsSelect)) {
-            TellSelection();
+        } else if (notify.code == kCtlListSelected) {
+            const bool stillExists = CtlNotify(Frame(), kCtlListItemWantsSelect);
+            if (stillExists) TellSelection();
         }
     }
     void TellSelection() const {
