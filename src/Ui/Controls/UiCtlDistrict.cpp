@@ -80,7 +80,6 @@ public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiCtlDlgProc;
         *query.style |= kFrTopLevel;
-        *query.baseParam = 0;
     }
 
 private:
@@ -122,6 +121,7 @@ private:
         return {m_map, id, StoredLanguage(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
     }
 
+    // CtlDropListFindValue also selects the item that it finds.
     static void Select(HFrame list, uint32_t value) {
         if (!CtlDropListFindValue(list, value)) CtlDropListSelect(list, 0);
     }
@@ -292,13 +292,13 @@ class Drop : public UiWindow {
     void EnableList() const { FrameEnable(m_list, FrameIsEnabled(Frame()) && !m_busy); }
     void GiveUp(Busy what) {
         SetBusy(what, false);
-        Remember(m_current);
+        ShowChoice(m_current);
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != UiDistrictSetChoice) return false;
         Choice choice = UiDistrictSetChoice.Read(data);
-        choice.region = GetRegion(choice.region).id;
+        choice.region = GetRegion(choice.region).id;  // an unknown region becomes the first one
         choice.language = StoredLanguage(choice.region, choice.language);
         if (IsSame(choice, m_current)) return true;
         if (choice.map != m_current.map || choice.region != m_current.region) SetBusy(kCounting, false);
@@ -306,12 +306,12 @@ class Drop : public UiWindow {
         CtlDropListClose(m_list);
         Fill();
         // While the list is busy, it keeps showing what the player has chosen.
-        if (FrameIsEnabled(m_list)) Remember(choice);
+        if (FrameIsEnabled(m_list)) ShowChoice(choice);
         return true;
     }
-    void Remember(const Choice& choice) {
-        if (IsSame(m_remembered, choice)) return;
-        m_remembered = choice;
+    void ShowChoice(const Choice& choice) {
+        if (IsSame(m_shown, choice)) return;
+        m_shown = choice;
         Fill();
         CtlDropListFindValue(m_list, Entry::Of(choice).Code());
     }
@@ -333,6 +333,7 @@ class Drop : public UiWindow {
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
         const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalRegion)));
+        // That region may be closed by now, or lack the language.
         if (last && last->IsOpen() && language == StoredLanguage(last->id, language))
             return Entry{Entry::kAny, last->id, language};
         const int32_t home = GcGetHomeRegion();
@@ -352,7 +353,7 @@ class Drop : public UiWindow {
         for (uint32_t n = 0, count = ListedCount(m_current); n <= count; ++n)
             add(Entry::Of({map, region, language, n}));
         add(Entry::Of(m_current));
-        if (m_remembered.map != kMapNone) add(Entry::Of(m_remembered));
+        if (m_shown.map != kMapNone) add(Entry::Of(m_shown));
         for (uint32_t other : GetRegion(region).languages)
             if (other == uint32_t(OsLanguage::kEnglish) || other == UiLanguageGet(UiLanguageKind::kText))
                 add({Entry::kAny, region, other});
@@ -379,7 +380,7 @@ class Drop : public UiWindow {
         const Choice choice = entry.kind == Entry::kSelector
                                   ? Choice{m_current.map, m_current.region, m_current.language, 0}
                                   : Choice{m_current.map, entry.region, entry.language, entry.number};
-        Remember(choice);
+        ShowChoice(choice);
         if (entry.kind == Entry::kSelector || entry.kind == Entry::kAnyAndSelector) {
             const uint32_t style = kFrModal | (Travels() ? kUiDistrictDlgTravels : 0);
             UiDistrictSetChoice(FrameCreate(Frame(), style, kSelectorDialog, UiCtlDistrictDlgProc), choice);
@@ -411,9 +412,9 @@ class Drop : public UiWindow {
         if (is(kList, kCtlDropListOpened)) OnOpened();
         if (is(kList, kCtlDropListChosen) && SelectedValue(m_list)) OnChosen(Entry::Read(*SelectedValue(m_list)));
         if (is(kSelectorDialog, kUiDistrictDlgAccepted)) Accept(FrameData<Choice>(notify.data));
-        if (is(kSelectorDialog, kUiDistrictDlgChanged)) Remember(FrameData<Choice>(notify.data));
+        if (is(kSelectorDialog, kUiDistrictDlgChanged)) ShowChoice(FrameData<Choice>(notify.data));
         if (is(kSelectorDialog, kUiDistrictDlgCancelled)) GiveUp(kSelecting);
-        if (is(kQuestion, kDlgMsgYes)) Accept(m_remembered);
+        if (is(kQuestion, kDlgMsgYes)) Accept(m_shown);
         if (is(kQuestion, kDlgMsgNo)) GiveUp(kAsking);
     }
 
@@ -422,12 +423,13 @@ class Drop : public UiWindow {
         FrameSetRect(m_list, {0, 0}, {FrameGetStyle(Frame(), kUiDistrictFillsWidth) ? arrange.width : size.x, size.y});
     }
     void OnMeasure(const FrMeasure& measure) override {
+        // On purpose, asks for the whole width even without kUiDistrictFillsWidth.
         *measure.wanted = {measure.width, FrameMeasure(m_list, measure.Size()).y};
     }
 
     HFrame m_list = 0;
     Choice m_current = {kMapNone, 0, kNoDistrictLanguage, 0};
-    Choice m_remembered = m_current;  // the latest choice, which stays selected in the list
+    Choice m_shown = m_current;  // the choice that the list shows
     uint32_t m_busy = 0;
 };
 
