@@ -12,7 +12,7 @@
 
 namespace {
 
-enum Cell : uint32_t { kFrame = 0, kFrameLit = 2, kBlank = 3 };
+enum Cell : uint32_t { kFrame = 0, kFrameLit = 2, kBlank = 3 };  // nothing shows cell 1
 constexpr uint32_t kFile = 175123, kCells = 4;
 UiImages s_cells(kFile, {32, 32}, {128, 32}, kCells, kUiTintedLook);
 
@@ -32,14 +32,14 @@ public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlColorSwatchBaseProc; }
 
 private:
-    static constexpr int32_t kBand = 0;
+    static constexpr int32_t kSelection = 0;
     enum Layer : uint32_t { kLayerColor, kLayerFrame };
     static constexpr float kAtRest = 0.85f;
 
     void OnCreate(UserWord) override {
-        const HFrame band = FrameCreate(Frame(), kFrFillsParent | kFrHidden, kBand, UiCtlAnimSelectionProc);
-        FrameSetSortKey(band, 2);
-        UiIgnoreMouse(band);
+        const HFrame selection = FrameCreate(Frame(), kFrFillsParent | kFrHidden, kSelection, UiCtlAnimSelectionProc);
+        FrameSetSortKey(selection, 2);
+        UiIgnoreMouse(selection);
         FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -53,7 +53,7 @@ private:
     bool IsLit() const { return IsOn() || FrameIsMouseOver(Frame()) || FrameHasFocus(Frame()); }
     void OnTick(const FrUpdate& update) override {
         constexpr float kNegligible = 0.001f;
-        FrameShow(Get(kBand), IsOn());
+        FrameShow(Get(kSelection), IsOn());
         // A lit swatch is larger, and lies above its neighbours.
         if (Assign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit() ? 1 : 0);
         if (std::abs(m_scale.current - m_scale.target) < kNegligible) return;
@@ -98,7 +98,7 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnActivated) return;
-        m_selected = notify.childId;
+        m_selected = notify.childId;  // the click has already unchecked the other swatches
         FrameNotifyParent(Frame(), kColorPicked, FrameFromValue(UserWord(m_selected)));
     }
 
@@ -125,6 +125,7 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         if (arrange.width <= 0 || arrange.height <= 0 || !m_count) return;
         const int32_t columns = (m_count + m_rows - 1) / m_rows;
+        // On purpose, the height isn't divided among the rows: lower rows may lie outside the frame.
         const float side = std::min(arrange.width / float(columns), arrange.height);
         for (int32_t i = 0; i < m_count; ++i)
             FrameSetRect(Get(i), {side * float(i % columns), arrange.height - side * float(i / columns + 1)},

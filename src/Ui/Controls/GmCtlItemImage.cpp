@@ -86,7 +86,7 @@ public:
 
 private:
     static constexpr int32_t kWait = 0;
-    enum Layer : uint32_t {
+    enum Layer : uint32_t {  // 3 is free
         kLayerBackground = 1,
         kLayerPicture = 2,
         kLayerBorder = 4,
@@ -122,6 +122,7 @@ private:
             case ItemImageMsgSetKey: m_key = ItemImageMsgSetKey.Read(data); break;
             case ItemImageMsgSetItem:
                 m_shown = ItemImageMsgSetItem.Read(data);
+                // On purpose only for this source: ItemImageMsgGetItem then answers 0.
                 if (m_shown.source == ItemSource::kPvpItem && !Exists(m_shown)) m_shown.item = 0;
                 DestroyChild(kWait);
                 RenewTip();
@@ -139,6 +140,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = m_size; }
 
+    // On purpose, only a new item or quantity changes the tooltip, not the creation or new flags.
     void RenewTip() const {
         if (Has(kItemImageIsDragged | kItemImageKeepsTip)) return;
         if (!Exists(m_shown) || !s_setTip) return FrameClearTooltip(Frame());
@@ -150,7 +152,7 @@ private:
 
     // A picture is a ninth taller than the frame. The rectangles below are in fractions of the picture's height.
     void OnPaint(const FrPaint& paint) override {
-        constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
+        constexpr FrRect kSlot = {0, 0, 0.734375f, 1};   // a little narrower than the picture
         constexpr uint32_t kMarkCell = 11;               // of s_digits
         constexpr uint32_t kUsual = 0, kDropTarget = 3;  // of s_backgrounds and s_borders
         constexpr uint32_t kRefused = 2;                 // of s_backgrounds

@@ -9,7 +9,7 @@
 
 enum ItemImageFlags : uint32_t {
     kItemImageHasNoBackground = 0x1,
-    kItemImageFloats = 0x2,  // no background, like an item that hangs on the mouse pointer
+    kItemImageFloats = 0x2,  // no background either; for items outside a slot, such as on the mouse pointer
     kItemImageIsDropTarget = 0x4,
     kItemImageIsDragged = 0x8,  // slightly transparent; its tooltip isn't updated
     kItemImageShowsQuantity = 0x20,

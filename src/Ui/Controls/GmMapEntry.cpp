@@ -13,9 +13,10 @@ bool HasDone(uint32_t map) { return ChCliGetMapGoalBits().Get(map) || ChCliGetMa
 }  // namespace
 
 uint32_t GmMapGetEntryKind(uint32_t map) {
-    constexpr uint32_t kEntryMission = 5;
+    constexpr uint32_t kOpenLastMission = 5;  // a type that MapType doesn't name
     if (map >= kConstMaps) return 0;
-    if (map == kLastMission) return std::ranges::all_of(kMissionsBefore, HasDone) ? kEntryMission : kGmMapEntryClosed;
+    if (map == kLastMission)
+        return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenLastMission : kGmMapEntryClosed;
     const MapRecord& record = ConstMissionGet(map);
     const bool isInThirdCampaign = record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird;
     const bool opensByQuest =

@@ -5,5 +5,5 @@
 
 constexpr uint32_t kUiAccountFeatureKinds = 5;
 TextId UiAccountFeatureGetName(uint32_t kind);
-uint32_t UiAccountFeatureGetCount(uint32_t kind);
+uint32_t UiAccountFeatureGetCount(uint32_t kind);   // how many are left
 uint32_t UiAccountFeatureKindOf(uint32_t feature);  // kUiAccountFeatureKinds: none of these kinds

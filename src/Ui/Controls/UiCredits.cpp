@@ -90,19 +90,21 @@ class Credits : public UiWindow {
         const CtlViewChild list = {0, CtlFrameListProc};
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));
         const HFrame chapters = FrameCreate(Frame(), kFrArrangedByParent, kChapters, UiCtlDropListProc);
+        // On purpose without chapter 0.
         for (uint32_t chapter = 1; chapter < kConstChapters; ++chapter)
             CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetTitle(chapter)), chapter});
     }
 
     void Show(uint32_t chapter) const {
-        if (Get(kChapters)) CtlDropListFindValue(Get(kChapters), chapter);
+        if (Get(kChapters)) CtlDropListFindValue(Get(kChapters), chapter);  // selects it, too
         CtlFrameListClear(Get(kList));
         for (uint32_t cursor = 0; const ConstCredit* credit = ConstCreditNext(chapter, cursor);)
             CtlFrameListAddItem(Get(kList), {0, int32_t(cursor), CreditsCategoryProc, UserWord(credit)});
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == CreditsShowChapter) Show(CreditsShowChapter.Read(data));
-        return false;
+        if (code != CreditsShowChapter) return false;
+        Show(CreditsShowChapter.Read(data));
+        return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kChapters && notify.code == kCtlDropListChosen)

@@ -103,6 +103,7 @@ class MissionImage : public UiWindow {
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoBorder))
             FrameHandlerPush(picture, UiCtlImageBorderProc, kUiBorderLiesAbove);
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoCaption)) {
+            // The picture covers this caption, if there is one.
             const HFrame caption =
                 FrameCreate(Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsCentered | kCtlTextIsMiddle,
                             kCaption, CtlTextProc, UserWord(TextEncodeId(kTextNoPicture)));
@@ -117,10 +118,10 @@ class MissionImage : public UiWindow {
         return true;
     }
     void SetMap(uint32_t map) const {
-        constexpr uint32_t kFileOfNoMap = 164483;
+        constexpr uint32_t kPictureOfMap0 = 164483;  // not the one in its record
         constexpr GrArgb kMissing = 0xFFFF00FF;
         if (map >= kConstMaps) return CtlImgSetImage(Get(kPicture), {});
-        const uint32_t file = map ? ConstMissionGet(map).picture : kFileOfNoMap;
+        const uint32_t file = map ? ConstMissionGet(map).picture : kPictureOfMap0;
         if (file) DnRequestFiles({&file, 1}, kDnFetchFirst);
         const Owned material = file ? UiLoadMaterial(file, 0, kFrStageFades | kFrStageClamps)
                                     : Owned(GrMaterialCreateFromColor(kMissing, kFrMaterialFlags));
@@ -165,7 +166,7 @@ void UiIconOverlayListRelease() { delete std::exchange(s_icons, nullptr); }
 Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades) {
     const FrImageLook look = {kImgArgb8888, kGrBlendByAlpha, fades ? kFrStageFades : 0};
     Owned list(FrameImageListCreate(look, kCell));
-    FrameImageListAdd(list, look);
+    FrameImageListAdd(list, look);  // a second stage, for SetOverlay
     FrameImageListUpdate(list, kGrMaterialWaitForTextures, kGrSortByMaterial);
     while (cellCount--) FrameImageListAllocIndex(list);
     return list;

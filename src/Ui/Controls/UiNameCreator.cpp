@@ -58,10 +58,10 @@ class NameCreator : public UiStackWindow {
             CtlDropListAddItem(Get(kScripts), {TextEncodeId(kTextFirstScript + uint32_t(script)), uint32_t(script)});
         CtlDropListSelect(Get(kScripts), 0);
         for (Child child : {kScripts, kLabel}) FrameShow(Get(child), scripts.size() > 1);
-        ChooseScript();
+        ApplyScript();
     }
 
-    void ChooseScript() {
+    void ApplyScript() {
         // A hint's id is this plus the number of the writing system. Simplified Chinese has no hint.
         constexpr TextId kTextHints = 1174;
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
@@ -103,7 +103,7 @@ class NameCreator : public UiStackWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kScripts && notify.code == kCtlDropListChosen)
-            ChooseScript();
+            ApplyScript();
         else if (notify.childId == kEdit && notify.code == kCtlEditChanged)
             Check();
         else
@@ -117,9 +117,13 @@ class NameCreator : public UiStackWindow {
         if (hasFocus) FrameSetFocus(Get(kEdit));
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
-        if (code == UiNameCreatorGetName) UiNameCreatorGetName.Answer(result) = CtlEditGetText(Get(kEdit));
-        if (code == UiNameCreatorGetLength) UiNameCreatorGetLength.Answer(result) = CtlEditGetTextLength(Get(kEdit));
-        if (code == UiNameCreatorIsAcceptable) UiNameCreatorIsAcceptable.Answer(result) = m_isAcceptable;
+        switch (code) {
+            case UiNameCreatorGetName: UiNameCreatorGetName.Answer(result) = CtlEditGetText(Get(kEdit)); return true;
+            case UiNameCreatorGetLength:
+                UiNameCreatorGetLength.Answer(result) = CtlEditGetTextLength(Get(kEdit));
+                return true;
+            case UiNameCreatorIsAcceptable: UiNameCreatorIsAcceptable.Answer(result) = m_isAcceptable; return true;
+        }
         return false;
     }
 

@@ -64,7 +64,7 @@ class Tabard : public UiWindow {
             Show(*reinterpret_cast<const UiTabard*>(record));
         }
     }
-    void OnDestroy() override { m_picture.reset(); }
+    void OnDestroy() override { m_picture.reset(); }  // this object may outlive its frame
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == UiTabardSet) Show(UiTabardSet.Read(data));
         return true;
