@@ -103,7 +103,7 @@ class MissionImage : public UiWindow {
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoBorder))
             FrameHandlerPush(picture, UiCtlImageBorderProc, kUiBorderLiesAbove);
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoCaption)) {
-            // The picture covers this caption, if there is one.
+            // If the map has a picture, it covers this caption.
             const HFrame caption =
                 FrameCreate(Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsCentered | kCtlTextIsMiddle,
                             kCaption, CtlTextProc, UserWord(TextEncodeId(kTextNoPicture)));
