@@ -7,14 +7,14 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;            // reached only when everything is stored
+constexpr uint32_t kEnd = 4096;            // a full bar, as kDnBarEnd; reached only when everything is stored
 constexpr uint32_t kCommitMs = 5000;       // how often the archive commits the files that have arrived
 constexpr uint32_t kUsualSize = 15 << 10;  // assumed bytes per file, until kEnoughFiles have been measured
 constexpr uint32_t kEnoughFiles = 32;
 constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
-    uint32_t destroyed;  // FcProgress::destroyed at the latest estimate
+    uint32_t destroyed;  // FcProgress::destroyed at the latest estimate: files that are stored, or not wanted any more
     uint32_t ms;         // the time of the latest estimate
     uint32_t skipped;    // files that didn't have to be fetched
     uint64_t bytes;      // how many received bytes `position` stands for
@@ -38,9 +38,9 @@ Rate s_rate;
 
 void CountSkipped(const FcProgress& progress, uint32_t now) {
     constexpr uint32_t kMsPerFile = 10;  // no file can be fetched and stored faster
-    const uint32_t destroyed = progress.destroyed - s_estimate.destroyed;
+    const uint32_t newlyDestroyed = progress.destroyed - s_estimate.destroyed;
     const uint32_t mostFetched = (now - s_estimate.ms) / kMsPerFile;
-    if (destroyed > mostFetched) s_estimate.skipped += destroyed - mostFetched;
+    if (newlyDestroyed > mostFetched) s_estimate.skipped += newlyDestroyed - mostFetched;
     s_estimate.destroyed = progress.destroyed;
     s_estimate.ms = now;
 }
@@ -50,6 +50,7 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
                           int64_t(progress.finishedWithoutTransfer - s_baseline.finishedWithoutTransfer);
     int64_t bytesPerFile = kUsualSize;
     if (transferred > 0) {
+        // Leaves out the current file. If most of it came before DnTrackStart, the difference is negative.
         const int64_t measured = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
         // The fewer files have been measured, the less their size counts.
         bytesPerFile += (measured - kUsualSize) * std::min<int64_t>(transferred, kEnoughFiles) / kEnoughFiles;
@@ -65,7 +66,7 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackPaused) || progress.mayGrow) return estimate.position;
     if (progress.destroyed == progress.created) estimate.position = kEnd;
-    if (estimate.position == kEnd) return kEnd;
+    if (estimate.position == kEnd) return kEnd;  // a full bar stays full, even if more files are requested
     EdCheck(progress.finished <= progress.created);
 
     CountSkipped(progress, now);
@@ -74,8 +75,9 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     const uint32_t files = progress.created - uncounted;
     // One file ahead of what is stored, rounded to the nearest step.
     const uint32_t limit = files ? ((progress.destroyed - uncounted + 1) * kEnd + files / 2) / files : kEnd;
-    while (estimate.position < std::min(limit, kEnd - 1)) {
-        uint64_t notShown = received - estimate.bytes, stepsLeft = kEnd - 1 - estimate.position;
+    constexpr uint32_t kMostUnfinished = kEnd - 1;
+    while (estimate.position < std::min(limit, kMostUnfinished)) {
+        uint64_t notShown = received - estimate.bytes, stepsLeft = kMostUnfinished - estimate.position;
         uint64_t bytesPerStep = (notShown + left + stepsLeft - 1) / stepsLeft;  // rounded up
         if (notShown < bytesPerStep) break;
         estimate.bytes += bytesPerStep;
@@ -86,7 +88,8 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
 
 uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     auto at = [](uint32_t index) -> Sample& { return s_rate.samples[index % std::size(s_rate.samples)]; };
-    if (at(s_rate.next - 1).bytes < bytes) at(s_rate.next++) = {bytes, now};
+    const uint64_t bytesBefore = at(s_rate.next - 1).bytes;
+    if (bytes > bytesBefore) at(s_rate.next++) = {bytes, now};
 
     uint64_t ms = 0, sum = 0, count = 0;
     const uint32_t oldest = s_rate.next, newest = oldest + uint32_t(std::size(s_rate.samples)) - 1;
@@ -98,21 +101,23 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     }
     if (!count) return 0;
     // If no data has arrived for an unusually long time, this pause counts as well, so that the rate falls.
-    uint64_t pause = now - at(s_rate.next - 1).ms, longestUsual = ms * 2 / count;
+    uint64_t pause = now - at(newest).ms, longestUsual = ms * 2 / count;
     if (pause > longestUsual) ms += pause - longestUsual;
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;
 }
 
+bool IsServed(FcStatus status) { return status == FcStatus::kServing || status == FcStatus::kDone; }
+
 }  // namespace
 
 void DnTrackStart(uint32_t flags) {
-    FileArchiveSetAutoCommit(nullptr, false);
+    FileArchiveSetAutoCommit(nullptr, false);  // instead, DnTrackQuery commits from time to time
     s_flags = flags;
     FcPumpMainThread();  // a file that can be stored now isn't part of the progress
     FcGetProgress(s_baseline);
     s_commitMs = TimeGetRealMs();
     s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_commitMs, .skipped = 0, .bytes = 0, .position = 0};
-    s_rate = {.samples = {}, .next = uint32_t(std::size(s_rate.samples))};
+    s_rate = {.samples = {}, .next = uint32_t(std::size(s_rate.samples))};  // not 0, as MeasureRate uses `next - 1`
 }
 
 void DnTrackStop() {
@@ -124,19 +129,15 @@ void DnTrackRelease() { s_flags &= ~kDnTrackPaused; }
 bool DnTrackIsRestricted() { return s_flags & kDnTrackRestricted; }
 
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
-    bool isServed = status == FcStatus::kServing || status == FcStatus::kDone;
-    return isServed ? progress.totalBytes - s_baseline.totalBytes : 0;
+    return IsServed(status) ? progress.totalBytes - s_baseline.totalBytes : 0;
 }
 
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     const bool isPaused = s_flags & kDnTrackPaused;
     if (!DnIsEnabled()) {
-        uint32_t percent = isPaused ? 0 : 100;
-        return {.stamp = percent,
-                .percent = percent,
-                .position = isPaused ? 0 : kEnd,
-                .phase = DnPhase::kLoading,
-                .filesLeft = -1};
+        const uint32_t position = isPaused ? 0 : kEnd, percent = position * 100 / kEnd;
+        return {
+            .stamp = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
     if (now - s_commitMs >= kCommitMs) {
@@ -146,8 +147,9 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     DnFigures figures{.phase = DnPhase::kConnecting, .filesLeft = -1};
     figures.position = EstimatePosition(progress, now);
     figures.percent = figures.position * 100 / kEnd;
+    // Measured in any case, because this also notes when the bytes arrived.
     const uint32_t rate = MeasureRate(progress.totalBytes - s_baseline.totalBytes, now);
-    if (status == FcStatus::kServing || status == FcStatus::kDone) {
+    if (IsServed(status)) {
         figures.bytes = DnTrackBytes(status, progress);
         figures.bytesPerSecond = rate;
         if (progress.created != progress.finished)

@@ -1,6 +1,5 @@
 #include "Download/DnWindows.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "Base/rtl/Log.h"
@@ -18,20 +17,10 @@ namespace {
 constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr OsRect kConnectionPlace = {415, 292, 495, 356};
 
-enum Id : uint32_t { kOk = 1, kChange, kFolder, kRun, kReinstall, kUninstall, kStatus, kFilesLeft, kBar };
+enum Id : uint32_t { kOk = 1, kChange, kFolder, kRun, kReinstall, kUninstall, kStatus, kFilesLeft, kBar, kShine };
 
 bool Create(DnDialog& dialog, bool isClosable) {
     return DnDialogCreate(dialog, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, isClosable);
-}
-
-// Centres a picture in `box`, but keeps it inside the window.
-OsRect PictureBox(const OsRect& box, int32_t width, int32_t height) {
-    auto start = [](int32_t from, int32_t to, int32_t size, int32_t end) {
-        return std::max(std::min(from + (to - from) / 2 - size / 2, end - size), 0);
-    };
-    const int32_t left = start(box.left, box.right, width, kDnWindowWidth);
-    const int32_t top = start(box.top, box.bottom, height, kDnWindowHeight);
-    return {left, top, left + width, top + height};
 }
 
 DnControl Button(const OsRect& place, uint32_t id, uint32_t text, uint32_t flags = 0) {
@@ -86,13 +75,13 @@ public:
         DnTrackStart(0);
         DnAddLogo(*this);
         DnAddPercentBar(*this, "");
-        Show(DnPhase::kConnecting, {});
+        Show({.phase = DnPhase::kConnecting});
         OsWindowRepaint(*this);
     }
     ~UpdateSplash() override { DnTrackStop(); }
 
     bool Update(FcStatus status, const FcProgress& progress) override {
-        constexpr uint32_t kShowMs = 200;
+        constexpr uint32_t kIntervalMs = 200;
         if (!m_hasFailed) {
             DnFigures figures = DnTrackQuery(status, progress);
             if (isLacking && figures.phase == DnPhase::kLoading) {
@@ -101,10 +90,10 @@ public:
                 figures.stamp = ~figures.stamp;  // has to change along with the phase
             }
             const uint32_t now = ExeTimeMs();
-            if (figures.stamp != m_stamp && (now - m_shownMs >= kShowMs || figures.percent == 100)) {
+            if (figures.stamp != m_stamp && (now - m_shownMs >= kIntervalMs || figures.percent == 100)) {
                 m_stamp = figures.stamp;
                 m_shownMs = now;
-                Show(figures.phase, figures);
+                Show(figures);
             }
             if (status == FcStatus::kNoServer) {
                 m_hasFailed = true;
@@ -136,20 +125,20 @@ private:
                              .otherColor = 0xFF202020}});
     }
 
-    void Show(DnPhase phase, const DnFigures& figures) {
+    void Show(const DnFigures& figures) {
         // Indexed by DnPhase, which has no value 1.
         static constexpr uint32_t kTexts[] = {kTxtConnecting,    0,           kTxtDownloadingKilobytes,
                                               kTxtDecompressing, kTxtLoading, kTxtDownloadFailed};
         const uint64_t kilobytes = figures.bytes >> 10, rate = (figures.bytesPerSecond + 512) >> 10;
         char text[128];
-        if (phase == DnPhase::kDownloading && kilobytes >= 1000)
+        if (figures.phase == DnPhase::kDownloading && kilobytes >= 1000)
             StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtDownloadingMegabytes), kilobytes / 1000,
                        kilobytes / 100 % 10, rate);
         else
-            StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTexts[int(phase)]), kilobytes, rate);
+            StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTexts[int(figures.phase)]), kilobytes, rate);
         DnDialogSetText(*this, kStatus, text);
         *text = 0;
-        if (phase != DnPhase::kConnecting && figures.filesLeft >= 0)
+        if (figures.phase != DnPhase::kConnecting && figures.filesLeft >= 0)
             StrPrintfA(text, sizeof text,
                        ConstTxtEmbGet(figures.filesLeft == 1 ? kTxtFileRemaining : kTxtFilesRemaining),
                        figures.filesLeft);
@@ -177,7 +166,8 @@ public:
         if (canFail && status == FcStatus::kNoServer) {
             ShowFailure(ConstTxtEmbGet(kTxtUnableToConnect));
         } else if (m_page == Page::kConnecting) {
-            if (FollowConnection(status >= FcStatus::kServing)) LeaveConnecting();
+            const bool isConnected = status == FcStatus::kServing || status == FcStatus::kDone;
+            if (FollowConnection(isConnected)) LeaveConnecting();
         } else if (m_page == Page::kChosen) {
             if (InFolderValidate(m_folder))
                 ShowProgress(Page::kDownloading, ConstTxtEmbGet(kTxtDownloading));
@@ -189,7 +179,10 @@ public:
         return OsWindowPumpStep(false) && m_page != Page::kEnd;
     }
     bool IsReady() const override { return m_page == Page::kDownloading; }
-    void ShowNotInstalled() override { ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall), true); }
+    void ShowNotInstalled() override {
+        constexpr bool kShowsConnection = true;
+        ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall), kShowsConnection);
+    }
 
     void Command(uint32_t id) override {
         if (id == kChange) {
@@ -200,7 +193,14 @@ public:
     }
 
 private:
-    enum class Page { kConnecting, kFolder, kChosen, kDownloading, kFailure, kEnd };
+    enum class Page {
+        kConnecting,
+        kFolder,
+        kChosen,  // has no controls of its own: the chosen folder will be checked
+        kDownloading,
+        kFailure,
+        kEnd,
+    };
 
     void ShowProgress(Page page, const char* text) {
         m_page = page;
@@ -221,11 +221,11 @@ private:
                             Button({417, 230, 496, 254}, kChange, kTxtChange)});
     }
 
-    void ShowFailure(const char* text, bool isConnected = false) {
+    void ShowFailure(const char* text, bool showsConnection = false) {
         m_page = Page::kFailure;
         DnDialogClear(*this);
         DnAddLogo(*this);
-        if (isConnected) AddConnection(*this);
+        if (showsConnection) AddConnection(*this);
         AddMessage(*this, text);
     }
 
@@ -243,11 +243,11 @@ private:
         if (!m_connectedMs) {
             m_connectedMs = now;
             AddConnection(*this);
-            DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kStatus}});
+            DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kShine}});
             DnSetProgress(*this, kDnBarEnd);
         }
         const int32_t shownMs = int32_t(now - *m_connectedMs);
-        DnDialogSetValue(*this, kStatus, shownMs / 2);
+        DnDialogSetValue(*this, kShine, shownMs / 2);  // moves by one pixel in 2 ms
         return shownMs >= kShineMs;
     }
 
@@ -260,7 +260,7 @@ private:
     }
 
     char16_t (&m_folder)[kPathSize];
-    Page m_page = Page::kEnd;
+    Page m_page = Page::kEnd;  // if the window can't be created
     std::optional<uint32_t> m_startMs, m_connectedMs;
 };
 
@@ -297,7 +297,7 @@ public:
     explicit ErrorWindow(const char* text) {
         if (!Create(*this, false)) return;
         DnAddLogo(*this);
-        AddMessage(*this, text, 476);
+        AddMessage(*this, text, 476);  // up to the right edge of the panel
     }
     void Command(uint32_t) override { OsWindowClose(*this); }
 };
@@ -318,18 +318,17 @@ DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall) {
 void DnErrorShow(const char* text) {
     LogPrintf(kLogSerious, "%s", text);
     ErrorWindow window(text);
-    if (!window.window) ExeTellTerminal(text);
-    OsWindowRun(window);
+    if (window.window)
+        OsWindowRun(window);
+    else
+        ExeTellTerminal(text);
 }
 
 void DnAddLogo(DnDialog& dialog) {
-    constexpr OsRect kLogoPlace = {28, 50, 488, 186};
     DnAddStripes(dialog, 0);
     // For players who read Traditional Chinese, the logo fills the window.
-    const bool isLarge =
-        OsLocaleCodePage() == OsCodePage::kTraditionalChinese && OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
-    const OsRect place = isLarge ? PictureBox(kLogoPlace, kDnWindowWidth, kDnWindowHeight)
-                                 : PictureBox(kLogoPlace, kLogoPlace.right - kLogoPlace.left, 136);
+    const bool isLarge = OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
+    const OsRect place = isLarge ? OsRect{0, 0, kDnWindowWidth, kDnWindowHeight} : OsRect{28, 50, 488, 186};
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = place, .picture = DnPictureLogo}});
 }
 
