@@ -35,15 +35,15 @@ public:
             EdCheck((row.name != nullptr) == (row.kind == CmdKind::kOption));
             entries.push_back({row, row.name ? row.name : std::u16string_view()});
         }
-        for (Entry& entry : entries) {
+        for (Entry& entry : entries) {  // not in the first loop, because texts move while the vector grows
             if (entry.row.type == CmdType::kString) entry.value = UserWord(entry.text.c_str());
             if (entry.row.type == CmdType::kFlag) entry.value = entry.row.isOnByDefault;
         }
         for (CmdKind kind : {CmdKind::kRequired, CmdKind::kOptional})
             for (Entry& entry : entries)
                 if (entry.row.kind == kind) positionals.push_back(&entry);
-        required = std::count_if(entries.begin(), entries.end(),
-                                 [](const Entry& entry) { return entry.row.kind == CmdKind::kRequired; });
+        requiredCount = std::count_if(entries.begin(), entries.end(),
+                                      [](const Entry& entry) { return entry.row.kind == CmdKind::kRequired; });
     }
 
     ~CmdParser() override {
@@ -52,7 +52,7 @@ public:
 
     std::vector<Entry> entries;
     std::vector<Entry*> positionals;  // the required ones first
-    size_t required;
+    size_t requiredCount;
 };
 
 // The state of one parse: the option that waits for its value, and the positional arguments taken so far.
@@ -63,7 +63,7 @@ public:
 
     bool Run(std::u16string_view text) {
         if (!Words(text, 0)) return false;
-        if (m_taken >= m_parser.required) return true;
+        if (m_taken >= m_parser.requiredCount) return true;
         return Fail(CmdError::kTooFew);
     }
 
@@ -135,23 +135,23 @@ private:
 
             Entry* option = MatchName(part);
             if (!option) return Fail(CmdError::kInvalidArgument, std::u16string(part));
-            while (!part.empty() && option->row.type == CmdType::kFlag) {
+            while (!part.empty() && option->row.type == CmdType::kFlag) {  // -mutenoui
                 SetValue(*option, {});
                 option = MatchContinuation(part, *option);
                 if (!option) return Fail(CmdError::kInvalidArgument, std::u16string(part));
             }
-            if (word.starts_with(u'=') || word.starts_with(u':')) {
+            if (word.starts_with(u'=') || word.starts_with(u':')) {  // -fps=60
                 SetValue(*option, word.substr(1));
                 return true;
             }
             if (option->row.type != CmdType::kFlag) {
                 if (part.empty())
-                    m_waiting = option;
+                    m_waiting = option;  // -fps 60
                 else
-                    SetValue(*option, part);
+                    SetValue(*option, part);  // -fps60
                 return true;
             }
-            const size_t signSize = word.starts_with(u'+') || word.starts_with(u'-') ? 1 : 0;
+            const size_t signSize = word.starts_with(u'+') || word.starts_with(u'-') ? 1 : 0;  // -mute+
             SetValue(*option, word.substr(0, signSize));
             word.remove_prefix(signSize);
         }
@@ -165,12 +165,16 @@ private:
         return compare(rest.data(), text.data(), rest.size()) == 0;
     }
 
+    // Of two equal names, the later one wins.
+    static bool IsBetter(const Entry& entry, const Entry* best) {
+        return !best || entry.name.size() >= best->name.size();
+    }
+
     // Finds the option with the longest name that `text` begins with, and removes this name from `text`.
     Entry* MatchName(std::u16string_view& text) {
         Entry* best = nullptr;
         for (Entry& entry : m_parser.entries)
-            if (!entry.name.empty() && Fits(entry, 0, text) && (!best || entry.name.size() >= best->name.size()))
-                best = &entry;
+            if (!entry.name.empty() && Fits(entry, 0, text) && IsBetter(entry, best)) best = &entry;
         if (best) text.remove_prefix(best->name.size());
         return best;
     }
@@ -183,8 +187,7 @@ private:
             for (Entry& entry : m_parser.entries) {
                 const bool sharesBeginning =
                     entry.name.size() > shared && entry.name.substr(0, shared) == before.name.substr(0, shared);
-                if (sharesBeginning && Fits(entry, shared, text) && (!best || entry.name.size() >= best->name.size()))
-                    best = &entry;
+                if (sharesBeginning && Fits(entry, shared, text) && IsBetter(entry, best)) best = &entry;
             }
             if (!best) continue;
             text.remove_prefix(best->name.size() - shared);

@@ -22,6 +22,10 @@ constexpr CmdRow kTable[] = {
     {u"mce", kParamMce},
     {u"mute", kParamMute},
     {u"newauth", kParamNewAuth},
+    {u"nofqdn", kParamNoFqdn},
+    {u"noshaders", kParamNoShaders},
+    {u"nosound", kParamNoSound},
+    {u"noui", kParamNoUi},
     {u"oldauth", kParamOldAuth},
     {u"password", kParamPassword, CmdType::kString},
     {u"perf", kParamPerf},
@@ -30,10 +34,6 @@ constexpr CmdRow kTable[] = {
     {u"portaldll", kParamPortalDll, CmdType::kString},
     {u"repair", kParamRepair},
     {u"resetmap", kParamResetMap},
-    {u"nofqdn", kParamNoFqdn},
-    {u"noshaders", kParamNoShaders},
-    {u"nosound", kParamNoSound},
-    {u"noui", kParamNoUi},
     {u"sndasio", kParamSndAsio},
     {u"sndfastbuf", kParamSndFastBuf},
     {u"sndwinmm", kParamSndWinMm},
@@ -46,9 +46,11 @@ constexpr CmdRow kTable[] = {
 constexpr uint32_t kFirstString = kParamFlagCount, kStringCount = 12;
 constexpr uint32_t kFirstInt = kFirstString + kStringCount, kIntCount = 3;
 
+constexpr size_t kStringSize = 260;
+
 bool s_isParsed = false;
 uint32_t s_flags[kParamFlagCount];
-char16_t s_strings[kStringCount][260];
+char16_t s_strings[kStringCount][kStringSize];
 uint32_t s_ints[kIntCount];
 
 }  // namespace
@@ -57,14 +59,14 @@ void ParamParse() {
     if (s_isParsed) return;
     s_isParsed = true;
     HCmdParser parser = CmdParserCreate(kTable);
-    CmdParse(parser, nullptr);
+    CmdParse(parser, nullptr);  // stops at the first word that it doesn't know; the options before that word count
     for (const CmdRow& row : kTable) {
         UserWord value = CmdGetValue(parser, row.id);
         switch (row.type) {
             case CmdType::kFlag: s_flags[row.id] = uint32_t(value); break;
             case CmdType::kUInt: s_ints[row.id - kFirstInt] = uint32_t(value); break;
             case CmdType::kString:
-                StrCopyW(s_strings[row.id - kFirstString], reinterpret_cast<const char16_t*>(value), 260);
+                StrCopyW(s_strings[row.id - kFirstString], reinterpret_cast<const char16_t*>(value), kStringSize);
                 break;
             default: EdAssert("");
         }
@@ -91,7 +93,7 @@ void ParamSetString(uint32_t id, const char16_t* value) {
     EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
     auto& string = s_strings[id - kFirstString];
     SecretErase(string);
-    StrCopyW(string, value, std::size(string));
+    StrCopyW(string, value, kStringSize);
 }
 
 uint32_t ParamGetInt(uint32_t id) {

@@ -36,14 +36,18 @@ enum ParamString : uint32_t {
     kParamAuthSrv = 35,
     kParamCharacter = 36,
     kParamEmail = 37,
-    kParamMap = 38,
+    kParamMap = 38,  // not used
     kParamPassword = 40,
-    kParamPlayback = 41,  // only tests set it
-    kParamPortalDll = 43,
+    kParamPlayback = 41,   // only tests set it
+    kParamPortalDll = 43,  // not used
     kParamPortal = 44,
     kParamRecord = 45,  // only tests set it
 };
-enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* not on the command line */ };
+enum ParamInt : uint32_t {
+    kParamPort = 46,      // not used
+    kParamFps = 47,       // the most frames per second; 0: no limit
+    kParamStartMap = 48,  // not on the command line
+};
 
 void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);

@@ -37,12 +37,12 @@ enum PrefFlag : uint32_t {
     kPrefMouseInvertVertical = 22,
     kPrefMouseWalks = 23,
     kPrefObserveOverview = 24,
-    kPrefOfferConciseText = 37,
+    kPrefOfferConciseText = 37,  // the player hasn't been asked yet about kPrefConciseText
     kPrefPostProcess = 44,
     kPrefRememberAccount = 45,
     kPrefWindowed = 46,
     kPrefNeverChatted = 47,
-    kPrefShowLevelPoints = 49,
+    kPrefShowLevelPoints = 49,  // reminds the player of the attribute points that came with a new level
     kPrefConciseText = 50,
     kPrefHideEffectTips = 51,
     kPrefHideHotkeyTips = 52,
@@ -79,7 +79,7 @@ enum PrefValue : uint32_t {
     kPrefDistrictLastVisitedNonInternationalLanguage,
     kPrefDistrictLastVisitedNonInternationalRegion,
     kPrefFloaterScale,
-    kPrefFullscreenGamma,
+    kPrefFullscreenGamma,  // in 65536ths, 0 for the usual gamma; applies to windows, too
     kPrefInventoryBag,
     kPrefLanguage,
     kPrefLanguageAudio,
@@ -130,7 +130,7 @@ void PrefsFitAdapter();
 uint32_t PrefGetFlag(uint32_t flag);
 void PrefSetFlag(uint32_t flag, uint32_t value);
 uint32_t PrefGetValue(uint32_t index);
-// A value out of range becomes the lowest one. For some preferences it is fatal.
+// A value out of range is replaced, usually by the lowest one. For some preferences, it ends the program instead.
 void PrefSetValue(uint32_t index, uint32_t value);
 int32_t PrefGetEnum(uint32_t index);
 void PrefSetEnum(uint32_t index, int32_t value);  // a value that isn't allowed becomes the first allowed one
@@ -183,7 +183,7 @@ struct PrefGraphics {
     int32_t shadowQuality;
     uint32_t textureLod;
     bool postProcess;
-    bool forcedFiltering;
+    bool forcedFiltering;  // for kPrefTexFilterMode
 };
 enum class PrefAdapter { kFirst, kInUse };  // kInUse needs a graphics device
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter);

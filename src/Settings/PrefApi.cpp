@@ -32,10 +32,6 @@ uint32_t PositionOf(uint32_t index, int32_t value) {
     return uint32_t(std::ranges::find(values, value) - values.begin());
 }
 
-void SetWindow(uint32_t window, const PrefWindowRecord& record) {
-    if (PrefApplyWindow(window, record)) PrefScheduleSave(PrefWindowGetScope(window), PrefUrgency::kWindow);
-}
-
 void SetDefaults(PrefScope scope) {
     for (uint32_t i = 0; i < kPrefFlagCount; ++i)
         if (PrefFlagGetDef(i).scope == scope) PrefApplyFlag(i, PrefFlagGetDef(i).isOn);
@@ -81,7 +77,7 @@ void PrefsInit() {
 
 void PrefsFitAdapter() {
     SetGraphicsDefaults();
-    PrefLoadLocal();
+    PrefLoadLocal();  // puts back what the player has chosen
 }
 
 void PrefsResetRemote() {
@@ -103,7 +99,7 @@ void PrefSetFlag(uint32_t flag, uint32_t value) {
 }
 
 bool PrefApplyFlag(uint32_t flag, uint32_t value) {
-    if (bool(PrefGetFlag(flag)) == bool(value)) return false;
+    if (bool(PrefGetFlag(flag)) == bool(value)) return false;  // any number except 0 means that the flag is set
     s_flags[flag] = value;
     FrameBroadcast(kPrefFlagChanged, PrefChange{flag, value});
     return true;
@@ -187,7 +183,10 @@ void PrefSetChatFilterLevel(uint32_t level) {
 }
 
 PrefWindowRecord PrefGetWindow(uint32_t window) { return s_windows[Checked(window, kPrefWindowCount)]; }
-void PrefSetWindow(uint32_t window, const PrefWindowRecord& record) { SetWindow(window, record); }
+
+void PrefSetWindow(uint32_t window, const PrefWindowRecord& record) {
+    if (PrefApplyWindow(window, record)) PrefScheduleSave(PrefWindowGetScope(window), PrefUrgency::kWindow);
+}
 
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record) {
     if (PrefWindowRecordsEqual(PrefGetWindow(window), record)) return false;
@@ -201,10 +200,10 @@ bool PrefGetWindowOpen(uint32_t window) { return PrefGetWindow(window).flags & k
 void PrefSetWindowOpen(uint32_t window, bool isOpen) {
     PrefWindowRecord record = PrefGetWindow(window);
     record.flags = isOpen ? record.flags | kPrefWindowOpen : record.flags & ~kPrefWindowOpen;
-    SetWindow(window, record);
+    PrefSetWindow(window, record);
 }
 
-void PrefResetWindow(uint32_t window) { SetWindow(window, PrefWindowGetDefault(window)); }
+void PrefResetWindow(uint32_t window) { PrefSetWindow(window, PrefWindowGetDefault(window)); }
 
 bool PrefIsWindowDefault(uint32_t window) {
     return PrefWindowRecordsEqual(PrefGetWindow(window), PrefWindowGetDefault(window));
@@ -271,6 +270,7 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     auto has = [caps](uint32_t bits) { return (caps & bits) == bits; };
     uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);  // rounded
 
+    // On purpose, some of these limits include the number itself, and others don't.
     PrefGraphics result{};
     if (has(kGrCapsHardwareTransform) && megabytes >= 32)
         result.reflections = shadowRating < 1 ? 1 : shadowRating < 2 ? 2 : 3;

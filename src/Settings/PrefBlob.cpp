@@ -97,7 +97,7 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
-    if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);
+    if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);  // the keys in a character's blob are skipped
     return true;
 }
 
@@ -120,7 +120,7 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
         if (!ByteCursorTake(cursor, count) || !ByteCursorTakeBytes(cursor, 2u * count, units)) return false;
         char16_t text[kPrefStringSize] = {};
         memcpy(text, units.data(), units.size());
-        if (count) PrefApplyString(i, text);
+        if (count) PrefApplyString(i, text);  // 0: keeps the current text; an empty one counts its terminator
     }
     return true;
 }
@@ -183,7 +183,7 @@ struct Pair {
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
-    const auto extent = int16_t(pair.extent);  // the format has 16 bits for it
+    const auto extent = int16_t(pair.extent);  // an extent that is negative in 16 bits is stored as 0
     return {pair.place, std::max<int32_t>(extent, 0)};
 }
 
@@ -280,18 +280,19 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
 constexpr struct {
     char letter;
     void (*write)(PrefScope scope, Array<uint8_t>& out);
-    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section ends too early
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section is damaged
 } kSections[] = {
     {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
     {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
 };
 
-// Returns false if the blob ends too early.
+// Returns false if the blob is damaged.
 bool ReadSections(PrefScope scope, ByteCursor cursor) {
     while (!cursor.empty()) {
         uint8_t letter;
         uint16_t size;
         if (!ByteCursorTake(cursor, letter) || !ByteCursorTake(cursor, size)) return false;
+        // The size is only needed to skip an unknown section. The others end where `read` stops.
         auto section = std::ranges::find(kSections, char(letter), [](const auto& known) { return known.letter; });
         if (section == std::end(kSections))
             cursor = cursor.subspan(std::min<size_t>(size, cursor.size()));
@@ -301,7 +302,8 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows that get their default place after a blob of this version was read, because they have changed since.
+// Windows that get their default place after a blob of this version was read, because they changed in the next one. On
+// purpose, blobs of still earlier versions keep their places.
 constexpr struct {
     uint32_t version;
     uint32_t window;

@@ -111,7 +111,7 @@ uint32_t CheckAudioLanguage(uint32_t language) {
     return LangIsValid(language) ? language : LangPickValid(uint32_t(OsLocaleLanguage()));
 }
 
-// A stored number that isn't in the mapping is read as the default.
+// A stored number that isn't in the mapping is read as the default. Some mappings only serve to list what is allowed.
 constexpr PrefMapping kPartySort[] = {{1, 0}, {0, 1}};
 constexpr PrefMapping kRarity[] = {{2, 2}, {0, 0}, {1, 1}};
 constexpr PrefMapping kSortMethod[] = {{0, 0}, {1, 1}, {2, 2}, {3, 7}, {4, 3}, {5, 4}, {6, 5}, {7, 6}};
@@ -188,15 +188,15 @@ constexpr uint8_t kWindowIds[] = {
 };
 static_assert(std::size(kWindowIds) == kPrefWindowCount);
 
-consteval bool HaveOwnIds(const auto& table, auto getId) {
+consteval bool HaveUniqueIds(const auto& table, auto getId) {
     std::array<bool, 256> taken = {};
     for (const auto& row : table)
         if (std::exchange(taken[getId(row)], true)) return false;
     return true;
 }
-static_assert(HaveOwnIds(kFlags, [](const PrefFlagDef& flag) { return flag.id; }) &&
-              HaveOwnIds(kValues, [](const PrefValueDef& value) { return value.id; }) &&
-              HaveOwnIds(kWindowIds, [](uint8_t id) { return id; }));
+static_assert(HaveUniqueIds(kFlags, [](const PrefFlagDef& flag) { return flag.id; }) &&
+              HaveUniqueIds(kValues, [](const PrefValueDef& value) { return value.id; }) &&
+              HaveUniqueIds(kWindowIds, [](uint8_t id) { return id; }));
 
 }  // namespace
 
@@ -213,7 +213,8 @@ const PrefValueDef& PrefValueGetDef(uint32_t index) {
 uint32_t PrefValueCheck(uint32_t index, uint32_t value) {
     const PrefValueDef& def = PrefValueGetDef(index);
     if (def.check) return def.check(value);
-    return value < def.least || value > def.most ? def.least : value;
+    const bool isAllowed = value >= def.least && value <= def.most;
+    return isAllowed ? value : def.least;  // on purpose, even if it is too high
 }
 
 uint32_t PrefValueToStored(uint32_t index, uint32_t value) {
@@ -245,6 +246,7 @@ uint8_t PrefWindowGetId(uint32_t window) {
     return kWindowIds[window];
 }
 
+// The options' window before the game isn't saved: it doesn't belong to the account, and PrefSaveLocal has no windows.
 PrefScope PrefWindowGetScope(uint32_t window) { return window == kPrefWindowOptionsBeforeGame ? kLocal : kAccount; }
 
 PrefWindowRecord PrefWindowGetDefault(uint32_t window) {

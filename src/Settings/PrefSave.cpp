@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kDelayMs[] = {3000, 120'000};  // indexed by PrefUrgency
-constexpr uint32_t kLocalFile = 3;
+constexpr uint32_t kLocalFile = 3;                // its number in the data archive
 constexpr char16_t kSection[] = u"Prefs";
 constexpr size_t kMaxAccountBlob = 1024;  // in bytes; the login server accepts no more
 

@@ -24,8 +24,11 @@ bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
     return !cursor.empty() && Copy(cursor, 1 + cursor[0] * entrySize, out);
 }
 
-// How many bytes of a window's entry follow its flags. With 0x20 and 0x40, the x and the y axis take two bytes less.
-size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
+// How many bytes of a window's entry follow its flags.
+size_t PlaceSize(uint8_t flags) {
+    constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;  // this axis takes two bytes instead of four
+    return (flags & kCompactX ? 2 : 4) + (flags & kCompactY ? 2 : 4);
+}
 
 // Converts the contents of a section. Returns false if they can't be read.
 using SectionStep = bool(char letter, ByteCursor& cursor, Array<uint8_t>& out);
@@ -51,6 +54,7 @@ bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     return true;
 }
 
+// For versions that only moved some windows (kMovedWindows in PrefBlob.cpp).
 bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     out.Append(blob);
     ++out[0];  // the low byte of the version
@@ -76,6 +80,7 @@ bool Account2(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
 }
 
 bool Account3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    // Flags, keys and the text all begin with a count, and have two bytes for each.
     if (letter == 'f' || letter == 'k' || letter == 's') return CopyList(cursor, 2, out);
     constexpr uint32_t kFirstClosed = 44, kLastClosed = 72;  // closed once, even if open by default
     uint8_t size;
@@ -142,7 +147,7 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     }
 }
 
-// The steps, by the version that they convert.
+// The steps, by the version that they convert. Null: this version can't be converted.
 constexpr UpgradeStep kAccountSteps[] = {nullptr,
                                          Upgrade<Account1, false>,
                                          Upgrade<Account2, false>,
