@@ -23,6 +23,7 @@ constexpr char16_t kCountries[kConstCountries][3] = {
     u"VN", u"YE", u"ZM", u"ZW",
 };
 
+// "Ot" is for all other places.
 constexpr char16_t kStates[kConstStates][3] = {
     u"AL", u"AK", u"AS", u"AZ", u"AR", u"CA", u"CZ", u"CO", u"CT", u"DE", u"DC", u"FL", u"GA", u"GU", u"HI", u"ID",
     u"IL", u"IN", u"IA", u"KS", u"KY", u"LA", u"ME", u"MP", u"MD", u"MA", u"MI", u"MN", u"MS", u"MO", u"MT", u"NE",

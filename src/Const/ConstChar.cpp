@@ -22,6 +22,7 @@ constexpr Chapter kChapters[kConstChapters] = {
     {40927, 40926, 41847}, {57898, 57897, 57896}, {72579, 72578, 72577},
 };
 
+// The profession of each attribute. 11 (kConstProfessions) means that it has none.
 constexpr uint8_t kAttributeProfessions[kConstAttributes] = {
     5,  5,  5,  5, 4, 4, 4, 4, 6, 6, 6, 6, 6, 3, 3, 3,  3,  1,  1,  1,  1,  1,  2,  2,  2,  2,
     11, 11, 11, 7, 7, 7, 8, 8, 8, 7, 8, 9, 9, 9, 9, 10, 10, 10, 10, 11, 11, 11, 11, 11, 11,
@@ -85,7 +86,7 @@ uint32_t ConstCharGetMercenaryHero(uint32_t slot) {
     EdCheck(slot < kConstMercenaries);
     return kFirstHero + slot;
 }
-// Emotes have the same numbers as the mercenaries.
+// The values of emotes are the same numbers, but have nothing to do with mercenaries.
 uint32_t ConstCharGetEmoteValue(uint32_t kind) { return ConstCharGetMercenaryHero(kind); }
 
 TextId ConstCharGetFactionText(uint32_t faction) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, faction); }

@@ -38,7 +38,7 @@ struct ConstHero {
 const ConstHero& ConstHeroGet(uint32_t hero);
 constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
-uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
+uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7; not used yet
 
 TextId ConstCharGetFactionText(uint32_t faction);     // `faction`: 0 to 3
 TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3

@@ -20,7 +20,8 @@ constexpr uint32_t kTeams = 8, kHues = 16, kLevels = 16;
 struct Dye {
     ConstColorRecord color;
 };
-ConstTable<Dye> s_dyes(ConstFile::kDyes, (kConstTints * kConstDyes), {{"color", &Dye::color}});
+constexpr uint32_t kDyeRows = kConstTints * kConstDyes;
+ConstTable<Dye> s_dyes(ConstFile::kDyes, kDyeRows, {{"color", &Dye::color}});
 
 struct Team {
     uint32_t color = 0xFFFFFFFF, textColor = 0xFFFFFFFF;
@@ -81,7 +82,8 @@ ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     const auto [red, green, blue] = ColorAverageRgb(colors).channels;
     const auto [hue, saturation, lightness] = ColorRgbToHsl({red / 255.0f, green / 255.0f, blue / 255.0f});
     constexpr size_t kMoreContrast = 10;
-    constexpr float kMoreSaturation = 0.1f, kFullSaturation = 255 / 4.0f;
+    constexpr float kMoreSaturation = 0.1f;
+    constexpr float kFullSaturation = 255 / 4.0f;  // on purpose not quite the 64 from which ToRgb reads it
     return {uint8_t(brightness / dyes.size()), ToByte(float(kMoreContrast + contrast / dyes.size())), ToByte(hue * 255),
             ToByte((saturation + kMoreSaturation) * kFullSaturation), ToByte(lightness * 255)};
 }
@@ -96,8 +98,11 @@ uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
 }
 
 GrColorChange ConstColorDecode(const ConstColorRecord& record) {
-    return {float(record.brightness - 128) * (1 / 255.0f), record.contrast / 64.0f,
-            record.hue / 128.0f * std::numbers::pi_v<float>, record.saturation / 64.0f, record.value / 128.0f};
+    return {.brightness = float(record.brightness - 128) * (1 / 255.0f),
+            .contrast = record.contrast / 64.0f,
+            .hue = record.hue / 128.0f * std::numbers::pi_v<float>,
+            .saturation = record.saturation / 64.0f,
+            .value = record.value / 128.0f};
 }
 
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value) {
@@ -115,7 +120,7 @@ GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tin
     for (uint32_t rest = color; rest && dyes.size() < kMostDyes; rest >>= 4)
         if (uint32_t dye = rest & 15; dye && dye < kConstDyes) dyes.push_back(ConstItemGetDyeColor(dye, tint));
     if (dyes.empty()) return Unpack(kItemDefaultColor);
-    const bool isSingleDye = color < 16;
+    const bool isSingleDye = color < 16;  // on purpose, a dye that stands alone in a higher place is mixed, too
     return ConstColorDecode(isSingleDye ? dyes[0] : Mix(dyes));
 }
 

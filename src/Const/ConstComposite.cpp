@@ -63,6 +63,7 @@ struct Costume {
     uint32_t aura = 0;
 };
 using Costumes = ConstTable<Costume>;
+// Row 0 of both tables stands for no costume.
 Costumes s_bodies(ConstFile::kCostumes, kBodyCostumes + 1,
                   {{"composites", &Costume::variants}, {"value", &Costume::aura}});
 Costumes s_heads(ConstFile::kCostumeHeads, kHeadCostumes + 1,
@@ -91,9 +92,7 @@ std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32
                                                      uint32_t component) {
     EdCheck(profession < kConstProfessions && sex < kBothSexes && atlas < kConstAtlases &&
             component < kConstComponents);
-    constexpr size_t kUsualCount = 4;
     std::vector<ConstAtlasRect> rects;
-    rects.reserve(kUsualCount);
     s_regions.ForEach([&](const Region& region) {
         if (region.atlas == atlas && region.component == component && (region.sex == sex || region.sex == kBothSexes) &&
             (region.profession == profession || region.profession == kConstProfessions))

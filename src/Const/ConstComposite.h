@@ -26,9 +26,9 @@ struct ConstCompositeFont {  // not used yet
 };
 const ConstCompositeFont* ConstCompositeFindFont(uint32_t key, uint32_t language, uint32_t position);
 
-// Costumes. Each has a composite for each profession, in column `profession - 1`. The Find functions return the row
-// that has the composite `key` in that column, or 0. A costume for the body comes in four variants, one for each piece
-// of armour that it hides.
+// Costumes. Each has a composite for each profession, in column `profession - 1`. The composite in column 0 is also the
+// file of the costume's item. The Find functions return the row that has the composite `key` in that column, or 0. A
+// costume for the body comes in four variants, one for each piece of armour that it hides.
 uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column);
 uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column);
 uint32_t ConstCostumeGetBodyAura(uint32_t row);

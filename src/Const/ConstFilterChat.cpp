@@ -58,8 +58,9 @@ ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWor
     EdCheck(sortedWords.empty() || depth < kLongestWord);
     Node node = {uint16_t(m_transitions.size())};
     std::vector<std::span<const ChatWord>> branches;
-    for (auto word = sortedWords.begin(); word != sortedWords.end(); ++node.count) {
+    for (auto word = sortedWords.begin(); word != sortedWords.end();) {
         Transition& transition = m_transitions.emplace_back(Transition{word->letters[depth]});
+        ++node.count;
         const bool endsHere = word->letters.size() == depth + 1;  // such a word comes before the longer ones
         if (endsHere) {
             transition.matches = word->matches;
@@ -71,7 +72,7 @@ ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWor
         word = end;
     }
     for (size_t i = 0; i < branches.size(); ++i) {
-        const Node next = AddNode(branches[i], depth + 1);
+        const Node next = AddNode(branches[i], depth + 1);  // can move the transitions
         m_transitions[node.first + i].next = next;
     }
     return node;
@@ -103,9 +104,9 @@ void ChatWordFilter::Apply(std::u16string& text, uint32_t level) const {
             node = transition->next;
             const ChatWordMatch match = transition->matches[level - 1];
             const bool endsWord = i + 1 == normal.size() || normal[i + 1] == ' ';
-            const bool isPlaced =
+            const bool countsHere =
                 match == kUnbroken || (startsWord && (match == kWordStart || (match == kWholeWord && endsWord)));
-            if (match == kAlways || (isPlaced && !isBroken)) end = i + 1;
+            if (match == kAlways || (countsHere && !isBroken)) end = i + 1;
         }
         std::replace_if(
             &text[start], &text[end], [](char16_t c) { return c != ' '; }, u'-');

@@ -99,13 +99,14 @@ constexpr uint32_t kStartSlots = 6;
 struct StartItems {
     uint32_t campaign = 0;                    // 0: any
     uint32_t profession = kConstProfessions;  // kConstProfessions: any
-    std::array<uint32_t, kStartSlots> models = {}, dyes = {};
+    std::array<uint32_t, kStartSlots> models = {}, tints = {};
 };
-ConstTable<StartItems> s_startItems(ConstFile::kStartItems, (kConstChapters * kConstProfessions),
+constexpr uint32_t kMostStartRows = kConstChapters * kConstProfessions;
+ConstTable<StartItems> s_startItems(ConstFile::kStartItems, kMostStartRows,
                                     {{"campaign", &StartItems::campaign, kConstChapters},
                                      {"profession", &StartItems::profession, kConstProfessions},
                                      {"models", &StartItems::models},
-                                     {"dyes", &StartItems::dyes}});
+                                     {"dyes", &StartItems::tints}});
 
 ConstTable<ConstPvpItem> s_pvpItems(ConstFile::kPvpItems, kConstPvpItems,
                                     {{"file", &ConstPvpItem::file},
@@ -169,7 +170,7 @@ ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uin
         return (!row.campaign || row.campaign == campaign) &&
                (row.profession == kConstProfessions || row.profession == profession);
     });
-    return items ? ConstStartItem{items->models[slot], items->dyes[slot]} : ConstStartItem();
+    return items ? ConstStartItem{items->models[slot], items->tints[slot]} : ConstStartItem();
 }
 
 const ConstPvpItem& ConstItemPvpGetItem(uint32_t item) { return s_pvpItems[item]; }

@@ -55,7 +55,7 @@ enum ItemType : uint32_t {
     kItemTypeCompanion = 34,
     kItemTypeScythe = 35,
     kItemTypeSpear = 36,
-    kItemTypeOtherThrown = 42,
+    kItemTypeOtherThrown = 42,  // held like kItemTypeThrown
     kItemTypeBook = 43,
     kItemTypes = 46,
     kItemTypeNone = kItemTypes,
@@ -69,7 +69,7 @@ enum ItemFlags : uint32_t {
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
     kItemAltKey = 0x40,    // the item's key comes from ItCliItemGetCollectionKeyAlt, not from ItCliItemGetCollectionKey
-    kItemNotPlain = 0x80,  // ItCliItemIsPlain returns false
+    kItemNotPlain = 0x80,  // makes ItCliItemIsPlain return false, and nothing else
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
     kItemTakesSuffix = 0x400,
@@ -91,6 +91,7 @@ enum ItemFlags : uint32_t {
     kItemPvp = 0x10000000,
     kItemDyed = 0x20000000,
     kItemHasRemark = 0x40000000,
+    // Upgrades have one of these flags. Other items have one for each of their upgrades.
     kItemHasUpgrades = kItemPrefixUpgrade | kItemSuffixUpgrade | kItemInscription,
 };
 
@@ -134,7 +135,7 @@ struct ConstBook {
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
         int32_t itemKey;  // ItCliItemGetCollectionKey of the item that fills the page; -1: the page is only text
-        uint32_t index;   // in `pages`
+        uint32_t index;   // in `pages`; not used yet
         uint32_t flags;
         uint32_t image;
     };
@@ -161,9 +162,9 @@ const ConstRecipe& ConstRecipeGet(uint32_t recipe);
 
 struct ConstStartItem {
     uint32_t model = 0;  // 0: none
-    uint32_t dye = 0;
+    uint32_t tint = 0;   // how it takes dyes
 };
-// `campaign` is 1 to 5, and `slot` 0 to 5.
+// `campaign` is 1 to 5, and `slot` 0 to 5: chest, legs, feet, hands, and two more that aren't used yet.
 ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot);
 
 constexpr uint32_t kConstPvpItems = 340, kConstPvpUpgrades = 390;
@@ -195,4 +196,4 @@ struct ConstStoreRow {
 const ConstStoreRow& ConstStoreGet(uint32_t row);
 // Returns the rows of one category. `group` is the category's index among those that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
-uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);  // the layout of the page for a row of this kind
+uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);  // the layout of a row's page; not used yet

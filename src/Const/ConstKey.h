@@ -91,4 +91,4 @@ enum KeyCommand : uint32_t {
 constexpr uint32_t kConstFirstCommand = kCmdAct, kConstKeyCodes = kCmdNone;
 
 CodedString ConstKeyGetName(uint32_t code);          // a key's name in the user's layout, or a command's
-CodedString ConstKeyGetShortName(uint32_t command);  // the description of a command in the options
+CodedString ConstKeyGetShortName(uint32_t command);  // a shorter text, which describes a command in the options

@@ -28,34 +28,34 @@ constexpr ByProfession kSkins[kConstLooksSets] = {
     {8, 8, 8, 8, 8, 8, 0, 0, 8, 8},
 };
 
+constexpr uint32_t kBothSexes = ConstPaletteEntry::kBothSexes;
+
 // Usually, a set's numbers follow the numbers of the earlier sets. The sets listed here share choices with earlier
 // sets, so their numbers are given one by one.
 struct Numbering {
-    static constexpr uint32_t kBoth = 2;
-
     LooksField field;
     uint32_t set, profession, sex;
     uint8_t numbers[16];
 };
 constexpr Numbering kNumberings[] = {
-    {kLooksHairColor, 1, 1, Numbering::kBoth, {5, 2, 0, 6, 3, 1, 4, 7}},
-    {kLooksHairColor, 1, 2, Numbering::kBoth, {7, 8, 4, 0, 2, 3, 9, 10}},
-    {kLooksHairColor, 1, 3, Numbering::kBoth, {5, 6, 3, 7, 1}},
-    {kLooksHairColor, 1, 4, Numbering::kBoth, {3, 2, 4, 8, 6, 1, 7, 0, 11, 10, 9}},
-    {kLooksHairColor, 1, 5, Numbering::kBoth, {8, 7, 9, 10, 5, 11, 12, 13}},
-    {kLooksHairColor, 1, 6, Numbering::kBoth, {10, 0, 4, 2, 11, 12, 1, 13, 6, 5}},
+    {kLooksHairColor, 1, 1, kBothSexes, {5, 2, 0, 6, 3, 1, 4, 7}},
+    {kLooksHairColor, 1, 2, kBothSexes, {7, 8, 4, 0, 2, 3, 9, 10}},
+    {kLooksHairColor, 1, 3, kBothSexes, {5, 6, 3, 7, 1}},
+    {kLooksHairColor, 1, 4, kBothSexes, {3, 2, 4, 8, 6, 1, 7, 0, 11, 10, 9}},
+    {kLooksHairColor, 1, 5, kBothSexes, {8, 7, 9, 10, 5, 11, 12, 13}},
+    {kLooksHairColor, 1, 6, kBothSexes, {10, 0, 4, 2, 11, 12, 1, 13, 6, 5}},
     {kLooksHairStyle, 2, 1, 0, {18, 0, 19, 20, 21, 22, 23, 24, 25}},
     {kLooksHairStyle, 1, 3, 0, {0, 12, 13, 14, 15, 16, 17, 18}},
     {kLooksHairStyle, 2, 3, 0, {0, 19, 20, 21, 22, 23, 24, 25, 26, 27}},
     {kLooksHairStyle, 1, 3, 1, {10, 11, 12, 13, 14, 15, 4, 16, 17, 18}},
     {kLooksHairStyle, 2, 3, 1, {19, 20, 21, 4, 22, 23, 24, 25}},
-    {kLooksSkin, 1, 1, Numbering::kBoth, {8, 9, 10, 11, 12, 0, 13}},
-    {kLooksSkin, 1, 2, Numbering::kBoth, {7, 8, 9, 10, 11, 0, 12}},
-    {kLooksSkin, 1, 3, Numbering::kBoth, {7, 8, 9, 10, 11, 0}},
-    {kLooksSkin, 1, 4, Numbering::kBoth, {7, 8, 9, 10, 11, 0}},
-    {kLooksSkin, 1, 5, Numbering::kBoth, {6, 7, 8, 9, 10, 0}},
-    {kLooksSkin, 1, 6, Numbering::kBoth, {9, 10, 11, 12, 13, 0}},
-    {kLooksSkin, 2, 5, Numbering::kBoth, {11, 12, 13, 14, 15, 16, 17, 6}},
+    {kLooksSkin, 1, 1, kBothSexes, {8, 9, 10, 11, 12, 0, 13}},
+    {kLooksSkin, 1, 2, kBothSexes, {7, 8, 9, 10, 11, 0, 12}},
+    {kLooksSkin, 1, 3, kBothSexes, {7, 8, 9, 10, 11, 0}},
+    {kLooksSkin, 1, 4, kBothSexes, {7, 8, 9, 10, 11, 0}},
+    {kLooksSkin, 1, 5, kBothSexes, {6, 7, 8, 9, 10, 0}},
+    {kLooksSkin, 1, 6, kBothSexes, {9, 10, 11, 12, 13, 0}},
+    {kLooksSkin, 2, 5, kBothSexes, {11, 12, 13, 14, 15, 16, 17, 6}},
 };
 
 // The choices that one character has for one field.
@@ -64,10 +64,10 @@ struct Choices {
 
     uint32_t Number(uint32_t index, uint32_t set) const {
         EdCheck(index < Count(set));
-        for (const Numbering& own : kNumberings)
-            if (own.field == field && own.set == set && own.profession == profession &&
-                (own.sex == sex || own.sex == Numbering::kBoth))
-                return own.numbers[index];
+        for (const Numbering& listed : kNumberings)
+            if (listed.field == field && listed.set == set && listed.profession == profession &&
+                (listed.sex == sex || listed.sex == kBothSexes))
+                return listed.numbers[index];
         return NumbersBefore(set) + index;
     }
 
@@ -85,7 +85,7 @@ struct Choices {
         for (uint32_t set = 0; set < kConstLooksSets; ++set)
             for (uint32_t index = 0; index < Count(set); ++index)
                 if (Number(index, set) == number) return {index, set};
-        return Split(0);
+        return Split(0);  // every character has a look 0
     }
 
     LooksField field;
@@ -93,7 +93,7 @@ struct Choices {
     uint32_t sex = 0;
 };
 
-constexpr uint32_t kPaletteCampaigns = 4, kSkinColors = 161, kHairColorCount = 243;
+constexpr uint32_t kPaletteCampaigns = 4, kSkinColorCount = 161, kHairColorCount = 243;
 
 class Palettes {
 public:
@@ -101,7 +101,7 @@ public:
         : m_entries(file, count,
                     {{"campaign", &ConstPaletteEntry::campaign, kPaletteCampaigns},
                      {"profession", &ConstPaletteEntry::profession, kConstProfessions},
-                     {"sex", &ConstPaletteEntry::sex, ConstPaletteEntry::kBothSexes + 1},
+                     {"sex", &ConstPaletteEntry::sex, kBothSexes + 1},
                      {"color", &ConstPaletteEntry::color},
                      {"flags", &ConstPaletteEntry::flags}}) {}
 
@@ -110,7 +110,7 @@ public:
         EdCheck(campaign < kPaletteCampaigns && profession < kConstProfessions);
         auto belongs = [&](const ConstPaletteEntry& entry) {
             return entry.campaign == campaign && entry.profession == profession &&
-                   (entry.sex == sex || entry.sex == ConstPaletteEntry::kBothSexes);
+                   (entry.sex == sex || entry.sex == kBothSexes);
         };
         const ConstPaletteEntry* first = m_entries.Find(belongs);
         if (!first) return {};
@@ -123,7 +123,7 @@ public:
 private:
     ConstTable<ConstPaletteEntry> m_entries;
 };
-Palettes s_skin(ConstFile::kSkin, kSkinColors), s_hair(ConstFile::kHair, kHairColorCount);
+Palettes s_skin(ConstFile::kSkin, kSkinColorCount), s_hair(ConstFile::kHair, kHairColorCount);
 
 }  // namespace
 

@@ -42,8 +42,9 @@ struct ConstPaletteEntry {
     ConstColorRecord color;
     uint32_t flags = kForRandomLooks;
 };
-using ConstPalette = std::span<const ConstPaletteEntry>;                                      // may be empty
-ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // campaign 0 to 3
+using ConstPalette = std::span<const ConstPaletteEntry>;  // may be empty
+// There are palettes for the campaigns 0 to 3, although only the first three have a set of looks.
+ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
 ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
 uint32_t ConstColorSkinGetFlags(uint32_t entry);
 uint32_t ConstColorHairGetFlags(uint32_t entry);
