@@ -22,7 +22,7 @@ enum EquipSlot : uint32_t {
 };
 
 enum ItemType : uint32_t {
-    kItemTypeSalvage = 0,  // armour that nobody can wear; for ConstItemTypeMatches, 0 stands for any armour
+    kItemTypeSalvageArmor = 0,  // armour that nobody can wear; for ConstItemTypeMatches, 0 stands for any armour
     kItemTypeAxe = 2,
     kItemTypeBag = 3,
     kItemTypeFeet = 4,
@@ -62,7 +62,7 @@ enum ItemType : uint32_t {
 };
 
 enum ItemFlags : uint32_t {
-    kItemIdentified = 0x1,  // its value is known
+    kItemValueKnown = 0x1,  // its texts show its value
     kItemIsArmor = 0x2,
     kItemIsComposite = 0x4,  // its file is the number of a composite
     kItemIsGreyed = 0x8,     // shown in grey on the ground, like an item that is reserved for somebody else

@@ -111,7 +111,7 @@ uint32_t ItCliItemGetClassMask(uint32_t item) {
 
 bool ItCliItemHasClass(uint32_t item) {
     return ItCliItemGetBagIndex(item) != kBagUnclaimed && ItCliItemGetClassMask(item) &&
-           ItCliItemGetInfo(item).type != kItemTypeSalvage;
+           ItCliItemGetInfo(item).type != kItemTypeSalvageArmor;
 }
 
 uint32_t ItCliItemGetDamageKind(uint32_t item) { return ArgumentOf(item, kModifierDamageKind, kConstDamageKinds); }

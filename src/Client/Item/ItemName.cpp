@@ -39,9 +39,9 @@ struct TypeLines {
     TextId what, use;
 };
 constexpr TypeLines kTypeLines[] = {
-    {kItemTypeSalvage, 2461, 2462},     {kItemTypeSalvageItem, 2461, 2462}, {kItemTypeUpgrade, 2454, 2455},
-    {kItemTypeQuest, 2460, kTextNone},  {kItemTypeDye, kTextNone, 2456},    {kItemTypeSigil, kTextNone, 2459},
-    {kItemTypeScroll, kTextNone, 2463}, {kItemTypePresent, kTextNone, 771}, {kItemTypeCompanion, kTextNone, 770},
+    {kItemTypeSalvageArmor, 2461, 2462}, {kItemTypeSalvageItem, 2461, 2462}, {kItemTypeUpgrade, 2454, 2455},
+    {kItemTypeQuest, 2460, kTextNone},   {kItemTypeDye, kTextNone, 2456},    {kItemTypeSigil, kTextNone, 2459},
+    {kItemTypeScroll, kTextNone, 2463},  {kItemTypePresent, kTextNone, 771}, {kItemTypeCompanion, kTextNone, 770},
 };
 
 TypeLines LinesOf(const ItemFacts& item) {
@@ -94,7 +94,7 @@ void WriteHeader(ItemComposer& composer) {
     if (flags & kItemInscribable && !(flags & kItemInscription))
         WriteLine(composer, kLinesNotes, LineStyle::kBonus, Coded(kTextNoInscription));
     // The prefix of a piece of armour is its insignia.
-    if (flags & kItemIsArmor && flags & kItemNoPrefix && type != kItemTypeSalvage)
+    if (flags & kItemIsArmor && flags & kItemNoPrefix && type != kItemTypeSalvageArmor)
         WriteLine(composer, kLinesNotes, LineStyle::kBasic, Coded(kTextNoInsignia));
     if (const TextId what = LinesOf(composer.item).what; composer.flags & kItTextsType && what != kTextNone)
         WriteLine(composer, kLinesMain, LineStyle::kBasic, Coded(what));
@@ -105,7 +105,7 @@ void WriteHeader(ItemComposer& composer) {
 
 void WriteTrailer(ItemComposer& composer) {
     const ItemFacts& item = composer.item;
-    if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemIdentified &&
+    if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemValueKnown &&
         item.type != kItemTypeGold && item.type != kItemTypeBag)
         WriteLine(composer, kLinesNotes, LineStyle::kDull,
                   Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, true)));

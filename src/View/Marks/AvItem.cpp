@@ -28,7 +28,7 @@ struct ItemSounds {
 };
 ItemSounds SoundsOf(uint32_t type) {
     switch (type) {
-        case kItemTypeSalvage:
+        case kItemTypeSalvageArmor:
         case kItemTypeLegs: return {91602, 91603};
         case kItemTypeAxe:
         case kItemTypeHammer:

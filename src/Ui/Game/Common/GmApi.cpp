@@ -14,8 +14,8 @@ namespace {
 Vec2 s_viewSize = {};
 
 constexpr TextId kTextInscription = 39906, kTextArmorPrefix = 53717, kTextArmorSuffix = 8629;
-constexpr uint32_t kArmor[] = {kItemTypeSalvage,  // armour that nobody can wear
-                               kItemTypeFeet,    kItemTypeChest, kItemTypeHands, kItemTypeHead, kItemTypeLegs};
+constexpr uint32_t kArmor[] = {kItemTypeSalvageArmor,  // armour that nobody can wear
+                               kItemTypeFeet,         kItemTypeChest, kItemTypeHands, kItemTypeHead, kItemTypeLegs};
 
 struct UpgradeTexts {
     uint32_t itemType;
