@@ -10,9 +10,9 @@ enum ParamFlag : uint32_t {
     kParamDsound = 4,
     kParamImage = 5,  // fetches everything that the servers have, and ends
     kParamDx8 = 6,
-    kParamNoFqdn = 8,  // looks the login servers up by names without a dot at the end
-    kParamFqdn = 9,    // looks the file servers up by names with a dot at the end
-    kParamMute = 12,
+    kParamNoFqdn = 8,       // looks the login servers up by names without a dot at the end
+    kParamFqdn = 9,         // looks the file servers up by names with a dot at the end
+    kParamMute = 12,        // silent, but sounds last as long as usual
     kParamNoDownload = 14,  // only tests can set it
     kParamNoShaders = 15,
     kParamNoSound = 16,

@@ -58,12 +58,12 @@ enum PrefFlag : uint32_t {
     kPrefWarnOnUrlLaunchGeneric = 67,
     kPrefWarnOnUrlLaunchWiki = 68,
     kPrefEscapeKeepsWindows = 69,
-    kPrefMarketplaceDelistWarning = 71,
-    kPrefMarketplaceOverdraftWarning = 72,
-    kPrefSealedChapter = 73,  // 73 to 77: chapters 0 to 4, for sealed decks
+    kPrefMarketplaceDelistWarning = 71,     // not used yet
+    kPrefMarketplaceOverdraftWarning = 72,  // not used yet
+    kPrefSealedChapter = 73,                // 73 to 77: chapters 0 to 4, for sealed decks
     kPrefSoundOptimizeStereo = 78,
-    kPrefPortalAuth = 80,
-    kPrefDisablePortal = 81,
+    kPrefPortalAuth = 80,        // not used yet
+    kPrefDisablePortal = 81,     // not used yet
     kPrefPlayerResolution = 82,  // other players have full textures in towns, too
     kPrefWindowedFullscreen = 83,
     kPrefNoLod = 84,
@@ -83,11 +83,11 @@ enum PrefValue : uint32_t {
     kPrefInventoryBag,
     kPrefLanguage,
     kPrefLanguageAudio,
-    kPrefLastDevice,
+    kPrefLastDevice,  // the graphics chip that was found last; a new one may cause a warning
     kPrefRefresh,
     kPrefScreenSizeX,
     kPrefScreenSizeY,
-    kPrefSkillListFilterRarity,
+    kPrefSkillListFilterRarity,  // not used yet
     kPrefSkillListSortMethod,
     kPrefSkillListViewMode,
     kPrefSoundQuality,

@@ -178,8 +178,8 @@ struct Pair {
 };
 
 // The window keeps its distance to the left or top edge of the screen (`isNear`), to the right or bottom edge
-// (`isFar`), or to neither. In the last case, `start` and `end` are measured from the middle of the screen outwards, so
-// their sum is the extent.
+// (`isFar`), or to neither. `start` and `end` are measured from that edge, so their difference is the extent. With
+// neither, they are measured from the middle of the screen outwards, and their sum is the extent.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
