@@ -33,10 +33,10 @@ ConstGlow ConstGlowGet(uint32_t glow) {
 }
 
 ConstMusic ConstMusicTheme(uint32_t index) {
-    constexpr int32_t kThemeMode = 4;
+    constexpr int32_t kUsualMode = 0, kThemeMode = 4;
     static constexpr std::array<uint32_t, kConstMusicThemes> kThemes =
         NameKeys({"happy",   "sad",     "adventu", "tense",   "wistful", "sneaky",  "creepy", "anguish",
                   "spbattl", "villain", "hero",    "victory", "defeat",  "boss",    "bossb",  "bossc",
                   "select",  "selectb", "selectc", "selectd", "selecte", "silence", "end"});
-    return {index == kConstUsualMusic ? 0 : kThemeMode, ConstAt(kThemes, index)};
+    return {index == kConstUsualMusic ? kUsualMode : kThemeMode, ConstAt(kThemes, index)};
 }

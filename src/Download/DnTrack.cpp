@@ -31,8 +31,8 @@ struct Rate {
 };
 
 uint32_t s_flags;
-FcProgress s_baseline;
-uint32_t s_commitMs;
+FcProgress s_baseline;  // the progress at DnTrackStart
+uint32_t s_commitMs;    // when the archive was last committed
 Estimate s_estimate;
 Rate s_rate;
 
