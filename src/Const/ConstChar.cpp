@@ -86,7 +86,7 @@ uint32_t ConstCharGetMercenaryHero(uint32_t slot) {
     EdCheck(slot < kConstMercenaries);
     return kFirstHero + slot;
 }
-// The values of emotes are the same numbers, but have nothing to do with mercenaries.
+// Emotes have the same numbers as the mercenaries. The reason isn't known.
 uint32_t ConstCharGetEmoteValue(uint32_t kind) { return ConstCharGetMercenaryHero(kind); }
 
 TextId ConstCharGetFactionText(uint32_t faction) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, faction); }
