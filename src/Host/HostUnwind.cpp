@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr uint64_t kLargestFrame = 16 << 20;
-constexpr int kMostStrayWords = 4096;
+constexpr uint64_t kLargestFrame = 16 << 20;  // larger ones come from a damaged stack
+constexpr int kMostSearchedWords = 4096;      // to find a return address on a damaged stack
 
 // The registers, in the order of their numbers in the tables. The last one is the return address.
 constexpr uint64_t HostRegisters::*kRegisters[] = {
@@ -68,7 +68,7 @@ bool FindFunction(uint64_t address, Function& function) {
     };
     struct Index {
         uint8_t versionAndEncodings[4];
-        int32_t tables;
+        int32_t descriptions;  // where they begin; not needed, as each row leads to its own
         uint32_t count;
         Row rows[1];
     };
@@ -77,13 +77,15 @@ bool FindFunction(uint64_t address, Function& function) {
     if (_dl_find_object(reinterpret_cast<void*>(address), &library) != 0 || !library.dlfo_eh_frame) return false;
     const auto* base = static_cast<const uint8_t*>(library.dlfo_eh_frame);
     const auto& index = *static_cast<const Index*>(library.dlfo_eh_frame);
+    if (!std::ranges::equal(index.versionAndEncodings, kUsual)) return false;
     const auto offset = int64_t(address - uint64_t(base));
     const Row* next = std::upper_bound(index.rows, index.rows + index.count, offset,
                                        [](int64_t to, const Row& row) { return to < row.start; });
-    if (!std::ranges::equal(index.versionAndEncodings, kUsual) || next == index.rows) return false;
+    if (next == index.rows) return false;
     const Row* row = next - 1;
 
-    // Each description begins with its size. In a function's own one, the distance back to the common one follows.
+    // Each description begins with its size. In a function's own one (FDE), the distance back to the common one (CIE)
+    // follows.
     Reader own{base + row->description};
     own = own.Part(own.Take<uint32_t>());
     Reader common{own.at};
@@ -141,7 +143,7 @@ struct Rules {
 };
 
 // Executes the instructions that apply at `address`. The first of them apply from `reached` on. Returns false at an
-// unknown instruction.
+// unknown instruction or register.
 bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     const Rules first = rules;
     Rules remembered;
@@ -166,7 +168,7 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
                 break;
             case kKept: rules.saved[number] = first.saved[number]; break;
             case kLost:
-                if (code.Unsigned() == kReturn) rules.hasCaller = false;
+                if (code.Unsigned() == kReturn) rules.hasCaller = false;  // no caller needs the others
                 break;
             case kRemember: remembered = rules; break;
             case kRecall: rules = remembered; break;
@@ -201,7 +203,7 @@ bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
 }
 
 bool Resolve(const Place& place, uint64_t base, const HostRegisters& registers, uint64_t& address) {
-    address = base + uint64_t(place.offset);
+    address = base + uint64_t(place.offset);  // a formula begins with this value
     return !place.formula.at || Reckon(place.formula, registers, address);
 }
 
@@ -243,7 +245,7 @@ bool HostRegistersUnwind(HostRegisters& registers) {
     // After a jump to an invalid address, or with a damaged stack, looks on the stack for the next word that points
     // into a function.
     registers.hasCalled = true;
-    for (int words = 0; words < kMostStrayWords && ReadWord(registers.sp, registers.ip); ++words) {
+    for (int words = 0; words < kMostSearchedWords && ReadWord(registers.sp, registers.ip); ++words) {
         registers.sp += sizeof registers.ip;
         if (FindFunction(registers.ip - 1, function)) return true;
     }
