@@ -1,5 +1,5 @@
 // The mixer's DirectSound 8 interface, with the reverb of EAX 3. It has only the calls that the game uses. Any thread
-// may call them.
+// may call them, but only one may move the listener and the sounds.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 #include "Base/rtl/RtlMath.h"
 #include "Host/Audio/HostAudio.h"
 
-using DsResult = uint32_t;
+using DsResult = uint32_t;  // DirectSound's own numbers, which logs contain
 constexpr DsResult kDsOk = 0;
 constexpr DsResult kDsFailed = 0x80004005;
 constexpr DsResult kDsNoDriver = 0x88780078;
@@ -116,14 +116,14 @@ protected:
 
 enum DsBufferFlags : uint32_t {
     kDsPrimary = 0x1,
-    kDsInHardware = 0x4,
+    kDsInHardware = 0x4,  // only such buffers have EAX's properties; they are mixed like all others
     kDsInSoftware = 0x8,
     kDs3d = 0x10,
     kDsFrequency = 0x20,
     kDsPan = 0x40,
     kDsVolume = 0x80,
-    kDsGlobalFocus = 0x8000,
-    kDsExactPosition = 0x10000,
+    kDsGlobalFocus = 0x8000,     // also heard while another program has the focus
+    kDsExactPosition = 0x10000,  // for GetCurrentPosition
     kDsMuteAtMaxDistance = 0x20000,
 };
 enum class Ds3dAlgorithm { kDefault, kNoVirtualization, kBest };

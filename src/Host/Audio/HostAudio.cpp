@@ -59,7 +59,7 @@ bool OpenDevice() {
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
     s_device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     if (s_device)
-        SDL_PauseAudioDevice(s_device, 0);
+        SDL_PauseAudioDevice(s_device, 0);  // 0: start
     else
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     return s_device != 0;
@@ -78,7 +78,7 @@ bool CloseDevice(SDL_AudioDeviceID device) {
     constexpr std::chrono::seconds kPatience(1);
     auto close = [device] {
         SDL_CloseAudioDevice(device);
-        SDL_TLSCleanup();
+        SDL_TLSCleanup();  // frees what SDL keeps for this thread
     };
     return RunAside(close).wait_for(kPatience) == std::future_status::ready;
 }

@@ -21,8 +21,9 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     const float distance = Vec3Length(way);
     if (!std::isfinite(distance) || (place.isSilentBeyond && distance > place.maxDistance)) return {};
 
-    const float nearest = std::fmax(place.minDistance, 1e-3f);
+    const float nearest = std::fmax(place.minDistance, 1e-3f);  // above 0, to divide by it
     const float beyond = std::fmax(std::fmin(distance, place.maxDistance) - nearest, 0.f);
+    // With a rolloff of 1, twice the distance halves the volume.
     const float reached = 1 / (1 + listener.rolloff * beyond / nearest), gain = voice.gain * reached;
     const Vec3 right = Vec3Cross(listener.top, listener.front);
     float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
@@ -39,8 +40,10 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     const int16_t* samples = voice.buffer->samples.data();
     const uint32_t frames = voice.buffer->Frames();
     const uint64_t end = uint64_t(frames) << 32;
-    // With a rate of 0, a sound would never end. fmax also replaces a rate that isn't a number.
-    const float rate = std::fmin(std::fmax(voice.rate, 100.f), 4e5f);
+    // These limits are wider than those of formats, because the pitch changes the rate. With a rate of 0, a sound would
+    // never end. fmax also replaces a rate that isn't a number.
+    constexpr float kSlowest = 100, kFastest = 4e5f;
+    const float rate = std::fmin(std::fmax(voice.rate, kSlowest), kFastest);
     const auto step = uint64_t(double(rate) / kHostAudioRate * kOneFrame);
     uint64_t position = voice.position;
     size_t done = 0;
@@ -128,7 +131,7 @@ void Mixer::MixBlock(std::span<int16_t> out) {
         const StereoFrame slope = {(heard.gains.left - from.left) / float(count),
                                    (heard.gains.right - from.right) / float(count)};
         voice->lastGains = heard.gains;
-        for (int i = 0; i < int(frames.size()); ++i) {
+        for (int i = 0; i < int(frames.size()); ++i) {  // an int becomes a float faster than a size_t
             mix[i].left += frames[i].left * (from.left + slope.left * float(i));
             mix[i].right += frames[i].right * (from.right + slope.right * float(i));
         }

@@ -12,6 +12,7 @@ namespace {
 constexpr uint32_t kLineLengths[] = {1171, 1373, 1619, 1847, 2113, 2381, 2689, 3011};
 constexpr uint32_t kDiffuserLengths[] = {149, 401};
 constexpr uint32_t kEarlyLeft[] = {0, 467}, kEarlyRight[] = {191, 743};
+constexpr float kLongestEarly = 0.3f, kLongestLate = 1;  // seconds; m_input has room for both together
 
 uint32_t Frames(float seconds, float longest) { return uint32_t(std::clamp(seconds, 0.f, longest) * kHostAudioRate); }
 
@@ -27,8 +28,8 @@ Reverb::Delay::Delay(uint32_t longest) : m_ring(std::bit_ceil(longest)) {}
 void Reverb::SetRoom(const ReverbRoom& room) {
     if (room.level == 0 && m_room.level != 0) *this = Reverb();  // the old room's tail must not sound in the next one
     m_room = room;
-    m_earlyFrames = 1 + Frames(room.earlyDelay, 0.3f);
-    m_lateFrames = m_earlyFrames + Frames(room.lateDelay, 1);
+    m_earlyFrames = 1 + Frames(room.earlyDelay, kLongestEarly);
+    m_lateFrames = m_earlyFrames + Frames(room.lateDelay, kLongestLate);
     for (uint32_t i = 0; i < kLines; ++i) {
         m_lines[i].lowGain = GainOfPass(kLineLengths[i], room.decayTime);
         m_lines[i].highGain = GainOfPass(kLineLengths[i], room.decayTime * room.highDecayRatio);

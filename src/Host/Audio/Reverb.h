@@ -42,6 +42,7 @@ public:
     void AddTo(std::span<StereoFrame> mix, std::span<const float> sent);  // `sent`: the sound that enters the room
 
 private:
+    // Keeps the latest samples, at least `longest`. That has to cover the delays in Reverb.cpp.
     class Delay {
     public:
         explicit Delay(uint32_t longest);

@@ -9,7 +9,7 @@
 #include "Host/Audio/HostAudio.h"
 
 enum class KitSpeakerMode { kRaw, kMono, kStereo, kQuad, kSurround, k5Point1, k7Point1 };
-enum class KitOutput { kWinMm = 7, kAsio = 10 };
+enum class KitOutput { kWinMm = 7, kAsio = 10 };  // the game asks for no other kinds
 
 enum KitCaps : uint32_t {
     kKitEmulated = 0x2,
@@ -29,7 +29,7 @@ enum KitMode : uint32_t {
     kKitLoopOff = 0x1,
     kKitLoop = 0x2,
     kKit2d = 0x8,
-    kKit3d = 0x80010,          // a 3D sound, with a place in the world
+    kKit3d = 0x80010,          // two bits: 3D, and placed in the world instead of relative to the listener
     kKitRawInMemory = 0x1840,  // samples without a header, in memory, for the software mixer
 };
 
