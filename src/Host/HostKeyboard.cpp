@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
 constexpr uint32_t kAltGr = Mod5Mask;
 
 std::mutex s_lock;  // hold it while you use the display
@@ -26,14 +25,14 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     constexpr struct {
         uint16_t key;
         uint8_t code;
-    } kLater[] = {
+    } kLaterKeys[] = {
         {0x73, 89},   {0x79, 92},   {0x70, 93},   {0x7B, 94},   {0x11C, 96},  {0x11D, 97},  {0x135, 98},
         {0x137, 99},  {0x138, 100}, {0x147, 102}, {0x148, 103}, {0x149, 104}, {0x14B, 105}, {0x14D, 106},
         {0x14F, 107}, {0x150, 108}, {0x151, 109}, {0x152, 110}, {0x153, 111}, {0xF2, 122},  {0xF1, 123},
         {0x7D, 124},  {0x15B, 125}, {0x15C, 126}, {0x15D, 127},
     };
     if (key <= kLastPlain) return key;
-    for (const auto& later : kLater)
+    for (const auto& later : kLaterKeys)
         if (later.key == key) return later.code;
     return std::nullopt;
 }
@@ -61,8 +60,9 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held
     if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
     mask |= state.mods & held;
     KeySym symbol = NoSymbol;
-    unsigned int used;
-    XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);
+    unsigned int ignored;
+    XkbLookupKeySym(GetDisplay(), KeyCode(kHostFirstKeyCode + *code), XkbBuildCoreState(mask, state.group), &ignored,
+                    &symbol);
     if (symbol == NoSymbol) return std::nullopt;
     return HostSymbol{uint32_t(symbol), *code, mask};
 }
@@ -77,11 +77,12 @@ std::optional<bool> HostAskKeyboard(uint16_t key) {
         XQueryKeymap(GetDisplay(), down);
     }
     auto isHeld = [&](uint32_t code) {
-        const uint32_t bit = kFirstCode + code;
+        const uint32_t bit = kHostFirstKeyCode + code;
         return (down[bit / 8] >> bit % 8 & 1) != 0;
     };
     // Looks at all keys, because users can give a key's function to another one.
-    for (uint16_t place = 0; place < 2 * kHostKeyExtended; ++place)
+    constexpr uint16_t kKeyLimit = 2 * kHostKeyExtended;  // plain and extended keys
+    for (uint16_t place = 0; place < kKeyLimit; ++place)
         if (const auto code = CodeOf(place); code && isHeld(*code) && HostKeyboardFunction(place) == key) return true;
     return false;
 }
@@ -124,8 +125,8 @@ std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers) {
     const std::optional<HostSymbol> symbol = HostKeyboardSymbol(key, modifiers);
     char text[8];
-    if (!symbol || modifiers & kHostCtrl) return {};
+    if (!symbol || modifiers & kHostCtrl) return {};  // with Ctrl, keys are commands
     if (xkb_keysym_to_utf8(symbol->symbol, text, sizeof text) <= 0) return {};
-    const bool isControl = uint8_t(text[0]) < 0x20 || text[0] == 0x7F;
+    const bool isControl = uint8_t(text[0]) < 0x20 || text[0] == 0x7F;  // such as Enter
     return isControl ? std::string() : text;
 }

@@ -1,5 +1,5 @@
 // Asks the display about the keyboard. This works even without a window, or while the windows' thread hangs. Also
-// translates keys for input methods.
+// translates keys for input methods. `key` is a number as in HostInput.h.
 #pragma once
 
 #include <cstdint>

@@ -36,8 +36,8 @@ SDL_Rect FindRoom(HostWindow* window) {
 }
 
 // Removes the leaps of HostMousePutBack from a motion, so that only the hand's part is left. This is right if the hand
-// has moved by less than half of `leap`, a sixth of the room. Mice report at least 125 times per second, and no hand
-// gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
+// has moved by less than a sixth of the room, which is half of `leap`. Mice report at least 125 times per second, and
+// no hand gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
 //
 // Remote desktops report positions instead of motion. So after each leap, the cursor leaps back with the next report.
 // This removes that leap, too.
@@ -99,7 +99,7 @@ void HostMousePutBack() {
     // that WithoutLeaps recognises it.
     auto wayBack = [](int place, int start, int size, int& leap) {
         const int third = std::max(size / 3, 1), fromMiddle = place - (start + size / 2);
-        const int goal = WithoutLeaps(fromMiddle, third);  // within the middle third, seen from the middle
+        const int goal = int(std::remainder(fromMiddle, third));  // within the middle third, seen from the middle
         const int way = goal - fromMiddle;
         if (way) leap = third;
         return way;
@@ -112,8 +112,8 @@ void HostMousePutBack() {
 
 void HostMouseLock(HostWindow* window) {
     const bool isLocked = s_lock.has_value(), wantsLock = window != nullptr;
-    if (wantsLock == isLocked) return;
-    if (window)
+    if (wantsLock == isLocked) return;  // the first window keeps the lock
+    if (wantsLock)
         Begin(window);
     else
         End();

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Returns the display modes for the current size of the screen, one for each refresh rate. The current mode comes
-// first.
+// Returns the current display mode, and then all modes of the same size, which differ in their refresh rates. The
+// current mode is also among these.
 std::vector<SDL_DisplayMode> RatesOf(int display) {
     std::vector<SDL_DisplayMode> rates(1);
     SDL_GetDesktopDisplayMode(display, &rates.front());
@@ -30,6 +30,7 @@ int FindDisplay(const SDL_Rect& area) {
 }
 
 // Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
+// SDL lists that mode first.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
     if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest) != 0) return 1;

@@ -18,7 +18,7 @@ struct HostSurface {
     int32_t stride;  // from one row to the next, in pixels
 };
 
-// Draws `color` over `pixel`, with an opacity of 0 to 255.
+// Draws `color` over `pixel`, with an opacity of 0 to 255. The alpha of `color` doesn't count.
 constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
     uint32_t blended = 0;
     for (int shift = 0; shift < 24; shift += 8) {
@@ -29,6 +29,7 @@ constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
     return blended | (pixel & 0xFF000000);
 }
 
+// Draws a rectangle over the surface. The alpha of `color` is its opacity.
 inline void HostFill(const HostSurface& surface, const HostRect& place, uint32_t color) {
     for (int32_t y = std::max(place.y, 0); y < std::min(place.y + place.height, surface.height); ++y)
         for (int32_t x = std::max(place.x, 0); x < std::min(place.x + place.width, surface.width); ++x)

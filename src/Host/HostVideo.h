@@ -25,9 +25,9 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 
 // Wayland measures in points, each of which may have several pixels. Elsewhere a point is a pixel.
 bool HostIsWayland();
-float HostGetScale(HostWindow* window);  // pixels per point
-bool HostHasFrames(HostWindow* window);  // whether the desktop puts frames around windows
-HostBorder HostGetFrame(HostWindow* window);
+float HostGetScale(HostWindow* window);       // pixels per point; on X this is 1, whatever HostScreenGetScale says
+bool HostHasFrames(HostWindow* window);       // whether the desktop puts frames around windows
+HostBorder HostGetFrame(HostWindow* window);  // zeros until the desktop has added the frame
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 // The size of a window, and of the picture that fills it. SDL reports the mouse in points, the program gets pixels.
@@ -68,16 +68,18 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 // Returns the position in the window that clicks report while HostMouseLock holds the cursor, and otherwise nothing.
 std::optional<SDL_Point> HostMouseGetLockedPlace();
-std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);  // in pixels; none: ignore the motion
+// Returns a motion of the locked mouse in pixels, or nothing if the program should ignore the motion.
+std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
 void HostMousePutBack();
 void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
-void HostWaylandStart(HostWindow* window);
+void HostWaylandStart(HostWindow* window);  // any window will do, as all share one connection
 void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // called before the window closes
 void HostWaylandShow(HostWindow* window, const HostSurface& picture);
+constexpr uint32_t kHostFirstKeyCode = 8;  // keyboard layouts add this to Linux's key numbers
 // Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
 // the first window. Modifiers are given as the bits that X uses for them. Those in `held` are added to `modifiers` if
 // their keys are down at this moment.

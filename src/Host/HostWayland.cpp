@@ -102,6 +102,7 @@ constexpr wl_registry_listener kRegistryListener = {
         [](void*, wl_registry* registry, uint32_t name, const char* interface, uint32_t) {
             if (std::strcmp(interface, wl_shm_interface.name) == 0)
                 s_wayland.memory.reset(static_cast<wl_shm*>(wl_registry_bind(registry, name, &wl_shm_interface, 1)));
+            // A seat is one user's keyboard and mouse. We use the first one.
             if (s_wayland.seat || std::strcmp(interface, wl_seat_interface.name) != 0) return;
             s_wayland.seat.reset(static_cast<wl_seat*>(wl_registry_bind(registry, name, &wl_seat_interface, 1)));
             wl_seat_add_listener(s_wayland.seat.get(), &kSeatListener, nullptr);
@@ -187,10 +188,9 @@ void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
 }
 
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
-    constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
     if (!s_wayland.state) return false;
     modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
-    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kFirstCode + code);
+    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostFirstKeyCode + code);
     return true;
 }

@@ -66,7 +66,7 @@ bool StartVideo() {
         for (const char* variable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
             SetDefault(variable, "quellmark");
         KeepFromStartingBus();
-        if (!HostInputStart()) return false;
+        if (!HostInputStart()) return false;  // this starts SDL, which needs the settings above
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);

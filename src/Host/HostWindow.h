@@ -15,7 +15,7 @@ enum HostWindowStyle : uint32_t {
     kHostWindowHidden = 2,  // until HostWindowShow
     kHostWindowOpenGl = 4,  // drawn with OpenGL (HostGl.h); other windows are painted through their surface
 };
-constexpr int32_t kHostCentered = INT32_MIN;  // as x or y of a place
+constexpr int32_t kHostCentered = INT32_MIN;  // for HostWindowCreate, as x or y of the place
 
 HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style);  // null: no display
 void HostWindowClose(HostWindow* window);
@@ -30,7 +30,7 @@ struct HostBorder {
 // Returns the size of the frame around the window's place. Before the desktop has added one, this is an estimate.
 HostBorder HostWindowGetBorder(HostWindow* window);
 // Switches full screen on or off. The screen keeps its resolution. If `refresh` is 0 or an unsupported rate, the screen
-// also keeps its refresh rate.
+// also keeps its refresh rate. Without full screen, `refresh` has no effect.
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
 bool HostWindowIsFullScreen(HostWindow* window);  // the desktop can also turn full screen on or off
 // Sets the size of the picture that the program draws. It is stretched over the whole window, and positions of the
