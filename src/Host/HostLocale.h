@@ -4,7 +4,7 @@
 #include <string>
 
 struct HostLocale {
-    std::string language;  // "de"
+    std::string language;  // "de"; empty if unknown
     std::string country;   // "AT"; empty if unknown
 };
 HostLocale HostLocaleGet();

@@ -82,6 +82,7 @@ std::string DocumentsFolder() {
         std::string value = line.substr(kKey.size(), line.size() - kKey.size() - 1);
         return value.starts_with(kHome) ? FolderOf("HOME", "") + value.substr(kHome.size()) : value;
     }
+    // The variable comes last, as for the desktop's own tool, xdg-user-dir.
     return FolderOf("XDG_DOCUMENTS_DIR", "/Documents");
 }
 
@@ -95,7 +96,7 @@ HostError HostErrorFromSystem(int number) {
 
 std::string HostErrorText(HostError error) {
     auto found = std::ranges::find(kErrors, error, &SystemError::error);
-    return strerror(found == std::end(kErrors) ? EIO : found->number);
+    return strerror(found == std::end(kErrors) ? EIO : found->number);  // EIO stands for kHostFailed
 }
 
 uint64_t HostFileTime(const timespec& time) {

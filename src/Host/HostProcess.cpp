@@ -36,7 +36,8 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     return arguments;
 }
 
-// Ends the new process if the program couldn't be started, and reports the reason.
+// Ends the new process if the program couldn't be started, and reports the reason. 127 is the exit code that shells use
+// in this case.
 [[noreturn]] void Fail(int report) {
     int reason = errno;
     (void)!write(report, &reason, sizeof reason);  // without the "!", compilers warn about the unused result
@@ -53,7 +54,7 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
 }
 
 // One of a process's two output streams. Only whole lines are passed on, so that the two don't mix.
-struct Lines {
+struct Stream {
     void Read(std::string& output) {
         char bytes[8192];
         ssize_t size = read(end, bytes, sizeof bytes);
@@ -120,13 +121,13 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
     if (child > 0) (void)!read(report[0], &reason, sizeof reason);
     close(report[0]);
 
-    Lines lines[] = {{out[0]}, {errors[0]}};
-    auto toPoll = [](const Lines& stream) { return pollfd{stream.isOpen ? stream.end : -1, POLLIN, 0}; };  // -1: skip
-    while (lines[0].isOpen || lines[1].isOpen) {
-        pollfd polled[] = {toPoll(lines[0]), toPoll(lines[1])};
+    Stream streams[] = {{out[0]}, {errors[0]}};
+    auto toPoll = [](const Stream& stream) { return pollfd{stream.isOpen ? stream.end : -1, POLLIN, 0}; };  // -1: skip
+    while (streams[0].isOpen || streams[1].isOpen) {
+        pollfd polled[] = {toPoll(streams[0]), toPoll(streams[1])};
         poll(polled, 2, 100);  // 100 ms, so that a cancellation is noticed
         for (int i = 0; i < 2; ++i)
-            if (polled[i].revents) lines[i].Read(output);
+            if (polled[i].revents) streams[i].Read(output);
         if (isCancelled) break;
     }
     for (int end : {out[0], errors[0]}) close(end);
@@ -196,7 +197,8 @@ bool HostProcessIsEnding(int process) {
     const std::vector<std::string> fields(std::istream_iterator<std::string>(behindName), {});
     // The fields of /proc/PID/stat, counted from the one after the name.
     constexpr size_t kFlags = 6, kPendingSignals = 28;
-    constexpr unsigned long kExiting = 4, kKilled = 1 << (SIGKILL - 1);
+    constexpr unsigned long kExiting = 4;  // Linux's PF_EXITING
+    constexpr unsigned long kKilled = 1 << (SIGKILL - 1);
     if (fields.size() <= kPendingSignals) return true;  // the process doesn't exist any more
     return std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kPendingSignals]) & kKilled;
 }
@@ -204,7 +206,7 @@ bool HostProcessIsEnding(int process) {
 void HostOpenStandardHandles() {
     int handle = 0;  // open() returns the lowest free number
     while (handle >= 0 && handle <= STDERR_FILENO) handle = open("/dev/null", O_RDWR);
-    close(handle);
+    close(handle);  // the first one that isn't a standard handle
 }
 
 void HostKeepFreedMemory() {

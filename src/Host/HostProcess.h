@@ -12,7 +12,7 @@
 HostError HostProcessStart(const std::vector<std::string>& words);
 
 // Runs a program until it ends, and appends the program's output to `output`, line by line. If `isCancelled` becomes
-// true, the program is killed, and `exitCode` is -1.
+// true, the program is killed. `exitCode` is -1 if the program was killed or has crashed.
 HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
                          const std::atomic<bool>& isCancelled, int& exitCode);
 

@@ -59,8 +59,8 @@ HostRaise HostProcessRaiseWindow(int process) {
         event.xclient.window = window;
         event.xclient.message_type = XInternAtom(display.get(), "_NET_ACTIVE_WINDOW", False);
         event.xclient.format = 32;
-        event.xclient.data.l[0] = 2;  // tells the desktop that the user has asked for the window
-        XMapRaised(display.get(), window);
+        event.xclient.data.l[0] = 2;        // tells the desktop that the user has asked for the window
+        XMapRaised(display.get(), window);  // enough if there is no window manager to get the message
         XSendEvent(display.get(), root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
     }
     XSync(display.get(), False);

@@ -21,7 +21,7 @@ namespace {
 constexpr int kConnectTries = 4;
 // A connection can also die silently, such as when a cable is pulled. We give it up after half a minute, too. By
 // default, the system would keep trying for a quarter of an hour, or for ever if there is nothing to send.
-constexpr int kDeadLineMs = 30'000, kProbeSeconds = 10;
+constexpr int kGiveUpMs = 30'000, kProbeSeconds = 10;
 
 void SetOption(int socket, int level, int option, int value) {
     setsockopt(socket, level, option, &value, sizeof value);
@@ -39,11 +39,11 @@ void FindInHostsFile(std::string host, std::vector<uint32_t>& addresses) {
     std::ifstream file(path ? path : "");
     for (std::string line; std::getline(file, line);) {
         std::istringstream words(line.substr(0, line.find('#')));
-        std::string name;
+        std::string word;
         in_addr address;
-        if (!(words >> name) || inet_pton(AF_INET, name.c_str(), &address) != 1) continue;
-        while (words >> name)
-            if (strcasecmp(name.c_str(), host.c_str()) == 0) addresses.push_back(address.s_addr);
+        if (!(words >> word) || inet_pton(AF_INET, word.c_str(), &address) != 1) continue;
+        while (words >> word)
+            if (strcasecmp(word.c_str(), host.c_str()) == 0) addresses.push_back(address.s_addr);
     }
 }
 
@@ -55,10 +55,11 @@ int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t rece
     if (sendBuffer) SetOption(socket, SOL_SOCKET, SO_SNDBUF, int(sendBuffer));
     if (receiveBuffer) SetOption(socket, SOL_SOCKET, SO_RCVBUF, int(receiveBuffer));
     SetOption(socket, IPPROTO_TCP, TCP_SYNCNT, kConnectTries);
-    SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kDeadLineMs);
+    SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpMs);
     SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, true);
     for (int pause : {TCP_KEEPIDLE, TCP_KEEPINTVL}) SetOption(socket, IPPROTO_TCP, pause, kProbeSeconds);
     sockaddr_in address = {.sin_family = AF_INET, .sin_port = to.port, .sin_addr = {to.address}, .sin_zero = {}};
+    // If this fails at once, HostSocketOutcome reports that, too.
     connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
     return socket;
 }

@@ -2,7 +2,8 @@
 
 #include "Base/rtl/Str.h"
 
-// In the names of the functions that this uses, "Ansi" stands for UTF-8.
+// In the names of the functions that this uses, "Ansi" stands for UTF-8. The sizes that they take include the final 0,
+// for which a string has one more place.
 std::string TextToHost(std::u16string_view text) {
     std::string result(3 * text.size(), 0);  // a UTF-16 unit becomes at most 3 bytes
     result.resize(StrToAnsi(result.data(), std::u16string(text).c_str(), result.size() + 1));
@@ -10,7 +11,7 @@ std::string TextToHost(std::u16string_view text) {
 }
 
 std::u16string TextFromHost(std::string_view text) {
-    std::u16string result(text.size(), 0);
+    std::u16string result(text.size(), 0);  // a byte becomes at most one UTF-16 unit
     result.resize(OsStrAnsiToWide(result.data(), std::string(text).c_str(), result.size() + 1));
     return result;
 }

@@ -22,7 +22,7 @@ struct HostEvent {
 struct HostThread {
     uint32_t (*procedure)(void* argument);
     void* argument;
-    char name[16];
+    char name[16];  // the longest that Linux allows
     pthread_t thread;
     bool isJoined = false;
     uint32_t exitCode = 0;
@@ -39,7 +39,7 @@ void Release(HostThread* thread) {
 void* Run(void* argument) {
     auto* self = static_cast<HostThread*>(argument);
     pthread_setname_np(pthread_self(), self->name);
-    HostCrashStack crashStack;
+    HostCrashStack crashStack;  // so that even a stack overflow can be reported
     self->exitCode = self->procedure(self->argument);
     SDL_TLSCleanup();  // frees what SDL keeps for each thread that has called it
     HostEventSet(&self->ended);
