@@ -13,7 +13,8 @@ bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& si
 }
 
 HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secretKey) {
-    uint8_t publicKey[crypto_sign_PUBLICKEYBYTES], pair[crypto_sign_SECRETKEYBYTES];
+    uint8_t publicKey[crypto_sign_PUBLICKEYBYTES];
+    uint8_t pair[crypto_sign_SECRETKEYBYTES];  // the library signs with both keys, one after the other
     crypto_sign_seed_keypair(publicKey, pair, secretKey.data());
     HostSignature signature;
     crypto_sign_detached(signature.data(), nullptr, data.data(), data.size(), pair);

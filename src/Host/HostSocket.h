@@ -27,7 +27,7 @@ int64_t HostSocketSend(int socket, const void* data, size_t size);
 int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
-    int descriptor;   // -1 is always ready
+    int descriptor;   // -1 is always ready, so that a failed HostSocketConnect is noticed
     bool forWriting;  // also wait until the socket can be written to
     bool isReady;
 };

@@ -169,6 +169,7 @@ void HostWaylandForget(HostWindow* window) {
 
 // Each picture has its own memory, which is freed when the desktop no longer needs it.
 void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
+    // On Wayland, it is an error if a window has a picture before it is shown.
     if (!s_wayland.memory || SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_HIDDEN) return;
     const int32_t stride = picture.stride * 4, size = stride * picture.height;
     const int file = memfd_create("picture", MFD_CLOEXEC);

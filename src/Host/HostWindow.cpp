@@ -55,7 +55,7 @@ bool StartVideo() {
             {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},  // reports the click that activates a window
             {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
             {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},  // the desktop keeps its effects
-            {SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "2"},
+            {SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "2"},           // by default, SDL allows 32 pixels between the clicks
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
             {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},  // long unfinished text arrives whole
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},

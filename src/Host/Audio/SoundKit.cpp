@@ -14,7 +14,7 @@ constexpr int32_t kReportedChannels = 256;
 class MixerKit final : public SoundKit {
 public:
     ~MixerKit() override {
-        auto hold = m_mixer.Lock();
+        auto hold = m_mixer.Lock();  // the mixer's thread may be playing these
         m_channels.clear();
     }
 
