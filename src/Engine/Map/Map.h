@@ -133,7 +133,7 @@ void MapSetEnvLightPass(MapLightPass pass);
 uint32_t MapGetWaterKind();  // 0 to 3; selects the splash and the wake of characters
 float MapGetWaterLevel();    // the z of its surface
 
-// Returns a new handle, or null. `slot` 1 is the cube map for figures; the others have none. Also works without a map.
+// Returns a new handle, or null. `slot` 1 is the cube map for figures; other slots are empty. Also works without a map.
 HGrTextureCube MapGetCubeMap(uint32_t slot);
 HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; owned by the map
 

@@ -10,7 +10,7 @@ namespace {
 // so the rest is in the next cell.
 std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cells) {
     const uint32_t cell = texel * cells / texels;
-    // In units of which a cell has `texels`, and a texel has `cells`.
+    // In a unit that divides both: a cell is `texels` units wide, and a texel `cells` units.
     const uint32_t cellEnd = (cell + 1) * texels, texelStart = texel * cells;
     return {cell, std::min(float(cellEnd - texelStart) / float(cells), 1.0f)};
 }

@@ -137,8 +137,9 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
 }
 
 ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head) {
-    // Apart from signs, these are the columns of the model's matrix, and the result is its second and third row.
     const Vec3 c = Vec3Cross(direction, head);
+    // Apart from signs, `c`, `direction` and `head` are the columns of the model's matrix. The result is its second and
+    // third row.
     return {{c.y, direction.y, head.y}, {c.z, direction.z, head.z}};
 }
 

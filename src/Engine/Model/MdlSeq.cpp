@@ -48,7 +48,7 @@ void Propagate(CIModel& model, uint32_t id) {
         for (HModel handle : model.links[i].children) {
             CIModel& child = ModelGet(handle);
             if (child.linkFlags & kModelLinkOwnSequence) continue;
-            // A model that goes when it is done would never go if it began again each time.
+            // A model with kModelLinkUntilDone is detached when its sequence ends, so the sequence mustn't begin again.
             const bool goesOn = model.anim->linkPoints[i].key == kKeepsTime || child.linkFlags & kModelLinkUntilDone;
             MdlPlay(child, id, child.player.flags | (goesOn ? uint32_t(kModelPlayGoOn) : 0));
         }

@@ -63,8 +63,8 @@ HGrModel CreateInWorld(std::span<const GrModelPartDesc> parts) {
     return model;
 }
 
-// Maps the chunk to its share of a texture that covers the whole terrain. On purpose, the texture is shifted by half a
-// cell to the south-east. The reason isn't known.
+// Maps the chunk to its share of a texture that covers the whole terrain. Why the texture is shifted by half a cell to
+// the south-east isn't known.
 void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     constexpr float kHalfCell = 0.5f / kTrnChunkCells;
     const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};

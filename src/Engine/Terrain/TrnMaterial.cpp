@@ -165,7 +165,7 @@ private:
         std::vector<HGrTexture> textures(size_t(LayerCount()), m_ground);
         textures.push_back(m_light);
         textures.insert(textures.end(), shine);
-        // On purpose, only the files with shine get kGrMaterialLit. The reason isn't known.
+        // Why only the files with shine get kGrMaterialLit isn't known.
         return GrMaterialCreateFromFile(FileIdToName(m_state.isBright ? bright : plain), textures, {},
                                         shine.size() ? kGrMaterialLit : 0u);
     }

@@ -120,7 +120,8 @@ bool TrnTexFileLoad(const std::u16string& name, TrnTexFileEntry& entry) {
 std::span<const TrnQuadrant> TrnTexShapeOf(uint32_t corners) {
     constexpr TrnQuadrant kSouth = {0, false}, kNorthEast = {1, false}, kWest = {2, false}, kSouthEast = {3, false};
     constexpr TrnQuadrant kNorth = {0, true}, kSouthWest = {1, true}, kEast = {2, true}, kNorthWest = {3, true};
-    // Every cell has a corner of its ground, so the first shape is never seen. It only fills its place in the file.
+    // Each ground is only drawn in cells where it has a corner, so the first shape, without corners, is never seen. It
+    // only fills its place in the file.
     static constexpr struct {
         size_t count;
         TrnQuadrant parts[2];

@@ -91,7 +91,7 @@ void EnvFireworks::Update(float seconds, const Vec3& view) {
     for (std::vector<FireworkParticle>& particles : m_particles) Advance(particles, seconds);
     std::erase_if(m_shots, [&](Shot& shot) { return !Fly(shot, seconds); });
 
-    // Half as long as usual, so that a particle's size is its width.
+    // `right` and `up` lead from the middle of a particle to its edges, so their length is 0.5.
     Vec3 right = Vec3Normalize({view.y, -view.x, 0}) * 0.5f, up = Vec3Cross(view, right);
     for (List list : {kFlashes, kStars, kTrails, kReserve}) Build(list, right, up);
 }

@@ -21,7 +21,7 @@ struct CellIndex {
     int32_t x, y;
 };
 
-// Far outside the map, limits the eye's position, so that the numbers of the cells can't overflow.
+// Returns the cell of level 0 under the eye. Limits positions far outside the map, so that the index can't overflow.
 CellIndex CellOf(const Vec3& eye) {
     auto cell = [](float at) {
         return MathFloorInt(std::clamp(at, -2 * kMapMaxCoordinate, 2 * kMapMaxCoordinate) / CellSize(0));

@@ -23,7 +23,7 @@ bool StorePictures(uint32_t id, const MdlChunks& source) {
     return true;
 }
 
-// Only for the log, where support compares it.
+// Only for the log: identifies the damaged data.
 uint32_t Checksum(ByteCursor bytes) {
     uint32_t value = 0xA20B56F5;
     for (uint32_t byte : bytes) value = (value ^ byte ^ byte << 2) << 1;

@@ -50,7 +50,7 @@ public:
             for (size_t vertex = m_coarseCount; vertex < m_positions.size(); ++vertex) Bind(m_positions[vertex]);
         } else {
             m_coarse = {};
-            m_coarseIndices.clear();  // m_coarseCount may stay, as nothing reads it without these
+            m_coarseIndices.clear();  // m_coarseCount is still written, but the loader ignores it
         }
         Write(hasCoarse, out);
     }

@@ -35,13 +35,14 @@ struct Error {
         return *this;
     }
 
-    // Both return the typical distance of the vertex from the planes or texture coordinates, times their weight.
+    // Returns the typical distance of the point from the planes, times their weight.
     float AtPosition(const Vec3& p) const {
         const auto [aa, ab, ac, ad, bb, bc, bd, cc, cd, dd] = quadric;
         const double squares = p.x * (aa * p.x + 2 * (ab * p.y + ac * p.z + ad)) +
                                p.y * (bb * p.y + 2 * (bc * p.z + bd)) + p.z * (cc * p.z + 2 * cd) + dd;
         return MathFastSqrt(float(std::abs(squares)) / weight) * weight;
     }
+    // Grows with the typical distance from the texture coordinates, and with their weight.
     float AtTexture(Vec2 t) const {
         // Weighs errors of the texture against those of the position. The reason for this value, and for the second
         // root, isn't known.
@@ -222,7 +223,7 @@ float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed)
 // Whether none of the remaining faces turns over or loses its area.
 bool Reducer::KeepsFronts(Move move) const {
     constexpr float kLeast = 0.001f;
-    float area = 0;  // of the faces so far; on purpose, a face without area is accepted until there is some
+    float area = 0;  // twice the area of the faces so far
     for (uint32_t number : m_vertices[move.removed].faces) {
         const Face& face = m_faces[number];
         const Vec3 before = Normal(face);
