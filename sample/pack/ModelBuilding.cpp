@@ -9,9 +9,9 @@ void ModelParser::ReadSwatch() {
     ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
     if (HasMore()) {
         const auto kind = Read<std::string>();
-        mapping.isPaint = kind == "plain";
+        mapping.isPlain = kind == "plain";
         mapping.isSheer = kind == "sheer";
-        if (!mapping.isPaint && !mapping.isSheer) Refuse("only \"plain\" or \"sheer\" can follow");
+        if (!mapping.isPlain && !mapping.isSheer) Refuse("only \"plain\" or \"sheer\" can follow");
     }
     m_swatches[name] = {material, mapping};
 }
