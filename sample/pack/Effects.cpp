@@ -26,9 +26,9 @@ const Names kOps = {{"replace", kGrBlendReplace},
                     {"modulate", kGrBlendModulate},
                     {"modulate-twice", kGrBlendModulateTwice}};
 
-enum : uint32_t { kColor, kPicture, kNothing };           // where a stage gets its texture
-enum : uint32_t { kEffectPicture = 1, kOwnTexture = 2 };  // where a replacement gets a texture
-enum : uint32_t { kFixed = 3, kAnimated = 4 };            // kinds of constants
+enum : uint32_t { kColor, kPicture, kNothing };                // where a stage gets its texture
+enum : uint32_t { kEffectPicture = 1, kReplacedTexture = 2 };  // where a replacement gets a texture
+enum : uint32_t { kFixed = 3, kAnimated = 4 };                 // kinds of constants
 
 struct Stage {
     uint32_t op, source;
@@ -45,19 +45,19 @@ struct Constant {
     uint32_t value;  // the index of a vector, or of an animated constant of the replaced material
 };
 struct Replacement {
-    uint32_t file;
+    uint32_t newFile;
     std::vector<Texture> textures;
     std::vector<Constant> constants;
 };
 struct Effect {
     uint32_t marks = 0;
     std::vector<Stage> stages;
-    std::map<uint32_t, Replacement> replacements;
+    std::map<uint32_t, Replacement> replacements;  // by the material file that is replaced
 };
 
-// Returns the index of a value in a list, after adding the value if necessary.
+// Adds a value to a list that doesn't have it yet. Returns its index.
 template <class T>
-uint32_t PlaceOf(std::vector<T>& list, const T& value) {
+uint32_t AddOnce(std::vector<T>& list, const T& value) {
     const auto found = std::ranges::find(list, value);
     if (found != list.end()) return uint32_t(found - list.begin());
     list.push_back(value);
@@ -95,7 +95,7 @@ private:
         else if (word == "constant")
             ReadConstant();
         else if (word == "animated")
-            m_replacement->constants.push_back({PlaceOf(m_names, Read<std::string>()), kAnimated, Read<uint32_t>()});
+            m_replacement->constants.push_back({AddOnce(m_names, Read<std::string>()), kAnimated, Read<uint32_t>()});
         else
             Refuse("no such line: " + word);
     }
@@ -109,8 +109,8 @@ private:
     void ReadStage() {
         Stage stage = {.op = ReadName(kOps)};
         stage.source = ReadName({{"color", kColor}, {"picture", kPicture}, {"nothing", kNothing}});
-        if (stage.source == kColor) stage.index = PlaceOf(m_colors, ReadColor());
-        if (stage.source == kPicture) stage.index = PlaceOf(m_pictures, Read<uint32_t>());
+        if (stage.source == kColor) stage.index = AddOnce(m_colors, ReadColor());
+        if (stage.source == kPicture) stage.index = AddOnce(m_pictures, Read<uint32_t>());
         for (std::string word; m_words >> word;) {
             if (word == "lit")
                 stage.flags = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
@@ -125,18 +125,18 @@ private:
     }
 
     void ReadReplacement() {
-        const uint32_t file = Read<uint32_t>();
+        const uint32_t oldFile = Read<uint32_t>();
         ReadName({{"with", 0}});  // refuses any other word
-        m_replacement = &m_effect->replacements[file];
-        *m_replacement = {.file = Read<uint32_t>()};
+        m_replacement = &m_effect->replacements[oldFile];
+        *m_replacement = {.newFile = Read<uint32_t>()};
     }
     void ReadTexture() {
-        const uint32_t kind = ReadName({{"picture", kEffectPicture}, {"own", kOwnTexture}});
+        const uint32_t kind = ReadName({{"picture", kEffectPicture}, {"own", kReplacedTexture}});
         const uint32_t number = Read<uint32_t>();
-        m_replacement->textures.push_back({kind, kind == kEffectPicture ? PlaceOf(m_pictures, number) : number});
+        m_replacement->textures.push_back({kind, kind == kEffectPicture ? AddOnce(m_pictures, number) : number});
     }
     void ReadConstant() {
-        const uint32_t name = PlaceOf(m_names, Read<std::string>());
+        const uint32_t name = AddOnce(m_names, Read<std::string>());
         m_replacement->constants.push_back({name, kFixed, uint32_t(m_vectors.size() / 4)});
         for (int i = 0; i < 4; ++i) m_vectors.push_back(std::bit_cast<uint32_t>(Read<float>()));
     }
@@ -167,7 +167,7 @@ void AddEffect(Blob& blob, const Effect& effect) {
 }
 
 void FillReplacement(Blob& blob, uint32_t entry, const Replacement& replacement) {
-    blob.Set(entry, replacement.file);
+    blob.Set(entry, replacement.newFile);
     blob.Set(entry + 4, uint32_t(replacement.textures.size()));
     AddColumn(blob, entry + 8, replacement.textures, [](const Texture& t) { return t.kind; });
     AddColumn(blob, entry + 12, replacement.textures, [](const Texture& t) { return t.index; });
@@ -182,14 +182,14 @@ std::string Parser::Write() {
     // Where the header has its lists (a length and a pointer), and its other pointers.
     constexpr uint32_t kIds = 16, kFiles = 32, kPictures = 52, kColors = 60;
     constexpr uint32_t kEffects = 28, kReplacements = 40, kNames = 48, kVectors = 72;
-    std::vector<uint32_t> ids, files;
+    std::vector<uint32_t> ids, oldFiles;  // of the effects, and of the materials that they replace
     std::vector<const Effect*> effects;
     for (const auto& [id, effect] : m_effects) {
         ids.push_back(id);
         effects.push_back(&effect);
-        for (const auto& [file, replacement] : effect.replacements) PlaceOf(files, file);
+        for (const auto& [oldFile, replacement] : effect.replacements) AddOnce(oldFiles, oldFile);
     }
-    std::ranges::sort(files);
+    std::ranges::sort(oldFiles);
 
     Blob blob;
     blob.Add(std::vector<uint32_t>(kHeaderWords));
@@ -202,7 +202,7 @@ std::string Parser::Write() {
     blob.Set(4, kVersion);
     blob.Set(12, kFilesAreNumbers);  // instead of paths
     addList(kIds, ids);
-    addList(kFiles, files);
+    addList(kFiles, oldFiles);
     addList(kPictures, m_pictures);
     addList(kColors, m_colors);
     blob.PointHere(kVectors);
@@ -211,9 +211,9 @@ std::string Parser::Write() {
     // Each effect has an entry for each file. The entries of files that it doesn't replace stay empty.
     blob.AddTable(kReplacements, effects.size(), [&](size_t i) {
         const uint32_t entries = blob.Size();
-        blob.Add(std::vector<uint32_t>(kEntryWords * files.size()));
-        for (const auto& [file, replacement] : effects[i]->replacements) {
-            const auto place = uint32_t(std::ranges::find(files, file) - files.begin());
+        blob.Add(std::vector<uint32_t>(kEntryWords * oldFiles.size()));
+        for (const auto& [oldFile, replacement] : effects[i]->replacements) {
+            const auto place = uint32_t(std::ranges::find(oldFiles, oldFile) - oldFiles.begin());
             FillReplacement(blob, entries + 4 * kEntryWords * place, replacement);
         }
     });

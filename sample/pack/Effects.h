@@ -9,7 +9,7 @@
 //     stage add picture 1300104 lit coordinates -2
 //
 //     replace 1200050 with 1200051       # a material file, and the one that replaces it. Its textures are
-//     texture picture 1300104            # pictures of the effect's own,
+//     texture picture 1300104            # pictures that the effect brings along,
 //     texture own 0                      # or textures of the replaced material
 //     constant shine 1 0.5 0 1
 //     animated shine 0                   # a constant that changes like the replaced material's first animated one
