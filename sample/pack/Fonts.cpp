@@ -15,17 +15,17 @@
 
 namespace {
 
-// A glyph's picture has 16 levels of coverage. Nearly clear pixels become clear, and nearly full ones kFull, which
+// A glyph's picture has 16 levels of coverage. Nearly clear pixels become clear, and nearly full ones kSolid, which
 // makes letters crisper.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 constexpr uint8_t kClear = 0, kBrightest = 15;  // only these are stored as runs of pixels
 // A font's most common level. The game draws a highlight on all brighter pixels, so these fonts have none.
-constexpr uint8_t kFull = 14;
+constexpr uint8_t kSolid = 14;
 
 uint8_t LevelOf(uint8_t coverage) {
-    constexpr uint8_t kHighestClear = 60, kLowestFull = 232;
+    constexpr uint8_t kHighestClear = 60, kLowestSolid = 232;
     if (coverage <= kHighestClear) return kClear;
-    if (coverage >= kLowestFull) return kFull;
+    if (coverage >= kLowestSolid) return kSolid;
     auto distance = [&](uint8_t level) { return std::abs(int(level) - coverage); };
     return uint8_t(std::ranges::min_element(kLevels, {}, distance) - kLevels);
 }
@@ -62,12 +62,12 @@ struct Picture {
 };
 
 std::string Encode(const Picture& picture) {
-    constexpr uint32_t kManyLevels = 1;
+    constexpr uint32_t kLevelInEachRun = 1;  // each run begins with its level
     NibbleWriter writer;
     writer.AddSmall(picture.top);
     writer.AddSmall(picture.width - 1);
     writer.AddSmall(picture.height - 1);
-    writer.Add(kManyLevels);
+    writer.Add(kLevelInEachRun);
     for (auto run = picture.levels.begin(); run != picture.levels.end();) {
         const uint8_t level = *run;
         const bool hasLength = level == kClear || level == kBrightest;
@@ -79,15 +79,15 @@ std::string Encode(const Picture& picture) {
     return writer.Bytes();
 }
 
-// Raises bright pixels to kFull until that is the most common level. Thin strokes have few such pixels; without this,
+// Raises bright pixels to kSolid until that is the most common level. Thin strokes have few such pixels; without this,
 // the game would begin the highlight at a darker level.
-void MakeFullCommonest(std::vector<Picture>& pictures) {
-    for (uint8_t level = kFull - 1; level != kClear; --level) {
+void MakeSolidCommonest(std::vector<Picture>& pictures) {
+    for (uint8_t level = kSolid - 1; level != kClear; --level) {
         size_t counts[std::size(kLevels)] = {};
         for (const Picture& picture : pictures)
             for (uint8_t pixel : picture.levels) ++counts[pixel];
-        if (counts[kFull] > *std::max_element(counts + 1, counts + kFull)) return;
-        for (Picture& picture : pictures) std::ranges::replace(picture.levels, level, kFull);
+        if (counts[kSolid] > *std::max_element(counts + 1, counts + kSolid)) return;
+        for (Picture& picture : pictures) std::ranges::replace(picture.levels, level, kSolid);
     }
 }
 
@@ -112,8 +112,9 @@ public:
     Picture Draw(char32_t letter) {
         char bytes[4];
         const std::string_view text(bytes, StrWriteCharacter(letter, bytes));
-        const int32_t side = int32_t(2 * m_lineHeight), left = int32_t(m_lineHeight / 2);
-        const int32_t above = int32_t(m_lineHeight / 4);  // extra rows above the line, for tall letters
+        const int32_t side = int32_t(2 * m_lineHeight);
+        // Extra columns before the letter and extra rows above the line, for letters that stick out.
+        const int32_t left = int32_t(m_lineHeight / 2), above = int32_t(m_lineHeight / 4);
         const HostSurface surface = {m_pixels.data(), side, side, side};
         std::ranges::fill(m_pixels, 0);
         HostFontDraw(m_font.get(), surface, {0, 0, side, side}, float(left),
@@ -156,7 +157,7 @@ private:
             return std::all_of(surface.Row(y), surface.Row(y + 1),
                                [](uint32_t pixel) { return !LevelOf(uint8_t(pixel)); });
         };
-        for (int32_t y = above; y < 2 * above; ++y) {
+        for (int32_t y = above; y < 2 * above; ++y) {  // the upper quarter of the line
             const bool sticksOut = !isEmpty(above - 1);
             if (!sticksOut) return;
             // Fills an empty row by moving all rows above it down.
@@ -175,19 +176,20 @@ private:
 std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
     // In the order of HostFontWeight.
     constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
-    constexpr uint32_t kHighest = 60;  // in pixels; glyphs can be twice as wide, and the format allows 128 columns
+    // In pixels. Glyphs can be twice as wide as the line is high, and the format allows 128 columns.
+    constexpr uint32_t kLowest = 8, kHighest = 60;
     std::istringstream source(ContentRead(path));
     std::string weight;
     uint32_t lineHeight;
     auto found = source >> weight >> lineHeight ? std::ranges::find(kWeights, weight) : kWeights.end();
-    if (found == kWeights.end() || lineHeight < 8 || lineHeight > kHighest)
+    if (found == kWeights.end() || lineHeight < kLowest || lineHeight > kHighest)
         throw std::runtime_error(path.string() + ": needs a weight and a height, such as: medium 16");
 
     Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
     std::vector<Picture> pictures;
     const ConstFontRange range = ConstFontGetRanges()[part];
     for (char32_t letter = range.first; letter < range.end; ++letter) pictures.push_back(painter.Draw(letter));
-    MakeFullCommonest(pictures);
+    MakeSolidCommonest(pictures);
     std::string file;
     for (const Picture& picture : pictures) file += Encode(picture);
     return file;

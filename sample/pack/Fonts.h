@@ -1,5 +1,5 @@
 // Makes fonts. A source names the weight and the line height in pixels, such as "medium 16". It is compiled into a
-// glyph file for each of the game's character ranges (ConstFontGetRanges).
+// glyph file for each of the game's character ranges (ConstFontGetRanges). `part` is the index of the range.
 #pragma once
 
 #include <filesystem>
