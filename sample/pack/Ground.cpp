@@ -1,3 +1,4 @@
+// Numbers without a name were chosen by eye.
 #include "sample/pack/Ground.h"
 
 #include <map>
@@ -35,7 +36,9 @@ struct Lattice {
         return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
     }
-    float Clouds(Vec2 place) const {  // adds two layers of finer noise, each with a seed of its own
+    // Adds two layers of finer noise, each with a seed of its own. Their numbers of steps aren't multiples of
+    // `count`, so that the grids' points don't coincide.
+    float Clouds(Vec2 place) const {
         return 0.55f * Smooth(place) + 0.4f * Lattice{2 * count + 1, seed + 100, picture}.Smooth(place) +
                0.3f * Lattice{4 * count + 1, seed + 200, picture}.Smooth(place);
     }
@@ -68,19 +71,21 @@ struct Lattice {
     };
     Plot PlotAt(Vec2 place, float scatter) const {
         Plot plot = {};
-        Vec2 own = {9, 9};  // the way from the nearest feature; longer than any until one is found
+        Vec2 nearest = {9, 9};  // the way from the nearest feature; longer than any until one is found
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
-            if (Vec2Dot(way, way) < Vec2Dot(own, own)) {
+            if (Vec2Dot(way, way) < Vec2Dot(nearest, nearest)) {
                 plot = {.x = x, .y = y};
-                own = way;
+                nearest = way;
             }
         });
+        // Takes a smooth minimum of the distances to all neighbours' areas, which rounds the corners. An area ends
+        // halfway to the neighbour: that distance is the fraction below.
         constexpr float kSharpness = 24;
-        // Takes a smooth minimum of the distances to all neighbours' areas, which rounds the corners.
         float closeness = 0;
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
-            closeness += std::exp(-kSharpness * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
+            closeness += std::exp(-kSharpness * (Vec2Dot(way, way) - Vec2Dot(nearest, nearest)) /
+                                  (2 * Vec2Length(way - nearest)));
         });
         plot.room = -std::log(closeness) / kSharpness;
         return plot;
@@ -93,7 +98,6 @@ struct Lattice {
     uint32_t seed, picture;
 };
 
-// Numbers without a name were chosen by eye.
 class Painter : LineReader {
 public:
     std::string Paint(const std::string& source) {
@@ -151,8 +155,9 @@ private:
         return {(float(column) + 0.5f) / kSide, (float(row) + 0.5f) / kSide};
     }
 
+    // Calls `change` for each pixel of the four pictures, with its lattice of `count` steps and its place in the cell.
     template <class Change>
-    void Add(int32_t count, Change change) {
+    void ChangePixels(int32_t count, Change change) {
         for (uint32_t i = 0; i < m_pixels.size(); ++i) {
             const uint32_t picture = i / (kSide * kSide), row = i / kSide % kSide, column = i % kSide;
             change(m_pixels[i], Lattice{count, m_seed, picture}, PlaceOf(column, row));
@@ -164,31 +169,32 @@ private:
         const int32_t count = ReadCount();
         const Vec3 color = ReadColor();
         const float opacity = Read() / 100;
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             pixel = Mix(pixel, color, opacity * NoiseEase(-0.5f, 0.5f, lattice.Clouds(place)));
         });
     }
     void AddGrain() {
         const int32_t count = ReadCount();
         const float strength = Read() / 100;
-        Add(count,
-            [&](Vec3& pixel, const Lattice& lattice, Vec2 place) { pixel *= 1 + strength * lattice.Smooth(place); });
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            pixel *= 1 + strength * lattice.Smooth(place);
+        });
     }
     void AddBlades() {
         const int32_t count = ReadCount();
         const Vec3 dark = ReadColor(), light = ReadColor();
-        const float half = Read() / 2, width = Read();
+        const float halfLength = Read() / 2, width = Read();
         constexpr float kLongestHalf = 10;
-        if (half > kLongestHalf) Refuse("blades can't be that long");
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
-            const auto reach = int32_t(half + 1.5f);  // blades can lie up to half a step aside
+        if (halfLength > kLongestHalf) Refuse("blades can't be that long");
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            const auto reach = int32_t(halfLength + 1.5f);  // rounded up; blades can lie up to half a step aside
             lattice.ForEachNear(place, reach, 0.5f, [&](int32_t x, int32_t y, Vec2 way) {
-                if (Vec2Dot(way, way) >= half * half) return;
+                if (Vec2Dot(way, way) >= halfLength * halfLength) return;
                 const Vec2 along = MathVec2Normalize({lattice.At(x, y, kFormX), lattice.At(x, y, kFormY)});
-                const float out = Vec2Dot(way, along) / half;
+                const float toTip = Vec2Dot(way, along) / halfLength;  // -1 and 1 at the tips
                 const float cover = 0.5f + (width / 2 - std::abs(Vec2Cross(way, along))) / lattice.Pixel();
                 pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, kTone)),
-                            std::clamp(cover, 0.0f, 1.0f) * (1 - out * out));
+                            std::clamp(cover, 0.0f, 1.0f) * (1 - toTip * toTip));
             });
         });
     }
@@ -196,7 +202,7 @@ private:
         const int32_t count = ReadCount();
         const Vec3 dark = ReadColor(), light = ReadColor();
         const float radius = Read(), share = Read() / 100;
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             lattice.ForEachNear(place, 2, 0.45f, [&](int32_t x, int32_t y, Vec2 way) {
                 // No pebbles on the border: they would repeat in every cell.
                 if (lattice.IsShared(x, y) || lattice.Share(x, y, kChance) > share) return;
@@ -204,7 +210,7 @@ private:
                                        way.y * (1 + 0.3f * lattice.At(x, y, kFormY))};
                 const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, kSize));
                 const float out = Vec2Length(squeezed) / size;
-                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);  // a soft shadow around the pebble
+                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);  // a soft shadow, which fades outwards
                 const Vec3 color = Mix(dark, light, lattice.Share(x, y, kTone)) * (1.08f - 0.25f * out * out);
                 pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));
             });
@@ -214,7 +220,7 @@ private:
         const int32_t count = ReadCount();
         const Vec3 dark = ReadColor(), light = ReadColor();
         const float joint = Read() / 2, scatter = Read();
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice::Plot plot = lattice.PlotAt(place, scatter);
             const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);  // darker towards the joints
             // Slabs on the border repeat in every cell, so they mustn't stand out.
@@ -228,7 +234,7 @@ private:
         const int32_t count = ReadCount();
         const Vec3 color = ReadColor();
         const float width = Read(), darkness = Read() / 100;
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+        ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice rough = {4 * count, m_seed + 300, lattice.picture};
             const float room = lattice.PlotAt(place, 0.5f).room + 0.09f * rough.Clouds(place);
             // Cracks open only in some places.
@@ -263,7 +269,7 @@ private:
 
     // The colours (red, green, blue) of the four pictures, one picture after another.
     std::vector<Vec3> m_pixels = std::vector<Vec3>(4 * kSide * kSide);
-    uint32_t m_seed = 0;
+    uint32_t m_seed = 0;  // one for each line; noise for details has seeds from 100 on
     float m_softness = 0.6f, m_fraying = 0.5f;
 };
 

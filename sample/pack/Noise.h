@@ -6,7 +6,7 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// Rises from 0 at `from` to 1 at `to`, without a kink.
+// Goes from 0 at `from` to 1 at `to`, without a kink. `to` can be the smaller one.
 inline float NoiseEase(float from, float to, float x) {
     const float share = std::clamp((x - from) / (to - from), 0.0f, 1.0f);
     return share * share * (3 - 2 * share);
