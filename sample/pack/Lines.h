@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cctype>
 #include <cstdint>
 #include <sstream>
 #include <stdexcept>
@@ -22,7 +23,7 @@ protected:
     // Calls ReadLine for each line that isn't empty. Error messages begin with the line's number.
     void ReadLines(const std::string& source) {
         std::istringstream lines(source);
-        uint32_t number = 0;
+        uint32_t number = 0;  // an included file changes m_lineNumber, but not this
         for (std::string line; std::getline(lines, line);) try {
                 m_lineNumber = ++number;
                 line.erase(std::min(line.find('#'), line.size()));
@@ -48,7 +49,7 @@ protected:
             Refuse(name + ", " + error.what());
         }
         --m_includes;
-        m_words = {};  // left over from the included lines
+        SkipRest();  // left over from the included lines
     }
     virtual void ReadLine(const std::string& word, const std::string& line) = 0;
 
@@ -62,6 +63,8 @@ protected:
         m_words >> std::ws;
         return m_words.good();
     }
+    bool HasNumber() { return HasMore() && !std::isalpha(m_words.peek()); }
+    void SkipRest() { m_words = {}; }
 
     uint32_t m_lineNumber = 0;
     uint32_t m_includes = 0;     // how many included files are being read, one inside the other

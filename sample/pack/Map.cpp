@@ -62,7 +62,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     std::vector<TerrainCaster> casters = ZonesFindShadows(zones, bare);
     for (const Prop& prop : map.props)
         for (const TerrainCaster& shadow : prop.shadows) {
-            const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);
+            const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);  // the prop's height above the ground
             casters.push_back({prop.place, shadow.half * prop.scale, foot + shadow.low * prop.scale,
                                foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
         }
@@ -163,8 +163,9 @@ private:
         MapPathStore store;
         MsProgress progress;
         Array<uint8_t> expanded;
+        constexpr char16_t kNameInLog[] = u"new";
         std::optional<uint32_t> checksum;
-        if (MapDataBloat(u"new", file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
+        if (MapDataBloat(kNameInLog, file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
             checksum = PathComputeChecksum(MapGatherPathSources(context, store), m_map.walkable);
         if (!checksum) Refuse("no paths can be made of this; do outlines or walls cross a link?");
         Add(MapLayer::kPath,
@@ -275,7 +276,7 @@ private:
             std::vector<Vec2> points;  // the coast without very short segments, whose foam would overlap
             for (Vec2 point : coast)
                 if (points.empty() || Distance(points.back(), point) >= kWorldUnit / 3) points.push_back(point);
-            if (isClosed) points.pop_back();
+            if (isClosed) points.pop_back();  // lies on the first point, or very close to it
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
             out.U32(points.size()).Many(points).U32(layer.Index(foam.texture));
         }
@@ -291,7 +292,7 @@ private:
         out.U8(kMapSoundTagZones).U16(m_map.sounds.size());
         for (const MapSource::Sound& sound : m_map.sounds) {
             writeFiles(sound);
-            Whole(out, {sound.center.x, sound.center.y, sound.inner, sound.outer, sound.middle});
+            Whole(out, {sound.center.x, sound.center.y, sound.inner, sound.outer, sound.musicOuter});
         }
         out.Record(kMsTagEnd);
     }

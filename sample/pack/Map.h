@@ -32,7 +32,8 @@
 //     wall 0 900 500 900 500 1400          # an invisible line that nobody can cross
 //     mesh 120 0 0 900 0 900 700           # a level floor at this height, on which people walk instead of the ground.
 //     hole 500 100 600 200 600 100         # Its corners are counter-clockwise, those of its holes clockwise
-//     point 0 100 200 [facing 90] [value 3]    # for the game, in one of its lists 0 to 2
+//     point 0 100 200 [facing 90] [value 3]    # for the game: the number of a list, from 0 to 2, and a place.
+//                                          # Developers can walk to the places in list 1
 //     preview 0 -2000 900 0 0 100          # the loading screen's camera and what it looks at; heights above the sea
 //
 // Weather. The first one is the map's. The others only have lines for what differs from it, and apply in regions.
@@ -74,7 +75,7 @@
 #include <string>
 
 struct MapFolder {
-    std::function<std::string(const std::string& name)> include;
+    std::function<std::string(const std::string& name)> include;  // returns the lines of the file with this name
     // Puts the models among these files into the default archive. MapCompile needs their outlines to find out where
     // people can walk.
     std::function<void(std::span<const uint32_t> files)> provide;

@@ -48,9 +48,9 @@ std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
     for (uint32_t y = 0; y < size.height; ++y)
         for (uint32_t x = 0; x < size.width; ++x) {
             Vec3 sum = {};
-            for (Vec2 part : {Vec2{0.25f, 0.25f}, {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}}) {
-                const Vec2 place = {map.rect.x + (float(x) + part.x) * kTexel,
-                                    map.rect.w - (float(y) + part.y) * kTexel};
+            for (Vec2 sample : {Vec2{0.25f, 0.25f}, {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}}) {
+                const Vec2 place = {map.rect.x + (float(x) + sample.x) * kTexel,
+                                    map.rect.w - (float(y) + sample.y) * kTexel};
                 Vec3 color = GroundColor(terrain, place);
                 for (const MapSource::Prop& prop : map.props)
                     if (std::abs(prop.place.y - place.y) < kLongestReach)  // saves time; PropColor looks closely

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "Engine/Archive/File.h"
+#include "Engine/Map/Layers/MapLight.h"
 #include "Engine/Map/Props/Props.h"
 #include "sample/pack/Lines.h"
 #include "sample/pack/MapSource.h"
@@ -37,7 +38,7 @@ private:
 
         if (word == "growth" || word == "group" || word == "plant" || word == "zone") {
             m_map.zones += line + '\n';
-            m_words = {};
+            SkipRest();
             return;
         }
 
@@ -48,7 +49,7 @@ private:
         const size_t nextLine = std::ranges::count(landscape, '\n') + 1;
         if (!m_includes && nextLine < m_lineNumber) landscape.append(m_lineNumber - nextLine, '\n');
         landscape += line + '\n';
-        m_words = {};
+        SkipRest();
     }
 
     // Values and options.
@@ -63,6 +64,7 @@ private:
         return value;
     }
     float ReadShare() { return ReadWithin(0, 1); }
+    float ReadDistance(float least = 0) { return ReadWithin(least, 1e6); }  // 1e6 is farther than any map reaches
     // Reads a bearing. Except for props, the game's angles count counter-clockwise from east.
     float ReadHeading() { return (90 - Read()) * kMathDegree; }
     GrColorBytes ReadColor() {
@@ -77,9 +79,10 @@ private:
         return {color.blue, color.green, color.red, uint8_t(std::lround(ReadShare() * 255))};
     }
     std::vector<Vec2> ReadPoints(size_t least) {
+        constexpr size_t kMost = 255;  // files count them in a byte
         std::vector<Vec2> points;
-        while (HasMore() && !std::isalpha(m_words.peek())) points.push_back(ReadVec2());
-        if (points.size() < least || points.size() > 255) Refuse("too few points, or too many");
+        while (HasNumber()) points.push_back(ReadVec2());
+        if (points.size() < least || points.size() > kMost) Refuse("too few points, or too many");
         return points;
     }
     void ReadOptions(const Options& options) {
@@ -111,7 +114,7 @@ private:
             {"bends", kPropBendsPicture},
             {"lamplit", kPropOnlyPointLights},
         };
-        for (const auto& named : kFlags) more[named.first] = [&] { prop.flags |= named.second; };
+        for (const auto& [name, flag] : kFlags) more[name] = [&prop, flag = flag] { prop.flags |= flag; };
         more.insert({
             {"facing", [&] { prop.bearing = Read() * kMathDegree; }},
             {"scale", [&] { prop.scale = ReadWithin(0.01f, 2); }},
@@ -198,7 +201,7 @@ private:
     void ReadLight() { Change(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
     void ReadHaze() {
         EnvHazeSettings& haze = Change(kEnvHaze).haze;
-        haze = {ReadColor(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        haze = {ReadColor(), ReadDistance(), ReadDistance()};
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
     void ReadSky() {
@@ -216,7 +219,7 @@ private:
     void ReadDeck() {
         EnvCloudSettings& deck = Change(kEnvClouds).clouds;
         deck = {.texture = ReadName()};
-        deck.height = ReadWithin(0, 1e6);
+        deck.height = ReadDistance();
         ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
                      {"band", [&] { deck.band = ReadShare(); }},
                      {"tiling", [&] { deck.tiling = ReadWithin(1, 16); }},
@@ -260,9 +263,8 @@ private:
         auto weather = std::ranges::find(m_map.weathers, name, &MapSource::Weather::name);
         if (weather == m_map.weathers.end()) Refuse("no such weather: " + name);
         MapSource::Region region = {size_t(weather - m_map.weathers.begin())};
-        if (HasMore() && !std::isalpha(m_words.peek()))
-            region = {region.weather, ReadVec2(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
-        ReadOptions({{"edge", [&] { region.inner = ReadWithin(0, 1e6), region.polygon = ReadPoints(3); }},
+        if (HasNumber()) region = {region.weather, ReadVec2(), ReadDistance(), ReadDistance()};
+        ReadOptions({{"edge", [&] { region.inner = ReadDistance(), region.polygon = ReadPoints(3); }},
                      {"nowhere", [&] { region.isNowhere = true; }},
                      {"tag", [&] { region.tag = Read<uint16_t>(); }}});
         const bool hasArea = !region.polygon.empty() || region.outer >= std::max(region.inner, 1.0f);
@@ -273,8 +275,8 @@ private:
 
     // Lamps, coasts, reflections and sounds.
     MapSource::Lamp ReadLampAt(const Vec3& place) {
-        constexpr float kWeakest = -30, kStrongest = 29;  // what fits into the byte for the intensity (MapLight.h)
-        return {place, ReadColor(), ReadWithin(kWeakest, kStrongest), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        constexpr float kStrongest = 29;  // the byte for the intensity has room for this
+        return {place, ReadColor(), ReadWithin(kMapLightWeakest, kStrongest), ReadDistance(), ReadDistance()};
     }
     void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
@@ -290,11 +292,11 @@ private:
         ReadOptions({{"around", [&] { own.around = ReadFile(); }}, {"music", [&] { own.music = ReadFile(); }}});
     }
     void ReadSound() {
-        MapSource::Sound sound = {ReadVec2(), ReadWithin(1, 1e6)};
-        sound.middle = sound.outer = ReadWithin(sound.inner, 1e6);
+        MapSource::Sound sound = {ReadVec2(), ReadDistance(1)};
+        sound.musicOuter = sound.outer = ReadDistance(sound.inner);
         ReadOptions(
             {{"around", [&] { sound.around = ReadFile(); }},
-             {"music", [&] { sound.music = ReadFile(), sound.middle = ReadWithin(sound.inner, sound.outer); }}});
+             {"music", [&] { sound.music = ReadFile(), sound.musicOuter = ReadWithin(sound.inner, sound.outer); }}});
         m_map.sounds.push_back(sound);
     }
 

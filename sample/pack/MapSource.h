@@ -65,8 +65,8 @@ struct MapSource {
     };
     struct Sound {
         Vec2 center = {};
-        float inner = 0, outer = 0, middle = 0;  // full within `inner`; silent beyond `outer`, or `middle` for music
-        uint32_t around = 0, music = 0;          // files
+        float inner = 0, outer = 0, musicOuter = 0;  // radii: full within `inner`, and silent beyond the outer one
+        uint32_t around = 0, music = 0;              // files; `around` has the sounds of the surroundings
     };
 
     Vec4 rect = {};

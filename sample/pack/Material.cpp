@@ -106,7 +106,7 @@ private:
         auto read = kLines.find(word);
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);
-            m_words = {};
+            SkipRest();
             return m_shader->Add(line);  // an instruction
         }
         EndShader();
@@ -135,7 +135,7 @@ private:
     void ReadFlags() { m_material.flags = ReadNames(kHeaderFlags); }
     void ReadStage() {
         Stage& stage = m_material.stages.emplace_back();
-        stage.texture = int32_t(m_material.stages.size()) - 1;
+        stage.texture = int32_t(m_material.stages.size()) - 1;  // by default, each stage has its own
         stage.op = Find(kOps, Read<std::string>());
         for (std::string word; m_words >> word;) {
             if (word == "texture")
@@ -196,13 +196,13 @@ private:
         constexpr uint32_t kThreeComponents = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
         constexpr int32_t kBumped = 0x100;
         const std::string source = Read<std::string>();
-        const bool isSet = source.find_first_not_of("01234567") == source.npos;
-        uint32_t coordinates = isSet ? uint32_t(std::stoul(source)) : Find(kVectors, source);
+        const bool isCoordSet = source.find_first_not_of("01234567") == source.npos;
+        uint32_t coordinates = isCoordSet ? uint32_t(std::stoul(source)) : Find(kVectors, source);
         int32_t transform = -1;
         for (std::string word; m_words >> word;) {
             if (word == "transform") {
                 transform = Read<int32_t>();
-                coordinates |= isSet ? kTransformedSet : kTransformedVector;
+                coordinates |= isCoordSet ? kTransformedSet : kTransformedVector;
                 pass.flags |= Find(kPassFlags, "transforms");
             } else if (word == "bumped" && transform != -1) {
                 transform |= kBumped;
@@ -213,7 +213,7 @@ private:
             }
         }
         // A vector has three components, not two. With a transform, kTransformedVector already says so.
-        if (!isSet && transform == -1) coordinates |= kThreeComponents;
+        if (!isCoordSet && transform == -1) coordinates |= kThreeComponents;
         pass.coordinates.push_back(coordinates);
         pass.transforms.push_back(transform);
     }
@@ -361,7 +361,8 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
 
 std::string MakeHeaderChunk(const Material& material) {
     Blob blob;
-    const uint32_t allTextures = (1u << material.textures) - 1;  // a bit for each; once for each shader level
+    const uint32_t allTextures = (1u << material.textures) - 1;  // a bit for each
+    // The list of textures is repeated for each of the game's four shader levels.
     blob.Add({material.coordinates | material.textures << 8 | material.transforms << 16 | material.order << 24,
               material.flags | material.cubes << 16, allTextures, allTextures, allTextures, allTextures});
     return blob.bytes;
@@ -371,7 +372,7 @@ std::string MakeStageChunk(const std::vector<Stage>& stages) {
     Blob blob;
     blob.Add(uint32_t(stages.size()));
     const uint32_t fields = blob.Size();
-    blob.Add({0, 0, 0, 0, 0});
+    blob.Add({0, 0, 0, 0, 0});  // pointers to the fields
     auto addField = [&](uint32_t field, auto Stage::*member) {
         blob.PointHere(fields + 4 * field);
         for (const Stage& stage : stages) blob.Add(uint32_t(stage.*member));

@@ -112,11 +112,11 @@ void ModelParser::ReadMaterialLine() {
         else if (word == "unlit")
             stage.flags = 0;
         else if (word == "slot")
-            stage.slot = std::min(ReadId(), kModelTextureSlots);
+            stage.slot = std::min(ReadId(), kModelTextureSlots);  // the number of slots stands for none
         else if (word == "region")
             m_regions.back() = {Read(), Read(), Read(), Read()};
         else if (word == "mask") {
-            stage.hasMask = true;
+            stage.hasMask = true;  // the mask is the texture after the stage's own
             m_model.geometry.textureNames.emplace_back(FileIdToName(ReadFileId()));
         } else if (word == "shader")
             shader = ReadFileId();
@@ -158,7 +158,8 @@ void ModelParser::ReadColors() {
     MdlNamedTrack<GrArgb>& track = m_model.anim.colorTracks.emplace_back();
     track.times = m_model.anim.memory.Copy(times);
     track.values = m_model.anim.memory.Copy(colors);
-    track.id = m_model.geometry.materials[material].colorTrackId = uint32_t(m_model.anim.colorTracks.size());
+    const auto id = uint32_t(m_model.anim.colorTracks.size());  // counted from 1
+    track.id = m_model.geometry.materials[material].colorTrackId = id;
 }
 
 // The skeleton.
@@ -226,7 +227,7 @@ void ModelParser::Use(uint32_t material) {
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
     if (bones.empty()) bones.push_back(0);  // the root
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
-    m_shape = size_t(known - m_shapes.begin());
+    m_currentShape = size_t(known - m_shapes.begin());
     if (known == m_shapes.end()) m_shapes.push_back({material, {}});
     CurrentShape().Follow(bones);
 }
@@ -249,7 +250,7 @@ void ModelParser::ReadBall() {
     std::vector<ModelShape::Ring> rings;
     for (uint32_t i = 0; i <= kRings; ++i) {
         const float angle = float(i) / kRings * 180 * kMathDegree;
-        const bool isPole = i == 0 || i == kRings;
+        const bool isPole = i == 0 || i == kRings;  // has a radius of exactly 0, which the sine misses
         rings.push_back({isPole ? 0 : radius * std::sin(angle), radius * (1 - std::cos(angle))});
     }
     CurrentShape().AddLathe(foot, kSides, rings);
@@ -287,7 +288,7 @@ void ModelParser::ReadParticles() {
     CheckParticles();
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
-    cloud.transformSlot = kMdlNoBone;
+    cloud.transformSlot = kMdlNoBone;  // only the emitters move with bones
     cloud.flags = kGrCloudQuads;
     for (std::string word; m_words >> word;) {
         if (word == "size")
@@ -381,7 +382,7 @@ void ModelParser::FinishBones() {
                                       .rotation = MakeTrack(bone.turns, Vec4{0, 0, 0, 1})});
         if (bone.light) m_model.geometry.lights.push_back(*bone.light);
         depth = level + 1;
-        for (uint32_t child = 1; child < m_bones.size(); ++child)
+        for (uint32_t child = 1; child < m_bones.size(); ++child)  // without the root, which is its own parent
             if (m_bones[child].parent == index) self(self, child, level + 1);
     };
     add(add, 0, 0);
@@ -415,7 +416,7 @@ void ModelParser::FinishMeshes() {
         groups.slots = m_model.geometry.memory.Copy(slots);
     };
     for (const Shape& shape : m_shapes) {
-        const std::vector<Vec3> positions = shape.shape.Positions();
+        const std::vector<Vec3> positions = shape.surface.Positions();
         if (positions.empty()) continue;
         for (const Vec3& position : positions) {
             bounds.radius = std::max(bounds.radius, std::hypot(position.x, position.y));
@@ -424,7 +425,7 @@ void ModelParser::FinishMeshes() {
         }
         MdlMesh& mesh = m_model.geometry.meshes.emplace_back();
         mesh.material = shape.material;
-        shape.shape.Finish(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
+        shape.surface.Finish(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
         if (mesh.levels[0].empty()) Refuse("no shape of this material has a face: " + m_materialNames[shape.material]);
         FinishSeams(mesh, positions);
         renumber(mesh.groups);

@@ -78,11 +78,11 @@ void ModelParser::ReadLoft() {
         else
             Refuse("no such word here: " + word);
     }
-    const Vec4& region = m_regions[m_shapes[m_shape].material];
+    const Vec4& region = m_regions[m_shapes[m_currentShape].material];
     auto x = [&](float percent) { return std::lerp(region.x, region.z, percent / 100); };
     auto y = [&](float percent) { return std::lerp(region.y, region.w, percent / 100); };
     loft.patch = {x(m_patch.x), y(m_patch.y), x(m_patch.z), y(m_patch.w)};
-    m_lofts.push_back({m_shape, std::move(loft)});
+    m_lofts.push_back({m_currentShape, std::move(loft)});
 }
 
 void ModelParser::ReadRing() {
@@ -119,7 +119,7 @@ void ModelParser::FinishLofts() {
         const auto twin = std::ranges::find(m_bones, ModelTwinName(m_bones[i].name), &Bone::name);
         twins.push_back(twin == m_bones.end() ? i : uint32_t(twin - m_bones.begin()));  // without a twin: itself
     }
-    for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].shape, loft, m_swells, twins);
+    for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].surface, loft, m_swells, twins);
 }
 
 void ModelParser::ReadWear() {
@@ -156,6 +156,7 @@ void ModelParser::ReadIntoPose(ModelPose& pose) {
 
 void ModelParser::ReadPose() {
     const std::string name = Read<std::string>();
+    // A new pose is stored only once it is complete, because it may have the name of a bone that it turns.
     ModelPose pose = m_poses.contains(name) ? m_poses[name] : ModelPose{};
     ReadIntoPose(pose);
     m_poses[name] = std::move(pose);
@@ -189,6 +190,7 @@ void ModelParser::ReadLike() {
     motion.gait = other->gait;
     motion.steps = other->steps;
     const std::span<const ModelCue> otherCues = m_model.anim.sequences[other->sequence].cues;
+    // The motion's sequence is the last one, because a motion's lines come before the next sequence.
     for (const ModelCue& cue : otherCues) AddCue(m_model.anim.sequences.back(), {cue.value, cue.seconds * slower});
 }
 
@@ -248,7 +250,7 @@ void ModelParser::FinishMotions() {
             for (size_t bone = 0; bone < turns.size(); ++bone) turns[bone].push_back(frame.turns[bone]);
         }
         const MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
-        const int64_t length = sequence.end - sequence.start;  // 64 bits, because long motions have many ticks
+        const int64_t length = sequence.end - sequence.start;  // 64 bits, because timeOf multiplies it
         auto timeOf = [&](size_t frame) { return sequence.start + int32_t(length * int64_t(frame) / count); };
         for (size_t i : NeededFrames(shifts, kShiftTolerance))
             m_bones[ModelRig::kBody].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});

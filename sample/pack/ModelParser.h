@@ -45,7 +45,7 @@ private:
     };
     struct Shape {
         uint32_t material;
-        ModelShape shape;
+        ModelShape surface;
     };
 
     // Convert a place and a rotation for the game, in which heights count downwards. Of a rotation, only z changes its
@@ -76,7 +76,7 @@ private:
         if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
         return uint32_t(number);
     }
-    uint32_t ReadId() { return ReadNumber(0); }
+    uint32_t ReadId() { return ReadNumber(0); }  // decimal, or hexadecimal after "0x"
     uint32_t ReadFileId() { return CheckFileId(ReadId()); }
     // Reads a name of up to seven letters, or the number that stands for one (Base/rtl/NameKey.h).
     uint32_t ReadNameKey() {
@@ -100,7 +100,6 @@ private:
         if (found == m_materialNames.end()) Refuse("no such material: " + name);
         return uint32_t(found - m_materialNames.begin());
     }
-    bool HasNumber() { return HasMore() && !std::isalpha(m_words.peek()); }
     uint32_t ReadBone() { return FindBone(Read<std::string>()); }
     uint32_t FindBone(const std::string& name) const {
         const auto found = std::ranges::find(m_bones, name, &Bone::name);
@@ -201,7 +200,7 @@ private:
     void ReadObstacle();
     std::string ReadFile(const std::string& name) const;
     uint32_t ReadName(std::vector<std::u16string>& names);  // returns the file's index in `names`; adds new ones
-    ModelShape& ReadPlane();
+    ModelShape& ReadPlane();                                // reads only a plane's number; adds the plane if it is new
     std::vector<Vec3> ReadCorners();
     void AddCue(MdlSequence& sequence, const ModelCue& cue);
     void AddEvent(int32_t time);
@@ -212,8 +211,8 @@ private:
     // Returns the shape that is being built, after telling it where the next parts go.
     ModelShape& CurrentShape() {
         if (m_shapes.empty()) Refuse("a line with \"use\" comes first");
-        m_shapes[m_shape].shape.placement = m_placement;
-        return m_shapes[m_shape].shape;
+        m_shapes[m_currentShape].surface.placement = m_placement;
+        return m_shapes[m_currentShape].surface;
     }
     uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
         m_links.push_back({key, bone, position});
@@ -234,7 +233,7 @@ private:
     std::vector<uint32_t> m_places;  // each bone's index in the file, where bones follow their parents
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
-    size_t m_shape = 0;                           // the index of the shape that is being built
+    size_t m_currentShape = 0;                    // the index of the shape that is being built
     ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
     std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
     std::vector<ModelShape> m_planes;
