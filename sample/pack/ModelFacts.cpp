@@ -67,7 +67,8 @@ void ModelParser::AddCue(MdlSequence& sequence, const ModelCue& cue) {
 }
 
 void ModelParser::AddEvent(int32_t time) {
-    m_model.anim.events.push_back({time, 0, ReadName(m_model.anim.modelNames)});
+    constexpr uint32_t kAttachesModel = 0;
+    m_model.anim.events.push_back({time, kAttachesModel, ReadName(m_model.anim.modelNames)});
 }
 
 void ModelParser::AddSound(uint32_t sequence, int32_t time) {

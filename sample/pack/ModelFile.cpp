@@ -227,12 +227,12 @@ void WriteLightning(const ModelFileGeometry& geometry, ModelBytes& out) {
                                    bolt.life, bolt.reshapeRate, bolt.points, bolt.scrollRate, bolt.textureLength,
                                    bolt.halfWidth, bolt.jitter, CountOf(bolt.sources), CountOf(bolt.targets)});
     for (const MdlLightning& bolt : geometry.lightning)
-        for (const MdlLightningSource& end : bolt.sources)
+        for (const MdlLightningSource& source : bolt.sources)
             out.Add(MdlLightningSourceRecord{
-                {uint32_t(end.shape), end.radius, end.linkPoint}, end.interval, end.targetMask});
+                {uint32_t(source.shape), source.radius, source.linkPoint}, source.interval, source.targetMask});
     for (const MdlLightning& bolt : geometry.lightning)
-        for (const MdlLightningTarget& end : bolt.targets)
-            out.Add(MdlLightningTargetRecord{uint32_t(end.shape), end.radius, end.linkPoint});
+        for (const MdlLightningTarget& target : bolt.targets)
+            out.Add(MdlLightningTargetRecord{uint32_t(target.shape), target.radius, target.linkPoint});
 }
 
 // Does the opposite of MdlVertexFormat.
@@ -338,8 +338,8 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // Begins a list, unless it is empty. In the compact form (`isSource`), its length comes first, and then
-    // `moreCounts`.
+    // Begins a list, or returns false if it is empty. In the compact form (`isSource`), its length comes first, and
+    // then `moreCounts`.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;
@@ -374,7 +374,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     if (begin(kMdlStreaks, geometry.streaks, ribbons)) WriteStreaks(geometry, header, out);
     if (begin(kMdlElementLists, geometry.elementLists)) WriteElementLists(geometry, out);
     if (!geometry.clouds.empty()) {
-        ModelBytes clouds;
+        ModelBytes clouds;  // written apart, because their size comes first
         WriteClouds(geometry, header, clouds);
         header.sections |= kMdlClouds;
         if (isSource) out.AddAll(std::array{header.cloudBytes, header.clouds, header.emitters, header.planes});

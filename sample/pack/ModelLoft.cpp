@@ -13,6 +13,7 @@ Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f
 Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     if (loft.axis == ModelLoft::Axis::kUp) return {0, 0, 1};
     if (loft.axis == ModelLoft::Axis::kForward) return {0, -1, 0};  // backwards: a ring's front is then at the top
+    // Backwards along the loft, for the same reason.
     const size_t before = ring == 0 ? 0 : ring - 1, after = std::min(ring + 1, loft.rings.size() - 1);
     return Unit(loft.rings[before].center - loft.rings[after].center);
 }
@@ -68,7 +69,8 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
                 if (!std::ranges::count(ring.bones, swell.bone)) continue;
                 const Vec3 way = Vec3{std::abs(position.x), position.y, position.z} - swell.center;
                 const float share = std::exp(-Vec3LengthSquared(way) / (swell.radius * swell.radius));
-                const float side = std::abs(position.x) < 0.01f ? 0 : std::copysign(1.0f, position.x);
+                constexpr float kMiddle = 0.01f;  // corners this close to the body's middle stay there
+                const float side = std::abs(position.x) < kMiddle ? 0 : std::copysign(1.0f, position.x);
                 position += Vec3{swell.push.x * side, swell.push.y, swell.push.z} * share;
             }
             const float across = loft.isFlat ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);

@@ -155,7 +155,7 @@ Vec4 ModelTurnByAngles(const Vec3& degrees) {
 }
 
 std::string ModelTwinName(const std::string& name) {
-    if (name.starts_with("right-")) return "left" + name.substr(5);
+    if (name.starts_with("right-")) return "left" + name.substr(5);  // from the hyphen on
     if (name.starts_with("left-")) return "right" + name.substr(4);
     return name;
 }
@@ -189,7 +189,8 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
     }
     for (const ModelRig::Limb& limb : rig.limbs) {
         const uint32_t middle = rig.bones[limb.end].parent, first = rig.bones[middle].parent;
-        const Vec4 toBody = Back(turned[rig.bones[first].parent]), wanted = ValueOf(rig, pose, limb.name);
+        const Vec4 toBody = Back(turned[rig.bones[first].parent]);
+        const Vec4 wanted = ValueOf(rig, pose, limb.name);  // place and twist
         Vec3 target = Xyz(wanted);
         Vec4 end = frame.turns[limb.end];
         if (limb.isLeg) {  // feet are placed and turned relative to the model, not to the body
