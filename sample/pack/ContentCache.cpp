@@ -26,7 +26,7 @@ fs::path FindProject(const fs::path& file) {
 }
 
 size_t FingerprintCompilers(const fs::path& project) {
-    size_t sum = 0;
+    size_t sum = 0;  // a sum, because the order of the files isn't always the same
     for (const fs::directory_entry& source : fs::recursive_directory_iterator(project / "sample/pack"))
         if (source.is_regular_file()) sum += Fingerprint(ReadRest(std::ifstream(source.path())));
     return sum;
@@ -36,8 +36,8 @@ size_t FingerprintCompilers(const fs::path& project) {
 // fingerprints, a line break, and the result.
 std::optional<std::string> Load(const fs::path& entry, size_t compilers) {
     std::ifstream in(entry, std::ios::binary);
-    size_t madeBy, count;
-    if (!(in >> madeBy >> count) || madeBy != compilers) return {};
+    size_t itsCompilers, count;
+    if (!(in >> itsCompilers >> count) || itsCompilers != compilers) return {};
     for (; count > 0; --count) {
         std::string path;
         size_t fingerprint;
@@ -74,7 +74,7 @@ std::string ContentCacheGet(const ContentFile& file, const std::function<std::st
 
     struct Noting {
         Noting() { t_sources = &sources; }
-        ~Noting() { t_sources = nullptr; }
+        ~Noting() { t_sources = nullptr; }  // also if `compile` throws
         Sources sources;
     } noting;
     const std::string result = compile();

@@ -6,7 +6,7 @@
 #include "sample/pack/Pack.h"
 
 int main(int count, char** words) {
-    std::string command = count > 2 ? words[1] : "";
+    std::string command = count > 1 ? words[1] : "";
     try {
         if (command == "pack" && count == 4) {
             PackFolder(words[2], words[3]);
