@@ -106,8 +106,9 @@ void ModelParser::ReadOutline() {
     const size_t first = points.size();
     while (HasMore()) {
         ModelOutlinePoint point = {.plane = plane, .position = Down(ReadVec3())};
-        const bool hasWord = HasMore() && m_words.peek() == 'l';
-        if (hasWord && Read<std::string>() == "link") {
+        const bool hasWord = HasMore() && !HasNumber();
+        if (hasWord) {
+            ReadExactly("link");
             point.link = uint8_t(ReadId());
             point.linkedPlane = uint8_t(ReadId());
             point.flags = kModelOutlineOpenBothWays;

@@ -170,7 +170,8 @@ void ModelParser::ReadMotion() {
     if (hasStance) id = SequenceId(id, Read<char>());
     motion.seconds = Read();
     if (motion.seconds <= 0) Refuse("a motion takes more than 0 seconds");
-    motion.isLoop = HasMore() && Read<std::string>() == "loop";
+    motion.isLoop = HasMore();
+    if (motion.isLoop) ReadExactly("loop");
     AddSequence(id, motion.seconds);
     m_motions.push_back(std::move(motion));
 }

@@ -94,6 +94,10 @@ private:
     }
     GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
 
+    void ReadExactly(const std::string& expected) {
+        const std::string word = Read<std::string>();
+        if (word != expected) Refuse("no such word here: " + word);
+    }
     uint32_t ReadMaterial() {
         const std::string name = Read<std::string>();
         const auto found = std::ranges::find(m_materialNames, name);

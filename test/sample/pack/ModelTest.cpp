@@ -44,6 +44,8 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"sequence 1 601", "line 1: a time is from 0 to 600 seconds"},
         {"motion rest 1 2", "line 1: a line with \"bone\" comes first"},
         {"bone hip 0 0 9\nmotion rest 1 0", "line 2: a motion takes more than 0 seconds"},
+        {"bone hip 0 0 9\nmotion rest 1 2 lop", "line 2: no such word here: lop"},
+        {"outline 0 0 0 0 lnik 1 1 9 0 0 9 9 0", "line 1: no such word here: lnik"},
         {"material wood 12\ninclude part", "line 2: part.txt, line 2: something is missing on this line"},
     };
     const ModelFolder folder = [](const std::string& name) {
