@@ -116,7 +116,7 @@ public:
         // Extra columns before the letter and extra rows above the line, for letters that stick out.
         const int32_t left = int32_t(m_lineHeight / 2), above = int32_t(m_lineHeight / 4);
         const HostSurface surface = {m_pixels.data(), side, side, side};
-        std::ranges::fill(m_pixels, 0);
+        std::ranges::fill(m_pixels, 0);  // white on black, so each byte of a pixel holds its coverage
         HostFontDraw(m_font.get(), surface, {0, 0, side, side}, float(left),
                      above + int32_t(m_baseline) - HostFontAscent(m_font.get()), 0xFFFFFFFF, text);
         LowerAccent(surface, above);

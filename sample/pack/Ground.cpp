@@ -93,6 +93,8 @@ struct Lattice {
 
     bool IsShared(int32_t x, int32_t y) const { return x % count == 0 || y % count == 0; }
     float Pixel() const { return float(count) / kSide; }  // the width of a texel, in steps of the grid
+    // Returns how much of a texel lies inside a shape, from how far its middle is inside.
+    float Coverage(float depth) const { return std::clamp(0.5f + depth / Pixel(), 0.0f, 1.0f); }
 
     int32_t count;  // steps along a cell's side
     uint32_t seed, picture;
@@ -192,9 +194,8 @@ private:
                 if (Vec2Dot(way, way) >= halfLength * halfLength) return;
                 const Vec2 along = MathVec2Normalize({lattice.At(x, y, kFormX), lattice.At(x, y, kFormY)});
                 const float toTip = Vec2Dot(way, along) / halfLength;  // -1 and 1 at the tips
-                const float cover = 0.5f + (width / 2 - std::abs(Vec2Cross(way, along))) / lattice.Pixel();
-                pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, kTone)),
-                            std::clamp(cover, 0.0f, 1.0f) * (1 - toTip * toTip));
+                const float cover = lattice.Coverage(width / 2 - std::abs(Vec2Cross(way, along)));
+                pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, kTone)), cover * (1 - toTip * toTip));
             });
         });
     }
@@ -212,7 +213,7 @@ private:
                 const float out = Vec2Length(squeezed) / size;
                 pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);  // a soft shadow, which fades outwards
                 const Vec3 color = Mix(dark, light, lattice.Share(x, y, kTone)) * (1.08f - 0.25f * out * out);
-                pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));
+                pixel = Mix(pixel, color, lattice.Coverage((1 - out) * size));
             });
         });
     }
@@ -226,8 +227,7 @@ private:
             // Slabs on the border repeat in every cell, so they mustn't stand out.
             const float tone =
                 0.5f + lattice.At(plot.x, plot.y, kTone) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
-            pixel = Mix(pixel, Mix(dark, light, tone) * worn,
-                        std::clamp(0.5f + (plot.room - joint) / lattice.Pixel(), 0.0f, 1.0f));
+            pixel = Mix(pixel, Mix(dark, light, tone) * worn, lattice.Coverage(plot.room - joint));
         });
     }
     void AddCracks() {
