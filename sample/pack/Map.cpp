@@ -109,6 +109,7 @@ public:
         if (!m_map.walkable.empty()) AddPaths(folder);
 
         AddList(MapLayer::kTerrain, m_terrain.textures);  // listed only now: AddPaths would try to load these textures
+        // Only a header. Clients compute what blocks the view.
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
@@ -180,7 +181,7 @@ private:
 
     void WriteParams(MsWriter& out, MapLayerOut&) {
         out.U32(kMapParamsMagic).U8(kMapParamsVersion).Put(m_map.rect);
-        out.U32(kMapVersionNewest << kMapVersionShift).Put(MapId());
+        out.U32(kMapVersionNewest << kMapVersionShift).Put(MapId{});
     }
 
     void WriteZones(MsWriter& out, MapLayerOut& layer) {

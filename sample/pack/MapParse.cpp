@@ -202,6 +202,7 @@ private:
     void ReadHaze() {
         EnvHazeSettings& haze = Change(kEnvHaze).haze;
         haze = {ReadColor(), ReadDistance(), ReadDistance()};
+        // heightLow has the lower z, and so the greater height.
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
     void ReadSky() {
