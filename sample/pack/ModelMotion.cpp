@@ -103,17 +103,18 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     float along, height = 0;
     // Both in degrees. A foot with a positive pitch stands on its heel.
     float pitch, toesBent;
-    if (phase < gait.stance) {  // on the ground
-        const float t = phase / gait.stance;
+    if (phase < gait.onGround) {  // on the ground
+        const float t = phase / gait.onGround;
         const float landing = std::max(0.0f, 1 - t * 5);  // falls from 1 to 0 at the beginning
         const float leaving = std::max(0.0f, t * 2 - 1);  // rises from 0 to 1 in the second half
-        along = gait.stance / 2 - phase;
+        along = gait.onGround / 2 - phase;
         toesBent = gait.roll * leaving * leaving;
         pitch = heelStrike * landing * landing - toesBent;
     } else {
-        const float t = (phase - gait.stance) / (1 - gait.stance);
-        const float slope = -std::min(1 - gait.stance, gait.stance);  // at both ends, the foot still moves backwards
-        along = Hermite(-gait.stance / 2, gait.stance / 2, slope * 1.5f, slope * 1.5f, t);
+        const float t = (phase - gait.onGround) / (1 - gait.onGround);
+        const float slope =
+            -std::min(1 - gait.onGround, gait.onGround);  // at both ends, the foot still moves backwards
+        along = Hermite(-gait.onGround / 2, gait.onGround / 2, slope * 1.5f, slope * 1.5f, t);
         height = gait.lift * Hermite(0, 0, 5.5f, -1.5f, t) * (1 - t * t * 0.5f);
         pitch = Hermite(-gait.roll, heelStrike, -gait.lift * 16, 0, t);
         toesBent = gait.roll * std::max(0.0f, 1 - t * 4);

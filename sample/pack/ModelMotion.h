@@ -37,10 +37,10 @@ ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose);
 
 struct ModelMotion {
     struct Gait {
-        Vec2 velocity;  // of the body over the ground
-        float stance;   // the part of each step for which a foot is on the ground, from 0 to 1
-        float lift;     // how high a foot is raised
-        float roll;     // by how many degrees the heel rises before the foot leaves the ground
+        Vec2 velocity;   // of the body over the ground
+        float onGround;  // the part of each step for which a foot is on the ground, from 0 to 1
+        float lift;      // how high a foot is raised
+        float roll;      // by how many degrees the heel rises before the foot leaves the ground
     };
 
     float seconds = 1;
