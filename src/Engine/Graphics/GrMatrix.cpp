@@ -177,6 +177,8 @@ GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix) {
         const float row[4] = {m[0][i], m[1][i], kStretch * depth, m[2][i]};
         for (int c = 0; c < 4; ++c) out.m[i][c] = row[c] / m[2][2];
     }
+    out.m[2][3] = 1;                                                    // otherwise NaN if m[2][2] is infinite
+    EdCheck(out.m[0][3] == 0 && out.m[1][3] == 0 && out.m[3][3] == 0);  // fails if m[2][2] is NaN
     return out;
 }
 
