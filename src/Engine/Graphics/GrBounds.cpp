@@ -135,7 +135,7 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
                                 [&](const GrPlane& plane) { return Distance(plane, sphere.center) <= -sphere.radius; }))
             return false;
 
-    // From 1/1024 at the near plane to 1 at the far one. The reason for the 1/1024 isn't known.
+    // From 1/1024 at the near plane to 1 at the far one, like the camera's depths in GrTrans.h.
     depth = (fromFarPlane + frustum.depth - sphere.radius) * (1023.0f / 1024) / frustum.depth + 1.0f / 1024;
     return true;
 }

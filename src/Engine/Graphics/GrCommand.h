@@ -70,7 +70,7 @@ struct GrCommandOf : GrCommand {
 };
 
 // Several commands can be sent within a frame or between two frames. Within a frame, `isInFrame` is 1, and the back-end
-// applies the change at once. Otherwise, it applies the change with the next GrCmdApplySettings.
+// applies the change at once. Between frames, the back-end may wait for the next GrCmdApplySettings.
 struct GrCmdClear : GrCommandOf<GrOp::kClear> {
     uint32_t flags;  // GrClearFlags
     GrArgb color;

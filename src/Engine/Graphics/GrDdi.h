@@ -91,7 +91,8 @@ struct GrDdiCallbacks {
     std::span<const uint16_t> (*geosetGetIndices)(GrGeosetId geoset, uint32_t& vertexCount);
     GrVertices (*geosetGetVertices)(GrVerticesId vertices);
 
-    // Call this for each object that the back-end copies. It gets a GrCmdReleaseObject when the object is destroyed.
+    // The back-end calls this for each object that it copies. When the object changes or is destroyed, the back-end
+    // gets a GrCmdReleaseObject.
     void (*idMark)(GrDeviceId device, GrIdType type, uint32_t id);
     uint32_t (*modelGetTag)(GrModelId model);  // for log messages
 

@@ -64,7 +64,7 @@ enum class GrDevSetting : uint32_t {
     kAdapterChip = 18,
     kCaps = 19,
     kEffectRating = 20,  // how well the adapter copes with screen effects, from 0 to 2
-    kShadowRating = 21,  // the same for reflections and shadows
+    kShadowRating = 21,  // how well it copes with reflections and shadows, from 0 to 2
     kVideoMemory = 24,
     kCount = 25,
 };

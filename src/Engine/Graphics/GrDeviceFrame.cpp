@@ -9,7 +9,7 @@
 
 namespace {
 
-// Between frames, the back-end doesn't apply a change at once. This marks the change for the next ApplySettings.
+// Between frames, the back-end may put a change off. This marks the change for the next ApplySettings.
 void MarkUnlessInFrame(CIGrDevice& device, uint32_t dirty) {
     if (!device.IsFrameOpen()) device.dirty |= dirty;
 }
@@ -53,7 +53,7 @@ bool CIGrDevice::Submit() {
     EdCheck(m_phase == kIdle);
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
-    GrDdiResult result = GrDdiResult::kOk;  // on purpose, only that of the last buffer
+    GrDdiResult result = GrDdiResult::kOk;  // on purpose, only the last buffer's result counts
     for (m_phase = 0; m_phase < kIdle; ++m_phase) {
         GrCommandBuffer& buffer = m_buffers[m_phase];
         if (buffer.Bytes().empty()) continue;

@@ -22,7 +22,7 @@ HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indic
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
 
 // Keeps triangles that are looked up repeatedly, such as those under a decal. Without triangles, the geoset is null.
-// This has nothing to do with transform slots.
+// It has nothing to do with transform slots.
 struct GrGeosetSlot {
     Owned<HGrGeoset> geoset;
     uint32_t key = 0;  // a hash of the triangles

@@ -151,7 +151,7 @@ GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
       m_generation(GrTextureGeneration() - 1) {  // out of date, so that the first call of Ids fills `m_ids`
     for (size_t i = 0; i < m_textures.size(); ++i)
         if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube)
-            m_kinds |= 1u << (i % 32);  // files, which need the bits, have only 16
+            m_kinds |= 1u << (i % 32);  // only material files need these bits, and they have 16 of them
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {

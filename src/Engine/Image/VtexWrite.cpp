@@ -32,8 +32,8 @@ struct Code {
     uint32_t value, bits;
 };
 
-// A run of 1 block is the bit 1, the longest run 01, and any other run 00 and four bits, which hold 17
-// minus the length.
+// A run of 1 block is the bit 1, the longest run 01, and any other run 00 and four bits, which hold 17 minus the
+// length.
 Code RunCode(uint32_t length) {
     if (length == 1) return {1, 1};
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
