@@ -7,8 +7,9 @@
 
 #include "Base/rtl/RtlMath.h"
 
-enum MapParamsFlags : uint32_t {  // PathSources.h has another one
-    kMapBrightMaterials = 0x20,   // set from format version 3 on
+// Terrain.h and PathSources.h define more of these flags.
+enum MapParamsFlags : uint32_t {
+    kMapBrightMaterials = 0x20,  // set from format version 3 on
 };
 constexpr uint32_t kMapVersionShift = 24;
 constexpr uint32_t kMapVersionNewest = 3;

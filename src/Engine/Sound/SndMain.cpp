@@ -286,7 +286,7 @@ void SndUpdate() {
 }
 
 void SndStopAll(uint32_t fadeMs) {
-    // These two leave the fading to the decode thread, so that everything can be deleted at once. On purpose, the music
+    // The decode thread fades the voices and the music, so everything can be deleted at once. On purpose, the music
     // fades for its usual time.
     SndFadeOutAllVoices(fadeMs);
     SndMusicStop();

@@ -154,7 +154,7 @@ float SndOcclusion::Look(const Vec3& position) {
 
 const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t roomSend) {
     const int32_t send = SndGetEnvironmentEffects() ? roomSend : kSndSilence;
-    m_environment.room = std::clamp(send, kSndSilence, 1000);  // EAX has different limits for these two
+    m_environment.room = std::clamp(send, kSndSilence, 1000);  // EAX allows a higher `room` than `roomHf`
     m_environment.roomHf = std::clamp(send, kSndSilence, 0);
 
     const bool isFirst = !m_nextLook;

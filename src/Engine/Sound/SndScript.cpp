@@ -34,8 +34,8 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
     const int32_t lowest = std::min(a, b), highest = std::max(a, b);
     int32_t drawn = RandomBetween(lowest, highest);
     if (drawn != avoided) return drawn;
-    // Moves on by a random number, and continues at the start of the range. On purpose, this
-    // can't reach the number just before `avoided`, unless it is the only other one.
+    // Moves on by a random number, and continues at the start of the range. On purpose, this can't reach the number
+    // just before `avoided`, unless it is the only other one.
     drawn += RandomBetween(1, std::max(highest - lowest - 1, 1));
     return drawn > highest ? drawn + lowest - highest - 1 : drawn;
 }
@@ -252,8 +252,8 @@ bool SndScriptContext::Prepare(SndOp op) {
     return true;
 }
 
-// Runs the remaining instructions, which have effects outside the script. Fades aren't started after a fault, because a
-// missing percentage counts as 0, which is silence.
+// Runs the remaining instructions, which have effects outside the script. After a fault, kFadeChannel and
+// kFadeOcclusion do nothing, because a missing percentage counts as 0, which would mean silence.
 void SndScriptContext::Act(SndOp op) {
     switch (op) {
         case SndOp::kPlay: return PlaySound(Pop());

@@ -111,7 +111,7 @@ bool CSoundImp::Start() {
         MakeVirtual();
         return true;
     }
-    // On purpose: a stream also starts out of range.
+    // On purpose: a stream starts even if it is out of range.
     if (!m_entry.IsStreamed() && !SquaredDistanceInRange()) return false;
     if (m_category.playing >= m_category.cap || !SndAdmitVoice(*this)) return false;
     if (!m_voice) m_voice = m_entry.NewPlayableVoice();
@@ -284,7 +284,7 @@ void SndRunDueScripts() {
 
 std::vector<SndEnvironmentSource> SndGetEnvironmentSources() {
     std::vector<SndEnvironmentSource> sources;
-    // On purpose: if there are too many, the oldest requests count.
+    // On purpose: if there are too many, only the oldest requests count.
     for (const CSoundImp* voice : s_environmentSources)
         if (sources.size() < kSndMostEnvironmentSources)
             sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->UserVolume()});

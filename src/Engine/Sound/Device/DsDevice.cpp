@@ -237,7 +237,7 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetPosition(position);
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
-    LogPrintf(kLogProblem, "DirectSound initialization exception caught");  // on purpose, though it isn't at the start
+    LogPrintf(kLogProblem, "DirectSound initialization exception caught");  // on purpose, although it comes later
     if (++m_commitFaults < 2) return;                                       // some drivers fail once, and then recover
     m_isFailed = true;
     LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");

@@ -58,7 +58,7 @@ bool FModDevice::StartKit() {
     m_kit = m_makeKit();
     if (!m_kit) return false;
     FindDriver();
-    KitDriverCaps driver;  // driver 0 is the one that the player has chosen
+    KitDriverCaps driver;  // of driver 0, the system's default card
     if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
     m_speakers = SpeakersOf(driver.speakerMode);
     ChooseOutput(driver);
