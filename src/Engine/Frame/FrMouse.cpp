@@ -108,7 +108,7 @@ void OnButtonDown(const EvtInfo&, const void* data) {
     const bool isOnlyButton = event.heldButtons == ButtonBit(event.button);
     if (isOnlyButton) SetTarget(OnlyIfEnabled(hit));
     Press(s_over, event);
-    if (s_target) IFrameNonclientPress(event, PartOfTarget(hit));
+    if (s_target) IFrameNonclientPress(event, hit.part);
 }
 
 void OnButtonUp(const EvtInfo&, const void* data) {

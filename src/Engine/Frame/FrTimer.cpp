@@ -52,7 +52,8 @@ void FrameSetTimer(HFrame frame, uint32_t id, float seconds) {
     EdCheck(seconds >= 0 && std::isfinite(seconds));
     FrameRecord& record = IFrameGetRecord(frame);
     record.timers.InsertFirst(s_pool.Alloc(id, seconds, s_tick));
-    s_frames.InsertFirst(&record);  // on purpose: if the frame still waits for the current tick, its timers miss that
+    // On purpose: if the frame still waits for the current tick, its timers miss this tick.
+    s_frames.InsertFirst(&record);
 }
 
 void FrameKillTimer(HFrame frame, uint32_t id) {
