@@ -32,7 +32,7 @@ D3DFormat ChooseColor(DxDevice& device) {
 }
 
 void ChooseMultisampling(const DxDevice& device, D3DPresentParameters& parameters) {
-    constexpr uint32_t kSamples[] = {0, 2, 3, 4, 8};  // for each value of the setting
+    constexpr uint32_t kSamples[] = {0, 2, 3, 4, 8};  // the number for each value of the setting
     const uint32_t level =
         std::min(DxGetSetting(device, GrDevSetting::kAntiAliasing), uint32_t(std::size(kSamples) - 1));
     if (!level || device.adapter.quirks & kDxNoMultisample) return;
@@ -224,10 +224,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         device.window.mode = mode;
     else  // none is chosen yet
         device.layer.deviceSetMode(device.id, device.window.mode, false);
-    if (changed & kGrDirtyShaderLevel) {
-        device.ReleaseShaderState();
-        device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
-    }
+    if (changed & kGrDirtyShaderLevel) device.ReleaseShaderState();
     if (changed & kGrDirtyTitle) {
         char title[256];
         StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -251,6 +248,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         if (changed & kGrDirtyGamma) SetGamma(device);
         if (changed & (kGrDirtySize | kDxDirtyDevice | kGrDirtyViewport)) DxDeviceSetViewport(device);
     }
+    if (changed & kGrDirtyShaderLevel) device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
     if (changed & (kGrDirtyAnisotropy | kGrDirtyShaderEffects)) {
         device.blendsMipLevels =
             DxGetSetting(device, GrDevSetting::kShaderEffects, 1) && device.adapter.caps & kDxBlendsMipLevels;

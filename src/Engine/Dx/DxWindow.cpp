@@ -118,7 +118,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
     } else {
         Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-        window.reported = {uint32_t(input.x), uint32_t(input.y)};  // by this event
+        window.reported = {uint32_t(input.x), uint32_t(input.y)};  // the game gets this event
     }
     return false;
 }
@@ -271,7 +271,7 @@ void DxWindowUpdateCursor(DxDevice& device) {
 }
 
 void DxIme(const GrCmdIme& command) {
-    const auto candidate = uint32_t(command.second);  // chosen, or on the page to show
+    const auto candidate = uint32_t(command.second);  // the chosen one, or one on the page to show
     switch (command.operation) {
         case kGrImeDisable: return ImeDisable();
         case kGrImeEnable: return ImeEnable();
