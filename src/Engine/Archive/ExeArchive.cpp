@@ -156,7 +156,7 @@ void ExeArchiveSetAutoCommit(ExeArchive& archive, bool on) {
 
 void ExeArchiveRequestRepair(ExeArchive& archive) {
     archive.header.flags |= kArchiveRepair;
-    // During a commit, the header may name tables that aren't on the disk yet. It is written later then.
+    // During a commit, the header may name tables that aren't on the disk yet. In that case, it is written later.
     if (archive.commit == ArchiveCommit::kIdle) WriteHeader(archive);
 }
 

@@ -19,7 +19,7 @@ void ForgetRemovedStreams(ExeFileArchive& archive) {
             archive.openContents.Remove(contents);
 }
 
-// Makes contents that everybody gets who opens the stream while they are in use.
+// Creates the contents of a stream. While they are in use, everything that opens the stream shares them.
 ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFileRef<ExeFileBuffer> buffer) {
     ExeFileRef<ExeFileContents> contents = new ExeFileContents{.index = index, .buffer = std::move(buffer)};
     archive.openContents.Insert(contents.Get());

@@ -272,7 +272,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrKeyDown: self().Activate(); break;  // a key that it has registered, or any key while it has the focus
+        case kFrKeyDown: self().Activate(); break;  // a registered key, or any key while the button has the focus
         case kFrMouseDown:
             if (FrameData<FrameMouseMsg>(data).button) break;
             self().SetPressed(true);

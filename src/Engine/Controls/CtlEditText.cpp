@@ -140,7 +140,7 @@ void CtlEditText::Erase(uint32_t start, uint32_t end) {
 
 void CtlEditText::Set(std::u16string_view text) {
     m_isComposing = false;
-    CtlEditForget(m_text);  // it may be a password
+    CtlEditForget(m_text);  // the old text may be a password
     m_text = text;
     MoveTo(Length(), false);
     FilterAll();
