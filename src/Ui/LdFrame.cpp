@@ -125,7 +125,7 @@ class Loading : public UiWindow {
         ShowAwaitedArt();
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
-        // The progress waits for the request for the map's files, unless the client reconnects after a crash.
+        // The progress waits for the request for the map's files, unless the client reconnects to a game.
         DnTrackBegin(kDnTrackRestricted | (connecting.isNewJourney ? uint32_t(kDnTrackPaused) : 0));
     }
     void OnDestroy() override {

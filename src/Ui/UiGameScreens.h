@@ -40,8 +40,8 @@ protected:
     struct Intent {
         bool creates = false;     // is creating a character, or connecting to a game server for it
         bool isForArena = false;  // whether the new character is for the arenas
-        bool leaves = false;      // is leaving the map, for the login or the character selection
-        bool logsOut = false;     // for the login
+        bool leaves = false;      // is leaving the map
+        bool logsOut = false;     // is leaving the map for the login, not for the character selection
     };
 
     UiState GetState() const;

@@ -16,7 +16,7 @@ void UiCardDeck::SetAspect(float aspect) {
     m_span = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
     // Half a card wider than the view on each side, so that cards are out of sight at the arc's ends.
     const float radius = (m_shape.cardWidth + m_span) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
-    m_arc.resize(m_shape.slotCount - 1);  // needn't be one for each slot: PlaceAt draws a curve through them
+    m_arc.resize(m_shape.slotCount - 1);  // points of the curve that PlaceAt draws, not the cards' places
     for (size_t i = 0; i < m_arc.size(); ++i) {
         const float angle = std::numbers::pi_v<float> * float(i) / float(m_arc.size() - 1);
         m_arc[i] = {-radius * std::cos(angle), 0, m_shape.edgeDepth + bulge * radius * std::sin(angle)};

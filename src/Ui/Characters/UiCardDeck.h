@@ -31,7 +31,7 @@ public:
     void ScrollTo(int32_t card);
     // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
     void Advance(float seconds, float pointer);
-    float ScrollLimit() const;  // how far the row can scroll each way; 1: from end to end
+    float ScrollLimit() const;  // how far the row can scroll each way; 1: the whole arc
 
 private:
     CardSelectCreate m_shape;

@@ -132,7 +132,7 @@ protected:
         if (!UiReadPosted(posted, request, rename)) return;
         EndWaiting(kWait);
         FrameEnable(Frame(), true);
-        if (rename.result > kGcCancelled)  // to cancel is no error
+        if (rename.result > kGcCancelled)  // cancelling isn't an error
             UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
         if (rename.result) return;
         if (request == GcPosted::kCharacterPaidRename) GcAddPaidRename();  // uses up a credit

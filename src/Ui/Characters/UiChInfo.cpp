@@ -99,7 +99,7 @@ class ChInfo : public UiWindow {
             FrameShow(Get(child), text != nullptr);
             if (text) CtlTextSetText(Get(child), TextAppendId(text, gender));
         };
-        if (m_summary && m_summary->isIncomplete) m_summary.reset();  // only the gender was of use
+        if (m_summary && m_summary->isIncomplete) m_summary.reset();  // an incomplete one only gives the gender
         for (Child child : kTexts) FrameShow(Get(child), child == kName);
         CtlTextSetBaseText(Get(kName), character.name);
         if (m_summary) {

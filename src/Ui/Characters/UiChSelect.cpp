@@ -20,7 +20,7 @@
 namespace {
 
 // While no character is chosen, kPlayNobody and kCreateFirst replace kPlay and kCreate, so that Enter creates one.
-// kPlayNobody is always disabled.
+// The player can't press kPlayNobody: while it is visible, it is disabled.
 enum Child : int32_t {
     kTitle = 0,
     kLogOut = 6,

@@ -39,7 +39,7 @@ Owned<HGrModel> UiPortrait::MakeBackground(uint32_t file) {
 void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, const View& view) const {
     constexpr float kDepth = 1000;
     const float up = std::tan(view.angle / 2) * kDepth, side = up * m_aspect;
-    // Submits the queued models before and after, because the same models may be drawn with another camera.
+    // Submits the queued models here and at the end, because the same models may be drawn with another camera.
     GrDeviceFlush(nullptr);
     const UiCameraScope camera;
     GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);

@@ -25,7 +25,7 @@ public:
     UiCameraMode Mode() const { return m_mode; }
     void SetMode(UiCameraMode mode);
     void SetAspect(float aspect);
-    void SetHeights(const UiChModel::Heights& heights);  // of a character that has been drawn
+    void SetHeights(const UiChModel::Heights& heights);  // the character must have been drawn
 
     // The player turns and zooms the camera with the mouse, as far as the camera's mode allows.
     void Turn(Vec2 drag);

@@ -17,7 +17,7 @@ namespace {
 // The first file of each kind of picture.
 constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
 constexpr uint32_t kHeadingStrip = 1080031;
-constexpr uint32_t kSpareSlots = 2;  // a row with so many more slots than cards needn't scroll
+constexpr uint32_t kSpareSlots = 2;  // a row with this many more slots than cards doesn't scroll
 
 class CardPage : public CrWindow {
 protected:

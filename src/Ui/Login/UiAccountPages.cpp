@@ -164,7 +164,7 @@ class AddressPage : public Page {
     }
 
     void Fill(const GcAddress& address) const {
-        // in the order of the boxes
+        // In the order of the boxes.
         const char16_t* texts[] = {address.firstName, address.lastName, address.line1,
                                    address.line2,     address.city,     address.postalCode};
         for (int32_t box = 0; const char16_t* text : texts) CtlEditSetText(Get(box++), text);

@@ -46,7 +46,7 @@ private:
         m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
         AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
         m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
-        // larger than the labels of other forms
+        // These labels are larger than those of other forms.
         for (Child label : {kAccountLabel, kPasswordLabel, kCharacterLabel}) FrameSetFont(Get(label), kStyleLabel);
         const HFrame help = AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
         CtlTextMlSetColor(help, kUiQuietText);

@@ -41,8 +41,8 @@ constexpr CtlMessage<UiCredentials()> UiCredentialsGet{1064};
 constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
 constexpr CtlMessage<bool()> UiCredentialsAreComplete{1067};
-constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};  // the password if the account is fixed
-constexpr CtlMessage<void()> UiCredentialsFocus{1069};         // the password if there is an account
+constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};  // the password's box if the account is fixed
+constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the account's box if it is empty, otherwise the password's
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.

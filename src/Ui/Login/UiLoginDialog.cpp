@@ -203,7 +203,7 @@ class LoginDialog : public UiForm {
         const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;
         for (Child child : {kTerritory, kTerritoryLabel}) FrameShow(Get(child), hasChoice);
         FrameSetForm(Frame(), u"ActDlgLogin");
-        if (hasChoice) FrameSetForm(Frame(), u"ActDlgLoginChina");  // moves the others to make room for the choice
+        if (hasChoice) FrameSetForm(Frame(), u"ActDlgLoginChina");  // moves the other controls to make room
     }
     void SetTerritory(UiTerritory territory) const { UiCredentialsSetTerritory(m_credentials, territory); }
 

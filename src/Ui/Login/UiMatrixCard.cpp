@@ -102,7 +102,7 @@ private:
         for (size_t i = places.size(); i > 1; --i)
             std::swap(places[i - 1], places[size_t(RandomRangeInt(0, int32_t(i)))]);
         for (int32_t digit = 0; digit < kDigits; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
-        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);  // fills the last row
+        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);  // fills the rest of the last row
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};

@@ -42,7 +42,7 @@ struct Captions {
     Pair plain, halfRange = {}, touch = {};
 };
 constexpr Captions kTypes[] = {
-    // attacks and global skills have their own tables below
+    // Attacks and global skills have their own tables below.
     {1, {34036, 34036}},
     {2, {931, 931}},
     {3, {956, 957}},
@@ -207,7 +207,7 @@ bool GmSkIsUsableHere(uint32_t skill) {
     if (flags & kSkillElite && isForLowLevels) return false;
 
     const uint32_t seed = GmSkGetSealedSeed();
-    if (!seed || ConstSealedDeckIsOpenMap(map)) return true;  // everybody has all skills
+    if (!seed || ConstSealedDeckIsOpenMap(map)) return true;  // no deck limits the skills
     const uint32_t usual = GmSkGetUsualForm(skill);
     const SkillRecord& record = ConstSkillGet(usual);
     if (record.flags & kSkillElite && record.profession != ChCliGetPrimaryProfession(ChCliGetOwnAgentId()))
