@@ -6,7 +6,7 @@
 #include "Ui/Characters/UiChSummary.h"
 
 // Loads the map, and draws it once in every direction, so that the first pictures that the player sees aren't slow.
-// Returns false if the file is damaged.
+// Returns false if the map can't be loaded.
 bool UiWorldLoad(const MsMapLoad& load);
 void UiWorldUnload();  // works without a map, too
 
