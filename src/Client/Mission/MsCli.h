@@ -114,7 +114,7 @@ void MsCliSetSpeechLanguage(uint32_t language);
 struct MsConnecting {
     uint32_t map;
     bool isSameMap;     // from a town into the field that shares its map
-    bool isNewJourney;  // false: the client is reconnecting after a crash
+    bool isNewJourney;  // false: the client reconnects after a crash or a lost connection
 };
 constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {
