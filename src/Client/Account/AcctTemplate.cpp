@@ -87,7 +87,7 @@ bool IsPlayable(const SkillTemplate& build) {
            std::ranges::all_of(build.skills, hasSkill);
 }
 
-// A code says how wide its ids are, by the number of bits beyond the least width (for professions, half of it).
+// A code gives the width of its ids as the number of bits beyond the least width; for professions, half that number.
 std::optional<SkillTemplate> ReadSkillTemplate(CodeReader& reader) {
     SkillTemplate build;
     const uint32_t professionBits = 2 * reader.Read(2) + 4;

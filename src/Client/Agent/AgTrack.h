@@ -54,7 +54,7 @@ private:
         bool DropUntilNear(const AgLocation& point);
     };
     void Follow(Track& track, AgAgent& agent);
-    // Returns false if the server contradicts the track. Otherwise drops what the server has passed.
+    // Returns false if the server contradicts the track. Drops the nodes that the server's agent has passed.
     bool ConfirmPrediction(Track& track, const AgAgent& serverAgent) const;
 
     AgWorld& m_world;

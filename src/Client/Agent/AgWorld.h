@@ -47,7 +47,7 @@ struct AgWorld {
     std::array<AgKindCreator, uint32_t(AgKind::kLast) + 1> creators = {};
     Vec4 bounds = {};
     uint32_t agentCount = 0;
-    bool hasOtherPaths = false;  // than the server: positions may differ, and that isn't logged
+    bool hasOtherPaths = false;  // the server has different ones, so differing positions aren't logged
 
     Vec2 Clamp(Vec2 point) const;
     void Create(AgAgentState state, AgKindEntry owner);

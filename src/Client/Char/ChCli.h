@@ -105,7 +105,7 @@ uint32_t ChCliAgentGetModelWord(AgentId agent);
 uint32_t ChCliAgentGetLevel(AgentId agent);
 const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor);  // the visible composites of an NPC
 
-// How an agent stands to the player. This isn't the tag that AgGetAgentAllegiance returns.
+// Whose side an agent is on, from the player's point of view. This isn't the tag that AgGetAgentAllegiance returns.
 enum ChCliAllegiance : uint32_t {
     kAllegianceAlly = 1,
     kAllegianceAnimal,

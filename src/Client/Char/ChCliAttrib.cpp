@@ -22,7 +22,7 @@ public:
     AttribRecord* operator->() const { return m_record; }
 
     uint32_t Request(uint32_t attribute, int32_t ranks, int32_t points);  // returns the id of the change
-    void RetireOldest();  // undoes the oldest change: the result comes in messages of its own
+    void RetireOldest();  // undoes the oldest change; the server sends its result separately
     void Store(uint32_t attribute, uint32_t baseRank, uint32_t rank);
     void FitToProfessions();
 

@@ -19,7 +19,7 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
 }
 
 void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value, uint32_t buff) {
-    constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;  // the window of these effects adds them to its ids
+    constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;  // the ids of the upkeep icons have room for these
     ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
     if (list.contains(buff))
         return LogPrintf(kLogProblem, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent,

@@ -50,7 +50,7 @@ void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t val
 struct ChCliBlurb {
     AgentId speaker;
     CodedString name, text;
-    bool isSecondSpeaker;  // of the two who talk to each other
+    bool isSecondSpeaker;  // whether the second of the two speakers talks
 };
 struct ChCliHint {
     static constexpr uint32_t kClientsOwn = 0x10000000;  // set in the keys of the client's own hints

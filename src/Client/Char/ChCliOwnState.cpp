@@ -93,7 +93,7 @@ void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
     uint32_t& flags = ChCliMap().ownFlags;
-    flags = (flags & ~mask) | value;  // `value` has only bits of `mask`
+    flags = (flags & ~mask) | value;  // on purpose, `value` isn't limited to the bits of `mask`
     FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
 }
 

@@ -119,8 +119,8 @@ void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
 }
 
-// Accepts several ordinary rewards, or a single special one. The first one tells: if it is special, windows ignore the
-// others.
+// Accepts several ordinary rewards, or a single special one. Only the kind of the first reward is checked, because the
+// windows also go by that.
 void OnMissionCompleted(uint32_t rating, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
     if (GameMsgRequire(rating <= kBestRating && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))

@@ -52,7 +52,7 @@ uint32_t RechargeEnd(float seconds) {
     if (seconds == 0) return 0;
     const uint32_t end = TimeGetMs() + uint32_t(std::llround(double(seconds) * 1000));
     const bool hasOtherMeaning = end == 0 || end == kNeverReady;
-    return hasOtherMeaning ? 1 : end;  // 1 is the next time without one
+    return hasOtherMeaning ? 1 : end;  // 1 or 2 ms later
 }
 
 void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
@@ -92,11 +92,10 @@ void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
-    const SkillBar* bar = BarOf(agent);
-    if (!bar) return;
-    for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot) {
+    // Looks the bar up for each slot, because a listener of the previous slot's notice may have changed the bars.
+    for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot) {
         const bool isOff = bits >> slot & 1;
-        if (bar->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
+        if (BarOf(agent)->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
     }
 }
 
@@ -252,7 +251,7 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
         if (slot.skill == old)
             slot = {.skill = {skill, 0}, .isOff = slot.isOff};
         else if (slot.skill.skill == old.skill && slot.skill.copy > old.copy)
-            --slot.skill.copy;  // the remaining copies are numbered anew
+            --slot.skill.copy;  // renumbers the remaining copies
     }
     SkillPreloadEffects(skill);
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
@@ -299,7 +298,7 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
-// On purpose, this doesn't ask for MayRearrange.
+// On purpose, this works even if MayRearrange returns false.
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
     SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;

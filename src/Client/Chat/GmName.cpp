@@ -132,7 +132,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
     const GmNameRules rules = GmNameGetRules(kind, scriptId);
     const bool isTag = kind == GmNameKind::kTag;
     if (text.empty()) {
-        // The caller ignores faults that aren't in the rules for this kind of name.
+        // Windows only show the faults that are in the rules for this kind of name.
         const uint32_t lack = scriptId == kLatin ? kGmNameOneWord : kGmNameLacksScript;
         return {{}, kGmNameTooShort | lack, rules.maximum};
     }

@@ -18,7 +18,7 @@ constexpr uint32_t kGmNameScripts = 5;
 std::span<const GmNameScript> GmNameGetRegionScripts(uint32_t region);
 std::span<const GmNameScript> GmNameGetRegionTagScripts(uint32_t region);  // only the region's own script
 
-constexpr uint32_t kGmNameBoxSize = 20;  // of an edit box for a character's name, with the 0 at the end
+constexpr uint32_t kGmNameBoxSize = 20;  // the size of an edit box for a character's name, with the terminator
 
 enum class GmNameKind : uint32_t { kCharacter, kGuild, kTag };
 enum GmNameFault : uint32_t {

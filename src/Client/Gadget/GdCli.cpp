@@ -192,7 +192,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 void GdCliRegister() {
     State::Register();
-    // The types are kept, and the gadgets go with their agents.
+    // Keeps the types. The gadgets are removed with their agents.
     ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.clear(); });
     GameMsgJoin({}, kReceives);
 }

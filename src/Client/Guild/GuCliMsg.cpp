@@ -48,7 +48,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     constexpr uint32_t kAway = 1, kFlagged = 2;
     guild.name = name;
     guild.tag = StoredTag(tag);
-    // Once set, these stay until OnGuild describes the guild anew.
+    // Once set, these stay until OnGuild describes the guild again.
     if (flags & kAway) guild.isAway = true;
     if (flags & kFlagged) guild.isFlagged = true;
     if (guild.isFlagged) State().flaggedGuild = guild.index;
@@ -264,7 +264,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
     const AllianceRecord ally = {index, date, AllianceKind(kind), key};
-    // A guild that has joined an alliance can't join another one.
+    // A guild that has allies can't join another alliance.
     if (ally.kind == AllianceKind::kMember)
         for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
             if (invitation->kind == GuildInvitationKind::kAlliance) RemoveInvitation(invitation->slot);

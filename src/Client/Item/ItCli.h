@@ -133,7 +133,7 @@ uint32_t ItCliInventoryGetBagItemId(uint32_t position);
 uint32_t ItCliInventoryGetBagUsed(uint32_t position);
 uint32_t ItCliInventoryGetBagSlots(uint32_t position);
 std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of each slot, or 0
-// Returns the next item with this key in the carried bags, or 0. The search begins behind the item `after`, if given.
+// Returns the next item with this key in the carried bags, or 0. The search begins after the item `after`, if given.
 uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 
 // Anybody's inventory. The first two functions are the same: the server has sent this owner's inventory.

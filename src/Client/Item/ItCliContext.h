@@ -51,7 +51,7 @@ struct CItem {
     CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
-    bool isInBag = false;       // whether it lies in an attached bag, or is a bag in use itself
+    bool isInBag = false;       // false once OnBagDetached has detached its bag; true for a bag in use
     uint32_t weaponSets = 0;    // the sets that contain it, as bits
 
     AgentId agent = 0;  // while it is on the ground

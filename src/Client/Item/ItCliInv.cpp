@@ -74,7 +74,7 @@ void StoreHandsInSet(Inventory& inventory) {
 
 // Slots.
 
-// Returns false for a bag in use, and for an item whose bag has been taken off.
+// Returns false for a bag in use, and for an item whose bag OnBagDetached has detached.
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 
 // Whether the slot exists, and is empty or already contains `item`.
@@ -104,7 +104,7 @@ void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     if (LiesInBag(&item))
         RemoveFromSlot(inventory, item);
     else
-        ItCliLeaveSlot(item);  // if its bag has been taken off, the windows already know that it's gone
+        ItCliLeaveSlot(item);  // if its bag has been detached, the windows already know that it's gone
     bag.slots[slot] = &item;
     ++bag.used;
     item.holder = &bag;

@@ -86,7 +86,7 @@ bool SetBasics(const Basics& basics) {
     item.customText.reset();
     if (item.details) item.hasLostDetails = true;
     item.details.reset();
-    if (!item.isInBag) {  // it may still be in a bag that has been taken off
+    if (!item.isInBag) {  // it may still be in a bag that has been detached
         ItCliLeaveSlot(item);
         item.weaponSets = 0;
     }

@@ -457,8 +457,8 @@ void Apply(Reader& r) {
         r.out.isSound = false;
         return;
     }
-    if (rule->line) rule->line(r);
     if (rule->qualifier) rule->qualifier(r);
+    if (rule->line) rule->line(r);
 }
 
 }  // namespace

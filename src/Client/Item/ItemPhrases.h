@@ -40,7 +40,7 @@ enum : TextId {
     kItemsAttribute = 56454,
 
     // Templates for lines.
-    kAsItIs = kTextPlain,  // only its parameter. It isn't known why some texts are wrapped in it
+    kAsItIs = kTextPlain,  // shows only its parameter; why some texts are wrapped in it isn't known
     kMinus = 2430,
     kMinusPercent = 2431,
     kHalved = 2432,

@@ -55,7 +55,7 @@ void OnTableComplete() {
     MsCliTournRemind();
 }
 
-// Parameters without a known meaning are named by their width: `bytes`, `shorts` and words.
+// `bytes`, `shorts` and the words are named by their width, because not all of their meanings are known.
 template <bool Replaces>
 void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, uint32_t serverNow, Numbers<3> times,
                   Numbers<5> bytes, Numbers<5> shorts, uint32_t word, Numbers<2> pair, uint32_t lastWord,

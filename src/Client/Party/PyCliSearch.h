@@ -32,8 +32,8 @@ constexpr UiEventCode<PartySearchChanged> kPartySearchChanged{0x10000133};
 constexpr UiEventCode<uint32_t> kPartySearchOwnChanged{0x10000131}, kPartySearchRemoved{0x10000132},
     kPartySearchLinkedFrom{0x10000134}, kPartySearchUnlinked{0x10000135}, kPartySearchLinkedTo{0x10000136};
 
-// Only the leader can post or withdraw an entry. `id` is passed on to the server if there is such an entry on the
-// board.
+// Only the leader can post or withdraw an entry. `id` is an entry on the board. If there is no such entry, the server
+// gets 0 instead.
 void PyCliSearchPost(uint32_t category, const char16_t* description, uint32_t id);
 void PyCliSearchWithdraw();
 void PyCliSearchSetCategory(uint32_t category);

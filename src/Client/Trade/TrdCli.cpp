@@ -56,7 +56,7 @@ bool Ask() {
     return Ask<Id>({Id});
 }
 
-void TrdCliReset() { TheTrade() = {}; }  // the trade window removes the partner's name
+void TrdCliReset() { TheTrade() = {}; }  // keeps partnerName, which the trade window resets
 
 void ReleaseItems() {
     const std::vector<TrdOffer::Item> items = TheTrade().own.items;  // a copy: listeners may change the offer

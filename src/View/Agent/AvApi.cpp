@@ -84,7 +84,8 @@ void AvShutdown() {
     AvEndCinematic();
     AgRemoveAllAgents(true);
     SetViews(&AvGetIdleViews());
-    // Before the rest of the 3D world, because the views still show everything that was about to happen.
+    // The views are destroyed first: they still show everything that was about to happen, and need the rest of the 3D
+    // world for that.
     AvForEachView(AvDestroyView);
     AvCharShutdown();
     AvMusicShutdown();

@@ -151,7 +151,7 @@ void AvCharView::StepFade(float seconds) {
 // Allegiance and party.
 
 void AvCharView::OnControlledAgentChanged() {
-    if (Assign(m_isControlled, AvIsControlled(Id()))) feet.DropShadow();  // the next one has the right priority
+    if (Assign(m_isControlled, AvIsControlled(Id()))) feet.DropShadow();  // the next shadow has the right priority
     if (m_isControlled) AvSetFocusPoint(Position());
 }
 
@@ -264,7 +264,7 @@ void AvCharView::SetDead(bool isDead) {
 // The character doesn't fall before its own next update, because another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
-    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);  // and doesn't choose it again
+    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);  // false: it isn't chosen again
     links.ClearExcept(CharLink::kAura);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);

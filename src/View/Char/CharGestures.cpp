@@ -103,7 +103,7 @@ void CharGestures::Play(const AvAction::Emote& emote) {
 
 void CharGestures::Play(const AvAction::RankEmote& emote) {
     constexpr uint32_t kFiles[] = {143808, 143811, 151825, 157995, 345363};
-    const int32_t step = (int32_t(emote.grade) - 3) / 3;  // grades up to 5 have the first file, 6 to 8 the next
+    const int32_t step = int32_t(emote.grade - 3) / 3;  // grades up to 5 have the first file, 6 to 8 the next
     Perform(emote.sequence, kFiles[std::clamp(step, 0, 4)]);
 }
 

@@ -69,7 +69,7 @@ void CharLook::PutOnPieces(HModel body) {
 }
 
 void CharLook::Build() {
-    if (!m_form) m_view.links.Clear();  // otherwise, the objects are linked to the form, which stays
+    if (!m_form) m_view.links.Clear();  // a form stays, with the objects that are linked to it
     BuildBody();
 }
 

@@ -11,7 +11,8 @@ public:
     using Dye = std::optional<GrColorChange>;
 
     // Changes the piece, but keeps the dyes. With kCpsTexMayLack, Paint leaves out missing textures until TakeArrivals
-    // finds them. Without it, Paint uses them at once, and the canvas doesn't change any more until they have arrived.
+    // finds them. Without it, the canvas shows neither what Paint has drawn nor anything drawn later, until they have
+    // arrived.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }

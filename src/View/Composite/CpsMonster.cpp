@@ -14,7 +14,7 @@ namespace {
 
 enum ClassFlags : uint32_t {
     kClassHasPieces = 0x4,
-    kClassIsQuiet = 0x8000,  // and silent in towns
+    kClassIsQuiet = 0x8000,  // in towns, even silent
 };
 constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;

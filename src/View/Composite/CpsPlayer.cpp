@@ -66,7 +66,7 @@ CICompositePlayer& Get(HCompositePlayer player) {
 }  // namespace
 
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags) {
-    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);  // or it shows a single item
+    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);  // without a body, the model shows a single item
     const Owned clothes(CpsTexCreate(kCpsAtlasClothes, size));
     const Owned skin(hasBody ? CpsTexCreate(kCpsAtlasSkin, size) : nullptr);
     const Owned cape(hasBody ? CpsTexCreate(kCpsAtlasCape, size) : nullptr);

@@ -158,7 +158,8 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
 }
 
 void Shadow::DrawPicture() const {
-    // In texels. The border stays empty, because the edge of the picture is repeated all around it.
+    // 2.6 texels, as a share of the picture. They stay empty, because the edge of the picture is repeated all around
+    // it.
     constexpr float kBorder = 2.6f / kFinePictureSize.width;
     const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) {

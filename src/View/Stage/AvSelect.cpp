@@ -163,7 +163,7 @@ void AvSelectForget(AgentId agent, bool mayBeChosenAgain) {
         SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
     if (agent == old.chosen && mayBeChosenAgain) s_selection.toChooseAgain = agent;
     if (agent == s_selection.highlight) AvSelectSetHighlight(0);
-    // The highlight isn't forgotten here: after hiding, it follows the mouse again anyway.
+    // highlightBeforeHiding may stay: after hiding, the highlight follows the mouse again anyway.
     if (agent == s_selection.chosenBeforeHiding && !mayBeChosenAgain) s_selection.chosenBeforeHiding = 0;
 }
 

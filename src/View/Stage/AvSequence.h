@@ -14,7 +14,7 @@ constexpr float kAvNever = std::numeric_limits<float>::infinity();  // a time th
 // Some models lack a family of sequences, and play those of another one. Returns the first or second family that can
 // stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
-// What models that are attached to a character play if they lack a sequence. This has nothing to do with AvSeqAlias.
+// Returns what models play if they lack a sequence. This has nothing to do with AvSeqAlias.
 std::vector<ModelSequenceAlias> AvSeqListAliases();
 void AvSeqRegisterNames();  // passes AvSeqListAliases to ModelSetSequenceAliases; later calls do nothing
 

@@ -113,7 +113,7 @@ void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& plac
 }
 
 void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place) {
-    constexpr uint32_t kUsualProfession = 2;  // whoever has no profession (0) sounds like this one
+    constexpr uint32_t kUsualProfession = 2;  // characters without a profession (0) sound like this one
     if (surface && surface <= kAvStepSurfaces && profession <= kAvStepProfessions)
         PlayKeyed(model, AvStepSoundKey(foot, profession ? profession : kUsualProfession, surface), place);
 }
