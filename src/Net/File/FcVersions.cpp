@@ -69,10 +69,8 @@ void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
     ExeFileArchiveRemove(archive, version.fileId);
     IdRange ids;
     if (!GetIds(archive, version.baseId | kFcReplaced, ids)) return;
-    for (uint32_t id : {ids.lowest, ids.highest}) {
-        ExeFileArchiveAlias(archive, id & ~kFcReplaced, id);
-        ExeFileArchiveRemove(archive, id);
-    }
+    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveAlias(archive, id & ~kFcReplaced, id);
+    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveRemove(archive, id);
 }
 
 void FcVersionsReplaceAll(ExeFileArchive* archive) {
