@@ -65,7 +65,7 @@ bool HostDesktopHasNewScreens() {
     while (s_connection && XPending(s_connection)) {
         XEvent event;
         XNextEvent(s_connection, &event);
-        if (event.type >= s_firstScreenEvent) hasNew = true;  // the others have lower numbers
+        if (event.type >= s_firstScreenEvent) hasNew = true;  // the events of X itself have lower numbers
     }
     return hasNew;
 }

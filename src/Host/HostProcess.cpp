@@ -157,7 +157,7 @@ HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock
     HostFolderCreate(HostUserFolder(HostFolder::kRuntime));
     int descriptor = open(LockPath(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (descriptor < 0) return HostErrorFromSystem(errno);
-    // flock has no time limit, so this asks again and again.
+    // flock can only wait without a time limit, so this tries repeatedly.
     auto start = std::chrono::steady_clock::now();
     while (flock(descriptor, waitMs == kHostNoLimit ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
         bool isOver = std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(waitMs);

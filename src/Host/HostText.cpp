@@ -2,8 +2,8 @@
 
 #include "Base/rtl/Str.h"
 
-// In the names of the functions that this uses, "Ansi" stands for UTF-8. The sizes that they take include the final 0,
-// for which a string has one more place.
+// StrToAnsi and OsStrAnsiToWide convert to and from UTF-8, despite their names. They also write a terminator, for which
+// every string has room behind its last character.
 std::string TextToHost(std::u16string_view text) {
     std::string result(3 * text.size(), 0);  // a UTF-16 unit becomes at most 3 bytes
     result.resize(StrToAnsi(result.data(), std::u16string(text).c_str(), result.size() + 1));

@@ -119,7 +119,7 @@ void Settle(bool keepsText) {
 
 void ImeSetTyping(bool isOn) {
     HostInputEnableText(isOn);
-    UpdateMode();  // at the start, nobody has called this yet, and the default is HostImeMode::kDesktop
+    UpdateMode();  // needed at the start, when the mode is still HostImeMode::kDesktop
 }
 
 void ImeEnable() {
