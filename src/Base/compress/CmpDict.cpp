@@ -133,7 +133,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     const CmpReference referenceIndex(reference);
     Block block(writer, hasReference);
     // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
-    // It is longer than one byte, so none waits at the end of the data.
+    // Matches are longer than one byte, so none waits at the end of the data.
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {

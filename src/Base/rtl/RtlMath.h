@@ -50,7 +50,7 @@ inline int32_t MathFloorInt(float x) { return int32_t(MathFloor(x)); }
 
 inline uint32_t MathRoundUInt(float x) {
     EdCheck(x >= -0.5f && x <= kMathMaxUInt);
-    constexpr float kWholeOnly = 0x1.8p23f;  // see MathRound; a smaller one leaves room for larger numbers
+    constexpr float kWholeOnly = 0x1.8p23f;  // see MathRound; this smaller value allows a larger `x`
     return uint32_t(x + kWholeOnly - kWholeOnly);
 }
 inline uint32_t MathCeilUInt(float x) {

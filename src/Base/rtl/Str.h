@@ -14,7 +14,7 @@ size_t StrLenW(const char16_t* text);
 size_t StrBytesA(const char* text);  // with the terminator
 size_t StrBytesW(const char16_t* text);
 
-// With `c` 0, these find the terminator.
+// With `c` 0, StrFindCharA and StrFindCharW find the terminator.
 const char* StrFindCharA(const char* text, char c, size_t limit = kStrNoLimit);
 const char16_t* StrFindCharW(const char16_t* text, char16_t c, size_t limit = kStrNoLimit);
 const char* StrFindLastCharA(const char* text, char c);

@@ -1,5 +1,5 @@
 // The regions that the game's districts belong to, and the languages spoken there. The regions are America (0), Korea,
-// Europe, Taiwan, Japan, and the south and north of China (5 and 6).
+// Europe, Taiwan, Japan, and two in China (5 and 6).
 #pragma once
 
 #include <span>

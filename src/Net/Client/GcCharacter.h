@@ -19,7 +19,7 @@ static_assert(sizeof(GcCharacterInfo) == 132);
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info);
 bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // null: the current one
 
-// Makes it the current one. Until GcGameServerTicket gets the name, the account only has the character's id.
+// Makes a character the current one. Until GcGameServerTicket gets the name, the account only has the character's id.
 void GcSelectCharacter(const char16_t* name);
 void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);

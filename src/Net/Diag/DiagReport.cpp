@@ -91,7 +91,7 @@ void Report::Run(uint32_t step) {
         case 2: FindOwnAddress(); break;
         case 3: CallServers(); break;
         case 4: TracePath(); break;
-        case 5: m_text += RunCommand({"glxinfo", "-B"}); break;  // tells what a DirectX diagnostic would
+        case 5: m_text += RunCommand({"glxinfo", "-B"}); break;  // describes the graphics card and its driver
     }
 }
 

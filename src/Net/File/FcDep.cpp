@@ -104,7 +104,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
             continue;
         }
         steps.Add(Step{record, true});
-        // On purpose, the last of these is visited first: their order doesn't matter.
+        // On purpose, the last of these files is visited first.
         for (uint32_t i = 0; i < record->neededCount; ++i) {
             uint32_t baseId = s_list.needed[record->firstNeeded + i];
             if (Record* needed = s_list.byBaseId.Find(baseId))

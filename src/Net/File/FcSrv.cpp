@@ -57,7 +57,6 @@ struct Run {
     ExeTimer* timer = nullptr;
     bool isStopping = false;
 
-    // The reason for the order of the lists isn't known.
     Host hosts[12] = {{0}, {1}, {2}, {0}, {0}, {0}, {2}, {2}, {2}, {1}, {1}, {1}};
     uint32_t lastLookUp = 0;
     FcServerLists lists = {};

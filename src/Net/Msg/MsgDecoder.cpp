@@ -21,7 +21,7 @@ inline bool MsgDecoder::Take(void* to, uint32_t size) {
     return true;
 }
 
-// The size of m_record is rounded up to whole numbers.
+// m_record consists of 32-bit numbers, so that its fields are aligned. One more makes up for the division.
 MsgDecoder::MsgDecoder(std::shared_ptr<const MsgChannel> channel)
     : m_channel(std::move(channel)), m_record(new uint32_t[m_channel->largestReceived / 4 + 1]()) {}
 
