@@ -86,7 +86,7 @@ uint32_t ConstCharGetMercenaryHero(uint32_t slot) {
     EdCheck(slot < kConstMercenaries);
     return kFirstHero + slot;
 }
-// Emotes have the same numbers as the mercenaries. The reason isn't known.
+// Emotes have the same numbers as the mercenaries.
 uint32_t ConstCharGetEmoteValue(uint32_t kind) { return ConstCharGetMercenaryHero(kind); }
 
 TextId ConstCharGetFactionText(uint32_t faction) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, faction); }

@@ -74,8 +74,7 @@ constexpr Binding kBindings[] = {
 };
 constexpr ConstKeyBindings kDefaults = [] {
     ConstKeyBindings commands = {};
-    // A key without a command stands for itself. Some have kKeyUnknown instead, which means the same (the reason isn't
-    // known).
+    // A key without a command stands for itself. Some have kKeyUnknown instead, which means the same.
     std::iota(commands.begin(), commands.end(), 0u);
     // The codes between F12 and 0, and between 9 and A, aren't keys.
     std::fill(commands.begin() + kKeyF1 + 12, commands.begin() + '0', kKeyUnknown);

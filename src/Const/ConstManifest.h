@@ -12,6 +12,6 @@ enum class ConstManifest {
 };
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);
 
-// Those of the files that other modules load by name.
+// Files of these manifests that other modules load, too.
 constexpr uint32_t kSoundReverbs = 175191, kSoundCategories = 175192;
 constexpr uint32_t kFireworkFlashes = 158346, kFireworkSound = 158358, kFireworkStars = 277110, kFireworkTrails = 33265;

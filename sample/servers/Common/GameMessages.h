@@ -170,7 +170,7 @@ enum News : uint32_t {
     kNextMap = 408,        // the number of the map; kMapToLoad follows when the client has its files
     kMapVersions = 413,    // makes the client request the files that it lacks
     kTransfer = 419,       // sends the client to another server
-    kServerValue = 425,    // a number without a known meaning, which the client stores with the character's summary
+    kServerValue = 425,    // a number that the client stores in the character's summary
     kOwnParty = 432,
     kGuideModeBegins = 439,
     kGuideModeEnds = 440,
