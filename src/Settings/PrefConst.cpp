@@ -123,10 +123,11 @@ constexpr PrefValueDef kValues[] = {
     {.name = u"AutoTournPartySort", .id = 27, .scope = kAccount, .start = 1, .mapping = kPartySort},
     {.name = u"ChatState", .id = 16},
     {.name = u"ChatTab", .id = 14},
+    // On purpose: the values that hold regions are named like those that hold languages.
     {.name = u"DistrictLastVisitedLanguage", .id = 29, .scope = kAccount, .start = kNoLanguage},
-    {.name = u"DistrictLastVisitedRegion", .id = 30, .scope = kAccount, .start = kNoRegion},
+    {.name = u"DistrictLastVisitedLanguage", .id = 30, .scope = kAccount, .start = kNoRegion},
     {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 31, .scope = kAccount, .start = kNoLanguage},
-    {.name = u"DistrictLastVisitedNonInternationalRegion", .id = 32, .scope = kAccount, .start = kNoRegion},
+    {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 32, .scope = kAccount, .start = kNoRegion},
     {.name = u"FloaterScale", .id = 21, .isStrict = true, .start = 50, .most = 100},
     {.name = u"FullscreenGamma", .id = 15, .most = 0x38000},
     {.name = u"InventoryBag", .id = 12, .isStrict = true, .start = 1, .most = 5},

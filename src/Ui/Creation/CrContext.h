@@ -32,6 +32,7 @@ public:
     void Update();  // call this once per rendered frame
 
     HFrame Pregame() const { return m_pregame; }
+    bool IsPvp() const { return m_isForArena; }
 
     CrPage GetPage() const { return m_page; }
     void SetPage(CrPage page);
