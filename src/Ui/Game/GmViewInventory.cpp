@@ -89,7 +89,7 @@ void OnItemTaken(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
     const uint32_t type = ItCliItemGetInfo(taken.item).type;
-    if (type == kItemTypeBundle || type == kItemTypeGold) return;  // they don't go into a bag
+    if (type == kItemTypeBundle || type == kItemTypeGold) return;  // bundles and gold don't go into a bag
     if (MsCliGetMapRegionKind() == kRegionOfBeginners) OpenBag(0);
     PrefSetFlag(kShowsFirstItem, false);
 }

@@ -133,7 +133,7 @@ void OnGuildKnown() {
     if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
 }
 
-// The reason for the new layout isn't known.
+// On purpose, this also requests a new layout.
 void EndDarkness() {
     if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
 }
@@ -335,7 +335,7 @@ extern const GmTopic kGmWorldTopic = {
 
             GmOn(kMsBanner, [](const MsBanner& banner) { GmLabelCreate(GmViewFrame(), kGmLabel, banner); }),
             GmOn(kGuildJoined, OnGuildKnown),
-            GmOn(kGuildLeft, OnGuildKnown),  // now it is known that there is none
+            GmOn(kGuildLeft, OnGuildKnown),  // the client now knows that the player has no guild
         },
     .prepare = Prepare,
     .begin = ShowMapName,

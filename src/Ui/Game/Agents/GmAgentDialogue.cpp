@@ -44,7 +44,7 @@ class Speech : public GmPassing<> {
                                          .sender = m_speaker,
                                          .isShownElsewhere = true});
         const bool isHurried = m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext);
-        constexpr float kFadeInSeconds = 1;  // not counted if other lines are waiting
+        constexpr float kFadeInSeconds = 1;  // a hurried line does without this
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {

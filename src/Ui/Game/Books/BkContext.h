@@ -85,7 +85,7 @@ void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is
 
 // Pages. BkAddHolder puts a page into a frame. If the frame is narrower than the page, a part of the page is cut off.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
-constexpr CtlMessage<void(uint32_t)> BkShowPage{66};  // for pages, which don't get BkRefresh
+constexpr CtlMessage<void(uint32_t)> BkShowPage{66};  // for pages; BkRefresh has the same code, but is for books
 FrameProcedure BkLeftPageProc;
 FrameProcedure BkRightPageProc;
 FrameProcedure BkTocProc;     // creation parameter: true for the right-hand page

@@ -222,7 +222,7 @@ void GmCamSetFreeLook(bool isOn) { s_state.isFreeLook = isOn; }
 bool GmCamIsFreeLook() { return s_state.isFreeLook; }
 void GmCamSetInvertY(bool isOn) { s_state.invertsY = isOn; }
 void GmCamSetReverseView(bool isOn) {
-    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;  // why the free flight can't be reversed isn't known
+    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;  // on purpose: can't be turned on during the free flight
     s_camera.isReversed = isOn;
 }
 void GmCamResetTurnTimer() { s_state.since.turn = 0; }

@@ -57,7 +57,8 @@ struct GmCamState {
     };
 
     void Reset();  // keeps the distance and the pitch that the player chose
-    // Moves the camera for a frame. It looks at `point`. The first time after a reset, it looks along `facing`.
+    // Moves the camera for one rendered frame, so that it looks at `point`. After a reset, it begins by looking along
+    // `facing`.
     void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
     void SetView(const GmCamView& view, float seconds, bool isSmoothed);
 

@@ -85,7 +85,9 @@ protected:
         const MapMarker* followed = subject ? nullptr : ChCliGetMapMarker(marker);
         if (followed) focus = {followed->location.x, followed->location.y, MapGetAltitude(followed->location, 0)};
         focus.z -= kAboveFeet;
-        m_focus = {state.lookAt.IsSet() ? state.lookAt.current : focus, focus};
+        // If another mode for observers replaces this one before the first update, it begins at the same focus.
+        if (!state.lookAt.IsSet()) state.lookAt.current = focus;
+        m_focus = {state.lookAt.current, focus};
     }
 
     void OnLeave() override {

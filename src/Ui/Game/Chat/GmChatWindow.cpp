@@ -198,7 +198,7 @@ class Chat : public GmWindow {
     GrArgb GetTypingColor() const {
         const GmChatDraft draft = GetDraft();
         if (m_faults || draft.text.starts_with(u'/')) return GmChatChannelColor(kChatNearby);
-        // These two have the colour of their messages, the other tabs that of a sender's name.
+        // Two tabs have the colour of their messages. The others have the colour of the senders' names.
         if (m_tab == kNearby || m_tab == kWhisper) return GmChatChannelColor(draft.channel);
         return GmChatChannelTextColor(draft.channel);
     }

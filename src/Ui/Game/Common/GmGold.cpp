@@ -186,11 +186,11 @@ private:
             case GmGoldEditSetToMaximum: Set(m_maximum); break;
             case GmGoldEditSetMaximum:
                 m_maximum = GmGoldEditSetMaximum.Read(data);
-                Change(m_value);  // it may be too large now
+                Change(m_value);  // the value may be too large now
                 break;
             case GmGoldEditSetMinimum:
                 m_minimum = GmGoldEditSetMinimum.Read(data);
-                Change(m_value);  // it may be too small now
+                Change(m_value);  // the value may be too small now
                 break;
             default: return false;
         }

@@ -81,7 +81,7 @@ class Roster : public GmWindow {
         if (before == agent) return;
         Mark(before, false);
         Mark(agent, true);
-        if (before) Notify(kGmRosterPicked, agent);  // without one before, the player hasn't picked anybody
+        if (before) Notify(kGmRosterPicked, agent);  // the first choice isn't the player's
         if (Assign(s_picked, agent)) FrameBroadcast(kPickChanged);
     }
 

@@ -29,7 +29,7 @@ protected:
         return true;
     }
     void OnMouseOver(bool isOver) override {
-        // When the row is destroyed, its children go first.
+        // When the row is destroyed, its children are destroyed first.
         if (Get(kHighlight)) SelectionSetHovered(Get(kHighlight), isOver);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

@@ -43,7 +43,7 @@ class GoldSplit : public Split {
         Refresh(entry);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code < kFrFirstOwnNotify) return;  // such as kFrNotifyCreated; buttons have only one of their own
+        if (notify.code < kFrFirstOwnNotify) return;  // such as kFrNotifyCreated; all others from a button are clicks
         switch (notify.childId) {
             case kEntry:
                 if (notify.code == kGmGoldIsShort) return FrameDestroy(Frame());

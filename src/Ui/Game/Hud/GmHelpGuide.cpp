@@ -38,7 +38,7 @@ TextId MapTypeText(uint32_t map, InstanceType instance) {
         const TextId text = instance == kInstanceField ? row.field : row.town;
         if (text && type >= row.first && type <= row.last) return text;
     }
-    // Type 20 has no text, either, but its row above keeps it out of the log.
+    // Type 20 has no text of its own. Its row in kTypes only keeps it out of the log.
     LogPrintf(kLogProblem,
               "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and "
               "missionMap (%u)",

@@ -33,7 +33,7 @@ std::optional<AtArt> s_art;
 // then.
 std::optional<Camera> s_camera;
 std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
-bool s_goesLeft;                            // where the last floating frame has stepped aside to
+bool s_goesLeft;                            // the side to which the last floating frame has moved
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
     const Owned texture(GrTextureLoad(FileIdToName(file), textureFlags));

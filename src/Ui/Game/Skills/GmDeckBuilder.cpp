@@ -116,7 +116,7 @@ class DeckBuilder : public UiWindow {
         const HFrame list = Get(kProfessions);
         CtlDropListClear(list);
         if (!m_agent) return;
-        // The remainder only matters for wrong numbers from the server: they stay within the table of names.
+        // The remainder turns kConstProfessions, which stands for an unknown profession, into 0.
         const uint32_t first = ChCliGetPrimaryProfession(m_agent) % kConstProfessions;
         const uint32_t reported = ChCliGetSecondaryProfession(m_agent) % kConstProfessions;
         const uint32_t second = reported == first ? 0 : reported;

@@ -123,7 +123,7 @@ class Capture : public Choice {
     static CodedString GetCaption() {
         constexpr TextId kTextBoth = 868, kTextOne = 869;
         auto name = [](uint32_t profession) { return TextEncodeId(ConstCharGetProfessionName(profession)); };
-        // Makes kConstProfessions (not known yet) 0 (none).
+        // The remainder turns kConstProfessions, which stands for an unknown profession, into 0.
         const uint32_t first = ChCliGetPrimaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
         const uint32_t second = ChCliGetSecondaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
         return TextEncodeFormat(second ? kTextBoth : kTextOne, {{kCoded1, name(first)}, {kCoded2, name(second)}});

@@ -41,7 +41,7 @@ uint32_t CountCopies(AgentId agent, uint32_t skill) {
 
 void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
     constexpr TextId kTextTooMany = 72196;
-    constexpr uint32_t kMostRestricted = 3;  // ConstSkillBarConflicts keeps to it
+    constexpr uint32_t kMostRestricted = 3;  // the limit in ConstSkillBarConflicts
     std::array<uint32_t, kSkillBarSlots> bar;
     for (uint32_t i = 0; i < kSkillBarSlots; ++i) bar[i] = ChCliGetSkillBarSkill(agent, i).skill;
     const std::bitset<kSkillBarSlots> conflicts = ConstSkillBarConflicts(skill, slot, bar);

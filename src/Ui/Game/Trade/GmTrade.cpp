@@ -126,7 +126,7 @@ private:
         AddButton(kDecline, kUiStacked, kTextDecline, u"BtnDecline");
     }
     void BuildOffers() {
-        FrameDestroyChildren(Frame());  // those of the prompt
+        FrameDestroyChildren(Frame());  // removes the prompt
         // The chat marks the partner's lines.
         TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
         AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
