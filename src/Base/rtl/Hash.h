@@ -72,7 +72,7 @@ public:
         node.hash = Traits::Compute(element->*Key);
         if (!m_buckets)
             Rebuild(m_bucketCount);
-        else if (IsCrowded(BucketOf(node.hash)))
+        else if (ShouldGrowFor(BucketOf(node.hash)))
             Rebuild(2 * m_bucketCount);
         m_elements.InsertLast(element);
         BucketOf(node.hash).InsertLast(element);
@@ -99,7 +99,7 @@ public:
 private:
     Bucket& BucketOf(uint32_t hash) const { return m_buckets[hash & (m_bucketCount - 1)]; }
 
-    bool IsCrowded(const Bucket& bucket) const {
+    bool ShouldGrowFor(const Bucket& bucket) const {
         if (2 * m_bucketCount > m_bucketLimit) return false;
         uint32_t length = 0;
         for ([[maybe_unused]] T* element : bucket) ++length;

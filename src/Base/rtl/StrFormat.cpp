@@ -103,9 +103,11 @@ void PutReal(Sink<C>& sink, const Spec& spec, double value) {
     if (spec.padsWithZeros) format[at++] = '0';
     if (spec.isAlternate) format[at++] = '#';
     if (spec.sign) format[at++] = spec.sign;
-    // A wide letter beyond ASCII may have become 0, which StrFindCharA would find.
+    // A wide letter such as U+0100 is 0 as a `char`, and StrFindCharA finds a 0 at the end of each text.
     const bool isForReals = spec.letter && StrFindCharA("eEfgG", spec.letter);
-    for (char c : {'*', '.', '*', isForReals ? spec.letter : 'f', '\0'}) format[at++] = c;
+    const char letter = isForReals ? spec.letter : 'f';
+    for (char c : {'*', '.', '*', letter, '\0'}) format[at++] = c;
+    // A precision of -1 means "none" to snprintf, too.
     int length = std::snprintf(text, sizeof text, format, spec.width, spec.precision, value);
     sink.PutA(text, std::min(length, int(sizeof text) - 1));
 }
@@ -141,6 +143,7 @@ void PutArg(Sink<C>& sink, Spec spec, const StrArg& arg) {
         case StrArg::Kind::kTextW: return PutText(sink, spec, arg.textW ? arg.textW : u"(null)");
         case StrArg::Kind::kFloat: return PutReal(sink, spec, arg.real);
         case StrArg::Kind::kPointer:
+            // A letter of 0 (see PutReal) is found, too, and prints a decimal number.
             if (!StrFindCharA("xXudi", spec.letter)) spec.letter = 'p';
             return PutWhole(sink, spec, arg);  // `number` shares its memory with `pointer`
         default: break;
