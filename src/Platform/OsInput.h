@@ -8,8 +8,8 @@
 
 // Keys with letters and digits have their ASCII codes: 'A', '0'.
 enum OsKeyCode : uint32_t {
-    kKeyAlt = 0x00,
-    kKeyCtrl = 0x01,
+    kKeyAlt = 0x00,    // the left one
+    kKeyCtrl = 0x01,   // the left one
     kKeyShift = 0x02,  // either Shift key
     kKeyQuote = 0x03,
     kKeyBackslash = 0x04,

@@ -92,7 +92,9 @@ ExeFileArchive* ExeFileArchiveOpen(const char16_t* path, uint32_t flags, int& er
     OsLockGuard hold(g_exeFileLock);
     ExeFileRef<ExeFileArchive> archive = ExeFileFindOrOpen<ExeFileArchive>(path, flags, error);
     if (!archive) return nullptr;
-    archive->canWrite |= (flags & kFileWrite) != 0;
+    // Everybody who opens the file shares the archive. Tables that were opened only for reading can be changed later,
+    // and the first change also stores what had to be repaired.
+    if (flags & kFileWrite) archive->canWrite = true;
     if (!archive->tables) archive->tables = ExeArchiveOpen(*archive, archive->canWrite, archive->openSize, progress);
     if (!archive->tables) {
         error = kExeFileNoArchive;
