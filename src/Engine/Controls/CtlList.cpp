@@ -31,7 +31,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMouseUp: self().OnMouseUp(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
         case kFrMouseOver:
-            if (!data) self().OnMouseLeft();
+            if (!data) self().OnMouseLeave();
             break;
         case kFrDragEnd: self().OnDrag(kCtlListDragEnd, FrameData<FrameDragMsg>(data)); break;
         case kFrDragMove: self().OnDrag(kCtlListDragMove, FrameData<FrameDragMsg>(data)); break;
@@ -62,6 +62,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlListDrawText:
         case CtlListDrawDisabledText:
         case CtlListDrawSelectedText:
+            // Other texts keep their own colour (0), even selected ones, which only skins draw differently.
             self().DrawText(CtlListDrawText.Read(data), msg.code == CtlListDrawDisabledText ? CtlGrey(128) : 0);
             break;
     }

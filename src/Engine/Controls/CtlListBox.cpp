@@ -276,7 +276,7 @@ void CtlListBox::OnMouseMove(const FrameMouseMsg& mouse) {
     if (IsRow(spot.row)) Notify(kCtlListCellEntered, spot, place, &mouse);
 }
 
-void CtlListBox::OnMouseLeft() {
+void CtlListBox::OnMouseLeave() {
     const CtlListSpot before = std::exchange(m_hovered, {});
     if (before.row != -1) Notify(kCtlListCellLeft, before, {});
 }

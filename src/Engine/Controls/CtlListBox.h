@@ -51,7 +51,7 @@ public:
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnMouseUp(const FrameMouseMsg& mouse) const;
     void Release(uint32_t code, const CtlListReleaseInfo& release) const;
-    void OnMouseLeft();
+    void OnMouseLeave();
     void OnDrag(uint32_t code, const FrameDragMsg& drag) const;
 
 private:

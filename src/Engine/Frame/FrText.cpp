@@ -101,8 +101,9 @@ void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& outpu
     for (const FrTextLine& line : std::span(lines.begin(), lines.end()).subspan(first)) {
         const FrRect& r = line.rect;
         if (r.Width() <= 0) continue;
-        models->Add(GrFontBuildModel(font.font, {line.text, line.count}, height, {r.x0, r.y0, 0},
-                                     {r.x0, r.y1, r.x1, r.y0}, color, glyphFlags));
+        const GrRect clip = {.left = r.x0, .top = r.y1, .right = r.x1, .bottom = r.y0};
+        models->Add(
+            GrFontBuildModel(font.font, {line.text, line.count}, height, {r.x0, r.y0, 0}, clip, color, glyphFlags));
     }
 }
 
