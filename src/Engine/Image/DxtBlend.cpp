@@ -36,7 +36,8 @@ void DrawPixels(const ImgBltArea& area) {
                 for (uint32_t column = 0; column < std::min(width - x, 4u); ++column) {
                     const uint8_t* from = area.from + (y + row) * area.fromPitch + (x + column) * sizeof(Word);
                     uint32_t& pixel = pixels[row * 4 + column];
-                    pixel = Keep(kFlags, ImgBlend(ImgPixel<kFrom>::Load(ImgLoad<Word>(from)), pixel), pixel);
+                    const uint32_t over = ImgPixel<kFrom>::Load(ImgLoad<Word>(from));
+                    pixel = Keep(kFlags, ImgBlend(over, pixel), pixel);
                 }
             ImgDxtEncodeBlock(block, pixels, kLayout);
         }
@@ -67,7 +68,7 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
             if (!IsOpaque(to, kToLayout)) return false;
         }
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());
-        // In other formats, index 3 is opaque even if there are three colours.
+        // Some colours that are opaque in other formats would be transparent in DXT1.
         if (!ImgDxtIsOpaqueAsDxt1(color)) return false;
         ImgStore(to, color);
         return true;
@@ -83,7 +84,7 @@ void DrawBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     static constexpr bool kIsPremultiplied = kFromLayout.color == DxtColor::kPremultiplied;
-    // The source is decoded as if its colours were plain, because Draw needs premultiplied ones as they are.
+    // Decoding as kPlain leaves premultiplied colours as they are, which is what Draw expects.
     static constexpr DxtLayout kStored = {kFromLayout.alpha, DxtColor::kPlain};
     ImgDxtEachBlock<kToLayout.Bytes(), kFromLayout.Bytes()>(area, [](uint8_t* to, const uint8_t* from) {
         if (IsClear(from, kFromLayout)) return;

@@ -85,11 +85,11 @@ bool PathIsSomewhere(Vec2 point) {
 }
 
 bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
-    auto beside = [&](Side side) {
+    auto rightOf = [&](Side side) {  // above 0 if the point is on the right of this side
         Vec2 top = trapezoid.Top().Corner(side);
         return Vec2Cross(trapezoid.Bottom().Corner(side) - top, point - top);
     };
-    return point.y > trapezoid.Bottom().y && point.y < trapezoid.Top().y && beside(kLeft) >= 0 && beside(kRight) <= 0;
+    return point.y > trapezoid.Bottom().y && point.y < trapezoid.Top().y && rightOf(kLeft) >= 0 && rightOf(kRight) <= 0;
 }
 
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid) {
@@ -109,7 +109,7 @@ const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point) {
             float above = point.y != node.point.y ? point.y - node.point.y : point.x - node.point.x;
             PushChildren(layer, node, above, 0);
         }
-        found = node.trapezoid;
+        found = node.trapezoid;  // null unless the node is a leaf
         return found != nullptr;
     });
     return found;

@@ -27,8 +27,8 @@ struct Reach {
         const int32_t step = level == 0 ? kClusterSide : 1;  // by which the window moves
         return int32_t(Length(level)) / int32_t(CellSize(level)) + step;
     }
-    // Returns the distance at which plants have faded away. The window reaches a cell farther, because the viewer can
-    // be anywhere in its middle cell.
+    // Returns the distance at which plants have faded away: a cell less than the window reaches, because the viewer can
+    // be anywhere in the middle cell. On purpose, this is one cell even at level 0, where the window moves by several.
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
 
     uint32_t detailLevel;
@@ -48,7 +48,7 @@ struct ModelInfo {
 };
 
 struct Entry {
-    float threshold;  // the first entry whose threshold isn't below a random number is chosen
+    float threshold;  // a random number chooses the first entry with a threshold at least as large
     uint32_t flags;   // PlantFlags
     ModelInfo* model = nullptr;
 };
@@ -119,6 +119,7 @@ public:
         EdCheck(rect.x1 - rect.x0 <= m_side && rect.y1 - rect.y0 <= m_side);
         if (rect == m_rect) return;
         CellRect before = std::exchange(m_rect, rect);
+        // First empties all cells that leave: those that enter reuse their memory, but may be fewer.
         ForOnlyIn(before, rect, [&](int32_t x, int32_t y) { At(x, y) = {}; });
         ForOnlyIn(rect, before, [&](int32_t x, int32_t y) { At(x, y) = make(x, y); });
     }

@@ -72,7 +72,7 @@ private:
     BufferPtr m_primary;
     BufferPtr m_eaxBuffer;  // never played; its properties set the reverb
     DsListener* m_listener = nullptr;
-    uint32_t m_descriptorSize = kDsDescriptorSize;
+    uint32_t m_descriptorSize = kDsDescriptorSize;  // smaller for old drivers
     SndDistanceModel m_distances;
 
     std::string m_deviceName, m_vendorName;
@@ -81,6 +81,6 @@ private:
     int32_t m_eaxDetected = 0, m_eaxInUse = 0, m_eaxLimit = 5;
     std::atomic<int32_t> m_hardwareAlive = 0;  // voices on the sound card
     std::atomic<bool> m_isFailed = false;
-    uint32_t m_commitFaults = 0;
+    uint32_t m_commitFaults = 0;  // how often the driver has failed to move the listener
     bool m_forcesStereo = false, m_isDescribed = false;
 };
