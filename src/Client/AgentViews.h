@@ -98,7 +98,7 @@ struct Standing {
     uint32_t kind, points;  // kind: one of kStandings in ChCliOwnState.cpp
 };
 struct Avoided {  // an attack that was blocked, evaded and so on
-    AgentId other;
+    AgentId attacker;
     uint32_t how;  // 0: blocked; the others choose a text and a sound
 };
 struct Allegiance {

@@ -66,7 +66,7 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
     look.Build();
     gear.Refresh();  // the status may already say that the character holds something
     if (HasStatus(kStatusLurks) && !m_isDead)
-        motion.EmergeAtOnce();
+        motion.EmergeOnArrival();
     else
         motion.PlayIdle();
     motion.StartIdleTimer();

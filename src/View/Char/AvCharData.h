@@ -31,7 +31,7 @@ struct CharData {
     uint8_t professions[2] = {};
     uint8_t level = kNoLevel;
     uint8_t teamColor = 0;
-    uint8_t specialIdle = 0;  // for CharMotion::EmergeAtOnce; 0: none
+    uint8_t specialIdle = 0;  // for CharMotion::EmergeOnArrival; 0: none
     CharMeter meters[2];      // indexed by AvMeterKind
     uint32_t status = 0;
 };

@@ -41,7 +41,7 @@ public:
     void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
     void operator()(const AvEffect::InWorld& it) {
         constexpr float kGroundRadius = 5;
-        constexpr uint32_t kLargestScale = 255;
+        constexpr uint32_t kLargestScale = 255;  // times the model's own size; the most that a byte can hold
         m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
                               .other = it.facedAgent,
                               .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
@@ -77,8 +77,8 @@ public:
             AvPlayAvoidedSound(m_actor->gear.SoundClass(), m_view.deeds.RandomHitMaterial(), it.how,
                                {m_view.Position(), m_view.IsControlled() || m_actor->IsControlled()});
         }
-        if (it.how == kBlocked) m_view.deeds.ShowImpact(it.other, CharImpact::kBlocked);
-        if (AvIsControlled(it.other))
+        if (it.how == kBlocked) m_view.deeds.ShowImpact(it.attacker, CharImpact::kBlocked);
+        if (AvIsControlled(it.attacker))  // m_actor is null if the attacker has no view
             m_view.PostOverheadMessage(TextEncodeId(kTexts[std::min<size_t>(it.how, std::size(kTexts) - 1)]),
                                        0xFFFFFF00, kStyleTitle, kAvFloatGain);  // the kind only matters for numbers
     }
@@ -116,11 +116,12 @@ public:
             m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
                                        it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
         if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
-        // A change of 0 plays an effect only for energy.
+        // On purpose, any change of energy plays the effect for a gain, even a loss or a change of 0.
         if (it.delta || it.meter == kAvEnergy)
             m_view.sparks.Submit(
                 {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});
     }
+    // On purpose, this adds the whole change, and not m_effect.applied.
     void operator()(const AvEffect::EnergyChange& it) { Meter(kAvEnergy).Add(it.delta); }
     void operator()(const AvEffect::MeterRate& it) { Meter(it.meter).shownRate = it.rate; }
     void operator()(const AvEffect::MeterMax& it) {
@@ -178,7 +179,7 @@ void CharEffects::Queue(const AvCharChange& change) {
     CharEffect& effect = Add();
     effect.what = change;
     effect.applied = AvCharDataRecord(m_view.Id(), change, false);
-    // A reported character may have been dead for long. One whose status changes dies when the change is shown.
+    // A StatusReport may describe a character who died long ago. After a StatusChange, the death waits to be shown.
     if (const auto* report = effect.AsChange<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
     if (const auto* limit = effect.AsChange<AvEffect::MeterMax>()) {
         uint32_t& shownMaximum = m_view.vitals.Shown().meters[limit->meter].maximum;
@@ -200,13 +201,13 @@ void CharEffects::ApplyFirst() {
 }
 
 // Applies the queued effects up to `last`, even those that still wait for an action. A character that is about to fall
-// doesn't flinch.
+// doesn't flinch. On purpose, a fall by `last` itself doesn't count.
 void CharEffects::ApplyUpTo(const CharEffect& last) {
-    const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
-    if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))
-        std::for_each(m_queue.begin(), end, [](CharEffect& effect) { effect.withoutFlinch = true; });
+    const auto lastPlace = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
+    if (std::any_of(m_queue.begin(), lastPlace, std::mem_fn(&CharEffect::Fells)))
+        std::for_each(m_queue.begin(), lastPlace, [](CharEffect& effect) { effect.withoutFlinch = true; });
     // Counts the effects, because showing them may also remove others, even `last`.
-    for (auto count = std::distance(m_queue.begin(), end) + 1; count && !m_queue.empty(); --count) ApplyFirst();
+    for (auto count = std::distance(m_queue.begin(), lastPlace) + 1; count && !m_queue.empty(); --count) ApplyFirst();
 }
 
 void CharEffects::ApplyFree() {

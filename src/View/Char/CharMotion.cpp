@@ -210,11 +210,11 @@ void CharMotion::Fidget() {
     Play(kFidget);
 }
 
-void CharMotion::EmergeAtOnce() {
+void CharMotion::EmergeOnArrival() {
     // The ids of the sequences, by CharData::specialIdle, from 1. No name is known for the last one.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
-    m_hasEmergedAtOnce = true;
+    m_hasEmergedOnArrival = true;
     const size_t number = m_view.vitals.Shown().specialIdle;
     std::optional<CharSequence> special;
     if (number >= 1 && number <= std::size(kSequences)) special = FindById(kSequences[number - 1]);
@@ -225,7 +225,7 @@ void CharMotion::EmergeAtOnce() {
 }
 
 void CharMotion::Emerge() {
-    if (!m_hasEmergedAtOnce) Play(kEmerge);
+    if (!m_hasEmergedOnArrival) Play(kEmerge);
 }
 
 // Fighting.

@@ -43,8 +43,10 @@ public:
     void BeginChosenSequence();
 
     void StartIdleTimer();
-    void EmergeAtOnce();  // for a character that already lurks when it appears
-    void Emerge();        // for a character that stops lurking; does nothing after EmergeAtOnce
+    // A character that already lurks when its view is created comes out as soon as it is seen. Others come out when
+    // they stop lurking. Emerge does nothing after EmergeOnArrival.
+    void EmergeOnArrival();
+    void Emerge();
     void KnockDown(float seconds);
     void Flinch(bool isHeavy);
 
@@ -65,7 +67,7 @@ private:
     AvCharView& m_view;
     CharState m_state = CharState::kNone;
     uint32_t m_flags = 0;
-    bool m_hasJustAttacked = false, m_isEngaged = false, m_hasEmergedAtOnce = false;
+    bool m_hasJustAttacked = false, m_isEngaged = false, m_hasEmergedOnArrival = false;
 
     CharSequence m_sequence;
     uint32_t m_variant = 0;  // from the last PlayById
@@ -74,7 +76,8 @@ private:
     bool m_isChosen = false;  // `m_sequence` begins with the next draw
     bool m_mustRestart = false;
 
-    AvTriggers m_idleTimer;  // not in `triggers`, because it has to outlast deaths and Flush
+    // Not in AvCharView::triggers: when a character dies, CharActions::Flush fires those until none is left.
+    AvTriggers m_idleTimer;
 };
 
 struct CharGait {
