@@ -26,7 +26,8 @@ constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
 uint32_t GetTitleRank(uint32_t trackId) {
     const ChCliTitleTrack& track = ChCliGetTitleTrack(trackId);
     const ChCliTitleName& reached = ChCliGetTitleName(track.Title());
-    if (!track.Value() || !track.RankCount() || reached.name.empty()) return 0;
+    const bool isDescribed = track.RankCount() && !reached.name.empty();  // false until the server has described both
+    if (!track.Value() || !isDescribed) return 0;
     // Half of a title's ranks are enough for the highest rank in its skills.
     return uint32_t(
         std::min<uint64_t>(uint64_t(reached.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
@@ -41,35 +42,36 @@ struct Captions {
     uint32_t key;  // the skill's type in kTypes; in the other tables, what their names say
     Pair plain, halfRange = {}, touch = {};
 };
+constexpr uint32_t kDisguise = 29;
 constexpr Captions kTypes[] = {
-    // Attacks and global skills have their own tables below.
+    // Types without a name have no rules of their own. Attacks and global skills have their own tables below.
     {1, {34036, 34036}},
     {2, {931, 931}},
-    {3, {956, 957}},
-    {4, {948, 949}, {64890, 71977}, {64891, 64889}},
+    {kSkillTypeStance, {956, 957}},
+    {kSkillTypeCurse, {948, 949}, {64890, 71977}, {64891, 64889}},
     {5, {946, 947}, {64887, 71976}, {64888, 64886}},
-    {6, {950, 951}},
+    {kSkillTypeBlessing, {950, 951}},
     {7, {936, 937}, {82819, 82818}, {64885, 64884}},
-    {8, {940, 941}},
+    {kSkillTypeCondition, {940, 941}},
     {9, {32224, 32225}},
     {10, {960, 961}, {71979, 71978}, {64895, 64894}},
     {11, {32222, 32223}},
     {12, {952, 953}},
     {13, {52243, 52243}},
-    {15, {944, 945}},
-    {16, {942, 943}},
-    {17, {kTextEmpty, kTextEmpty}},
+    {kSkillTypeShout, {944, 945}},
+    {kSkillTypePlain, {942, 943}},
+    {kSkillTypePassive, {kTextEmpty, kTextEmpty}},
     {18, {kTextEmpty, kTextEmpty}},
     {19, {923, 924}},
-    {20, {938, 939}},
+    {kSkillTypePetAttack, {938, 939}},
     {21, {958, 959}},
     {23, {32219, 32219}},
     {24, {32220, 32221}},
-    {25, {954, 955}},
+    {kSkillTypeWeaponSpell, {954, 955}},
     {26, {38863, 39729}},
-    {27, {36382, 36383}},
+    {kSkillTypeChant, {36382, 36383}},
     {28, {18450, 18451}},
-    {29, {51773, 51773}},
+    {kDisguise, {51773, 51773}},
 };
 constexpr Captions kAttacksByWeapons[] = {
     {kSkillWeaponsAll, {911, 912}},
@@ -84,6 +86,7 @@ constexpr Captions kAttacksByWeapons[] = {
 };
 // These attacks are made with daggers.
 constexpr Captions kAttacksByComboState[] = {{1, {927, 928}}, {2, {929, 930}}, {3, {925, 926}}};
+// Only two professions and one title have global skills.
 constexpr Captions kGlobalsByProfession[] = {{2, {932, 933}}, {8, {934, 935}}};
 constexpr Captions kGlobalOfTitle = {40, {73526, 73527}}, kFlashBlessing = {kSkillTypeBlessing, {92313, 92312}};
 
@@ -94,9 +97,9 @@ const Captions* Find(std::span<const Captions> table, uint32_t key) {
 
 const Captions* FindAttackCaptions(const SkillRecord& skill) {
     // Attacks with any melee weapon are described by their weapons, even if they have a combo state.
-    constexpr uint32_t kLastComboState = 3;  // higher ones are reported below
-    const bool isByWeapons =
-        !skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= kLastComboState);
+    constexpr uint32_t kLastComboState = 3;
+    const bool isStateValid = skill.comboState <= kLastComboState;  // an invalid one is logged at the end
+    const bool isByWeapons = !skill.comboState || (skill.weapons == kSkillWeaponsMelee && isStateValid);
     if (isByWeapons) {
         if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
         LogPrintf(kLogProblem,
@@ -223,7 +226,6 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
 }
 
 TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
-    constexpr uint32_t kDisguise = 29;
     const SkillRecord& record = ConstSkillGet(skill);
     if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;  // the reason isn't known
     const Captions* captions = FindCaptions(record);

@@ -9,6 +9,7 @@
 constexpr float kGmPi = std::numbers::pi_v<float>;
 constexpr float kGmUnset = kAgInfinity;                    // for angles and points: unknown; for timers: never
 constexpr float kGmCamFov = 1.3089969f;                    // 75°
+constexpr float kGmCamUsualPitch = 0.224f;                 // 13°, looking down
 constexpr float kGmCamUsualRate = 1.5f;                    // how fast the orbit approaches its target, per second
 constexpr float kGmCamNearest = 25, kGmCamFarthest = 750;  // usual limits of the distance to the look-at point
 
@@ -38,7 +39,7 @@ struct GmCamPitchCurve {
 
 struct GmCamState {
     struct Orbit {
-        float yaw = kGmUnset, pitch = 0.224f, distance = 400;
+        float yaw = kGmUnset, pitch = kGmCamUsualPitch, distance = 400;
         float height = 0;  // added to the z of the point that the camera looks at
     };
     struct Limits {
@@ -66,7 +67,8 @@ struct GmCamState {
     void AddYaw(float angle, Ease ease);
     void AddPitch(float angle, Ease ease);
     void AddDistance(float distance, Ease ease);
-    float GetSeenYaw() const;  // may be kGmUnset
+    // Returns the direction in which the eye looks now. It follows `current` with a delay. May be kGmUnset.
+    float GetSeenYaw() const;
 
     // Modes in which the player only watches call Borrow to use the orbit with their own pitch curve. The next mode
     // that the player steers restores the player's view.
@@ -86,7 +88,8 @@ struct GmCamState {
     float lastRate = kGmCamUsualRate;
     Timers since;
 
-    GmCamPointSmoother eye, reverseEye, lookAt;
+    GmCamPointSmoother eye, lookAt;
+    GmCamPointSmoother reverseEye;  // the eye while the player looks back
     float fov = kGmCamFov;
 
     bool isFirstPerson = false;
