@@ -65,7 +65,7 @@ Overlay s_overlay = Overlay::kClosed;
 
 class WorldMap : public UiWindow {
 public:
-    enum Notify : uint32_t { kWantsToClose = 6, kHasOpened };
+    enum Notify : uint32_t { kWantsToClose = kFrFirstOwnNotify, kHasOpened };
     static constexpr float kFadeSeconds = 0.3f;
 
 private:
@@ -89,6 +89,7 @@ private:
         FrameSetRect(Get(kBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
     }
     void OnTimer(const FrTimer&) override { FrameNotifyParent(Frame(), kHasOpened); }
+    // Only Escape arrives here: it is registered, and the map never has the focus.
     void OnKeyDown(const FrameKeyMsg&) override { FrameNotifyParent(Frame(), kWantsToClose); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
@@ -96,9 +97,8 @@ private:
 };
 
 void OpenWorldMap() {
-    HFrame map = GmViewGet(kGmWorldMap);
-    if (!map)  // otherwise, it is still fading out
-        map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
+    HFrame map = GmViewGet(kGmWorldMap);  // a map that is still fading out comes back
+    if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
     s_overlay = Overlay::kOpening;
     FrameActivate(map);
     FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
@@ -159,9 +159,9 @@ void OnVendor(const ChCliVendor& vendor) {
     constexpr uint32_t kOnlyTalks = 6;
     const GmChild id = vendor.kind == kOnlyTalks ? kGmVendorDialogue : kGmVendor;
     if (vendor.isTargetNew) {
-        GmViewCloseWindow(id);
+        GmViewCloseWindow(id);  // GmViewCloseNpcWindows leaves kGmVendor open, but that has to open anew, too
+        GmViewCloseNpcWindows();
         GmViewSetNpcTarget(vendor.target);
-        GmViewCloseNpcWindows();  // leaves kGmVendor open
     }
     const CodedString name = ChCliAgentGetNameText(vendor.target);
     FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnknown));
@@ -236,7 +236,8 @@ extern const GmTopic kGmMissingTopic = {
             GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
             GmOn(kGmOpenPartyBattle, OpenBattleGuide),
-            // The battle guide comes back when the party no longer waits for a battle, or couldn't enter it.
+            // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, and when
+            // the party is still in it after it couldn't enter a battle.
             GmOn(kPartyGuideModeChanged,
                  [](bool isOn) {
                      if (!isOn) OpenBattleGuide();

@@ -89,6 +89,7 @@ class Welcome : public UiForm {
         FrameHandlerPush(Frame(), ActPanelProc, 0);
         AddTitle(kHeading, u"Header", kTextHeading);
         FrameCreate(Frame(), 0, kBorder, ActBorderProc, 0, u"BorderCreate");
+        // The only choice. The player has to check it to go on.
         AddButton(kNewAccount, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
@@ -256,7 +257,8 @@ private:
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
         Wait();
-        GcResetPassword(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());  // in lower case
+        const std::u16string lowerCase = UiAccountNameTest(account, kUiAccountNameIsShort).shown;
+        GcResetPassword(lowerCase.c_str());
     }
     void OnPostedMessage(const FrPosted& posted) override {
         constexpr TextId kTextMailSent = 341;

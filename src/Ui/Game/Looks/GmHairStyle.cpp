@@ -134,7 +134,7 @@ class Makeover : public GmWindow {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.childId == kSize) {
             if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
-                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));  // a signed field
+                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));  // may be below 0
         } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);
                    part != std::end(kParts)) {
             if (notify.code == kGmLookPicked) Change(CharDataWithField(m_word, part->field, value));
