@@ -60,7 +60,7 @@ enum News : uint32_t {
     kPlayerLine = 97,
     kHeroBehaviour = 98,       // how a hero or a pet behaves in a fight
     kHeroTarget = 99,          // the foe that a hero or a pet has to attack
-    kSkillSlotSwitched = 100,  // 1: the hero may not use this skill
+    kSkillSlotSwitched = 100,  // forbids a hero to use the skill in a slot, or allows it again
     kHeroFlag = 102,           // the place where a hero waits
     kPartyFlag = 103,
     kSkillActive = 104,
@@ -194,9 +194,9 @@ enum Request : uint32_t {
     kCancelTrade = 1,
     kOfferItem = 2,
     kSubmitOffer = 3,
-    kUnacceptOffer = 4,
+    kUnacceptOffer = 4,  // takes back the player's consent to the trade
     kRemoveOfferedItem = 5,
-    kRetractOffer = 6,
+    kRetractOffer = 6,  // takes back the player's submitted offer
     kAcceptOffer = 7,
     kLeaveGame = 8,
     kAnswerPing = 10,  // contains the duration of a frame in ms
