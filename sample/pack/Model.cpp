@@ -195,7 +195,9 @@ void ModelParser::AddSequence(uint32_t id, float seconds) {
     // Leaves time between the last key of a sequence and the first key of the next.
     constexpr int32_t kGap = kMdlTicksPerSecond;
     const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
-    m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(seconds)});
+    const int32_t duration = ToTicks(seconds);
+    if (duration > INT32_MAX - kGap - start) Refuse("all sequences together are longer than 21,000 seconds");
+    m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + duration});
 }
 
 int32_t ModelParser::ReadTime() {

@@ -8,6 +8,8 @@
 namespace {
 
 TEST(Model, SaysWhichLineMakesNoSense) {
+    std::string tooLong;
+    for (int i = 0; i < 36; ++i) tooLong += "sequence 1 600\n";
     const struct {
         const char* source;
         const char* error;
@@ -42,6 +44,7 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"material wood 12\nuse wood\nloft 2", "line 3: a loft has 3 to 64 sides"},
         {"material wood 12\nuse wood\nloft 3\nloft 3", "line 4: the last loft needs two rings"},
         {"sequence 1 601", "line 1: a time is from 0 to 600 seconds"},
+        {tooLong.c_str(), "line 36: all sequences together are longer than 21,000 seconds"},
         {"motion rest 1 2", "line 1: a line with \"bone\" comes first"},
         {"bone hip 0 0 9\nmotion rest 1 0", "line 2: a motion takes more than 0 seconds"},
         {"bone hip 0 0 9\nmotion rest 1 2 lop", "line 2: no such word here: lop"},
