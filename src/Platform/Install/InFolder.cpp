@@ -21,6 +21,10 @@ std::string Label(InText text) {
     return label;
 }
 
+bool IsEscape(const OsInputRecord& record) {
+    return record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape;
+}
+
 class MessageDialog : public DnDialog {
 public:
     MessageDialog(InText title, const std::string& text) {
@@ -33,6 +37,10 @@ public:
                              .flags = kDnDefault}});
     }
     void Command(uint32_t) override { OsWindowClose(*this); }
+    void Input(const OsInputRecord& record) override {
+        if (IsEscape(record)) return Command(kOk);
+        DnDialog::Input(record);
+    }
 };
 
 std::vector<std::string> ListFolders(const std::string& folder) {
@@ -51,6 +59,10 @@ public:
 
     void Command(uint32_t id) override;
     void Toggle(uint32_t id, int32_t row) override;
+    void Input(const OsInputRecord& record) override {
+        if (IsEscape(record)) return Command(kCancel);
+        DnDialog::Input(record);
+    }
 
     char16_t chosen[kPathSize] = {};  // empty: none
 

@@ -330,7 +330,11 @@ TEST_F(Install, LetsThePlayerChooseAFolder) {
     fs::create_directories(m_home + "/Games/Old");
     Screen screen;
     char16_t path[kPathSize] = u"/nowhere";
-    std::thread player([&] {
+    std::thread player([&] { screen.Use("search --sync --onlyvisible --name Select windowfocus --sync key Escape"); });
+    EXPECT_FALSE(InFolderBrowse(path));
+    player.join();
+
+    player = std::thread([&] {
         // Tab moves to the tree of folders. There the first Down selects the home folder, and the second one the folder
         // "Games".
         screen.Use("search --sync --onlyvisible --name Select windowfocus --sync key --delay 30 Tab Down Down Return");
