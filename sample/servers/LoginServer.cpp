@@ -297,22 +297,27 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
     SendResult(message.Number(0), 0);
 }
 
-// Issues a ticket for the game server. If the request names no map, the ticket leads to the first one.
+// Issues a ticket for the game server. If the request names no map, the ticket leads to the first one. Players who were
+// watching a match return to where they came from, and to their party and companions.
 void LoginSession::GiveTicket(const ClientMessage& message) {
     if (m_isExpired) return SendResult(message.Number(0), kExpired);
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
-    uint32_t map = message.Number(2);
-    if (message.Number(1) == kToCreate)
-        map = 0;
-    else if (!map)
-        map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    uint32_t home = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
     Ticket ticket = {.account = m_account->Id(),
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
-                     .map = map};
-    for (const Player* player : m_world.players)  // players who were watching a match get their companions back
-        if (player->account == m_account && player->ticket.observes) ticket.companions = player->ticket.companions;
+                     .map = message.Number(2)};
+    for (const Player* player : m_world.players) {
+        const Ticket& last = player->ticket;
+        if (player->account != m_account || !last.observes) continue;
+        home = last.home;
+        ticket.party = last.party;
+        ticket.partySeat = last.partySeat;
+        ticket.companions = last.companions;
+    }
+    if (!ticket.map) ticket.map = home;
+    if (message.Number(1) == kToCreate) ticket.map = 0;
     m_world.Issue(ticket);
     SendAnswer(
         Message(kTicket).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));

@@ -36,12 +36,18 @@ public:
     }
 
     Guest& Join(const char16_t* name, bool observes = false) {
+        Ticket ticket = {};
+        ticket.map = m_map;
+        ticket.observes = observes;
+        return Join(name, ticket);
+    }
+    Guest& Join(const std::u16string& name, const Ticket& ticket) {
         Guest& guest = m_guests.emplace_back();
-        guest.ticket.observes = observes;
+        guest.ticket = ticket;
         guest.account = &m_account;
-        guest.character = {.name = name, .map = m_map, .looks = 0x01100000, .level = 20};
+        guest.character = {.name = name, .map = ticket.map, .looks = 0x01100000, .level = 20};
         guest.number = uint32_t(m_guests.size());
-        guest.map = m_map;
+        guest.map = ticket.map;
         world.players.push_back(&guest);
         StartServices(world, guest);
         guest.Enter(world);

@@ -201,8 +201,7 @@ int32_t Fight::CallForHelp() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
     constexpr int32_t kAloneMs = 6000, kWithHelpersMs = 15'000;
     std::vector<Player*> helpers = m_player.Get<Party>().Others();
-    std::erase_if(helpers,
-                  [](const Player* member) { return !member->HasAgent() || member->Get<Fight>().HasFallen(); });
+    std::erase_if(helpers, [](const Player* member) { return member->Get<Fight>().HasFallen(); });
     Notify(m_player, EncodeText(helpers.empty() ? kWakesSoon : kCanBeHelped));
     for (Player* helper : helpers) Notify(*helper, EncodeText(kNeedsHelp, m_player.character.name));
     return helpers.empty() ? kAloneMs : kWithHelpersMs;

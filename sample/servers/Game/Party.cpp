@@ -1,9 +1,11 @@
 #include "sample/servers/Game/Party.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Companions.h"
+#include "sample/servers/Game/Travel.h"
 
 namespace {
 
@@ -27,13 +29,22 @@ void TellRoster(Player& to, const std::vector<Player*>& members) {
     to.Tell(Message(kOwnParty).U16(party).U8(isLeader));
 }
 
+// Each seat has a higher number than those before it.
+uint32_t NewSeat(World& world) {
+    struct Seats {
+        uint32_t last = 0;
+    };
+    return ++world.Shared<Seats>().last;
+}
+
 }  // namespace
 
 std::vector<Player*> Party::Members() const {
-    std::vector<Player*> members = {m_leader};
-    for (Player* other : m_world.players)
-        if (other != m_leader && other->hasEntered && other->Get<Party>().m_leader == m_leader)
+    std::vector<Player*> members = {&m_player};
+    for (Player* other : Neighbours())
+        if (other->ticket.party == m_player.ticket.party && other->HasAgent() && m_player.HasAgent())
             members.push_back(other);
+    std::ranges::sort(members, {}, [](const Player* member) { return member->ticket.partySeat; });
     return members;
 }
 
@@ -43,86 +54,65 @@ std::vector<Player*> Party::Others() const {
     return others;
 }
 
-std::vector<Player*> Party::SetOut() {
-    if (m_leader != &m_player) return {};
-    m_player.ticket.leader.clear();  // a leader follows nobody
-    std::vector<Player*> followers = Others();
-    for (Player* follower : followers) follower->ticket.leader = m_player.character.name;
-    return followers;
-}
+std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : std::vector<Player*>(); }
 
 void Party::OnEnter() {
-    StartAlone();
-    const auto reunite = [](Player& follower, const Player& leader) {
-        if (follower.ticket.leader != leader.character.name) return;
-        Party& party = leader.Get<Party>();
-        if (follower.ticket.isMissed)
-            party.Welcome(follower);
-        else
-            party.Add(follower);
-    };
-    for (Player* other : Neighbours()) {  // followers can arrive before their leader
-        reunite(m_player, *other);
-        reunite(*other, m_player);
-    }
+    if (!m_player.ticket.party) Found();
+    Meet(std::exchange(m_player.ticket.isMissed, false));
 }
 
-// Players who have only lost the connection keep their leader, so that they can rejoin the party. Travel::OnLeave has
-// just kept the tickets with which they may come back.
+// Players who have only lost the connection come back with the ticket that Travel::OnLeave has just kept.
 void Party::OnLeave() {
-    PartFromOthers();
+    const bool isLost = !m_player.Get<Travel>().IsLeaving();
+    Part(isLost);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
-    if (wayBack == m_world.tickets.end() || m_leader == &m_player) return;
-    wayBack->second.leader = m_leader->character.name;
-    wayBack->second.isMissed = true;
+    if (wayBack != m_world.tickets.end()) wayBack->second.isMissed = true;
 }
 
-void Party::StartAlone() {
-    m_leader = &m_player;
-    TellRoster(m_player, {&m_player});
+void Party::Found() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }
+
+void Party::Meet(bool isNews) const {
+    const std::vector<Player*> members = Members(), others = Others();
+    for (Player* member : members) {
+        if (IsLeader() || member == &m_player)
+            TellRoster(*member, members);  // a new leader changes the party's number
+        else
+            TellOfMember(*member, members[0]->number, m_player);
+    }
+    if (!isNews || others.empty()) return;
+    for (Player* other : others) Notify(*other, EncodeText(kHasJoined, m_player.character.name));
+    Notify(m_player, EncodeText(kYouHaveJoined, others[0]->character.name));
 }
 
-// Takes the player out of the others' party. Without its leader, the party breaks up.
-void Party::PartFromOthers() {
-    for (Player* member : Others()) {
-        // One of them follows the other to the next map, so nobody has left the party.
-        const bool travelTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
-        if (!travelTogether) Notify(*member, EncodeText(kHasLeft, m_player.character.name));
-        if (m_leader == &m_player) {
-            member->Get<Party>().StartAlone();
+void Party::Part(bool isNews) const {
+    const uint32_t party = Members()[0]->number;
+    const std::vector<Player*> others = Others();
+    for (Player* other : others) {
+        if (isNews) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
+        if (IsLeader()) {
+            TellRoster(*other, others);
         } else {
-            m_player.Get<Companions>().TellParty(*member, m_leader->number, false);
-            member->Tell(Message(kPartyPlayerLeft).U16(m_leader->number).U16(m_player.number));
+            m_player.Get<Companions>().TellParty(*other, party, false);
+            other->Tell(Message(kPartyPlayerLeft).U16(party).U16(m_player.number));
         }
     }
 }
 
 void Party::Leave() {
     if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
-    PartFromOthers();
-    StartAlone();
-}
-
-void Party::Add(Player& guest) {
-    // Both are in this map now, so neither has to follow the other.
-    for (Player* player : {m_leader, &guest}) player->ticket.leader.clear();
-    guest.ticket.isMissed = false;
-    for (Player* member : Members()) TellOfMember(*member, m_leader->number, guest);
-    guest.Get<Party>().m_leader = m_leader;
-    TellRoster(guest, Members());
-}
-
-void Party::Welcome(Player& guest) {
-    for (Player* member : Members()) Notify(*member, EncodeText(kHasJoined, guest.character.name));
-    Add(guest);
-    Notify(guest, EncodeText(kYouHaveJoined, m_leader->character.name));
+    Part(true);
+    Found();
+    Meet(false);
 }
 
 void Party::Invite(Player* guest) {
     constexpr uint32_t kNotPossible = 42;
-    if (!guest || Ignores(*guest, m_player) || !guest->Get<Party>().Others().empty())
+    if (!guest || !guest->HasAgent() || !m_player.HasAgent() || Ignores(*guest, m_player) ||
+        !guest->Get<Party>().Others().empty())
         return Send(Message(kPartyRequestFailed).U8(kNotPossible));
-    Welcome(*guest);
+    guest->ticket.party = m_player.ticket.party;
+    guest->ticket.partySeat = NewSeat(m_world);
+    guest->Get<Party>().Meet(true);
 }
 
 // Players on other maps can't be invited, but the answer says whether they exist.
@@ -159,16 +149,16 @@ void Party::OnMessage(const ClientMessage& message) {
         case kEnterOwnMission:
         case kEnterMission:
         case kAcceptRedirect: return Send(Message(kMissionEntryFailed).U8(kNothingToEnter));
-        case kKickHenchman: return Send(Message(kHenchmanLeft).U16(m_leader->number).U16(message.Number(0)));
+        case kKickHenchman: return Send(Message(kHenchmanLeft).U16(Members()[0]->number).U16(message.Number(0)));
         case kKickPlayer:
-            if (m_leader != &m_player) return;
+            if (!IsLeader()) return;
             for (Player* member : Members())
                 if (member->number == message.Number(0)) member->Get<Party>().Leave();
             return;
         case kSetReady:
             for (Player* member : Members())
                 member->Tell(
-                    Message(kPartyPlayerReady).U16(m_leader->number).U16(m_player.number).U8(message.Number(0)));
+                    Message(kPartyPlayerReady).U16(Members()[0]->number).U16(m_player.number).U8(message.Number(0)));
             return;
     }
 }

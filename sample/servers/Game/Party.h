@@ -1,5 +1,8 @@
 // Who plays together. Invited players join at once, and the party follows its leader to other maps. "/invite NAME" and
 // "/leave" do the same as the client's requests.
+//
+// Players stay in their party until they leave it, join another one, or leave the game. Those who go to another map, or
+// watch a match, are only away: the others play on, led by whoever has been in the party longest.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -7,9 +10,9 @@
 class Party : public GameService {
 public:
     using GameService::GameService;
-    std::vector<Player*> Members() const;  // those on this map, the leader first
-    std::vector<Player*> Others() const;   // the members without the player
-    std::vector<Player*> SetOut();         // returns those who will follow the player to another map
+    std::vector<Player*> Members() const;    // those who play on this map, the leader first
+    std::vector<Player*> Others() const;     // the members without the player
+    std::vector<Player*> Followers() const;  // those who follow the player to another map
 
     void OnEnter() override;
     void OnLeave() override;
@@ -17,13 +20,12 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
 private:
-    void StartAlone();  // founds a party that has only this player
-    void Add(Player& guest);
-    void Welcome(Player& guest);  // like Add, and tells everybody about it in the chat
-    void PartFromOthers();
+    bool IsLeader() const { return Members()[0] == &m_player; }
+    void Found();  // gives the player a new party
+    // These tell the clients that the player comes to the other members, or goes. If this is news, the chat says so.
+    void Meet(bool isNews) const;
+    void Part(bool isNews) const;
     void Leave();
     void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);
-
-    Player* m_leader = &m_player;  // the leader's number identifies the party
 };

@@ -137,15 +137,13 @@ void Travel::OnMessage(const ClientMessage& message) {
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
     if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
-    // The party doesn't follow a leader who only watches. But SetOut makes each member remember the leader, so the
-    // party is together again when the leader comes back.
-    for (const Player* follower : m_player.Get<Party>().SetOut())
-        if (!observes) follower->Get<Travel>().GoTo(map, place);
+    if (!observes)  // the party doesn't follow a leader who only watches
+        for (const Player* follower : m_player.Get<Party>().Followers()) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;
     ticket.observes = observes;
-    if (observes) ticket.leader.clear();                              // observers follow nobody
+    if (m_player.HasAgent()) ticket.home = m_player.map;
     Remember([](Character& character) { character.place.clear(); });  // an older place no longer counts
     m_world.Issue(ticket);
     Send(Message(kTransfer)

@@ -17,6 +17,7 @@
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Travel.h"
 #include "sample/servers/Game/Unlocks.h"
 #include "test/Base/rtl/TestClock.h"
 #include "test/Client/GameWorld.h"
@@ -37,7 +38,7 @@ struct Somebody final : Player {
         world.players.push_back(this);
         number = uint32_t(world.players.size());
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
-        add.operator()<Unlocks, Guild, Party, Companions, Chat, Scenes>();
+        add.operator()<Travel, Unlocks, Guild, Party, Companions, Chat, Scenes>();
         Enter(world);
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
@@ -90,7 +91,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_FALSE(PyCliIsLeader());
 
     for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
-        EXPECT_EQ(mira.Get<Party>().SetOut(), std::vector<Player*>{&ada}) << "the leader takes the others along";
+        EXPECT_EQ(mira.Get<Party>().Followers(), std::vector<Player*>{&ada}) << "the leader takes the others along";
         for (Somebody* leaving : way) {
             leaving->Get<Party>().OnLeave();
             leaving->hasEntered = false;
@@ -152,7 +153,6 @@ TEST_F(Social, APlayerWhoFindsAnotherPartyOnTheWayStaysThere) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn")),
         bram(*world, AccountOf(u"Bram Holt"));
     mira.Say(u"/invite Ada Lovelock");
-    mira.Get<Party>().SetOut();
     mira.Get<Party>().OnLeave();
     mira.hasEntered = false;
     ada.Get<Party>().OnEnter();
@@ -176,6 +176,34 @@ TEST_F(Social, APlayerWhoLosesTheConnectionComesBackToTheParty) {
     ada.hasEntered = true;
     ada.Get<Party>().OnEnter();
     EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
+}
+
+TEST(PartyOfThree, StaysTogetherWhileAMemberWatchesAMatch) {
+    constexpr uint32_t kHasLeft = 100294;
+    for (const size_t watcher : {0, 1})  // the leader, and another member
+        for (const char16_t* command : {u"observe 3", u"observe 55"}) {
+            LocalServer server(55);
+            std::array party = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn"), &server.Join(u"Bram Holt")};
+            for (const char16_t* invitation : {u"invite Mira Thorn", u"invite Bram Holt"})
+                party[0]->Command(invitation);
+            const LocalServer::Guest &bram = *party[2], &waiting = *party[1 - watcher];
+            const std::u16string name = party[watcher]->character.name;
+            const auto go = [&](const Ticket& ticket) {  // to another map, or back
+                std::erase(server.world.players, party[watcher]);
+                for (const auto& service : party[watcher]->services) service->OnLeave();
+                party[watcher] = &server.Join(name, ticket);
+            };
+
+            party[watcher]->Command(command);
+            go(server.world.tickets.begin()->second);
+            EXPECT_EQ(bram.Get<Party>().Members(), (std::vector<Player*>{party[1 - watcher], party[2]}));
+            Ticket back = party[watcher]->ticket;
+            back.map = back.home;
+            back.observes = false;
+            go(back);
+            EXPECT_EQ(bram.Get<Party>().Members(), std::vector<Player*>(party.begin(), party.end()));
+            EXPECT_EQ(waiting.CountTold(Message(kLinePiece).CountedText(EncodeText(kHasLeft, name))), 0);
+        }
 }
 
 TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
