@@ -29,14 +29,16 @@ bool Travel::CanGoTo(uint32_t map) const { return map && Setting(map, u"file"); 
 
 std::u16string Travel::ListMaps() const {
     constexpr std::u16string_view kMap = u"Map ";
-    std::u16string list;
+    std::set<uint32_t> maps;
     const Owned sections(ProfileSectionEnumCreate(m_world.settings));
     while (const char16_t* section = ProfileSectionEnumNext(sections)) {
         if (!std::u16string_view(section).starts_with(kMap)) continue;
-        const char16_t* number = section + kMap.size();
-        if (!CanGoTo(StrToUIntW(number))) continue;
+        if (const uint32_t map = StrToUIntW(section + kMap.size()); CanGoTo(map)) maps.insert(map);
+    }
+    std::u16string list;
+    for (uint32_t map : maps) {
         if (!list.empty()) list += u", ";
-        list += number;
+        list += MapSection(map).substr(kMap.size());
     }
     return list;
 }

@@ -24,7 +24,7 @@ TEST(Travel, LeadsOnlyToKnownPlacesAndListsThem) {
         ada.told.clear();
         ada.Command(line);
         EXPECT_EQ(ada.Get<Travel>().IsLeaving(), isPlace);
-        const Bytes answer = Message(kLinePiece).CountedText(EncodeText(100348, u"1, 55, 2, 3, 4, 796"));
+        const Bytes answer = Message(kLinePiece).CountedText(EncodeText(100348, u"1, 2, 3, 4, 55, 796"));
         EXPECT_EQ(ada.CountTold(answer), !isPlace);
     }
 }
