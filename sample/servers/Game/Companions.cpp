@@ -134,7 +134,16 @@ void Companions::Arrive() {
     Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // the hero has no attributes
     Send(Message(kProfessionChange).U32(hero).U8(kHealer).U8(0).U8(0));
     Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
-    Send(Message(kHeroDescribed).U16(kHeroId).U8(kHeroLevel).U8(kHealer).U8(0).U32(kHeroModel).U32(0).U8(0).U8(0));
+    constexpr bool kIsFemale = true, kIsDisabled = false;
+    Send(Message(kHeroDescribed)
+             .U16(kHeroId)
+             .U8(kHeroLevel)
+             .U8(kHealer)
+             .U8(0)
+             .U32(kHeroModel)
+             .U32(0)
+             .U8(kIsFemale)
+             .U8(kIsDisabled));
     Send(Message(kHeroActivated).U16(kHeroId).U32(hero).U32(0).U32(heroBehaviour));
     Send(Message(kPetAdded)
              .U32(hound)
