@@ -15,6 +15,17 @@ struct Item {
     CtlSelectableNumber number;
 };
 
+// Returns the Latin letter as a capital without its accent. Otherwise, Ä would be sorted after Z.
+char16_t ToPlainCapital(char16_t c) {
+    constexpr char16_t kFirst = u'\u00C0';
+    constexpr std::u16string_view kPlain =
+        u"AAAAAAACEEEEIIIIDNOOOOO\u00D7OUUUUYTSAAAAAAACEEEEIIIIDNOOOOO\u00F7OUUUUYTY"  // to U+00FF
+        u"AAAAAACCCCCCCCDDDDEEEEEEEEEEGGGGGGGGHHHHIIIIIIIIIIIIJJKKKLLLLLLLLLL"         // to U+0142
+        u"NNNNNNNNNOOOOOOOORRRRRRSSSSSSSSTTTTTTUUUUUUUUUUUUWWYYYZZZZZZS";              // to U+017F
+    static_assert(kFirst + kPlain.size() == 0x180);
+    return c >= kFirst && c < kFirst + kPlain.size() ? kPlain[c - kFirst] : CharToUpper(c);
+}
+
 uint32_t TextFlags(const FrameMsg& msg) { return msg.style & kCtlSelectableIsOneLine ? uint32_t(kFrTextOneLine) : 0; }
 
 void Draw(const FrameMsg& msg, const Item& item, const FrPaint& paint) {
@@ -171,8 +182,8 @@ bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b) {
             a += aCount;
             b += bCount;
         } else {
-            const char16_t aUpper = CharToUpper(*a++), bUpper = CharToUpper(*b++);
-            if (aUpper != bUpper) return aUpper > bUpper;
+            const char16_t aLetter = ToPlainCapital(*a++), bLetter = ToPlainCapital(*b++);
+            if (aLetter != bLetter) return aLetter > bLetter;
         }
     }
     return *a && !*b;

@@ -5,6 +5,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlTextSelectable.h"
 #include "Engine/Frame/FrModel.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiForm.h"
@@ -109,7 +110,7 @@ uint32_t CountryRank(uint32_t value) {
 }
 bool ComesAfter(const char16_t* a, uint32_t valueA, const char16_t* b, uint32_t valueB) {
     const uint32_t rankA = CountryRank(valueA), rankB = CountryRank(valueB);
-    return rankA == rankB ? StrCmpIW(a, b) > 0 : rankA > rankB;
+    return rankA == rankB ? CtlTextSelectableCompareNumeric(a, b) : rankA > rankB;
 }
 
 class AddressPage : public Page {

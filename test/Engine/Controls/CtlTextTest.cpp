@@ -57,7 +57,7 @@ TEST_F(CtlTexts, AskTheirParentToBeSelected) {
     }
 }
 
-TEST_F(CtlTexts, SortByTheNumbersInThem) {
+TEST_F(CtlTexts, SortByTheirNumbersAndWithoutAccents) {
     const char16_t* inOrder[] = {u"",
                                  u"Item",
                                  u"item 9",
@@ -66,7 +66,12 @@ TEST_F(CtlTexts, SortByTheNumbersInThem) {
                                  u"item 11b",
                                  u"item 123456789012345678901",
                                  u"item 123456789012345678902",
-                                 u"item x"};
+                                 u"item x",
+                                 u"Nächster Feind",
+                                 u"Nur auswählen",
+                                 u"öffnen",
+                                 u"Żaba",
+                                 u"Zoom"};
     for (size_t a = 0; a < std::size(inOrder); ++a)
         for (size_t b = 0; b < std::size(inOrder); ++b)
             EXPECT_EQ(CtlTextSelectableCompareNumeric(inOrder[a], inOrder[b]), a > b) << a << ' ' << b;
