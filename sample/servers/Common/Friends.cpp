@@ -98,6 +98,12 @@ bool Ignores(const Player& player, const Player& other) {
     return player.account && other.account && Ignores(*player.account, *other.account);
 }
 
+std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
+                               std::u16string_view german) {
+    const Visitor* visitor = FindVisitor(world, player.account);
+    return visitor && visitor->language == OsLanguage::kGerman ? german : english;
+}
+
 // The sender can't tell whether the receiver ignores them, appears offline, or is offline.
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
@@ -112,7 +118,7 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
         Message(kChatNotice).U32(isDelivered ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));
     if (!isResident) return;
-    from->tell(Whispered(receiver, from->language == OsLanguage::kGerman
-                                       ? u"Schön, von dir zu hören! Warst du schon unten am Ufer?"
-                                       : u"Good to hear from you! Have you been down to the shore yet?"));
+    from->tell(
+        Whispered(receiver, WordingFor(world, sender, u"Good to hear from you! Have you been down to the shore yet?",
+                                       u"Schön, von dir zu hören! Warst du schon unten am Ufer?")));
 }

@@ -31,5 +31,9 @@ struct Visitor {
 // Returns the character's status: 0 if the player is offline, or appears so.
 uint32_t StatusOf(const World& world, const std::u16string& character);
 bool Ignores(const Player& player, const Player& other);
+// Returns the wording in the language of the player's client. This is for texts that the world's inhabitants have
+// typed, because clients show typed texts as they are. For all others, see EncodeText.
+std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
+                               std::u16string_view german);
 void FriendsOnEnter(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

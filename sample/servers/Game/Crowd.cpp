@@ -74,10 +74,9 @@ void Crowd::Dress(uint32_t number) {
 }
 
 void Crowd::Speak(uint32_t number) {
-    constexpr std::u16string_view kLines[] = {u"Fresh herring!", u"Is the ferry in yet?", u"Mind the fountain.",
-                                              u"What a crowd!", u"Looking for a group for the Salt Meadows"};
+    constexpr uint32_t kFirstLine = 100353, kLines = 5;  // ids of texts
     constexpr uint32_t kAll = 3;
-    TellLine(m_player, EncodeWords(kLines[MakeRandom() % std::size(kLines)]));
+    TellLine(m_player, EncodeText(kFirstLine + MakeRandom() % kLines));
     Send(Message(kPlayerLine).U16(number).U8(kAll));
 }
 

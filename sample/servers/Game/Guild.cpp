@@ -68,7 +68,6 @@ Guild::Records::Records() : allies{{kPlayersGuild, {kLeads, kFounded}}, {kAllies
                {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0, true}},
                {u"Edda Moss", {kMember, u"Dora Wren", kFounded, now - 4400, 0, true}},
                {u"Finn Harrow", {kGuest, u"Dora Wren", now, now - 20, 0, true}}};
-    announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
 // Returns 0 for members who are online, and at least 1 for others, even if the computer's clock has been set back.
@@ -167,7 +166,11 @@ void Guild::DescribeGuild() const {
     for (const auto& [name, member] : all.members)
         if (member.rank) Send(member.Describe(name));
     Send(Message(kGuildEvent).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
-    Send(all.announcement);
+    Send(all.announcement
+             ? *all.announcement
+             : Announcement(WordingFor(m_world, m_player, u"We meet at the fountain when the lanterns are lit.",
+                                       u"Wir treffen uns am Brunnen, wenn die Laternen brennen."),
+                            u"Dora Wren"));
 }
 
 void Guild::ShowToAll() const {
@@ -329,7 +332,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
         case kPromoteMember: return SetRank(request.Text(1), kOfficer);
         case kAnnounce:
             All().announcement = Announcement(request.Text(1), own);
-            Tell(All().announcement);
+            Tell(*All().announcement);
             return kDone;
         case kCancelInvitation: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;
         default: return kDone;

@@ -40,7 +40,7 @@ private:
         std::map<std::u16string, Member> members;                       // includes those who were invited or have left
         std::map<uint32_t, Ally> allies;                                // by guild; includes the players' own
         std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
-        Bytes announcement;
+        std::optional<Bytes> announcement;  // what a player has announced; until then, the guild shows Dora Wren's
     };
 
     Records& All() const { return m_world.Shared<Records>(); }

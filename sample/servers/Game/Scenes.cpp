@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "Base/rtl/Log.h"
+#include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -22,7 +23,8 @@ std::u16string Wide(const std::string& text) { return std::filesystem::path(text
 // Reads a line of a scene, word by word. `me` and `origin` give the names in its numbers their values.
 class Words {
 public:
-    Words(const std::string& line, const Player& me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
+    Words(const std::string& line, const World& world, const Player& me, Place origin)
+        : m_line(line), m_world(world), m_me(me), m_origin(origin) {}
 
     bool HasMore() { return (m_line >> std::ws).good() && m_line.peek() != '#'; }
     std::string Word() {
@@ -45,6 +47,14 @@ public:
     }
 
 private:
+    // Reads a text. It may have a German wording after a slash.
+    std::u16string Text() {
+        const std::u16string english = Wide(Word());
+        if (m_line.peek() != '/') return english;
+        m_line.ignore();
+        const std::u16string german = Wide(Word());
+        return std::u16string(WordingFor(m_world, m_me, english, german));
+    }
     static uint32_t ToWhole(double number) { return uint32_t(int64_t(number)); }  // -1 becomes 0xFFFFFFFF
 
     Bytes Fields() {
@@ -98,11 +108,11 @@ private:
         if (kind == "float")
             message.Float(float(Number()));
         else if (kind == "text")
-            message.CountedText(Wide(Word()));
+            message.CountedText(Text());
         else if (kind == "name" && Word() == "me")  // reads the word behind "name:", which can only be "me"
             message.CountedText(m_me.character.name);
         else if (kind == "words")
-            AddCoded(message, EncodeWords(Wide(Word())));
+            AddCoded(message, EncodeWords(Text()));
         else if (kind == "id")
             AddCoded(message, EncodeText(Whole()));
         else if (kind == "bytes")
@@ -119,6 +129,7 @@ private:
 
     std::istringstream m_line;
     bool m_isScript = false;
+    const World& m_world;
     const Player& m_me;
     Place m_origin;
 };
@@ -148,7 +159,7 @@ void Scenes::Advance(Running& scene) {
 }
 
 void Scenes::RunLine(Running& scene, const std::string& line) {
-    Words words(line, m_player, scene.origin);
+    Words words(line, m_world, m_player, scene.origin);
     if (!words.HasMore()) return;
     const std::string verb = words.Word();
     if (verb == "send") {

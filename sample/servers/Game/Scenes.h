@@ -37,6 +37,7 @@
 //     u8s:1,2,3 u16s:1,2 u32s:1,2       a list of numbers
 //     text:"..." name:me                a text as it is, or the player's name
 //     words:"..." id:100                a coded string: of any text, or of one from the client's text files
+//     text:"Hello"/"Hallo"              the second text is for players of the German game; `words` can have one, too
 //     bytes:                            makes one list of all fields behind it, for a cinematic's script. Coded strings
 //                                       in it end with a zero
 #pragma once

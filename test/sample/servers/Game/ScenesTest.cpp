@@ -40,7 +40,8 @@ protected:
 
 TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
     Write("a",
-          "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n"
+          "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\n"
+          "send 93 text:\"a b\"/\"c d\" id:32513\n"
           "send 261 bytes: u8:7 id:32513 u8:8\n");
     EXPECT_TRUE(scenes.OnCommand(u"scene a"));
     scenes.OnTick(200);

@@ -119,7 +119,12 @@ TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kMember);
     ask(ada, kPromote, u"Mira Thorn");
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kOfficer);
+    const std::u16string english = GuCliGetAnnouncement();
+    ada.visitor.language = OsLanguage::kGerman;
+    ada.Get<Guild>().OnEnter();
+    EXPECT_NE(GuCliGetAnnouncement(), english);
     ask(mira, kAnnounce, u"To the beach!");
+    ada.Get<Guild>().OnEnter();
     EXPECT_EQ(GuCliGetAnnouncement(), u"To the beach!");
     for (uint32_t status : {3, 0}) {
         mira.visitor.SetStatus(status);
