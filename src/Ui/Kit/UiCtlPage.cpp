@@ -63,9 +63,10 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};
             return 0;
         case CtlBtnDrawCaption: {
-            // Extends the caption's area upwards, because the insets leave less than a line of height.
+            // Centres the caption in the tab. The insets leave less than a line of height, near the lower edge, where
+            // the page would hide the tails of letters.
             CtlCaption caption = CtlBtnDrawCaption.Read(data);
-            caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, 8});
+            caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, CtlBtnIsChecked(msg.frame) ? 8.f : 12.f});
             UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,
                           caption.models, kGrTextGlow);
             return 0;
