@@ -122,8 +122,10 @@ std::span<const GmTopic* const> GmViewGetTopics();
 HFrame GmViewFrame();
 HFrame GmViewGet(GmChild id);    // 0: there is none
 void GmViewDestroy(GmChild id);  // destroys all children with this id
-bool GmViewIsNarrow();           // too narrow to show all parts side by side
-void GmViewApplyForms();         // places the parts of the HUD for the view's size, in a window or on the full screen
+// Places children by a form. If the view is too narrow to show all parts side by side, the form with "-Narrow" after
+// its name then moves some of them.
+void GmViewSetForm(const char16_t* form);
+void GmViewApplyForms();  // places the parts of the HUD for the view's size, in a window or on the full screen
 // Creates a child that isn't in the tables. It is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);

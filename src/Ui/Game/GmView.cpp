@@ -164,11 +164,13 @@ void GmViewSetWindowsAlpha(float alpha) {
     }
 }
 
-bool GmViewIsNarrow() { return s_look.isNarrow; }
+void GmViewSetForm(const char16_t* form) {
+    FrameSetForm(s_view, form);
+    if (s_look.isNarrow) FrameSetForm(s_view, (std::u16string(form) + u"-Narrow").c_str());
+}
 
 void GmViewApplyForms() {
-    FrameSetForm(s_view, u"GmView");
-    if (s_look.isNarrow) FrameSetForm(s_view, u"GmView-Narrow");
+    GmViewSetForm(u"GmView");
     FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
     GmViewPlaceTrade();
 }

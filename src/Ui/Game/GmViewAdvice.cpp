@@ -48,7 +48,7 @@ void OnChatLine(const ChatLine& line) {
     GmViewCreate(kGmErrorText, UiWindowProc<ErrorText>, kFrTopLevel | kCtlTextIsCentered | kCtlTextIsMiddle,
                  UserWord(line.text), u"TxtError");
     UiPlaySound(FileIdToName(kErrorSound));
-    FrameSetForm(GmViewFrame(), u"GmView-Popup");  // places the text
+    GmViewSetForm(u"GmView-Popup");  // places the text
 }
 
 // Heroes.

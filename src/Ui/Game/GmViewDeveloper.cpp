@@ -92,7 +92,7 @@ void ToggleSoundTool() {
 void ToggleTextTool() {
     if (GmViewGet(kGmDevText)) return GmViewDestroy(kGmDevText);
     GmViewCreate(kGmDevText, DlgDevTextProc, 0, 0, u"DevText");
-    FrameSetForm(GmViewFrame(), u"GmView-Dialog");
+    GmViewSetForm(u"GmView-Dialog");
 }
 
 void ToggleOverdrawView() {

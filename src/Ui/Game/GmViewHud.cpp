@@ -73,7 +73,7 @@ void ShowHint(const ChCliHint& hint) {
 void Announce(const GmUnlock& unlock) {
     if (!GmViewGet(kGmUnlockBlurb)) {
         GmViewCreate(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kUnlockPriority, u"UnlockBlurb");
-        FrameSetForm(GmViewFrame(), u"GmView-Popup");
+        GmViewSetForm(u"GmView-Popup");
     }
     GmViewSend(kGmUnlockBlurb, UiFrameQueueAdd, {0, 0, GmUnlockBlurbProc, UserWord(&unlock)});
 }

@@ -103,7 +103,7 @@ void OnBookOpened(const ItBookOpened& opened) {
     GmViewCloseNpcWindows();
     if (!GmViewGet(kGmBook)) {
         GmViewCreate(kGmBook, BkMainProc, kFrTopLevel, 0, u"Book");
-        FrameSetForm(GmViewFrame(), u"GmView-Book");
+        GmViewSetForm(u"GmView-Book");
     }
     BkOpen(GmViewGet(kGmBook), opened);
 }

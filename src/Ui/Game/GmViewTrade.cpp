@@ -134,8 +134,7 @@ void MovePart(const FrNotify& notify) {
 void GmViewPlaceTrade() {
     if (!GmViewGet(kGmTrade)) return;
     if (!GmViewSend(kGmTrade, GmTradeIsViewed)) return FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
-    FrameSetForm(GmViewFrame(), u"GmView-Trade");
-    if (GmViewIsNarrow()) FrameSetForm(GmViewFrame(), u"GmView-Trade-Narrow");
+    GmViewSetForm(u"GmView-Trade");
 }
 
 extern const GmTopic kGmTradeTopic = {

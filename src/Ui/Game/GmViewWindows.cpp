@@ -97,7 +97,7 @@ HFrame GmViewOpenWindow(GmChild id, const void* data) {
     if (!FrameIsValid(frame)) return 0;
     FrameHandlerPush(frame, UiCtlDlgProc, window.dialogFlags);
     Entitle(frame, window);
-    FrameSetForm(GmViewFrame(), u"GmView-Dialog");
+    GmViewSetForm(u"GmView-Dialog");
     GmViewPlaceTrade();
     RestorePlacement(frame, window);
     return frame;

@@ -1,3 +1,4 @@
+#include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliSkills.h"
 #include "Client/ChatLine.h"
@@ -41,6 +42,21 @@ protected:
         return Find(kGmStartMenuBar, {0, int32_t(entry)});
     }
 };
+
+TEST_F(Hud, OnSmallScreensNoticesLeaveTheChatFree) {
+    Enter(kTown);
+    Event(EvtType::kWindowSize, EvtWindowSize{800, 600});
+    Live(kFrameMs);
+    FrameBroadcast(kAccountSkillUnlocked, 1u);
+    FrameBroadcast(kChatLine, {kChatError, TextEncodePlain(u"You can't do that yet.")});
+    Live(100);
+    const FramePlace chat = FrameGetPlacement(GmViewGet(kGmChat));
+    for (GmChild notice : {kGmUnlockBlurb, kGmErrorText}) {
+        ASSERT_TRUE(GmViewGet(notice));
+        const Vec2 corner = FrameGetPlacement(GmViewGet(notice)).position;
+        EXPECT_TRUE(corner.x >= chat.position.x + chat.size.x || corner.y >= chat.position.y + chat.size.y) << notice;
+    }
+}
 
 TEST_F(Hud, TheMenuOpensWhatIsEnabled) {
     Enter(kTown);

@@ -336,6 +336,22 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     EXPECT_FALSE(GmViewGet(kGmBook));
 }
 
+TEST_F(Inventory, OnSmallScreensABookOpensBesideTheSlots) {
+    ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t-1 0 0 0\n1\t1\t-1 0 0 0\n2\t2\t-1 0 0 0\n");
+    constexpr uint32_t kBook = 200;
+    Event(EvtType::kWindowSize, EvtWindowSize{800, 600});
+    Live(kFrameMs);
+    GmViewCloseWindow(kGmInventory);
+    InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
+    for (uint32_t kind = 0; kind < 3; ++kind) {
+        Put({.id = kBook + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, 0)}}, 10 + kind);
+        Say(312, {kBook + kind, 0});
+        Live(100);
+        const float endOfSlots = FrameMapPoint(Slot(4), FrameGetPlacement(Slot(4)).size, view).x;
+        EXPECT_GE(FrameGetPlacement(GmViewGet(kGmBook)).position.x, endOfSlots) << kind;
+    }
+}
+
 TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     constexpr uint32_t kUnclaimed = 6, kFind = 200;
     const auto open = [&] {
