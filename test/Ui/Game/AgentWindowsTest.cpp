@@ -195,11 +195,11 @@ TEST_F(Agents, OnSmallScreensTheAnimationMonitorLeavesTheBarsWhereTheyAre) {
     Enter(kField);
     Event(EvtType::kWindowSize, EvtWindowSize{800, 600});
     Live(kFrameMs);
-    const FrRect bars = FrameGetClipRect(GmViewGet(kGmSkillBar));
+    const Vec2 place = FrameGetPlacement(GmViewGet(kGmSkillBar)).position;
     const std::u16string text = Literal(u"run");
     FrameBroadcast(kGmAnimPlays, {kFoe, text.c_str(), text.c_str(), text.c_str()});
     Live(kFrameMs);
-    EXPECT_EQ(FrameGetClipRect(GmViewGet(kGmSkillBar)), bars);
+    EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmSkillBar)).position, place);
 }
 
 TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
