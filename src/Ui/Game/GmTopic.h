@@ -125,7 +125,7 @@ void GmViewDestroy(GmChild id);  // destroys all children with this id
 // Places children by a form. If the view is too narrow to show all parts side by side, the form with "-Narrow" after
 // its name then moves some of them.
 void GmViewSetForm(const char16_t* form);
-void GmViewApplyForms();  // places the parts of the HUD for the view's size, in a window or on the full screen
+void GmViewApplyForms();  // places the HUD and the windows for the view's size, in a window or on the full screen
 // Creates a child that isn't in the tables. It is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);

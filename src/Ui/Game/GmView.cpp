@@ -170,7 +170,7 @@ void GmViewSetForm(const char16_t* form) {
 }
 
 void GmViewApplyForms() {
-    GmViewSetForm(u"GmView");
+    for (const char16_t* form : {u"GmView", u"GmView-Dialog", u"GmView-Popup", u"GmView-Book"}) GmViewSetForm(form);
     FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
     GmViewPlaceTrade();
 }

@@ -341,8 +341,6 @@ TEST_F(Inventory, OnSmallScreensABookOpensBesideTheSlots) {
     constexpr uint32_t kBook = 200;
     Event(EvtType::kWindowSize, EvtWindowSize{800, 600});
     Live(kFrameMs);
-    GmViewCloseWindow(kGmInventory);
-    InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
     for (uint32_t kind = 0; kind < 3; ++kind) {
         Put({.id = kBook + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, 0)}}, 10 + kind);
         Say(312, {kBook + kind, 0});
