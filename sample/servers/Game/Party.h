@@ -22,7 +22,8 @@ public:
 private:
     bool IsLeader() const { return Members()[0] == &m_player; }
     void Found();  // gives the player a new party
-    // These tell the clients that the player comes to the other members, or goes. If this is news, the chat says so.
+    // Meet tells the clients of the members on this map that the player joins them there, and Part that the player
+    // leaves them. With `isNews`, the chat says that the player has joined or left the party.
     void Meet(bool isNews) const;
     void Part(bool isNews) const;
     void Leave();
