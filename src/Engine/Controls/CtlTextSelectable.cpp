@@ -15,7 +15,8 @@ struct Item {
     CtlSelectableNumber number;
 };
 
-// Returns the Latin letter as a capital without its accent. Otherwise, Ä would be sorted after Z.
+// Returns a Latin letter as a capital without its accent, so that Ä comes beside A and not after Z. Returns any other
+// character as it is.
 char16_t ToPlainCapital(char16_t c) {
     constexpr char16_t kFirst = u'\u00C0';
     constexpr std::u16string_view kPlain =

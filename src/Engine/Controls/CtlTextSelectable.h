@@ -42,7 +42,7 @@ constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
 constexpr CtlMessage<void(FrPaint)> CtlTextSelectableDrawSelection{76};
 
-// These return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10". Case and
-// accents don't count.
+// These return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10". The case
+// and the accents of Latin letters don't count.
 bool CtlTextSelectableCompare(HFrame a, HFrame b);
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b);
