@@ -236,8 +236,8 @@ extern const GmTopic kGmMissingTopic = {
             GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
             GmOn(kGmOpenPartyBattle, OpenBattleGuide),
-            // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, and when
-            // the party is still in it after it couldn't enter a battle.
+            // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, or when the
+            // party couldn't enter a battle and goes on waiting.
             GmOn(kPartyGuideModeChanged,
                  [](bool isOn) {
                      if (!isOn) OpenBattleGuide();
