@@ -9,12 +9,12 @@ constexpr char kGroundAhead[] = "470 330";
 constexpr char kCharactersButton[] = "400 333";  // in the question whether to log out
 constexpr char kDeleteButton[] = "520 570";      // below the characters
 constexpr char kConfirmButton[] = "513 338";     // in the question whether to delete a character
-constexpr char kControlsTab[] = "444 66";        // in the options
-constexpr char kGeneralTab[] = "228 66";
-constexpr char kNewKeyBox[] = "534 357";  // on the page "Controls"
-constexpr char kAssignButton[] = "534 447";
-constexpr char kHelpingHand[] = "110 378";  // in the window of skills
-constexpr char kFreeSlot[] = "316 490";
+constexpr char kControlsTab[] = "444 81";        // in the options
+constexpr char kGeneralTab[] = "228 81";
+constexpr char kNewKeyBox[] = "534 368";  // on the page "Controls"
+constexpr char kAssignButton[] = "534 458";
+constexpr char kHelpingHand[] = "110 391";  // in the window of skills
+constexpr char kFreeSlot[] = "316 480";
 
 std::string ClickOn(const std::string& place) { return " mousemove " + place + " click 1 "; }
 std::string Drag(const std::string& from, const std::string& to) {
