@@ -166,8 +166,7 @@ void MakeRoom(DxDevice& device) {
 
 DxTexture& Create(DxDevice& device, GrTextureId id) {
     DxTextureState& state = device.textures;
-    const auto& entry = DxHold(device, state.byId, id);
-    EdCheck(!entry);
+    EdCheck(!Find(device, id));
     auto owned = std::make_unique<DxTexture>();
     DxTexture& texture = *owned;
     const GrTextureLayout layout = device.layer.textureDescribe(id);
@@ -202,7 +201,8 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
         }
     }
     texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
-    state.byId[id.value] = std::move(owned);
+    // Not earlier: textureDescribe may load the texture, and a device that already holds it would have to drop it.
+    DxHold(device, state.byId, id) = std::move(owned);
     state.byUse.InsertLast(&texture);
     return texture;
 }

@@ -18,6 +18,19 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
     EXPECT_EQ(g_fake.Find("CreateTexture").back(), "CreateTexture 4x4 1 levels usage 0 format 26");
 }
 
+// Describing a texture may load it, and then all devices that hold the texture drop it.
+TEST_F(Textures, AreHeldOnlyAfterTheyWereDescribed) {
+    static std::string s_calls;
+    s_calls.clear();
+    device.layer.idMark = [](GrDeviceId, GrIdType, uint32_t) { s_calls += "hold "; };
+    device.layer.textureDescribe = [](GrTextureId) {
+        s_calls += "describe ";
+        return GrTextureLayout{{256, 256}, 9, 0};
+    };
+    Use(1);
+    EXPECT_EQ(s_calls, "describe hold ");
+}
+
 // The card has 600 MB. A texture in full detail takes a third of a megabyte.
 TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
     device.adapter.videoMemory = 600u << 20;
