@@ -56,10 +56,6 @@ private:
     void TakePreferences(const ClientMessage& message);
     void GiveTicket(const ClientMessage& message);
     bool IsProven(const ClientMessage& message, const Digest& password) const;
-    // Residents (Friends.h) have no account, but they are online.
-    bool CharacterExists(const std::u16string& name) const {
-        return m_world.accounts.HasCharacter(name) || StatusOf(m_world, name);
-    }
 
     World& m_world;
     uint32_t m_nonce = MakeRandom();
@@ -145,7 +141,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
     const std::u16string& name = message.fields.back().text;  // kChangeFriend and kAddFriend both end with it
     Friend changed = {.name = name, .kind = message.Number(1)};
-    if (changed.kind && !CharacterExists(changed.name)) return SendResult(sequence, kNobodyHasThisName);
+    if (changed.kind && !CharacterExists(m_world, changed.name)) return SendResult(sequence, kNobodyHasThisName);
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
     if (changed.kind == Friend::kFriend || changed.kind == Friend::kIgnored) m_account->friends.push_back(changed);
     m_world.accounts.Save();
@@ -259,7 +255,7 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         character->summary = message.Bytes(2);
     } else {
         const std::u16string& name = message.Text(2);
-        if (CharacterExists(name) && m_account->Find(name) != character)
+        if (CharacterExists(m_world, name) && m_account->Find(name) != character)
             return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);

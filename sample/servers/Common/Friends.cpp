@@ -94,6 +94,10 @@ uint32_t StatusOf(const World& world, const std::u16string& character) {
     return found != world.visitors.end() ? (*found)->status : 0;
 }
 
+bool CharacterExists(World& world, const std::u16string& name) {
+    return world.accounts.HasCharacter(name) || StatusOf(world, name);
+}
+
 bool Ignores(const Player& player, const Player& other) {
     return player.account && other.account && Ignores(*player.account, *other.account);
 }

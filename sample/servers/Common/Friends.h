@@ -30,6 +30,8 @@ struct Visitor {
 
 // Returns the character's status: 0 if the player is offline, or appears so.
 uint32_t StatusOf(const World& world, const std::u16string& character);
+// Residents have no account, but they are always online.
+bool CharacterExists(World& world, const std::u16string& name);
 bool Ignores(const Player& player, const Player& other);
 // Returns the wording in the language of the player's client. This is for texts that the world's inhabitants have
 // typed, because clients show typed texts as they are. For all others, see EncodeText.

@@ -41,8 +41,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
-    const bool isOnline = StatusOf(m_world, name) != 0;  // residents are, without having an account
-    if (m_world.accounts.HasCharacter(name) || isOnline) {
+    if (CharacterExists(m_world, name)) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }

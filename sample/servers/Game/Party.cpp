@@ -121,8 +121,7 @@ void Party::Invite(const std::u16string& name) {
     if (IsSameName(m_player.character.name, name)) return Invite(nullptr);  // refuses to invite oneself
     for (Player* other : Neighbours())
         if (IsSameName(other->character.name, name)) return Invite(other);
-    // Some people who are always online have no account.
-    const bool exists = m_world.accounts.HasCharacter(name) || StatusOf(m_world, name);
+    const bool exists = CharacterExists(m_world, name);
     Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
 }
 
