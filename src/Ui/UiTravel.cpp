@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr uint32_t kRequestKindHome = 1, kRequestKindHall = 2;  // the others depend on the map
 constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedRegion;
 
 bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }

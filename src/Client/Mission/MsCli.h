@@ -84,7 +84,8 @@ const char16_t* MsCliGetAccountName();
 void MsCliSetAccountName(const char16_t* name);
 
 // Travelling.
-constexpr uint32_t kRequestKindNone = 17;
+// Kinds of requests to the login server. For a map, MsCliRequestKindForMap returns the kind.
+constexpr uint32_t kRequestKindHome = 1, kRequestKindHall = 2, kRequestKindNone = 17;
 uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel there
 // District 0 and language -1 stand for any.
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t district = 0,

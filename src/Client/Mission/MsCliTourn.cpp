@@ -13,7 +13,7 @@ using Numbers = std::span<const uint32_t, N>;
 constexpr uint32_t kAskAgainMs = 2000;
 // A request names the version of the rows that the client has. Older rows are requested as if there were none.
 constexpr uint32_t kVersionGoodMs = 60'000;
-constexpr uint32_t kLastState = 5;
+constexpr uint32_t kLastState = MsTournament::kOver;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr uint32_t kNoSuchPlace = 20;  // a result of the login server
-constexpr uint32_t kRequestKindHome = 1;
 constexpr uint32_t kAnyLanguage = uint32_t(-1);
 
 bool IsField(uint32_t map) { return MapTypeIsField(ConstMissionGet(map).type); }
