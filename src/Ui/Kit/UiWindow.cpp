@@ -4,7 +4,7 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
     // Where a function gets a bool, `data` is that value itself, not a pointer to it.
     switch (code) {
         case kFrDrawElement: window.OnDrawElement(FrameData<FrDrawElement>(data)); break;
-        case kFrCharacter: window.OnHotkey(FrameData<FrameKeyMsg>(data)); break;
+        case kFrCharacter: window.OnCharacter(FrameData<FrameKeyMsg>(data)); break;
         case kFrQueryClose: window.OnCloseRequest(FrameData<uint32_t>(result)); break;
         case kFrPaint: window.OnPaint(FrameData<FrPaint>(data)); break;
         case kFrCreate: window.OnCreate(FrameData<UserWord>(data)); break;

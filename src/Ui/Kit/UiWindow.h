@@ -95,7 +95,7 @@ public:
     virtual void OnTimer(const FrTimer&) {}
     virtual void OnLanguageChanged(const FrLanguage&) {}
 
-    virtual void OnHotkey(const FrameKeyMsg&) {}  // kFrCharacter: any typed character
+    virtual void OnCharacter(const FrameKeyMsg&) {}
     virtual void OnKeyDown(const FrameKeyMsg&) {}
     virtual void OnKeyUp(const FrameKeyMsg&) {}
     virtual void OnKeyBindingsChanged() {}

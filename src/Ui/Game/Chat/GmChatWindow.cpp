@@ -133,7 +133,7 @@ class Chat : public GmWindow {
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
-    void OnHotkey(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // OnBoxKey has set the hook
+    void OnCharacter(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // OnBoxKey has set the hook
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (key.code == kCmdSlash) return BeginLine(m_tab, u"/");
         if (const Tab tab = GetTabOfKey(key.code); tab != kTabs) PickByKey(tab);
