@@ -74,7 +74,7 @@ void Crowd::Dress(uint32_t number) {
 }
 
 void Crowd::Speak(uint32_t number) {
-    constexpr uint32_t kFirstLine = 100353, kLines = 5;  // ids of texts
+    constexpr uint32_t kFirstLine = 100353, kLines = 5;  // the id of the first text, and the number of texts
     constexpr uint32_t kAll = 3;
     TellLine(m_player, EncodeText(kFirstLine + MakeRandom() % kLines));
     Send(Message(kPlayerLine).U16(number).U8(kAll));

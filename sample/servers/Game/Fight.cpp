@@ -309,7 +309,8 @@ void Fight::Act(Foe& foe, uint32_t ms) {
     Age(foe, ms, !foe.target);
     CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
-        if (foe.restMs < kGoneMs)  // until the foe returns; only the first call removes it
+        // Stays true until the foe returns, but only the first call of Remove has an effect.
+        if (foe.restMs < kGoneMs)
             for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;

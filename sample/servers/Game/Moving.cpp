@@ -420,7 +420,7 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     const Ways::Corners way = GetWays().Find(from, goal);
     if (way.empty()) return;
     goal = way.front();
-    // A way that is no longer than the gap has the length 0: callers with a gap only send agents who are further away.
+    // Avoids a division by 0. Callers with a gap only send agents who are further away than that.
     if (const float length = Distance(from, goal); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
     leg.Begin(goal, speed, kFacesForward);

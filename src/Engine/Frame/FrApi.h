@@ -84,8 +84,8 @@ enum class FrEnum : uint32_t {
 };
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
-// Moves a frame directly before or after `other`, in the order of creation. 0 stands for a place that follows the last
-// child and precedes the first: before it, the frame becomes the last child, and after it the first.
+// Moves a frame directly before or after `other`, in the order of creation. If `other` is 0, the frame becomes the last
+// child with `isBefore`, and the first child without it.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);                 // brings it, or the top-level frame around it, to the front

@@ -92,7 +92,7 @@ float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     if (hasFirst && hasSecond) return p.z + d.z * (d.z > 0 ? t0 : t1);
     if (hasFirst) return d.z >= 0 ? p.z + t0 * d.z : end.z;  // `end` is inside
     if (hasSecond) return d.z >= 0 ? p.z : p.z + t1 * d.z;   // `p` is inside
-    return kInfinite;  // or both are inside; then the triangle's other edges find them
+    return kInfinite;  // the segment misses the volume, or lies inside: then the triangle's other edges give the depth
 }
 
 float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3& c, float best) {

@@ -40,7 +40,7 @@ public:
     void EnsureLoaded();
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
-    // For texture objects. AttachHandle and DetachHandle are called when an object begins or stops to use this data.
+    // For texture objects. AttachHandle and DetachHandle are called when an object starts or stops using this data.
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
     bool HasObjects() const { return m_objects > 0; }

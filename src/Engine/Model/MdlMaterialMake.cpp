@@ -177,8 +177,8 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // In the order of MdlBuiltIn. The first three are kMissing, which replaces materials that can't be made, kFlat
-        // and kWires.
+        // In the order of MdlBuiltIn, which begins with kMissing, kFlat and kWires. kMissing replaces materials that
+        // can't be made.
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

@@ -159,7 +159,7 @@ void OnVendor(const ChCliVendor& vendor) {
     constexpr uint32_t kOnlyTalks = 6;
     const GmChild id = vendor.kind == kOnlyTalks ? kGmVendorDialogue : kGmVendor;
     if (vendor.isTargetNew) {
-        GmViewCloseWindow(id);  // GmViewCloseNpcWindows leaves kGmVendor open, but that has to open anew, too
+        GmViewCloseWindow(id);  // GmViewCloseNpcWindows leaves kGmVendor open, but this NPC needs a new window
         GmViewCloseNpcWindows();
         GmViewSetNpcTarget(vendor.target);
     }
