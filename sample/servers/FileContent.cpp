@@ -12,6 +12,7 @@
 #include "Engine/Map/MapFile.h"
 #include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/Format/MdlRead.h"
+#include "Host/HostText.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/SoundScript.h"
 #include "sample/servers/Common/Bytes.h"
@@ -95,7 +96,7 @@ std::string MakeList(HProfile settings, const Readers& readers) {
             continue;
         }
         list.U32(MakeFileId(baseId, contents)).U32(baseId);
-        std::u16string key = std::filesystem::path(std::to_string(baseId)).u16string();  // a path converts to UTF-16
+        const std::u16string key = TextFromHost(std::to_string(baseId));
         for (uint32_t i = 0; uint32_t needed = ProfileGetUInt(settings, u"Needs", key.c_str(), 0, i); ++i)
             list.U32(needed);
         for (uint32_t named : FindNamedFiles(contents))

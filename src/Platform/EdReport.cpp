@@ -17,7 +17,7 @@ extern "C" const char __executable_start[];  // defined by the linker
 
 namespace {
 
-constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";
+constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";  // InInstall.cpp removes the log
 constexpr char kNoSourceFile[] = "EdError";  // named by reports of failures without a source line
 constexpr uint32_t kMaxThreads = 128;
 

@@ -14,10 +14,10 @@
 #include "Download/DnApi.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
-#include "Settings/Pref.h"
 #include "sample/servers/Common/Bytes.h"
 #include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
+#include "test/Settings/Preferences.h"
 
 inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 
@@ -26,7 +26,7 @@ public:
     GameWorld() {
         // Registers the service without EvtRegister, whose context would end the program when it is destroyed.
         ServiceState<EvtContext, kPropEvents>::Register();
-        [[maybe_unused]] static const bool s_hasPreferences = (PrefsInit(), true);
+        LoadPreferences();
         DnSetEnabled(false);
         TextRegister();
         GameStateRegister();

@@ -4,7 +4,7 @@
 #include "Ui/Characters/UiChSummary.h"
 #include "Ui/UiTravel.h"
 #include "test/Engine/Controls/ControlTest.h"
-#include "test/Ui/Preferences.h"
+#include "test/Settings/Preferences.h"
 
 namespace {
 

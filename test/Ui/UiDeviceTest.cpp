@@ -6,7 +6,7 @@
 #include "Settings/Param.h"
 #include "Ui/Options/UiDevice.h"
 #include "test/Engine/Controls/ControlTest.h"
-#include "test/Ui/Preferences.h"
+#include "test/Settings/Preferences.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiWeb.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Settings/Preferences.h"
 #include "test/Ui/CodedText.h"
-#include "test/Ui/Preferences.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "test/Engine/Controls/ControlTest.h"
-#include "test/Ui/Preferences.h"
+#include "test/Settings/Preferences.h"
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include "Ui/UiScreens.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/QmServers.h"
-#include "test/Ui/Preferences.h"
+#include "test/Settings/Preferences.h"
 
 namespace {
 

@@ -120,7 +120,8 @@ void PrepareMaterials(HGrDevice device) {
         }
         HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, kTransforms);
         if (!GrDevicePrepareMaterial(device, material)) {
-            std::fprintf(stderr, "The device can't draw material %u.\n", id);
+            const char* reason = GrMaterialIsValid(material) ? "" : ": it needs more textures or transforms";
+            std::fprintf(stderr, "The device can't draw material %u%s.\n", id, reason);
             s_isGood = false;
         }
         HandleClose(material);

@@ -54,6 +54,12 @@ Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const 
         const std::function<void()> endIt = earlier->end;  // a copy, because the call destroys the original
         if (endIt) endIt();
     }
+    // A player who has lost the login server may still be in a map.
+    for (const Player* player : world.players) {
+        if (player->account != &account || !player->hasEntered) continue;
+        character = player->character.name;
+        map = player->map;
+    }
     for (const Friend& other : account.friends) LookFor(other);
     TellFriendsOf(*this);
     world.visitors.push_back(this);
@@ -95,7 +101,7 @@ uint32_t StatusOf(const World& world, const std::u16string& character) {
 }
 
 bool CharacterExists(World& world, const std::u16string& name) {
-    return world.accounts.HasCharacter(name) || StatusOf(world, name);
+    return world.accounts.HasCharacter(name) || IsResident(world, name);
 }
 
 bool Ignores(const Player& player, const Player& other) {

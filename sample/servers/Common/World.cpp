@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <filesystem>
 #include <random>
 
 #include "Host/HostSystem.h"
+#include "Host/HostText.h"
 
 namespace {
 
@@ -91,9 +91,7 @@ bool CountDown(int32_t& leftMs, uint32_t ms) {
 
 float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-std::u16string MapSection(uint32_t map) {
-    return std::filesystem::path("Map " + std::to_string(map)).u16string();  // converts it to UTF-16
-}
+std::u16string MapSection(uint32_t map) { return TextFromHost("Map " + std::to_string(map)); }
 
 std::u16string EncodeWords(std::u16string_view text) {
     constexpr uint32_t kAsItIs = 8;  // the id of a text that consists of nothing but its parameter

@@ -546,7 +546,7 @@ bool Bags::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kGive = u"give ";
     if (!line.starts_with(kGive)) return false;
     const std::string key = std::filesystem::path(line.substr(kGive.size())).string();  // converts it to UTF-8
-    if (!FindWare(key)) return true;
+    if (!FindWare(key)) return false;
     if (const Item item = Item::Make(key); HasRoomFor(item)) Give(item);
     return true;
 }

@@ -152,7 +152,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
 // Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the target already has
 // the effect for a longer time, nothing changes.
 void Fight::AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const {
-    constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;
+    constexpr uint32_t kSaltInTheWound = 200, kItsRank = 8;
     float seconds = ValueAt(rank, skill.scaleA);
     const Item* weapon = m_player.Get<Bags>().Wielded();
     if (skill.id == kDeepCut && weapon && weapon->Find(kLineSkill).low == kSaltInTheWound)

@@ -98,6 +98,13 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     preamble = preamble.subspan(12);
     Wanted wanted;
     ByteCursorTake(preamble, wanted);
+    // After a break of the network, a client may be back before its old connection has ended here.
+    for (Player* earlier : std::vector(m_world.players)) {
+        auto* lost = dynamic_cast<GameSession*>(earlier);
+        if (!lost || lost->ticket.key != wanted.key) continue;
+        lost->Leave();  // if the player may return, this stores the ticket again
+        lost->HangUp();
+    }
     auto found = m_world.tickets.find(wanted.key);
     if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;

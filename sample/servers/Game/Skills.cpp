@@ -11,6 +11,7 @@ namespace {
 
 using namespace GameMessages;
 
+// Players can have the skills below kSkills. It can't exceed 32, because `learnedSkills` has a bit for each.
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14, kRally = 16;
 constexpr uint32_t kScout = 7, kOracle = 8;
 

@@ -47,7 +47,7 @@ const std::vector<Ware>& Wares() {
          240,
          kIdentified | kRare | kTakesUpgrades,
          {Line(kLineRequires, 20, 9), Line(587, 2), Line(kLineDamageByRank, 22, 15), Word(7, Suffix(2)),
-          Line(kLineHealth, 30), Word(kLineSkill, 17), Line(601, 0, 1)},
+          Line(kLineHealth, 30), Word(kLineSkill, 200), Line(601, 0, 1)},
          0,
          ArmourSet::kNone,
          "keen-hilt"},

@@ -62,7 +62,6 @@ bool IsPreferred(const Receiver& candidate, const Receiver& current, uint32_t ke
     if (differing & kFrKeyFirst) return candidate.flags & kFrKeyFirst;
     if (current.frame == s_focus) return false;
     if (candidate.frame == s_focus) return true;
-    // A frame that registered for these very modifiers is preferred to one that takes any.
     if (differing & kFrKeyAnyModifiers) return current.flags & kFrKeyAnyModifiers;
     return IFrameCacheGetDepth(IFrameGetRecord(current.frame)) < IFrameCacheGetDepth(IFrameGetRecord(candidate.frame));
 }

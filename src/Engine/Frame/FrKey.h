@@ -25,7 +25,7 @@ bool FrameHoldsFocus(HFrame frame);
 
 enum FrKeyFlags : uint32_t {
     kFrKeyFirst = 0x1,  // gets the key before the frame with the focus does
-    // These modifiers have to be held, and no others.
+    // These modifiers have to be held, and no others. Such a frame gets the key before one with kFrKeyAnyModifiers.
     kFrKeyAlt = 0x2,
     kFrKeyCtrl = 0x8,
     kFrKeyShift = 0x20,

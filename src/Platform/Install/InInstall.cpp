@@ -17,7 +17,7 @@ constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
 constexpr OsRegKey kUserRecord = {HostHive::kUser, kKey};
 constexpr OsRegKey kRecords[] = {kUserRecord, {HostHive::kEverybody, kKey}};
 
-// The files that the program writes into its own folder.
+// Logs that the program may have left in its own folder. This version only writes Tovrenic.log and NetworkDiag.log.
 constexpr const char16_t* kOwnFiles[] = {
     u"Tovrenic.log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
 };

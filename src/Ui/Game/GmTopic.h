@@ -64,7 +64,7 @@ struct GmWindowDesc {
     const char16_t* name;
     uint32_t dialogFlags;
     GmWindowKind kind = kGmPassing;
-    TextId title = kTextNone;
+    TextId title = kTextNone;     // replaces the title that the window has given itself
     uint32_t command = kCmdNone;  // toggles the window, unless `commands` has a row for this command
     GmStartMenuEntry entry = kGmEntryNone;
     uint32_t preference = kGmNoPreference;

@@ -158,6 +158,7 @@ class Keys : public UiOptionsPage {
             const auto row = int32_t(FrameValue(notify.data));  // -1: none
             FrameEnable(Get(kUnbind), row >= 0);
         }
+        if (is(kCapture, kCtlEditEscape)) FrameSetFocus(0);  // the next press closes the options
         if (is(kCapture, kCaptured)) {
             m_captured = uint32_t(FrameValue(notify.data));
             ShowBinding();

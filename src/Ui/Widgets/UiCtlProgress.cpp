@@ -202,6 +202,7 @@ public:
     using Skin::Skin;
     static void Load() {
         constexpr uint32_t kFiles[] = {205426, 205427, 205428, 205429, 205430, 205431, 205432, 205433, 205434, 205436};
+        static_assert(std::size(kFiles) == kFirstTeam);
         constexpr uint32_t kTeamFile = 205435, kLastTeam = 7;
         for (uint32_t i = 0; i < kFirstTeam; ++i)
             s_fills[i] = {.material = UiLoadFill(kFiles[i]), .width = 16, .capStart = 5, .capEnd = 4};
@@ -262,8 +263,9 @@ public:
     }
 
 private:
-    static constexpr uint32_t kMarkerImage = 7, kFirstTeam = 10;  // indices in s_fills
-    static constexpr uint32_t kHovered = 1, kSelected = 2;        // bits in m_overlays
+    // Indices in s_fills.
+    static constexpr uint32_t kMarkerImage = 7, kFirstTeam = uint32_t(UiStatusFill::kPlain) + 1;
+    static constexpr uint32_t kHovered = 1, kSelected = 2;  // bits in m_overlays
 
     const UiFillImage* Choose() const {
         EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);

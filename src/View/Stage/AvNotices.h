@@ -73,7 +73,8 @@ struct AvFollowedMarker {
 constexpr UiEventCode<AvTargetChange> kAvTargetChanged{0x10000020};
 constexpr UiEventCode<AvFollowedMarker> kAvMapMarkerFollowed{0x1000006F};
 
-// Names over heads. A colour with an alpha of 0 stands for the font's own colour.
+// Names over heads, sent by AvAgentView::NotifyOverhead. AvCharName.cpp chooses characters' names and colours. A colour
+// with an alpha of 0 stands for the font's own colour.
 struct AvNamePlate {
     AgentId agent;
     bool hasBackground, isInteractive;

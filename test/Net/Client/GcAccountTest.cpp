@@ -155,6 +155,7 @@ TEST_F(GcAccount, ChangesItsCharacters) {
         GcRenameCharacter(std::exchange(name, next), next);
         EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
     }
+    GcSelectCharacter(u"Bero Lys");
     GcDeleteCharacter(u"Bero Lys");
     EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
     GcCharacterInfo info;
@@ -162,10 +163,12 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     EXPECT_EQ(std::u16string(info.name), u"Eva Lys");
     GcGetCharacterInfo(1, info);
     EXPECT_EQ(info.status, kGcCharacterDeleted);
+    GcRenameCharacter(u"Eva Lys", u"Bero Lys");
+    EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
     Stop();
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);
-    EXPECT_TRUE(GcFindCharacter(u"Eva Lys", info));
+    EXPECT_TRUE(GcFindCharacter(u"Bero Lys", info));
     EXPECT_FALSE(GcGetCharacterInfo(1, info));
 }
 

@@ -29,6 +29,12 @@ protected:
     static void Hear(ChatChannel channel, const std::u16string& words) {
         FrameBroadcast(kChatLine, {channel, Literal(words).c_str()});
     }
+    // Presses a key with Shift, and types what the player's keyboard has there.
+    void TypeWithShift(uint32_t key, char16_t character) {
+        KeyDown(key, kEvtShift);
+        Event(EvtType::kCharacter, EvtCharacter{character, 0, kEvtShift});
+        KeyUp(key);
+    }
     std::string Send(const char16_t* text) {
         GmViewSend(kGmChat, GmChatOpenForLine);
         FrameSetFocus(Part(kMessage));
@@ -42,7 +48,7 @@ TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     Enter(kField);
     Press(kKeyEnter);
     EXPECT_TRUE(FrameHasFocus(Part(kMessage)));
-    Press('2', 40, kEvtShift);
+    TypeWithShift('2', u'@');
     EXPECT_EQ(Send(u"hi"), "103 @hi 0");
     EXPECT_TRUE(GmViewSend(kGmChat, GmChatIsClosed));
     EXPECT_EQ(Send(u"!hi"), "103 !hi 0");
@@ -56,6 +62,23 @@ TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     EXPECT_EQ(Send(u"hi"), "103 !hi 0");
     EXPECT_EQ(GmChatComposeLine({kChatWhisper, u"Ana", u"hi"}), u"\"Ana,hi");
     EXPECT_EQ(GmChatGetRoom({kChatWhisper, u"Ana", u""}), 116u);
+}
+
+TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
+    Enter(kField);
+    Type(Part(kName), u"Bo");
+    for (bool isOpen : {false, true})
+        for (auto [typed, sent] : {std::pair(u'@', "103 @hi 0"), {u'"', "103 \"Bo,hi 0"}}) {
+            if (isOpen) Press(kKeyEnter);
+            TypeWithShift('2', typed);
+            EXPECT_EQ(Send(u"hi"), sent) << isOpen;
+        }
+    Press(kKeyEnter);
+    for (auto [key, typed] : {std::pair<uint32_t, char16_t>(kKeyQuote, u'Ä'), {'1', u'1'}}) {
+        CtlEditSetText(Part(kMessage), u"");
+        TypeWithShift(key, typed);
+        EXPECT_EQ(CtlEditGetText(Part(kMessage)), std::u16string(1, typed));
+    }
 }
 
 TEST_F(Chat, ForeignLettersAreMarkedAndHoldTheLineBack) {

@@ -69,6 +69,9 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     CtlFrameListSelect(Get(kActions), kCmdHero4);
     FrameSetFocus(Get(kCapture));
     Press(kF12);
+    CtlEditSetText(Get(kCapture), u"F12");  // here, the key's name never arrives
+    Press(kKeyEscape);
+    EXPECT_FALSE(FrameGetFocus());
     CtlBtnActivate(Get(kBind));
     EXPECT_EQ(PrefGetKeyBindings()[kF12], kCmdHero4);
     EXPECT_FALSE(FrameIsEnabled(Get(kBind)));

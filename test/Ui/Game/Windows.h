@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Client/Item/ItCli.h"
+#include "Const/ConstText.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
@@ -18,7 +19,7 @@ class Windows : public InGame {
 protected:
     static constexpr uint32_t kInventory = 1, kWorn = 1, kPack = 2;
 
-    Windows() { TextCacheSetFiles(0, ::FormsArchive::kFirstTexts, 1); }
+    Windows() { TextCacheSetFiles(0, ::FormsArchive::kFirstTexts, kConstTextFiles); }
 
     void EnterWithBags(uint32_t instanceType, uint32_t gold = 0) {
         Enter(instanceType);

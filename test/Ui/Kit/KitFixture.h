@@ -17,7 +17,7 @@
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
 #include "test/PackedContent.h"
-#include "test/Ui/Preferences.h"
+#include "test/Settings/Preferences.h"
 
 namespace fs = std::filesystem;
 

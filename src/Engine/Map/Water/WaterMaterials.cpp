@@ -50,6 +50,7 @@ HGrMaterial MakeBump(const WaterTextures& textures) {
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 
+// These programs are only for Direct3D 8. Direct3D 9 uses those in the material file kGrFileWater, so change both.
 // grTexTrans0T0 is the first row of the texture transform of stage 0, and so on. grZhot.z is 1.
 constexpr std::string_view kPlaceVertex = R"(
     dp4 oPos.x, position, grWorldViewProjT0
@@ -120,7 +121,7 @@ HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
     return GrMaterialCreateFromPrograms({passes, passCount}, 0, kMapSortWater);
 }
 
-// The file's material has no glittering sunlight.
+// The file's material draws the glittering sunlight without a texture.
 HGrMaterial MakeFromFile(const WaterTextures& textures) {
     const HGrTexture all[] = {textures.waves, textures.reflection, textures.fresnel, textures.pattern};
     constexpr uint32_t kTransforms[] = {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint};

@@ -134,6 +134,12 @@ UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
             if (!isAlive || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
             break;
         }
+        case kFrCharacter: {
+            bool isTaken = false;
+            FrameNotifyParent(msg.frame, kGmChatEditCharacter, data, &isTaken);
+            if (isTaken) return 0;
+            break;
+        }
         case kFrArrange:
             if (HFrame warning = FrameGetChild(msg.frame, kWarning))
                 PlaceWarning(msg.frame, warning, FrameData<FrArrange>(data).Size());

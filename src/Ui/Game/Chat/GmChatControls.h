@@ -18,5 +18,6 @@ FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
     kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual colour
     kGmChatEditKey = 13,         // data: FrameKeyMsg
+    kGmChatEditCharacter = 14,   // data: FrameKeyMsg; answer: bool, whether the box shouldn't get the character
 };
 constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};  // shown beside the box; kTextNone: no warning

@@ -31,7 +31,7 @@ enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs 
 enum Needs { kNothing, kPlaying, kAGuild };
 struct TabRow {
     ChatChannel channel;
-    uint32_t key;  // with Shift, it types the channel's sign
+    uint32_t key;  // with Shift, it types the channel's sign on a US keyboard
     Needs needs;
     TextId text, observersText;
 };
@@ -133,11 +133,18 @@ class Chat : public GmWindow {
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
-    void OnCharacter(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // OnBoxKey has set the hook
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (key.code == kCmdSlash) return BeginLine(m_tab, u"/");
-        if (const Tab tab = GetTabOfKey(key.code); tab != kTabs) PickByKey(tab);
+        const Tab tab = GetTabOfKey(key.code);
+        if (tab == kTabs) return;
+        Pick(tab);
+        FrameKeyHookSet(Frame(), kFrKeyFirst);  // on other keyboards, the key may type the sign of another channel
     }
+    void OnCharacter(const FrameKeyMsg& typed) override {
+        FrameKeyHookRemove(Frame());
+        PickBySign(kMessage, typed);
+    }
+    void OnKeyUp(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // dead keys type nothing
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kMessage || notify.childId == kName) return OnBoxNotify(Child(notify.childId), notify);
@@ -159,6 +166,9 @@ class Chat : public GmWindow {
                 if (box == kMessage) FrameData<GrArgb>(notify.answer) = GetTypingColor();
                 return;
             case kGmChatEditKey: return OnBoxKey(box, FrameData<FrameKeyMsg>(notify.data));
+            case kGmChatEditCharacter:
+                FrameData<bool>(notify.answer) = PickBySign(box, FrameData<FrameKeyMsg>(notify.data));
+                return;
         }
     }
     static void SaveUnsent(Child box, const ChatUnsent& unsent) {
@@ -185,10 +195,15 @@ class Chat : public GmWindow {
                     SetMessage(key.code == kKeyDown ? CtChatEditHistoryOlder() : CtChatEditHistoryNewer());
                 return;
         }
-        const Tab tab = GetTabOfKey(key.code);
-        if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
-        PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the key from typing the channel's sign
+    }
+    // In an empty box, a channel's sign picks its tab.
+    bool PickBySign(Child box, const FrameKeyMsg& typed) {
+        const auto* row = std::ranges::find_if(kTabRows, [&](const TabRow& tab) {
+            return GmChatComposeLine({tab.channel, u"", u""}).starts_with(char16_t(typed.code));
+        });
+        if (row == std::end(kTabRows) || !IsEmpty(box)) return false;
+        Pick(Tab(row - kTabRows));
+        return true;
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }
@@ -258,7 +273,7 @@ class Chat : public GmWindow {
     }
 
     // Typing.
-    void PickByKey(Tab tab) {
+    void Pick(Tab tab) {
         if (!IsEnabled(tab)) return;
         if (tab == kWhisper)
             Whisper(nullptr);

@@ -55,7 +55,7 @@ private:
     void OnCreate(UserWord name) override {
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{kStr1, m_name.c_str()}}));
-        FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc);
+        FrameSetFocus(FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc));
         FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDismiss), false);
         AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel);
     }

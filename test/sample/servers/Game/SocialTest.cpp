@@ -298,6 +298,8 @@ TEST_F(Social, ALaterLoginEndsTheFirst) {
     const Visitor second(*world, AccountOf(u"Ada Lovelock"), ignore), other(*world, AccountOf(u"Mira Thorn"), ignore);
     EXPECT_FALSE(first);
     EXPECT_EQ(world->visitors, (std::vector<Visitor*>{const_cast<Visitor*>(&second), const_cast<Visitor*>(&other)}));
+    const Somebody bram(*world, AccountOf(u"Bram Holt"));
+    EXPECT_EQ(Visitor(*world, *bram.account, ignore).map, bram.map) << "a player who logs in again is still in the map";
 }
 
 TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
