@@ -13,7 +13,7 @@ uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapt
 
 constexpr uint32_t kConstChapters = 6;             // where a table says `campaign`, it means a chapter's number
 TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where its story is set
-TextId ConstChapterGetText2(uint32_t chapter);     // not used yet
+TextId ConstChapterGetText2(uint32_t chapter);
 TextId ConstChapterGetTitle(uint32_t chapter);
 
 constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
@@ -30,7 +30,7 @@ TextId ConstTitleGet(uint32_t title);
 constexpr uint32_t kConstHeroes = 38;  // 0 is none
 struct ConstHero {
     uint32_t id = 0;
-    uint32_t cost = 0, image = 157942;  // not used yet
+    uint32_t cost = 0, image = 157942;  // in the file, but nothing reads them
     TextId name = kTextUnknown;
     TextId epithet = kTextNone;
     TextId description = kTextNone;
@@ -38,7 +38,7 @@ struct ConstHero {
 const ConstHero& ConstHeroGet(uint32_t hero);
 constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
-uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7; not used yet
+uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
 
 TextId ConstCharGetFactionText(uint32_t faction);     // `faction`: 0 to 3
 TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3

@@ -83,7 +83,7 @@ ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     const auto [hue, saturation, lightness] = ColorRgbToHsl({red / 255.0f, green / 255.0f, blue / 255.0f});
     constexpr size_t kMoreContrast = 10;
     constexpr float kMoreSaturation = 0.1f;
-    constexpr float kFullSaturation = 255 / 4.0f;  // on purpose not quite the 64 from which ToRgb reads it
+    constexpr float kFullSaturation = 255 / 4.0f;  // not quite the 64 that ToRgb divides by
     return {uint8_t(brightness / dyes.size()), ToByte(float(kMoreContrast + contrast / dyes.size())), ToByte(hue * 255),
             ToByte((saturation + kMoreSaturation) * kFullSaturation), ToByte(lightness * 255)};
 }
@@ -120,7 +120,7 @@ GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tin
     for (uint32_t rest = color; rest && dyes.size() < kMostDyes; rest >>= 4)
         if (uint32_t dye = rest & 15; dye && dye < kConstDyes) dyes.push_back(ConstItemGetDyeColor(dye, tint));
     if (dyes.empty()) return Unpack(kItemDefaultColor);
-    const bool isSingleDye = color < 16;  // on purpose, a dye that stands alone in a higher place is mixed, too
+    const bool isSingleDye = color < 16;  // a dye that stands alone in a higher place is mixed, too
     return ConstColorDecode(isSingleDye ? dyes[0] : Mix(dyes));
 }
 

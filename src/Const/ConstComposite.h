@@ -19,7 +19,7 @@ struct ConstAtlasRect {
 std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32_t sex, uint32_t atlas,
                                                      uint32_t component);
 
-struct ConstCompositeFont {  // not used yet
+struct ConstCompositeFont {
     static constexpr uint32_t kAnyLanguage = 18, kAnyPosition = 2;
     uint32_t key = 0, language = kAnyLanguage, position = kAnyPosition;
     uint32_t file = 0;

@@ -135,7 +135,7 @@ struct ConstBook {
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
         int32_t itemKey;  // ItCliItemGetCollectionKey of the item that fills the page; -1: the page is only text
-        uint32_t index;   // in `pages`; not used yet
+        uint32_t index;   // in `pages`
         uint32_t flags;
         uint32_t image;
     };
@@ -155,7 +155,7 @@ struct ConstRecipe {
         uint32_t kind, quantity;
     };
     uint32_t gold = 0;
-    uint32_t secondCost = 0;  // besides the gold; not used yet
+    uint32_t secondCost = 0;  // besides the gold; in the file, but nothing reads it
     std::vector<Component> components;
 };
 const ConstRecipe& ConstRecipeGet(uint32_t recipe);
@@ -179,7 +179,7 @@ struct ConstPvpItem {
     std::vector<uint32_t> modifiers;
 };
 struct ConstPvpUpgrade : ConstPvpItem {
-    uint32_t kind = 0, identifier = 0;  // not used yet
+    uint32_t kind = 0, identifier = 0;  // in the file, but nothing reads them
 };
 const ConstPvpItem& ConstItemPvpGetItem(uint32_t item);
 const ConstPvpUpgrade& ConstItemPvpGetUpgrade(uint32_t upgrade);
@@ -196,4 +196,4 @@ struct ConstStoreRow {
 const ConstStoreRow& ConstStoreGet(uint32_t row);
 // Returns the rows of one category. `group` is the category's index among those that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
-uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);  // the layout of a row's page; not used yet
+uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);  // the layout of a row's page

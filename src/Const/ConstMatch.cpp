@@ -100,7 +100,7 @@ TextId ConstObserveGetText2(uint32_t index) {
 }
 
 const ConstFeat& ConstFeatGet(uint32_t feat) {
-    // On purpose, feats 9 and 10 differ only in their ids.
+    // Feats 9 and 10 differ only in their ids.
     static constexpr ConstFeat kFeats[kConstFeats] = {
         {0, 3, kTextNone, 10}, {1, 272, 32475, 50}, {2, 230, 32476, 50},   {3, 273, 32474, 50}, {4, 234, 32477, 50},
         {5, 274, 32473, 50},   {6, 545, 40966, 50}, {7, 554, 40968, 50},   {8, 555, 40970, 50}, {9, 467, 58567, 100},

@@ -68,7 +68,7 @@ struct MapRecord {
     // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
     // name appears only when the holder is known.
     uint32_t allianceTown = 0;
-    uint32_t entryValue = 0;  // not used yet
+    uint32_t entryValue = 0;  // in the file, but nothing reads it
     uint32_t lowestLevel = 1, highestLevel = 20;
     uint32_t unlockBit = kAlwaysUnlocked;
     uint32_t parent = kMapNone;
@@ -82,7 +82,7 @@ const MapRecord& ConstMissionGet(uint32_t map);
 
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);  // the maps with this MapRecord::regionKind
 
-struct ConstCampaignStart {        // not used yet
+struct ConstCampaignStart {
     std::array<uint32_t, 3> maps;  // kMapNone: the campaign has none
     std::vector<uint32_t> regionKinds;
 };

@@ -90,7 +90,7 @@ uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const u
     // Begins with the last slot: if there are too many restricted skills, the first ones have to go.
     for (uint32_t i = kSkillBarSlots; i--;) {
         const SkillRecord& other = ConstSkillGet(bar[i]);
-        // On purpose, `slot` is left out only here. The other rules apply to the skill that is replaced, too.
+        // `slot` is left out only here. The other rules apply to the skill that is replaced, too.
         const uint32_t shared = i == slot ? 0 : placed.flags & other.flags;
         const bool isSecondCopy = bar[i] == skill && !(placed.flags & kSkillRepeatable);
         bool hasToGo = isSecondCopy || shared & kSkillElite;

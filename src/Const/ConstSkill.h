@@ -107,7 +107,7 @@ struct SkillRecord {
     uint32_t rechargeSeconds = 0;
     std::array<uint32_t, 2> animations = {};  // the first that the character has is played
     SkillScale scaleA, scaleB, scaleC;        // the numbers in its descriptions
-    std::array<float, 2> ranges = {};         // distances on the map; not used yet
+    std::array<float, 2> ranges = {};         // distances on the map; in the file, but nothing reads them
     std::array<uint32_t, 6> effects = {kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone};
     uint32_t image = 0;
     uint32_t secondImage = 0;  // for Chinese players; 0: `image`

@@ -45,9 +45,9 @@ enum class DnWhen {
     kIdle,         // every requested file is stored; in the world, this can take until the player leaves it
 };
 using DnIdleProc = void (*)();
-// Calls `procedure` once, as soon as `when` is reached. On purpose, kIdle doesn't wait at all if every file has arrived
-// before this call, even if some aren't stored yet. Held requests that have been withdrawn or interrupted don't count,
-// so their files may be missing.
+// Calls `procedure` once, as soon as `when` is reached. kIdle doesn't wait at all if every file has arrived before this
+// call, even if some aren't stored yet. Held requests that have been withdrawn or interrupted don't count, so their
+// files may be missing.
 void DnAddIdleCallback(DnIdleProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnIdleProc procedure);
 bool DnHasActivity();  // whether requested files are still on their way

@@ -148,8 +148,8 @@ void EdReportException(const HostCrash& crash) {
         EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
                        crash.isWrite ? "written" : "read");
     const bool isStackOverflow = crash.fault == kHostFaultStack;
-    // A crash has no source line, but the mail with the report names one. On purpose, the report of a stack overflow
-    // lacks the memory.
+    // A crash has no source line, but the mail with the report names one. The report of a stack overflow leaves out
+    // the memory that the registers point to.
     Finish("Exception", kNoSourceFile, __LINE__, crash.registers, !isStackOverflow);
 }
 

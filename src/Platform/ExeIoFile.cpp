@@ -56,7 +56,7 @@ Queue& s_queue = *new Queue;
 constexpr ExeIoDisk kRealDisk = {HostFileRead, HostFileWrite, HostFileFlush, HostFileTruncate};
 std::atomic<const ExeIoDisk*> s_disk = &kRealDisk;
 
-// On purpose, the message calls any system's error a "Win32 error".
+// Returns the kExeIo code for an error. The log says "Win32 error" on every system.
 int CodeOf(HostError error) {
     switch (error) {
         case kHostOk: return kExeIoNone;

@@ -159,7 +159,7 @@ void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts) {
 
 std::u16string_view OsPathFileName(std::u16string_view path) {
     std::u16string_view withoutRoot = path.substr(RootLength(path));
-    size_t separator = withoutRoot.find_last_of(u"/\\:");  // on purpose: any ':' separates, not just that of a drive
+    size_t separator = withoutRoot.find_last_of(u"/\\:");  // any ':' separates, not just that of a drive
     return separator == path.npos ? withoutRoot : withoutRoot.substr(separator + 1);
 }
 

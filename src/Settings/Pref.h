@@ -58,12 +58,12 @@ enum PrefFlag : uint32_t {
     kPrefWarnOnUrlLaunchGeneric = 67,
     kPrefWarnOnUrlLaunchWiki = 68,
     kPrefEscapeKeepsWindows = 69,
-    kPrefMarketplaceDelistWarning = 71,     // not used yet
-    kPrefMarketplaceOverdraftWarning = 72,  // not used yet
+    kPrefMarketplaceDelistWarning = 71,     // stored, but nothing reads it
+    kPrefMarketplaceOverdraftWarning = 72,  // stored, but nothing reads it
     kPrefSealedChapter = 73,                // 73 to 77: chapters 0 to 4, for sealed decks
     kPrefSoundOptimizeStereo = 78,
-    kPrefPortalAuth = 80,        // not used yet
-    kPrefDisablePortal = 81,     // not used yet
+    kPrefPortalAuth = 80,        // stored, but nothing reads it
+    kPrefDisablePortal = 81,     // stored, but nothing reads it
     kPrefPlayerResolution = 82,  // other players have full textures in towns, too
     kPrefWindowedFullscreen = 83,
     kPrefNoLod = 84,
@@ -87,7 +87,7 @@ enum PrefValue : uint32_t {
     kPrefRefresh,
     kPrefScreenSizeX,
     kPrefScreenSizeY,
-    kPrefSkillListFilterRarity,  // not used yet
+    kPrefSkillListFilterRarity,  // stored, but nothing reads it
     kPrefSkillListSortMethod,
     kPrefSkillListViewMode,
     kPrefSoundQuality,

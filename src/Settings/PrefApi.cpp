@@ -270,7 +270,6 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     auto has = [caps](uint32_t bits) { return (caps & bits) == bits; };
     uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);  // rounded
 
-    // On purpose, some of these limits include the number itself, and others don't.
     PrefGraphics result{};
     if (has(kGrCapsHardwareTransform) && megabytes >= 32)
         result.reflections = shadowRating < 1 ? 1 : shadowRating < 2 ? 2 : 3;

@@ -123,7 +123,7 @@ constexpr PrefValueDef kValues[] = {
     {.name = u"AutoTournPartySort", .id = 27, .scope = kAccount, .start = 1, .mapping = kPartySort},
     {.name = u"ChatState", .id = 16},
     {.name = u"ChatTab", .id = 14},
-    // On purpose: the values that hold regions are named like those that hold languages.
+    // The regions are named like the languages. That does no harm: only local values are stored by name.
     {.name = u"DistrictLastVisitedLanguage", .id = 29, .scope = kAccount, .start = kNoLanguage},
     {.name = u"DistrictLastVisitedLanguage", .id = 30, .scope = kAccount, .start = kNoRegion},
     {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 31, .scope = kAccount, .start = kNoLanguage},
@@ -215,7 +215,7 @@ uint32_t PrefValueCheck(uint32_t index, uint32_t value) {
     const PrefValueDef& def = PrefValueGetDef(index);
     if (def.check) return def.check(value);
     const bool isAllowed = value >= def.least && value <= def.most;
-    return isAllowed ? value : def.least;  // on purpose, even if it is too high
+    return isAllowed ? value : def.least;  // even if it is too high
 }
 
 uint32_t PrefValueToStored(uint32_t index, uint32_t value) {

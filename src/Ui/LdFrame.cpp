@@ -98,7 +98,7 @@ CodedString StatusText(const DnFigures& figures) {
         case DnPhase::kDownloading: break;
     }
     const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
-    // On purpose: a kilobyte has 1024 bytes, but a megabyte 1000 kilobytes.
+    // A kilobyte has 1024 bytes, but a megabyte 1000 kilobytes.
     return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{kNum1, kb}, {kNum2, rate}})
                      : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
 }
@@ -166,7 +166,7 @@ class Loading : public UiWindow {
     }
 
     void AddPicture(const MsConnecting& connecting) {
-        constexpr uint32_t kNeverPhotographed = 855;  // a map; the reason isn't known
+        constexpr uint32_t kNeverPhotographed = 855;  // a map
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);

@@ -96,7 +96,7 @@ class Game : public UiGameScreens {
         Listen(kUiLeave, &Game::OnLeave);
         Listen(kUiEnterUnattended, [this] {
             UiSetAccountName(UiContextGet().options.email);
-            MsCliSetCharacterName(UiContextGet().options.email);  // on purpose: no name is known
+            MsCliSetCharacterName(UiContextGet().options.email);  // the character's name isn't known
             EnterWorld({}, FriendStatus::kOnline);
         });
         Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, true); });
@@ -400,7 +400,7 @@ class Game : public UiGameScreens {
             ShowLostMap();
             return OfferReconnect(kReconnect, {kTextWasLost});
         } else if (m_intent.creates || m_intent.logsOut) {
-            // On purpose, this also happens if a character creation hasn't opened yet.
+            // Also logs out if the character creation hasn't opened yet.
             LogOut();
         } else if (!Get(kPregame) || Get(kCreation)) {  // otherwise, a page before the game is still open
             ShowCharacters();

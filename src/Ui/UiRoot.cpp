@@ -30,7 +30,7 @@ namespace {
 
 enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };  // kGraphsKey is F10
 
-// Crash reports say whether the archive has this file. The reason isn't known.
+// Crash reports say whether the archive has this file.
 constexpr uint32_t kReportMarkFile = 4;
 
 void SaveWindowPlace(const EvtInfo&, const void*) {

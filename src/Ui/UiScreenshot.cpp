@@ -76,7 +76,7 @@ void UiScreenshotFinish() {
     char16_t path[kPathSize];
     if (!UiScreenshotPath(path, kPathSize))
         CommCliShowCodedText(kChatSystem, TextEncodeId(kTextNoRoom));
-    else if (UiScreenshotWrite(path))  // on purpose, nothing is said if this fails
+    else if (UiScreenshotWrite(path))  // the chat doesn't mention a failure
         CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{kStr1, path}}));
     if (s_pending->hidesInterface) UiShowInterface(true);
     FrameCursorShow(true);

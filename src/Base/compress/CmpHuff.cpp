@@ -208,8 +208,8 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
         return {m_symbols[index], uint16_t(range.length)};
     }
-    // On purpose, an unknown code only counts as corrupt if its first 8 bits are those of the lowest code. Any other is
-    // read as symbol 0, and the caller's checksum finds the damage.
+    // An unknown code only counts as corrupt if its first 8 bits are those of the lowest code. Any other is read as
+    // symbol 0, and the caller's checksum finds the damage.
     const bool isNoticed = bits >> 24 == m_lowest >> 24;
     return {uint16_t(isNoticed ? kCorrupt : 0), 0};
 }

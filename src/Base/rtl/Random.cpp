@@ -70,7 +70,7 @@ void RandomSeed(RandomPm& generator, uint32_t seed) {
 void RandomReset(RandomPm& generator) { generator.state = generator.seed; }
 
 uint32_t RandomNext(RandomPm& generator) {
-    // Differs from Park and Miller's generator on purpose: objects on existing maps were placed with this one.
+    // Differs from Park and Miller's generator, because objects on existing maps were placed with this one.
     const uint32_t state = (48271 * generator.state + generator.state / 44488) & 0x7FFFFFFF;
     return generator.state = state ? state : kPmDefault;
 }

@@ -38,7 +38,7 @@ void StrCatA(char* to, const char* from, size_t size);
 void StrCatW(char16_t* to, const char16_t* from, size_t size);
 char* StrDupA(const char* text);  // free it with MemFree
 char16_t* StrDupW(const char16_t* text);
-char16_t CharToLowerLatin1(char16_t c);  // also changes the letters from À to Ý; on purpose, not Ø
+char16_t CharToLowerLatin1(char16_t c);  // also changes the letters from À to Ý, but not Ø
 
 // Hashes of texts. They are stored in files and sent to peers. StrHashIW converts the text to upper case first.
 uint32_t StrHashA(const char* text, size_t limit = kStrNoLimit);

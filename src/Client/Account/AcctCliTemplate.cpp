@@ -46,7 +46,7 @@ Record* FindPath(const SlotTable<Record>& table, TemplateKind kind, const std::u
         [&](const Record& record) { return record.kind == kind && StrCmpIW(record.path.c_str(), path.c_str()) == 0; });
 }
 
-// The rules are in the comment at AcctCliTemplateFindNext. On purpose, only the first place where `text` occurs counts.
+// The rules are in the comment at AcctCliTemplateFindNext. Only the first place where `text` occurs counts.
 bool Matches(std::u16string_view path, std::u16string_view text) {
     const size_t at = path.find(text);
     if (at == path.npos) return false;

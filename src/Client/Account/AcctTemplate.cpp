@@ -16,7 +16,7 @@ namespace {
 constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 // A code begins with its type. After types 14 and 15, a version follows. Older codes have no version: type 1 is
-// equipment, and any other type stands for skills. On purpose, only AcctCliTemplateCheckCode tells these two apart:
+// equipment, and any other type stands for skills. Only AcctCliTemplateCheckCode tells these two apart:
 // AcctCliSkillsFromText and AcctCliEquipmentFromText try to read any older code.
 constexpr uint32_t kSkillType = 14, kEquipmentType = 15, kOldEquipmentType = 1, kVersion = 0;
 constexpr uint32_t kMostAttributes = 11;

@@ -161,7 +161,7 @@ void AgAgent::Place(const AgLocation& where) {
     StopAt(where);
     UpdateCells(location);
     m_contactTime = 0;
-    CheckApproachers(location, Who::kAll);  // on purpose, also those that move away
+    CheckApproachers(location, Who::kAll);
     Schedule();
 }
 

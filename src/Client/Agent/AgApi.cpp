@@ -70,7 +70,7 @@ uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; 
 void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter) {
     EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Place()));
     AgGetWorld().tracks.TakeControl(id);
-    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});  // on purpose, accepts modes that are too high
+    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});
     Seen(id).MoveToGoal(goal, 0, parameter);
 }
 

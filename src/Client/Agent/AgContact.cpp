@@ -110,7 +110,7 @@ void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
         return StopAt(here);
     }
     if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
-    // On purpose in this order, although MoveToGoal updates the cells first. The reason isn't known.
+    // Unlike in MoveToGoal, the search for obstacles still uses the old cells.
     CheckObstacles(here);
     UpdateCells(here);
 }

@@ -42,7 +42,7 @@ void AgWorld::Create(AgAgentState state, AgKindEntry owner) {
     tracks.Add(state.id);
     notify.Register(state.id, owner);
     for (AgView* view : {&server, &client}) {
-        // Converts the times from the server view's clock. On purpose, `stateTime` stays as it is.
+        // Converts the times from the server view's clock, except `stateTime`.
         for (uint32_t* time : {&state.arrivalTime, &state.turnEndTime})
             if (*time) *time = AgEventTime(*time + view->timer.Now() - server.timer.Now());
         if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);

@@ -130,7 +130,7 @@ void OnPoints(AgentId agent, uint32_t points) {
         change.points = std::max(change.points, -sheet->points);  // the points can't fall below 0
         sheet->points += change.points;
     }
-    FrameBroadcast(kChCliAttribPointsChanged, {agent, points});  // on purpose without the pending changes
+    FrameBroadcast(kChCliAttribPointsChanged, {agent, points});  // without the pending changes
 }
 
 void OnPointTotal(AgentId agent, uint32_t total) {

@@ -145,7 +145,7 @@ void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
         RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, kStopsAt0);
     };
     switch (kind) {
-        case Amount::kDamage:  // on purpose without kCriticalDamage; the reason isn't known
+        case Amount::kDamage:  // kCriticalDamage doesn't change the pool
         case Amount::kHealthChange: add(pools.health, at(pools.health)); break;
         case Amount::kEnergyChange:
         case Amount::kEnergySpent:  // energy above the limit is lost
@@ -239,7 +239,7 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kSpecialIdle: return views.AvSetSpecialIdle(agent, value);
         case Event::kLevel: map.agents[agent].level = value; return views.AvSetLevel(agent, value);
         case Event::kLevelUp:
-            HeroSetLevel(agent, value);  // on purpose not for kLevel
+            HeroSetLevel(agent, value);  // kLevel doesn't change the hero's level
             map.agents[agent].level = value;
             return views.AvShowLevelUp(agent, value);
         default: return;
@@ -280,7 +280,7 @@ void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value
     if (CharAgent* character = CharAgentFind(agent)) CharAgentSetValue(*character, event, other, value);
     if (event == Event::kNextSkill) map.nextSkill = value;
     if (event == Event::kCreated) map.createdAgent = agent;
-    // On purpose, the values that Show stores are lost without views, too, such as the agent's level.
+    // Without views, the values that Show stores are lost, too, such as the agent's level.
     if (!map.isWithoutViews) Show(event, agent, other, value);
 }
 

@@ -73,7 +73,7 @@ void OnBalances(std::span<const uint32_t, kBalances> values) {
     std::ranges::copy(values, map.balances.begin());
     const auto old = std::exchange(map.shownBalances, map.balances);
     for (uint32_t balance = 0; balance < kBalances; ++balance) {
-        const bool wasKnown = old[balance] != 0;  // on purpose, 0 counts as unknown
+        const bool wasKnown = old[balance] != 0;  // all are 0 until the first values arrive
         if (wasKnown && old[balance] != map.balances[balance]) FrameBroadcast(kChCliBalanceChanged, balance);
     }
 }
@@ -93,7 +93,7 @@ void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
     uint32_t& flags = ChCliMap().ownFlags;
-    flags = (flags & ~mask) | value;  // on purpose, `value` isn't limited to the bits of `mask`
+    flags = (flags & ~mask) | value;  // `value` may also set bits outside `mask`
     FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
 }
 
@@ -117,7 +117,7 @@ void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedStri
 void OnTitleProgress(uint32_t number, uint32_t value) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
     const bool hasNextTitle = track && !track->nextText.empty();
-    if (!hasNextTitle) return;  // on purpose, the points of a finished track stay as they are
+    if (!hasNextTitle) return;  // the points of a finished track stay as they are
     track->words[1] = value;    // read by ChCliTitleTrack::Value
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }

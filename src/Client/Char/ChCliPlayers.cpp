@@ -147,7 +147,7 @@ void OnGroupJoined(PlayerNumber number, PlayerNumber leader) {
     if (!GameMsgRequire(leader <= number || Covers(players, leader))) return;
     const PlayerNumber oldLeader = std::exchange(players[number].leader, leader);
     if (oldLeader == leader) return;
-    // Leader 0 means that the player is in no group. On purpose, such players are listed under 0, though nobody is 0.
+    // Leader 0 means that the player is in no group. These players are listed under 0, which is nobody's number.
     std::erase(players[oldLeader].group.members, number);
     players[leader].group.members.push_back(number);
     FrameBroadcast(kChCliPlayerGroupChanged, number);

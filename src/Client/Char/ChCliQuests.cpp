@@ -39,12 +39,12 @@ void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint
     const AgLocation marker = AgLocationAt(point, plane);
     Describe({id, marker, map, keptFlags}, name, description, thirdText, challengeMap);
     ChCliMap().currentQuest = id;
-    FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});  // on purpose, not `keptFlags`
+    FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});  // windows get the message's flags
 }
 
 void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString description, CodedString thirdText,
              uint32_t challengeMap) {
-    // Details only arrive with OnDetails. On purpose, OnQuestToFollow doesn't check this.
+    // Details only arrive with OnDetails. OnQuestToFollow accepts the flag all the same.
     if (!GameMsgRequire(!(flags & kQuestHasDetails)) || !CanLog(id)) return;
     const ChCliQuestMarker marker = {id, kAgNowhere, kMapNone, flags};
     Describe(marker, name, description, thirdText, challengeMap);
@@ -71,7 +71,7 @@ void OnSecondDetail(uint32_t id, CodedString text) {
     ChCliQuest* quest = Logged(id);
     if (!quest || !(quest->flags & kQuestHasDetails)) return;
     quest->challengeText2 = text;
-    constexpr uint32_t kNoMap = 0;  // on purpose, not kMapNone: this notice never says on which map the marker is
+    constexpr uint32_t kNoMap = 0;  // not kMapNone: this notice never says on which map the marker is
     FrameBroadcast(kChCliQuestDetailsChanged, {id, quest->marker, kNoMap, quest->flags});
 }
 
@@ -110,7 +110,7 @@ void OnCompleted(uint32_t experience, uint32_t skillPoints, uint32_t gold) {
 
 void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t experience, uint32_t skillPoints, uint32_t gold) {
     const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
-    const size_t count = experience || gold ? 1 : 0;  // on purpose, skill points alone don't count
+    const size_t count = experience || gold ? 1 : 0;  // skill points alone don't count
     FrameBroadcast(kChCliMissionGoalsReached,
                    {nullptr, {&reward, count}, goals & kMissionGoals, newGoals & kMissionGoals});
 }

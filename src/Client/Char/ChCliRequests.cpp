@@ -34,7 +34,7 @@ std::vector<uint8_t> QuantitiesOrOnes(const ChCliGoods& goods) {
 
 }  // namespace
 
-// On purpose, the server gets this request even from the dead.
+// Also sent for a dead character.
 void ChCliAttack(AgentId foe, bool isCalledOut) {
     SendIf<42>(ChCliIsInField() && StopIfThere(CharAgentOwn()), foe, isCalledOut);
 }
@@ -52,7 +52,7 @@ void ChCliPlaceSkill(uint32_t slot) { SendIf<64>(IsAlive(), slot); }
 
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken) {
     if (!IsAlive()) return;
-    if (AreWholeStacks(given)) given.quantities = {};  // on purpose, even if message 81 then says 1 of each
+    if (AreWholeStacks(given)) given.quantities = {};  // message 81 then says 1 of each
     if (given.quantities.empty() && taken.quantities.empty())
         return CharMsgSend<78>(kind, given.money, given.items, taken.money, taken.items);
     CharMsgSend<81>(kind, given.money, given.items, QuantitiesOrOnes(given), taken.money, taken.items,
@@ -102,7 +102,7 @@ void ChCliHeroActivate(uint32_t hero) {
     SendIf<34>(ChCliIsInTown(), hero);
 }
 
-// On purpose, this accepts one more id than ChCliHeroActivate.
+// Accepts one more id than ChCliHeroActivate.
 void ChCliHeroDeactivate(uint32_t hero) {
     EdCheck(hero && hero <= kConstHeroes);
     SendIf<35>(ChCliIsInTown(), hero);

@@ -24,7 +24,7 @@ bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable
     for (uint32_t number = 0; number < map.scoreColumns.size(); ++number) {
         auto& column = map.scoreColumns[number];
         if (isNewTable) column.clear();
-        if (!(columnBits >> number & 1)) continue;  // on purpose, this column stays shorter than the others
+        if (!(columnBits >> number & 1)) continue;  // this column stays shorter than the others
         column.resize(endRow);
         for (uint32_t row = firstRow; row < endRow; ++row)
             for (int32_t& cell : column[row]) cell = int32_t(*value++);

@@ -70,7 +70,7 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
         auto known = std::ranges::find(old, skill, &SkillBarSlot::skill);
         const bool isKept = !isNew && known != old.end();
         bar.slots[i] = isKept ? *known : SkillBarSlot{skill};
-        bar.slots[i].isOff = false;  // on purpose, though OnSlot keeps this
+        bar.slots[i].isOff = false;  // even if the slot's other values are kept
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
     }
     FrameBroadcast(kChCliSkillBarChanged, agent);
@@ -282,7 +282,7 @@ void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
     SkillBar* bar = NamedBar(agent, slot);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<95>(bar->agent, slot, skill.skill, skill.copy);
-    bar->slots[slot] = {skill};  // on purpose, also resets `isOff`
+    bar->slots[slot] = {skill};  // also resets `isOff`
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
@@ -298,7 +298,7 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
-// On purpose, this works even if MayRearrange returns false.
+// Doesn't ask MayRearrange, because players can change the order of their skills outside towns, too.
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
     SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;

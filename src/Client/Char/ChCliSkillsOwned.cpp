@@ -37,7 +37,7 @@ void OnCount(uint32_t skill, uint32_t count) {
 }
 
 void OnLost(uint32_t skill) {
-    const uint32_t count = CountIfOwned(skill);  // on purpose, 1 if it wasn't owned
+    const uint32_t count = CountIfOwned(skill);  // 1 if it wasn't owned
     SetCount(skill, 0);
     for (uint32_t copy = count; copy-- > 0;) FrameBroadcast(kChCliSkillLost, {skill, copy});
 }

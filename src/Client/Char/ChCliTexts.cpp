@@ -119,7 +119,7 @@ void OnLabel(CodedString title, CodedString subtitle, uint32_t subtitleIsLabel, 
 }
 
 void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t pictureFile, uint32_t kind) {
-    constexpr uint32_t kExtraMs = 500;  // the reason isn't known
+    constexpr uint32_t kExtraMs = 500;
     if (GameMsgRequire(!(key & ChCliHint::kClientsOwn)))
         FrameBroadcast(kChCliHintShown, {key, text, pictureFile, seconds * 1000 + kExtraMs, kind});
 }

@@ -102,7 +102,7 @@ void OnExplored(uint32_t x, uint32_t y) {
                 bits[cell / 32] |= 1u << cell % 32;
             }
     }
-    FrameBroadcast(kChCliExplored);  // on purpose, even without a grid
+    FrameBroadcast(kChCliExplored);  // even without a grid
 }
 
 void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t team, uint32_t flags, uint32_t iconFile,

@@ -48,7 +48,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     const bool canBeOwn = player && AgGetAgentAllegiance(character.id) == map.ownAllegiance;
     if (!GameMsgRequire(!isOwn || canBeOwn)) return;
     if (beginsGame) {
-        map.notes.clear();  // on purpose, the notices stay
+        map.notes.clear();  // the notices stay, unlike in OnGameBegins
         map.reportedLocation = kAgNowhere;
         TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
     }
@@ -58,7 +58,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     }
     if (beginsGame) FrameBroadcast(kChCliInitReporting);
     if (isOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
-    Views().AvSetControlledAgent(character.id);  // on purpose, even if it isn't the player's
+    Views().AvSetControlledAgent(character.id);  // even if it isn't the player's
 }
 
 void CharAgentNotify(const AgNotifyRecord& notification) {

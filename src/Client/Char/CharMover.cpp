@@ -118,7 +118,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     return true;
 }
 
-// On purpose, the arrival of an older leg ends the current way, too.
+// The arrival of an older leg ends the current way, too.
 void CharMover::OnArrived(uint32_t serial) {
     if (serial != m_serial || m_waypoints.empty()) return OnMoveEnded();
     WalkOn(AgGetAgentLocation(m_character.id));
@@ -286,7 +286,7 @@ void ChCliOwnCharSetFacing(Vec2 direction) {
     if (CharAgent* own = CharAgentOwnAlive()) own->mover.SetWantedFacing(direction);
 }
 
-// On purpose, this works for a dead character, too.
+// Works for a dead character, too, because the camera calls this only when the character fades in or out.
 void ChCliSetAutoFace(bool isOn) {
     if (CharAgent* own = CharAgentOwn()) own->mover.SetAutoFace(isOn);
 }

@@ -53,7 +53,7 @@ void CtChatEditStart() {
     if (s_listener) return;
     s_listener.emplace();
     auto follow = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
-    // On purpose, changes in the guild don't rebuild the names.
+    // After changes in the guild, the chat window calls CtChatEditRebuildNames.
     follow(kFriendAdded, kFriendChanged, kFriendRemoved, kPartyPlayerPresent, kPartyPlayerAbsent);
 }
 

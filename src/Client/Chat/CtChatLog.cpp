@@ -139,7 +139,7 @@ void WriteDump(UserWord, const char16_t* text) {
         if (*text == '\n') contents += u'\r';
         contents += *text;
     }
-    // On purpose, the file contains the terminator, too.
+    // The file contains the terminator, too.
     if (FileSave(path, contents.c_str(), uint32_t(StrBytesW(contents.c_str())))) Tell(kTextWritten, {{kStr1, path}});
 }
 

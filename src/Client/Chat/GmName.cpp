@@ -155,7 +155,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
         seen |= itsClass;
         previous = itsClass;
     }
-    // On purpose, the minimum for tags counts characters, but the maximum above counts wide ones twice.
+    // The minimum for tags counts characters, but the maximum above counts wide ones twice.
     const size_t length = isTag ? verdict.marked.size() : width;
     if (length < rules.minimum) verdict.faults |= kGmNameTooShort;
     if (!(seen & script.own)) verdict.faults |= rules.faults & kGmNameLacksScript;

@@ -159,7 +159,7 @@ void OnPropMember(uint32_t prop, uint32_t member) {
         MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
 }
 
-// The whole prop either blocks the sight or doesn't. On purpose, the last gate that changes decides.
+// The whole prop either blocks the sight or doesn't, so the last gate that changes decides.
 void OnPropGates(uint32_t prop, uint32_t closed, uint32_t changed) {
     for (; changed; changed &= changed - 1) {  // clears the lowest bit
         const uint32_t gate = MathLowestSetBit(changed);

@@ -70,7 +70,7 @@ void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, c
     guild.status = status;
     guild.cape = cape;
     guild.standing = {faction, points};
-    guild.score = 0;  // on purpose, though the rating is kept
+    guild.score = 0;  // but the rating is kept
     FrameBroadcast(kGuildToldInShort, Store(guild, name, tag, flags));
 }
 
@@ -154,7 +154,7 @@ void OnLeft() {
     GuCliForgetOwnGuild();
 }
 
-// On purpose, this also drops the invitations of other guilds.
+// Also drops the invitations of other guilds.
 void OnDissolved() {
     State().invitations.Clear();
     State().hallValue = 0;

@@ -62,7 +62,7 @@ void GuCliAcceptInvitation(uint32_t slot, uint32_t cookie) { AnswerInvitation<kA
 void GuCliDeclineInvitation(uint32_t slot, uint32_t cookie) { AnswerInvitation<kDecline>(slot, cookie); }
 void GuCliLeaveGuild(uint32_t cookie) { Ask<kLeaveGuild>(cookie); }
 
-// The guild that leads an alliance can't leave it. On purpose, the caller gets no answer then.
+// The guild that leads an alliance can't leave it. The caller gets no answer then.
 void GuCliLeaveAlliance(uint32_t cookie) {
     if (GuCliGetAllianceLeader() != GuCliGetOwnGuildIndex()) Ask<kLeaveAlliance>(cookie);
 }

@@ -38,7 +38,7 @@ void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items
         }
         place = items[hand];
     }
-    FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});  // on purpose, even without a change
+    FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});  // even without a change
 }
 
 void LeaveWeaponSets(Inventory& inventory, CItem& item) {
@@ -136,7 +136,7 @@ void OnMoved(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {
 
 void OnTakenOut(Inventory& inventory, uint32_t id) {
     CItem* item = ItCliFindItem(id);
-    // On purpose, an unknown item is no error.
+    // An unknown item is no error.
     if (item && GameMsgRequire(LiesInBag(item))) RemoveFromSlotAndSets(inventory, *item);
 }
 
@@ -244,7 +244,7 @@ void OnBagDetached(Inventory& inventory, uint32_t id) {
     Detach(inventory, *bag);
 }
 
-// On purpose, the items in the bag don't change, unlike in OnBagDetached.
+// Unlike OnBagDetached, this changes no items in the bag, because players can only take off an empty one.
 void OnBagUnequipped(Inventory& inventory, uint32_t itemId, uint32_t targetId, uint32_t slot) {
     CItem* item = ItCliFindItem(itemId);
     CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
@@ -400,7 +400,7 @@ void ItCliLeaveSlot(CItem& item) {
 }
 
 void ItCliTakeFromAll(CItem& item) {
-    // On purpose, this also notifies the windows if the bag has been taken off.
+    // Also notifies the windows if the bag has been taken off.
     if (item.holder && item.holder->inventory) RemoveFromSlot(*item.holder->inventory, item);
     ItCliLeaveSlot(item);  // if the item is in a bag without an inventory
     if (item.standsFor) ReleaseItemOf(*item.standsFor);

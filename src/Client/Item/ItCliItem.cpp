@@ -73,7 +73,7 @@ template <bool Replaces>
 bool SetBasics(const Basics& basics) {
     if (CItem* old = ItCliFindItem(basics.id); old && Replaces) {
         Destroy(*old);
-        ItCliMarketRemove(basics.id);  // on purpose only here, not whenever an item is destroyed
+        ItCliMarketRemove(basics.id);  // Destroy leaves the market lists alone
     }
     auto [entry, isNew] = ItCliState::Get().items.try_emplace(basics.id);
     CItem& item = entry->second;
@@ -175,7 +175,7 @@ void OnFile(uint32_t id, uint32_t file) {
     if (GameMsgRequire(ItCliItemExists(id))) ItCliRequestFiles(id, {&file, 1});
 }
 
-// The server sends the item's number twice. On purpose, different numbers are ignored.
+// The server sends the item's number twice. Different numbers are ignored.
 void OnRenewed(uint32_t came, uint32_t went) {
     if (came && came == went) FrameBroadcast(kItemRenewed, came);
 }

@@ -40,7 +40,7 @@ void ItCliMarketRemove(uint32_t item) {
         if (found == offers.end()) continue;
         *found = offers.back();
         offers.pop_back();
-        // On purpose, windows get the count before the removal.
+        // The notice has the count before the removal.
         FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});
     }
 }

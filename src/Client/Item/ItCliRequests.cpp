@@ -45,8 +45,8 @@ constexpr MsgRecvDef kReceives[] = {
 // Returns `item`. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
-// On purpose, this compares with `!=`: in a bag that has shrunk, `used` may be larger than the number of slots. Whether
-// there is room is then up to the server.
+// Compares with `!=`, because `used` may be larger than the number of slots in a bag that has shrunk. Whether there is
+// room is then up to the server.
 const CBag* FindCarriedBagWithRoom() {
     for (uint32_t position = 0; position < kBagsCarried; ++position)
         if (const CBag* bag = ItCliFindOwnBag(position); bag && bag->used != bag->slots.size()) return bag;

@@ -33,8 +33,8 @@ CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_
 }
 
 // Passes the item's wording to `read`. If `flags` has all of `usual`, and neither a quantity nor a level is given, this
-// is the stored wording. On purpose, its other parts then appear even if `flags` doesn't ask for them. Otherwise, a new
-// one is composed. It isn't known why the callers' `usual` flags differ.
+// is the stored wording, whose other parts then appear even if `flags` doesn't ask for them. Otherwise, a new one is
+// composed.
 template <class Read>
 auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t quantity, uint32_t level, Read read) {
     const bool isKept = (flags & usual) == usual && !quantity && !level;

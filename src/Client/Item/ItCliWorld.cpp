@@ -34,7 +34,7 @@ void OnReserved(uint32_t id, AgentId owner, float seconds) {
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
     ItCliEndReservation(*item);
-    // On purpose, the view of an item that is on the ground already doesn't get the new owner.
+    // The view of an item that is on the ground already doesn't get the new owner.
     item->reservation = std::make_unique<ItemTimer>(*item, owner);
     const auto ms = uint32_t(std::llrint(seconds * 1000.0));
     if (ms != 0)

@@ -164,7 +164,7 @@ void RequiredDamage(Reader& r) {
 }
 void RequiredEnergy(Reader& r) {
     constexpr Step write = Main<Signed<kMaxEnergy>>;
-    // On purpose, only this group of attributes has a line for each.
+    // Only this group of attributes has a line for each.
     if (Required(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNames(kAnyPrimary));
     write(r);
     NeedsRequired(r);
@@ -174,7 +174,7 @@ void Dye(Reader& r) {
     constexpr uint32_t kMixed = 1;
     if (!Arg(r)) return;
     const Coded name(ConstItemGetDyeName(Arg(r)));
-    // On purpose, other dyes have no line for the colour.
+    // Other dyes have no line for the colour.
     if (Arg(r) == kMixed) r.Main(Coded(kLabelled, Coded(kColor), name));
     r.Suffix(Coded(kAsItIs, name));
     r.out.suffixIsDye = true;

@@ -45,7 +45,7 @@ constexpr TypeLines kTypeLines[] = {
 };
 
 TypeLines LinesOf(const ItemFacts& item) {
-    // On purpose, materials whose names have the colour of rare items don't get the line for rare materials.
+    // A rare material is one without kItemCommonMaterial. With kItemRare, a material gets neither line.
     if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
         return {kItemTypeMaterial, item.itemFlags & kItemCommonMaterial ? kTextCommonMaterial : kTextRareMaterial,
                 kTextNone};
@@ -56,7 +56,7 @@ TypeLines LinesOf(const ItemFacts& item) {
 
 TextId UniqueColor(uint32_t itemFlags) { return itemFlags & kItemPvp ? kColorUniquePvp : kColorUnique; }
 
-// On purpose, "uncommon" wins here, and "rare" in NameColor.
+// If an item is both uncommon and rare, "uncommon" wins here, and "rare" in NameColor.
 TextId BonusColor(uint32_t itemFlags) {
     if (itemFlags & kItemUnique) return UniqueColor(itemFlags);
     return itemFlags & kItemUncommon ? kColorUncommon : itemFlags & kItemRare ? kColorRare : kColorBonus;

@@ -41,7 +41,7 @@ void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, u
 
 void OnFeatsComplete(uint32_t category, uint32_t board) {
     MsFeats* feats = FindFeats({category, board});
-    if (!feats) return;  // on purpose: there is no notice for a board that has never had any feats
+    if (!feats) return;  // there is no notice for a board that has never had any feats
     // No feats have arrived since the last time, so the board is empty now.
     if (std::exchange(feats->isComplete, true)) feats->entries.clear();
     feats->completed.Touch();

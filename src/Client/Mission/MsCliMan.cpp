@@ -40,7 +40,7 @@ constexpr FetchRule kRules[kFetchKinds] = {
 MsManifests& Manifests() { return MsCliVisit().manifests; }
 MsManCache& Cache() { return MsCliState::Get().manifestCache; }
 
-// Whether the map counts as up to date after the fetch. On purpose, a town that the player enters doesn't.
+// Whether the map counts as up to date after the fetch. A town that the player enters doesn't.
 bool IsRemembered(uint32_t kind) {
     return kind == kAhead || (kind == kToEnter && MsCliGetInstanceType() == kInstanceField);
 }
@@ -100,7 +100,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     // In a town, the player may meet characters of any kind.
     if (kind == kToEnter && instance == kInstanceTown) Views().CpsCollectAllFiles(*files);
     Views().CpsCollectManifestFiles(*composites, *files);
-    if (kind != kWhileLoading && instance == kInstanceField)  // on purpose not in towns
+    if (kind != kWhileLoading && instance == kInstanceField)
         for (uint32_t file : *files)
             if (MsCliState::Get().skillImages.contains(file) && !std::ranges::count(manifests.skillImagesFound, file))
                 manifests.skillImagesFound.push_back(file);

@@ -55,7 +55,7 @@ MsManCache::Contents& MsManCache::Get() {
     if (m_contents) return *m_contents;
     m_contents = Load();
     if (!m_contents) {
-        m_contents = Contents();  // on purpose with `resetTime` 0, so that the next start clears `current`
+        m_contents = Contents();  // with `resetTime` 0, so that Get clears `current` after the next Load
         m_hasChanged = true;
     } else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor) {
         ResetCurrent();

@@ -37,7 +37,7 @@ void Enter() {
 }
 
 bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, uint32_t flags) {
-    constexpr float kRadiansPerStep = 2 * std::numbers::pi_v<float> / 255;  // on purpose: 255 is a full turn, like 0
+    constexpr float kRadiansPerStep = 2 * std::numbers::pi_v<float> / 255;  // 255 is a full turn, like 0
     bool isLoaded = true;
     FrameBroadcast(kMsMapLoad,
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
@@ -68,7 +68,7 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
                     const char16_t* name) {
     SetPlace(player, map, instanceType, district, language, observes);
     MsCliSetCharacterName(name);
-    // On purpose, there is no answer if this succeeds, unlike in OnEnter and OnLoad.
+    // Unlike OnEnter and OnLoad, this answers the server only if the map can't be loaded.
     MsCliMapLoad(file, point, plane, facing, flags);
 }
 

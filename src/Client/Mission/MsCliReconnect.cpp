@@ -81,7 +81,7 @@ bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
     MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
-    g_msCliAbove.GuCliReset();             // it isn't known why only the guild is reset
+    g_msCliAbove.GuCliReset();
     MsCliConnect(record->first, false);
     return true;
 }

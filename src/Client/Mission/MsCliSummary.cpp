@@ -56,7 +56,7 @@ bool From3(ByteCursor bytes, void* lacksCampaign, Array<uint8_t>& out) {
     if (lacksCampaign) *static_cast<bool*>(lacksCampaign) = true;
     Header3 old;
     ByteCursor items;
-    // On purpose: an old record without items, which is shorter than a new header, isn't accepted.
+    // An old record without items is shorter than a new header, and isn't accepted.
     if (bytes.size() < sizeof(Header) || !Split(bytes, kOldItemSize, old, items)) return false;
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, old.appearance);
     Append(out, Header{.version = 4,

@@ -157,7 +157,7 @@ void PyCliPartyRemoveMinion(uint32_t id, uint32_t agent) {
         party->members.clear();
         FrameBroadcast(kPartyMinionLeft, {PyCliIdInNotices(*party), agent});
     }
-    Views().AvUpdateAgentAllyFlag(agent);  // on purpose, even if the agent wasn't listed
+    Views().AvUpdateAgentAllyFlag(agent);  // even if the agent wasn't listed
 }
 
 std::span<const Party* const> PyCliGetInvitingParties() { return Roster().inviting; }

@@ -107,7 +107,7 @@ template <bool IsAlone>
 void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY,
               uint32_t tournament) {
     State().battles.Put(index, {index, type, name, valueX, valueY, tournament});
-    if (IsAlone && type != kTournamentSignUp) TellBattles();  // on purpose: sign-ups appear with the next change
+    if (IsAlone && type != kTournamentSignUp) TellBattles();  // sign-ups appear with the next change
 }
 
 void OnBattleGone(uint32_t index) {
@@ -182,7 +182,7 @@ void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
         FrameBroadcast(kPartyEnteringChanged, false);
         Unlock();
     }
-    State().state = state;  // on purpose only now: during the notices, PyCliIsEntering gives the old answer
+    State().state = state;  // during the notices above, PyCliIsEntering still gives the old answer
     MsCliTournRemind();
 }
 
@@ -292,7 +292,7 @@ void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag) {
 void PyCliEnterMissionDefault(uint32_t serverFlag) { PyCliEnterMission(kMapNone, 0, serverFlag); }
 
 void PyCliCancelEntry() {
-    // On purpose, the error isn't kPartyBusy here.
+    // Players see the same text as for kPartyBusy.
     if (State().awaited.cancel || State().awaited.entry) return ShowError(kPartyRequestFailed, kPartyNotNow);
     if (!HasParty()) return;
     PyMsgSend<kPyCancelEntry>();

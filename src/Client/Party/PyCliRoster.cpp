@@ -167,7 +167,6 @@ void RemoveHero(PartyRecord& party, uint32_t owner, uint32_t agent) {
     const uint32_t hero = entry->hero;
     party.heroes.erase(entry);
     party.members.clear();
-    // On purpose: no notice without the number of a hero.
     if (hero && !IsStaged(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIdInNotices(party), agent, owner, hero});
 }
 

@@ -78,7 +78,7 @@ public:
             (this->*m_state)(c);
             m_isAfterBlank = CharIsBlank(c);
         }
-        // The text may end in the middle of a key or value. On purpose, blanks at its end aren't trimmed then.
+        // The text may end in the middle of a key or value. Blanks at its end aren't trimmed then.
         if (m_state == &Reader::InKey) BeginKey(m_item);
         if (m_state == &Reader::InValue && !m_item.empty()) m_key->Set(m_index, m_item);
     }

@@ -314,7 +314,7 @@ void DropList::OnNotify(const FrNotify& notify) {
         case kCtlListReleased:
         case kCtlListRightReleased: {
             const int32_t row = FrameData<CtlListEvent>(notify.data).spot.row;
-            Choose(row);  // on purpose, unlike OnMouseUp, only notifies the parent of another item
+            Choose(row);  // unlike OnMouseUp, notifies the parent only if the item has changed
             if (FrameIsValid(m_frame)) Close();
         }
     }

@@ -114,7 +114,7 @@ void CtlEditBox::PlaceImeWindows() {
     const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
     const float pixel = FrameGetPixelSize();
     const auto height = float(EvtOsGetWindowSize().height);
-    // Only the lower edge is rounded. The reason isn't known.
+    // Only the lower edge is rounded to the nearest pixel. The others are truncated.
     ImeSetCaretRect(int32_t(topLeft.x / pixel), int32_t(height - topLeft.y / pixel), int32_t(bottomRight.x / pixel),
                     MathRoundInt(height - bottomRight.y / pixel));
 }

@@ -78,8 +78,8 @@ HFrame ItemList::Add(const CtlListNewItem& item) {
     return frame;
 }
 
-// Tries the first and the last place before it searches, because most new items belong there.
-// On purpose, an item goes before a first item that is equal, but after any other equal item.
+// Tries the first and the last place before it searches, because most new items belong there. So an item goes before a
+// first item that is equal, but after any other equal item.
 void ItemList::Insert(HFrame item) const {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst), last = FrameEnumChild(m_frame, FrEnum::kLast);
     if (first != item && !ComesAfter(item, first))

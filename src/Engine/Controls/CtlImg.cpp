@@ -43,7 +43,7 @@ Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
         const Vec2 seen = isFrameWider ? Vec2{1, ratio} : Vec2{ratio, 1};  // the visible fraction of the picture
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
-        // On purpose, `whole` begins at the frame's lower left then, though the picture's upper left is kept.
+        // `whole` begins at the frame's lower left then, though the picture's upper left is kept.
         if (style & kCtlImgCoversFromCorner) cut = {};
         fit.whole = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
         fit.textureSize = p.textureSize * seen;
@@ -181,7 +181,7 @@ UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlImageListSetImage:
             EdCheck(CtlImageListSetImage.Read(data).list);
             self().Set(CtlImageListSetImage.Read(data));
-            // On purpose, the frame isn't measured again, even if the cells of the new list have another size.
+            // The frame isn't measured again, even if the cells of the new list have another size.
             FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerImage));
             break;
         default: PassOnMouse(msg, data);

@@ -133,7 +133,7 @@ int32_t CtlListBox::Find(const CtlListQuery& query) const {
     };
     for (uint32_t row = HeaderCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
-        // On purpose, a text counts only once it is decoded.
+        // A text counts only once it is decoded.
         if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
         if (info.flags && *info.flags != cell.flags) continue;
         if (info.data && *info.data != cell.data) continue;
@@ -208,7 +208,7 @@ void CtlListBox::UpdateBar() const {
 
 // Input.
 
-// On purpose, Down selects the next row even in a reversed list, where this row is higher up.
+// Down selects the next row even in a reversed list, where this row is higher up.
 void CtlListBox::OnKey(uint32_t key) {
     int32_t row = m_selected;
     if (key == kKeyDown || key == kKeyRight)

@@ -87,7 +87,7 @@ void CtlListBox::Arrange(Vec2 size) {
 
 Vec2 CtlListBox::Measure(Vec2 offered) const {
     const CtlListMetrics m = CtlListGetMetrics(m_frame);
-    // On purpose, this leaves out the gap after the last column, for which GetArea leaves room.
+    // This leaves out the gap after the last column, for which GetArea leaves room.
     const Vec2 margins = {m.left + m.right + float(m_columns.size() - 1) * m.columnGap, m.top + m.bottom};
     const Vec2 room = {offered.x - margins.x, (offered.y ? offered.y : kNoLimit) - margins.y};
     Vec2 wanted{};

@@ -18,7 +18,7 @@ namespace {
 using Params = CtlMarkupParams;
 using Tag = CtlMarkupTag;
 
-constexpr float kLineSpacing = 2;  // after lines of text, and before images; on purpose, tags such as <br> don't add it
+constexpr float kLineSpacing = 2;  // after lines of text, and before images; tags such as <br> don't add it
 constexpr float kIndentWidth = 3, kBulletEnd = 2.5f;  // in line heights
 constexpr uint32_t kImageStageFlags =
     kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint | kGrStageClampU | kGrStageClampV;
@@ -254,7 +254,7 @@ HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
 }
 
 void Walk::PlaceImage(const Params& params, const char16_t* tag) {
-    // On purpose, this happens even if the text has ended long ago, such as between two images.
+    // Once there has been any text, every image begins a new line, even directly after another image.
     if (m_hasText) EndLine(m_height + kLineSpacing);
     if (params.Has(Params::kViewSize) && !params.Has(Params::kArtSize))
         CtlMarkupLog(

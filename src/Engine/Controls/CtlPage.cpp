@@ -155,7 +155,7 @@ float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) 
     float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
         const float tabWidth = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
-        // On purpose, this leaves the first row empty if even the first tab is too wide.
+        // This leaves the first row empty if even the first tab is too wide.
         if (wraps && left + tabWidth + metrics.spacing > width) {
             left = metrics.left;
             depth += metrics.tabHeight;
@@ -190,7 +190,7 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (HidesTabs()) return wanted;
 
     // Add the tabs' height at the control's own width, if it is known: a narrow control may need more rows of tabs.
-    // On purpose, metrics.gap isn't added, though Arrange takes it from the page.
+    // metrics.gap isn't added, though Arrange takes it from the page.
     const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;

@@ -252,7 +252,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: {
-            // On purpose: the wanted size includes neither the header nor the bars.
+            // The wanted size includes neither the header nor the bars.
             const auto& offered = FrameData<FrMeasure>(data);
             if (HFrame content = self().GetContent()) {
                 const Vec2 wanted = FrameMeasure(content, {offered.width, offered.height});

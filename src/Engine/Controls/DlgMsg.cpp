@@ -147,7 +147,7 @@ HFrame GetCheckBox(const FrameMsg& msg) {
 
 void SetCaption(HFrame box, int32_t id, CodedString text) {
     if (HFrame button = FrameGetChild(box, id)) CtlBtnSetText(button, text);
-    FrameContentClear(box);  // the reason isn't known: only the button has changed
+    FrameContentClear(box);
 }
 
 }  // namespace

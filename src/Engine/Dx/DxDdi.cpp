@@ -95,7 +95,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kBatchTextureSet:
         case GrOp::kBatchDrawDynamic:
         case GrOp::kBatchDrawGeoset: EdAssert("Encountered draw command outside of draw batch");
-        case GrOp::kBatchMaterial:  // on purpose: outside a batch, treated like an unknown command
+        case GrOp::kBatchMaterial:  // outside a batch, treated like an unknown command
         case GrOp::kCreateDevice:
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;

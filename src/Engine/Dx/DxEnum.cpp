@@ -45,7 +45,7 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     for (const auto& [samples, cap] : kSampleCaps)
         if (!D3DFailed(direct3D.CheckDeviceMultiSampleType(info.ordinal, kScreenFormat, samples, nullptr)))
             info.caps |= cap;
-    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;  // on purpose, 8 samples alone don't count
+    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;  // 8 samples alone don't count
 
     uint32_t levels = 0;
     if (D3DFailed(
@@ -56,8 +56,8 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     constexpr uint32_t kFine[] = {0, 0, 1, 2, 2}, kCoarse[] = {0, 0, 0, 1, 1};
     std::ranges::copy(isFine ? kFine : kCoarse, info.qualityLevels);
     info.hasQualityLevels = true;
-    // These flags now say which values of the anti-aliasing setting the device offers. On purpose, this can be one
-    // value more than there are quality levels for.
+    // These flags now say which values of the anti-aliasing setting the device offers. This can be one value more
+    // than there are quality levels for.
     info.caps |= kDxSamples2;
     if (isFine) {
         if (levels > 0) info.caps |= kDxSamples3;

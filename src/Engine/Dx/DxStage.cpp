@@ -177,8 +177,8 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     bool isTested = blend.testsAlpha;
     if (canMaterialAsk) isTested = descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsByInvertedAlpha);
     if (isTested) {
-        // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much. On purpose,
-        // it drops nothing with kAddsToScaled.
+        // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much. With
+        // kAddsToScaled, it drops nothing.
         bool isSolid = false;  // decided by the last stage that changes the alpha
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;

@@ -33,7 +33,7 @@ bool IsReduced(const DxTextureState& state, const DxTexture& texture) {
     return texture.skippedLevels > state.skippedLevels;
 }
 
-// Returns the size of the levels that are left without the `skipped` largest. On purpose, a cube counts like one face.
+// Returns the size of the levels that are left without the `skipped` largest. A cube counts like one face.
 uint32_t BytesAt(const DxTexture& texture, uint32_t skipped) {
     if (texture.levels == 1) skipped = 0;
     uint32_t width = std::max(texture.size.width >> skipped, 1u), height = std::max(texture.size.height >> skipped, 1u);
@@ -161,7 +161,7 @@ void MakeRoom(DxDevice& device) {
     device.direct3D->EvictManagedResources();
     if (device.draw.isInBatch) return;
     DxBufferDestroyAll(device);
-    if (device.version.number == 8) device.ReleaseShaderState();  // on purpose, not with Direct3D 9
+    if (device.version.number == 8) device.ReleaseShaderState();
 }
 
 DxTexture& Create(DxDevice& device, GrTextureId id) {
@@ -235,7 +235,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     if (!device.direct3D || device.isLost) return;
     const auto* words = GrTail<uint32_t>(command);
     for (uint32_t word = 0; word < command.count; ++word)
-        for (uint32_t bit = 32; bit-- > 0;) {  // on purpose, the lowest id ends up as the most recently used
+        for (uint32_t bit = 32; bit-- > 0;) {  // backwards, so that the lowest id ends up as the most recently used
             const GrTextureId id = {32 * word + bit};
             // Skips textures that were destroyed after they had been marked.
             if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))

@@ -93,7 +93,7 @@ DxVersion& Dx8GetVersion() {
         .create = []() -> IDirect3D* { return Direct3DCreate8(); },
         .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx8Device>(); },
         .firstBoneConstant = kDx8Bones,
-        .sharedBufferSize = 1024 * 1024,  // four times as much as with Direct3D 9; the reason isn't known
+        .sharedBufferSize = 1024 * 1024,  // four times as much as with Direct3D 9
     };
     return s_version;
 }

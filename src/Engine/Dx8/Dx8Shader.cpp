@@ -84,8 +84,7 @@ void LogRefusal(const Dx8VsKey& key) {
               s[3].transform, s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
 }
 
-// Creates a shader, with fewer lights if it is too complex for the device. On purpose, the last
-// directional light always stays.
+// Creates a shader, with fewer lights if it is too complex for the device. The last directional light always stays.
 void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
     const std::vector<D3DVertexInput> inputs = InputsOf(key.format);
     for (;;) {

@@ -26,7 +26,7 @@ public:
         const DxDrawState& state = m_device.draw;
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
-            // On purpose, a register without a value keeps its old one. For pixel shaders, such registers become 0.
+            // A register without a value keeps its old one. For pixel shaders, such registers become 0.
             const Vec4* value = DxFindConstant(m_device, *m_item.draw, id - kDx9BuiltInConstants);
             if (value) Send(constant, *value);
             return;

@@ -36,7 +36,7 @@ void Dx9FvfApply(IDirect3DDevice9& device, Array<Dx9Declaration>& known, DxFvf f
     const Array<D3DVertexElement> elements = ElementsOf(format);
     IDirect3DVertexDeclaration9* made = nullptr;
     const D3DResult result = device.CreateVertexDeclaration({elements.Data(), elements.Count()}, made);
-    if (D3DFailed(result)) return;  // on purpose: not fatal, and tried again for the next item
+    if (D3DFailed(result)) return;  // not fatal: tried again when an item next changes to this format
     known.Add(format, D3DPtr<IDirect3DVertexDeclaration9>(made));
     DxCheck(device.SetVertexDeclaration(made));
 }

@@ -221,7 +221,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
             continue;
         chosen = &technique;
         uint32_t needed = technique.level == 'h' ? 3 : technique.level == 'm' ? 2 : technique.level == 'l' ? 1 : 0;
-        // On purpose, a technique with an invalid name is used all the same.
+        // A technique with an invalid name is used, too: every setting allows it.
         if (!needed) LogPrintf(kLogProblem, "Invalid shader technique name for %u.", material.value);
         if (device.shaderLevel >= needed) break;
     }

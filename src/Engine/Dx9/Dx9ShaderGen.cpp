@@ -209,8 +209,8 @@ private:
         m_clipPosition = place;
     }
 
-    // Turns the cosine of a light's angle to the surface into the amount of light that arrives. On purpose, this can be
-    // negative with kDx9VsViewAngle.
+    // Turns the cosine of a light's angle to the surface into the amount of light that arrives. With kDx9VsViewAngle,
+    // this can be negative, and the light then darkens the surface.
     void ShapeLight(Register cosine) {
         if (!(m_key & kDx9VsViewAngle)) return Emit(kMax, {cosine, kX}, {Source(cosine).X(), Literal(0)});
         if (!m_viewCosine) {
@@ -277,14 +277,14 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, rest);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // If the sum of the ambient light and the other lights is negative, it darkens the main colour, too. On
-            // purpose, not with exactly one light, but also without any.
+            // If the sum of the ambient light and the other lights is negative, it darkens the main colour, too.
+            // Shaders with exactly one light leave this out, but those without any don't.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});
             Free(dark);
         }
-        // On purpose, the main colour keeps its alpha only beside a second colour. Otherwise, it is opaque.
+        // The main colour keeps its alpha only beside a second colour. Otherwise, it is opaque.
         if (hasMain) WriteColor(outMain, main, hasOthers ? kXyzw : kXyz);
         if (hasOthers) WriteColor(outOthers, others, kXyz);
     }

@@ -51,7 +51,7 @@ bool Dx9ShaderWriter::Finish() {
     End();
     m_literals.SetCount((m_literals.Count() + 3) & ~3u);
     uint32_t end = m_nextConstant + m_literals.Count() / 4;
-    // On purpose, the registers for bones are never used for other constants, but for literals if there are no bones.
+    // Other constants never use the registers for bones. Literals do if there are no bones.
     const uint32_t limit = m_usesBones ? kDx9FirstBoneRegister : kD3DVertexConstants;
     if (m_nextConstant > kDx9FirstBoneRegister || end > limit) return false;
     for (const auto& [place, literal] : m_literalUses) {

@@ -60,7 +60,7 @@ bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, u
 
 bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces) {
     EdCheck(context != nullptr);
-    // The recording contains this message already. On purpose, those of network connections arrive nevertheless.
+    // The recording contains this message already. Those with a connection's id as their tag still arrive.
     if (context->isPlayback && tag == 0) return true;
     EvtMessage head{.id = id, .tag = tag, .size = 0};
     for (const EvtPiece& piece : pieces) head.size += piece.size;

@@ -123,7 +123,7 @@ void ReleaseButton(EvtQueue& events, const OsInputRecord& record) {
 }
 
 void ReleaseAllButtons(EvtQueue& events) {
-    // On purpose, mouse look ends before the first button is released.
+    // Handlers learn that mouse look has ended before they get the first released button.
     uint32_t held = std::exchange(s_input.buttons, 0);
     for (int32_t button = 0; button < kEvtButtons; ++button)
         if (s_input.lookButtons & 1u << button) StopLooking(events, 1u << button);

@@ -136,7 +136,7 @@ Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates
 float FrameGetPixelSize();
 float FrameSnapToPixel(float v);       // rounds up to a whole pixel
-Vec2 FrameSnapSizeToPixel(Vec2 size);  // on purpose, rounds to the nearest pixel instead
+Vec2 FrameSnapSizeToPixel(Vec2 size);  // rounds to the nearest whole pixel, not up
 // Sets the projection for drawing in a kFrView frame. `angle` is the field of view along the diagonal, in radians, and
 // `depth` the distance of the far plane.
 void FrameSetFieldOfView(HFrame frame, float angle, float depth);

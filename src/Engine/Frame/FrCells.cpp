@@ -88,7 +88,7 @@ public:
         const Size size = takesSpace ? GetSize(child, isTopLevel) : Size{};
         for (uint32_t d : kBoth) {
             float start = GetStart(d, placed.cell[d], size[d]);
-            // On purpose, the place of a child that doesn't exist isn't limited.
+            // The place of a child that doesn't exist isn't limited.
             if (child && !isTopLevel) start = std::max(std::min(start, m_size[d] - size[d]), 0.0f);
             placed.rect[d] = {start, start + size[d]};
             ExtentOf(placed.cell)[d].Include(placed.rect[d]);

@@ -87,7 +87,7 @@ void FrameImageListSetImage(HFrameImageList list, uint32_t index, HGrTexture sou
                             uint32_t level = 0);
 void FrameImageListSetImageEx(HFrameImageList list, uint32_t index, ImgPoint offset, HGrTexture source,
                               const ImgRect& rect, uint32_t mode = 0, uint32_t level = 0);
-// On purpose, copies only the first texture stage of `from`.
+// Copies only the first texture stage of `from`.
 void FrameImageListCopyImage(HFrameImageList list, uint32_t index, HFrameImageList from, uint32_t fromIndex,
                              uint32_t mode = 0);
 

@@ -79,7 +79,7 @@ FrOpenFont FrFontGet(uint32_t id) {
             font = Open((*fonts)[id]);
         } else {
             FrOpenFont other = FrFontGet(defined);
-            font = {HandleDuplicate(other.font), 0, other.height};  // on purpose, without the other's flags
+            font = {HandleDuplicate(other.font), 0, other.height};  // without the other font's flags
         }
     } else {
         font = {GrFontCreateBuiltin(), 0, kHeightWithoutFonts};

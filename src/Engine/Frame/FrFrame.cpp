@@ -216,7 +216,7 @@ UserWord FrameShow(HFrame frame, bool show) { return SwitchOn(frame, show, kFrIs
 
 bool FrameIsEnabled(HFrame frame) { return !HasState(frame, kFrIsDisabled); }
 
-// On purpose, disabling a frame doesn't affect the top-level frames inside it, although hiding it does.
+// Disabling a frame doesn't affect the top-level frames inside it, although hiding it does.
 bool FrameIsEnabledInTree(HFrame frame) {
     for (const FrameRecord* f = &IFrameGetRecord(frame); f; f = f->parent) {
         if (f->state & kFrIsDisabled) return false;

@@ -87,7 +87,7 @@ Receiver FindRegistered(uint32_t code, uint32_t modifiers) {
 }
 
 Receiver FindReceiver(const EvtKey& event) {
-    Receiver receiver = {s_focus, event.key};  // on purpose, even if this frame isn't eligible
+    Receiver receiver = {s_focus, event.key};  // gets the key if no other frame does, even if it isn't eligible
     auto challenge = [&](uint32_t code) {
         const Receiver registered = FindRegistered(code, event.modifiers);
         if (IsPreferred(registered, receiver, event.key)) receiver = registered;
@@ -99,7 +99,7 @@ Receiver FindReceiver(const EvtKey& event) {
 
 void Send(FrameRecord& frame, uint32_t code, const FrameKeyMsg& msg) { IFrameMsgSend(frame, code, &msg); }
 
-// The only flag of keys and characters is kOsInputRepeat. On purpose, kFrKeyUp passes it on, too.
+// The only flag of keys and characters is kOsInputRepeat. kFrKeyUp passes it on, too.
 bool IsRepeat(uint32_t flags) { return flags != 0; }
 
 void Lift(FrKeyNode* node, bool isRepeat, uint32_t modifiers) {

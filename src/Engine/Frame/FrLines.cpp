@@ -5,8 +5,8 @@
 
 namespace {
 
-// The space between lines, in frame units, when the lines are counted and aligned. On purpose, FrPlaceLines places them
-// two pixels apart instead.
+// The space between lines, in frame units, when the lines are counted and aligned. FrPlaceLines places them two pixels
+// apart instead.
 constexpr float kSpacing = 2;
 
 constexpr bool IsEastAsian(char16_t c) {
@@ -117,7 +117,7 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
         const bool isFirst = &line == &broken[0];
         if (output.flow && isFirst) {
             bounds.x0 = std::min(bounds.x0, x);  // the bounds include the indent
-            // On purpose, right-aligned lines are moved, too, and leave the area.
+            // Right-aligned lines are moved, too, and leave the area.
             x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
         } else if (output.flow) {
             output.flow->y -= step;

@@ -87,7 +87,7 @@ std::array<Line, 4> Cut(float start, float end, float startBorder, float endBord
                  {end, 1 - half}}};
     }
     const float split = start + (end - start) * startBorder / (startBorder + endBorder);
-    // On purpose, the texture coordinates in the middle are those of the pixels' edges here, not of their centres.
+    // Here, the texture coordinates in the middle are those of the pixels' edges, not of their centres.
     return {{{start, half},
              {split, std::abs(split - start) / textureSize},
              {split, 1 - std::abs(end - split) / textureSize},

@@ -147,7 +147,7 @@ uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags) {
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags) {
     FrameRecord& record = IFrameGetRecord(frame);
     EdCheck(index < record.handlers.size());
-    EdCheck(record.handlers[index]->user == 0);  // on purpose, a procedure that keeps a value here can't be replaced
+    EdCheck(record.handlers[index]->user == 0);  // a procedure that keeps a value here can't be replaced
     if (record.handlers[index]->proc) {
         Call(record, index, kFrDetached, nullptr, nullptr);
         if (!FrameIsValid(frame)) return;

@@ -128,7 +128,7 @@ void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
     const FramePlacement& placement = target->placement;
     s_drag = {{event.x, event.y}, {outer.x0 - parent.x0, parent.y1 - outer.y1}, {outer.Width(), outer.Height()}};
     // If the placement gives no width or height, the frame determines it itself. Dragging an edge in the other
-    // direction leaves it that way. On purpose, equal distances from two opposite sides also count as no size.
+    // direction leaves it that way. Equal distances from two opposite sides also count as no size.
     if ((part == kFrPartTop || part == kFrPartBottom) && placement.left == placement.right) s_drag.size.x = 0;
     if ((part == kFrPartLeft || part == kFrPartRight) && placement.bottom == placement.top) s_drag.size.y = 0;
     IFrameCursorSetDefault(CursorOf(part));

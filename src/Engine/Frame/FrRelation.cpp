@@ -47,8 +47,8 @@ void BringToFront(FrameRecord& frame) {
     if (below) s_topLevels.InsertAfter(&frame, below);
 }
 
-// Deactivates the active frame, and activates `frame` if it isn't null. On purpose: even if `frame` is the active one,
-// it gets both messages.
+// Deactivates the active frame, and activates `frame` if it isn't null. If `frame` is the active one, it gets both
+// messages.
 void Activate(FrameRecord* frame) {
     const HFrame handle = frame ? frame->handle : 0;
     if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameFromValue(0));
@@ -110,7 +110,7 @@ std::vector<FrameRecord*> IFrameListTopLevels() {
 }
 
 void IFrameTopLevelRegister(FrameRecord& frame) {
-    // On purpose: the new frame counts as active at once, so the frame that was active gets no message.
+    // The new frame counts as active at once, so the frame that was active gets no message.
     s_topLevels.InsertLast(&frame);
     Activate(&frame);
 }

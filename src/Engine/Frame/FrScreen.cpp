@@ -56,7 +56,7 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
         scale *= 0.9f;
     }
     const bool isNew = width != s_screen.width || height != s_screen.height;
-    s_screen = {width, height, size * (1 / scale), 1 / scale};  // on purpose, `shrink` doesn't affect the pixel size
+    s_screen = {width, height, size * (1 / scale), 1 / scale};  // `shrink` doesn't affect the pixel size
     if (isNew) FrameBroadcastCode(kFrScreenChanged);
 }
 

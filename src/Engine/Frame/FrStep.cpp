@@ -101,7 +101,7 @@ void OnFrame(const EvtInfo& info, const void*) {
         s_undrawnTime += s_frameTime;
         return;
     }
-    // On purpose: the first picture after the window was minimized leaves out the time of its own step.
+    // The first picture after the window was minimized leaves out the time of its own step.
     const float undrawn = std::exchange(s_undrawnTime, 0.0f);
     Draw(std::min(undrawn ? undrawn : s_frameTime, kLongestSeconds));
 }

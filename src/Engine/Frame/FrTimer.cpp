@@ -52,7 +52,7 @@ void FrameSetTimer(HFrame frame, uint32_t id, float seconds) {
     EdCheck(seconds >= 0 && std::isfinite(seconds));
     FrameRecord& record = IFrameGetRecord(frame);
     record.timers.InsertFirst(s_pool.Alloc(id, seconds, s_tick));
-    // On purpose: if the frame still waits for the current tick, its timers miss this tick.
+    // If the frame still waits for the current tick, this takes it off the waiting list, so its timers miss the tick.
     s_frames.InsertFirst(&record);
 }
 

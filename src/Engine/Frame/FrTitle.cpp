@@ -47,7 +47,7 @@ const char16_t* Get(HFrame frame, Wording Titles::*which) {
 
 }  // namespace
 
-// On purpose: the names of keys stay in the old language.
+// Decodes the titles again. The names of keys stay in the old language.
 void IFrameTitlesChangeLanguage() {
     for (auto& [frame, titles] : s_titles)
         if (!titles.title.coded.empty()) Decode(titles.title);

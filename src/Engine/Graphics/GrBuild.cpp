@@ -110,7 +110,7 @@ HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radiu
         for (uint32_t i = 0; i <= segments; ++i)
             mesh.vertices.push_back({at(rim[i], z), normal, {float(i) / float(segments), v}});
     };
-    // On purpose: these normals stay the same if `top` has the lower z, as it does where z points down.
+    // These normals stay the same if `top` has the lower z, as it does where z points down.
     addCap(top, kAlongZ, 1, topV);
     addCap(bottom, kAgainstZ, 0, bottomV);
     for (uint32_t i = 0; i <= segments; ++i) {

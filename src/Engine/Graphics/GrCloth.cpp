@@ -208,7 +208,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
 
 // Puts the cloth in place without letting it swing, if it is new or its model has jumped. Returns false otherwise.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
-    Array<Vec3>& positions = Now().previous;  // on purpose, not the current ones
+    Array<Vec3>& positions = Now().previous;
     if (std::exchange(m_isNew, false)) {
         for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
     } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {

@@ -29,7 +29,7 @@ struct Emitter : GrEmitterDesc {
         GrMatrixIdentity(transform);
     }
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
-    // On purpose: the axes are the transform's rows, although its position is a column.
+    // The axes are the transform's rows, although its position is a column.
     Vec3 Axis(int row) const { return {transform.m[row][0], transform.m[row][1], transform.m[row][2]}; }
 
     float time;                                 // seconds since the last particle; the first one comes at once
@@ -166,7 +166,7 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
     if (dt == 0) return !m_particles.IsEmpty();
     m_box = {};
     for (uint32_t i = m_particles.Count(); i--;) Move(i, dt);
-    for (uint32_t i = m_emitters.Count(); i--;) {  // on purpose, the last emitter comes first
+    for (uint32_t i = m_emitters.Count(); i--;) {  // near kMostParticles, the last emitter takes precedence
         Emitter& emitter = m_emitters[i];
         if (i < isOn.size() && isOn[i]) Emit(emitter, dt);
         const Vec3 position = emitter.Position();
@@ -335,7 +335,7 @@ std::array<Vec2, 4> CIGrCloud::FrameAt(float age) const {
     if (m_frames.count) {
         float steps = std::nearbyint(m_frames.perSecond * age);
         uint32_t step = steps > 0 && steps < 1e9f ? uint32_t(steps) : 0;
-        // `first` is added twice on purpose: it is the first cell, and it also shifts where the animation begins.
+        // `first` is added twice: it is the first cell, and it also shifts where the animation begins.
         uint32_t cell = m_frames.first + (step + m_frames.first) % m_frames.count;
         size = {1 / float(m_frames.columns), 1 / float(m_frames.rows)};
         low = {size.x * float(cell % m_frames.columns), size.y * float(cell / m_frames.columns)};

@@ -189,7 +189,7 @@ uint32_t GrDeviceGetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting s
 }
 
 void GrDeviceSetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    // No settings have these numbers. On purpose, 1 is accepted, although no setting has that one, either.
+    // No settings have these numbers. No setting has the number 1, either, but that is accepted.
     EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));
     GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, true);
 }

@@ -53,7 +53,7 @@ bool CIGrDevice::Submit() {
     EdCheck(m_phase == kIdle);
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
-    GrDdiResult result = GrDdiResult::kOk;  // on purpose, only the last buffer's result counts
+    GrDdiResult result = GrDdiResult::kOk;  // only the last buffer's result counts
     for (m_phase = 0; m_phase < kIdle; ++m_phase) {
         GrCommandBuffer& buffer = m_buffers[m_phase];
         if (buffer.Bytes().empty()) continue;

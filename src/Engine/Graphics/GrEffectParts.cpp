@@ -43,7 +43,7 @@ Vec3 GrSpread::DrawVector() const {
     if (IsZero()) return {};
     Vec3 v;
     float lengthSq;
-    do {  // on purpose, z gets the first random number
+    do {
         v.z = GrRandomSigned();
         v.y = GrRandomSigned();
         v.x = GrRandomSigned();

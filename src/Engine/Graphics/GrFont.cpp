@@ -123,7 +123,7 @@ void CIGrFont::Analyse() {
             const FntHistogram& h = *range.histogram;
             // The most frequent coverage above the median is that of plain strokes. Soft edges lie below it, highlights
             // above it. The few coverages at the far end of each are left out.
-            // On purpose, `colorStart` is the lowest peak so far, so the order of the ranges has an effect.
+            // `colorStart` is the lowest peak so far, so the order of the ranges has an effect.
             const uint32_t median = FntHistPercentile(h, 1, 254, 50);
             colorStart = std::min(colorStart, FntHistPeak(h, median, 254));
             alphaEnd = std::max(alphaEnd, FntHistPercentile(h, 1, std::max(colorStart - 1, 1u), 90));

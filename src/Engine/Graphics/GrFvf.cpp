@@ -156,7 +156,7 @@ void DdiFvfPlaneDistances(float* out, const void* vertices, GrFvf format, uint32
     uint32_t size = GetFvfVertexSize(format);
     auto* vertex = static_cast<const uint8_t*>(vertices);
     for (uint32_t i = 0; i < count; ++i, vertex += size) {
-        uint32_t bone = 0;  // on purpose the whole word, though ConvertFvf reads only its lowest byte
+        uint32_t bone = 0;  // the whole word, though ConvertFvf reads only its lowest byte
         if (format & kGrFvfBone) std::memcpy(&bone, vertex + kGrFvfBoneOffset, sizeof bone);
         Vec3 p = ReadVector(vertex);
         out[i] = planes[bone].a * p.x + planes[bone].b * p.y + planes[bone].c * p.z + planes[bone].d;

@@ -77,7 +77,7 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     uint32_t start = 0;
     geoset.groupCount = 0;
     for (uint32_t count : geoset.groupVertexCounts) {
-        if (start > usedVertices) break;  // on purpose, a group that starts right behind the vertices counts, too
+        if (start > usedVertices) break;  // a group that starts right behind the vertices counts, too
         ++geoset.groupCount;
         start += count;
     }
@@ -90,7 +90,6 @@ bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
         return true;
     }
     const auto count = uint32_t(corners.size());
-    // The reason why the count is mixed in isn't known: the hash depends on it anyway.
     const uint32_t key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
     if (slot.geoset && key == slot.key) return false;
     slot.key = key;

@@ -72,7 +72,7 @@ void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a c
 void GrIdFreeDevice(GrDeviceId device);
 
 // Marks textures that the device's next frame needs, whether or not it holds copies. `mask` has a bit for each entry of
-// `textures`; if there are more than 31 (on purpose not 32), all are marked.
+// `textures`. If there are more than 31 entries, all are marked.
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);

@@ -100,7 +100,7 @@ void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags) {
 }
 
 void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags) {
-    if (ImgBltConvertRect(to, place, from, rect, flags) != kImgBltDirect)  // on purpose logged as GrImageBlt()
+    if (ImgBltConvertRect(to, place, from, rect, flags) != kImgBltDirect)
         GrReportMissingBlitter("GrImageBlt()", to.format, from.format, flags);
 }
 

@@ -191,7 +191,7 @@ void CIGrLightning::Reshape(Bolt& bolt) const {
 void CIGrLightning::Bend(std::vector<Vec2>& bends, uint32_t from, uint32_t to) const {
     if (to - from <= 1) return;
     const uint32_t middle = from + (to - from) / 2;
-    // On purpose, this counts bends and not the pieces between them. So the first reach is a little more than `jitter`.
+    // `m_points` counts bends, not the pieces between them. So the first reach is a little more than `jitter`.
     const float reach = m_desc.jitter * float(to - from) / float(m_points);
     const float y = GrRandomSigned(), x = GrRandomSigned();
     bends[middle] = (bends[from] + bends[to]) * 0.5f + Vec2{reach * x, reach * y};

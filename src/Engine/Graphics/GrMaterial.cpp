@@ -260,7 +260,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
         EdCheck(pass.pixel && pass.blendCode <= kGrStageBumpOp);
         std::vector<GrStageRecord>& records = all.emplace_back();
         for (const GrMaterialStage& stage : pass.stages) {
-            // On purpose without StageFlagsFor, which also removes kGrStageProjected. Here, that flag has no effect.
+            // StageFlagsFor would also remove kGrStageProjected, but that flag has no effect here.
             uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
             records.push_back({kGrInputTextureColor | kGrInputTextureAlpha, kGrBlendReplace, kGrStageKeep, stageFlags,
                                int32_t(textures.size()), stage.coordSet,

@@ -122,7 +122,7 @@ public:
             if (stages.ops[i] != stages.ops[0]) hasSameOps = false;
         }
         uint32_t first = stages.ops.front(), last = stages.ops.back();
-        const bool endsOpaque = last == 1 || last == 2;  // on purpose without kGrBlendReplace
+        const bool endsOpaque = last == 1 || last == 2;  // the variants of kGrBlendReplace, but not itself
         if (IsOpaque(first) || endsOpaque || isWhollyOpaque) return;
         flags |= kGrDescTranslucent;
         if (!BlendsInAnyOrder(first) || !hasSameOps) flags |= kGrDescOrderDependent;
@@ -193,7 +193,7 @@ private:
         bool hasSameBlends = std::ranges::all_of(passes, [&](const auto& pass) { return BlendOf(pass) == first; });
         if (!hasSameBlends || !BlendsInAnyOrder(first)) flags |= kGrDescOrderDependent;
     }
-    // On purpose, the first pass alone decides whether the material is translucent.
+    // The first pass alone decides whether the material is translucent.
     void FindProgramBlending() {
         if (IsOpaque(BlendOf(passes[0]))) return;
         flags |= kGrDescTranslucent;

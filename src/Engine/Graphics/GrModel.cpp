@@ -172,7 +172,7 @@ GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> ma
     return model;
 }
 
-// On purpose without the tag, the layer and the sorting by far edge, which are up to the caller.
+// Doesn't copy the tag, the layer or the sorting by far edge, which are up to the caller.
 HGrModel GrModelClone(HGrModel handle) {
     const CIGrModel& from = GrModelGet(handle);
     auto* model = new CIGrModel;

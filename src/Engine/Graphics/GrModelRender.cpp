@@ -158,7 +158,7 @@ void Sort(uint32_t bucket) {
 
 // A debug view may replace the part's material by one that is lit.
 bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
-    // On purpose, geosets count as having normals.
+    // Geosets count as having normals, whatever their format.
     bool hasNormals = part.geoset || part.dynamic->GetFormat() & kGrFvfNormal;
     return hasNormals && (debug || part.info.descFlags & kGrDescLit);
 }

@@ -153,7 +153,7 @@ void PostProcUpdate(float dt) {
     if (state.level.value[0] <= kInvisible && state.level.target[0] <= 0) {
         state.amount.isOn = state.distortion.isOn = state.motion.isOn = state.tint.isOn = state.color.isOn = false;
     } else {
-        state.level.Step(dt);  // a second step in this frame, on purpose: the content's times are tuned to it
+        state.level.Step(dt);  // the second step in this frame, so the effects fade at twice the speed
         const float level = state.level.value[0];
         if (state.distortion.isOn) {
             state.distortion.Step(dt);

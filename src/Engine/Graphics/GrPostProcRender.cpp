@@ -116,8 +116,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         GrDeviceCopyBackBuffer(nullptr, m_targets[kFull]);
     }
 
-    if (look.passes & (kPostProcGlow | kPostProcTint)) {  // on purpose, a distortion alone shows nothing
-        // Keeps values a little away from 0 and 1. The reason for these numbers isn't recorded.
+    if (look.passes & (kPostProcGlow | kPostProcTint)) {  // a distortion alone shows nothing
+        // Keeps values a little away from 0 and 1.
         auto narrow = [](float x) { return x * 0.98f + 0.008f; };
         const float amount = narrow(look.amount), saturation = narrow(look.tint.y);
         const auto& [r, g, b] = look.tintColor;

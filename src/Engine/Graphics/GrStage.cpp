@@ -186,8 +186,8 @@ private:
                     !kWithTexture, kWithTint);
     }
 
-    // Whether the pass has room for more stages, and there is something that can go into them. On purpose, `m_second`
-    // doesn't count, neither here nor for `isLast`.
+    // Whether the pass has room for more stages, and there is something that can go into them. `m_second` doesn't
+    // count, neither here nor for `isLast`.
     bool HasMore() const {
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_first && !(open & ~m_first))) return false;
@@ -196,7 +196,7 @@ private:
     }
 
     bool EndPass(bool& isLast) {
-        // On purpose, this also takes the run's first layer out of `m_second`.
+        // This also takes the run's first layer out of `m_second`.
         if (!Emit(m_passOp, kGrStagePassEnd, 0, 0, !kWithTexture, !kWithTint)) return false;
         // An earlier pass must get as many records as in the call that planned it.
         if (m_pass < m_wantedPass && m_stages != m_counts[m_pass]) return false;

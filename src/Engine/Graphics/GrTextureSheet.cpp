@@ -94,7 +94,7 @@ void GrRectPacker::Free(Node* node) {
 bool GrRectPacker::CanFit(ImgSize size) {
     uint32_t area = size.width * size.height;
     if (area > m_freeArea) return false;
-    if (area >= m_area / 4) return true;  // on purpose, enough free area counts as room for large pictures
+    if (area >= m_area / 4) return true;  // enough free area counts as room for large pictures
     Node* node = Insert(*m_root, size);
     if (node) JoinFrom(node);  // nothing stays there, so this undoes the division
     return node;

@@ -161,7 +161,7 @@ void GrTransPopInverse(GrStack stack) {
         GrMatrix& restored = popped.Top();
         GrMatrixMultiply(popped.Append(), first, restored);
     };
-    // On purpose, both stacks multiply in the same order, although the inverse of a product has the opposite one.
+    // Both stacks multiply in the same order, although the inverse of a product has the opposite one.
     if (change.inverse) popAndApply(*change.inverse, matrix);
     popAndApply(s, inverse);
 }

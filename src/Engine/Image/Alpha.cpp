@@ -22,7 +22,7 @@ uint32_t Stretch(uint32_t color, ImgUnpackHalf half) {
     if (half == kImgUnpackLower)
         alpha = alpha < 128 ? 2 * alpha : 255;
     else
-        alpha = alpha < 128 ? 0 : 2 * (alpha - 128);  // on purpose, at most 254
+        alpha = alpha < 128 ? 0 : 2 * (alpha - 128);  // at most 254
     return (color & 0xFFFFFF) | alpha << 24;
 }
 

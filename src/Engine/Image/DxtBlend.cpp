@@ -43,7 +43,7 @@ void DrawPixels(const ImgBltArea& area) {
         }
 }
 
-// On purpose, DXT1 blocks with three colours don't count as opaque, even if no pixel is transparent.
+// DXT1 blocks with three colours don't count as opaque, even if no pixel is transparent.
 bool IsOpaque(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
     if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsFourColor(half);
@@ -64,7 +64,7 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     if (kToLayout.alpha == DxtAlpha::kBit) {
         // Copying the colour half also replaces the target's alpha, which may have to stay.
         if (kFlags & kImgBltKeepAlpha) {
-            if (kFrom == kImgDxt1) return false;  // always blended; the reason isn't known
+            if (kFrom == kImgDxt1) return false;
             if (!IsOpaque(to, kToLayout)) return false;
         }
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());

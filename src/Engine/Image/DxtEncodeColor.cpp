@@ -266,8 +266,8 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     place(ImgRedOf(color), 5, 11);
     uint32_t position = count ? (sum + count / 2) / count : 0;  // from 0, at `first`, to 12, at `second`
 
-    // With three colours, index 2 is the middle between the two. On purpose, 5 counts as the middle, but 7 doesn't:
-    // texture files depend on the exact result.
+    // With three colours, index 2 is the middle between the two. 5 counts as the middle, but 7 doesn't: texture files
+    // depend on the exact result.
     if (allowThreeColors && (count == 0 || position == 5 || position == 6))
         return std::min(first, second) | std::max(first, second) << 16 | (2 * kDxtColor1) << 32;
 

@@ -82,8 +82,8 @@ void DxtLToDxt1(const ImgBltArea& area) {
     });
 }
 
-// Copies only the transparency. On purpose, blocks that change lose their other colours: all visible pixels get the
-// smaller one of the two that the block stores.
+// Copies only the transparency. Blocks that change lose their other colours: all visible pixels get the smaller one of
+// the two that the block stores.
 void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t source = LoadHalf(from);

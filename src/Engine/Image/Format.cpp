@@ -100,7 +100,7 @@ uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel) {
     bool fromGrey = source.flags & kImgFmtLuminance;
     bool toGrey = target.flags & kImgFmtLuminance;
     if (fromGrey && !toGrey) channels[kBlue] = channels[kGreen] = channels[kRed];
-    // On purpose, this is the plain mean, and not ImgLuminance.
+    // This is the plain mean, and not ImgLuminance.
     if (toGrey && !fromGrey) channels[kRed] = (channels[kRed] + channels[kGreen] + channels[kBlue]) / 3;
 
     uint32_t result = 0;

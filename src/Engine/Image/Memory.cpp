@@ -59,8 +59,8 @@ uint32_t ImgCalcLevelCount(ImgSize size) {
     EdCheck(size.width && size.height);
     uint32_t side = std::max(size.width, size.height);
     uint32_t log = uint32_t(std::bit_width(side)) - 1;
-    // On purpose, a side that is at least half-way to the next power of two has as many levels as that power. Its last
-    // two levels are both 1 x 1.
+    // A side that is at least half-way to the next power of two has as many levels as that power. Its last two levels
+    // are both 1 x 1.
     bool isNearNext = log > 0 && side >> (log - 1) & 1;
     return isNearNext ? log + 2 : log + 1;
 }

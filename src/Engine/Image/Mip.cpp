@@ -114,7 +114,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
         }
 }
 
-// Like ImgDxtUnmultiply, but on purpose, the quotient isn't rounded.
+// Like ImgDxtUnmultiply, but rounds down.
 uint32_t Unmultiply(uint32_t color) {
     uint32_t alpha = ImgAlphaOf(color);
     if (alpha == 0 || alpha == 255) return color;
@@ -189,7 +189,7 @@ const Reducer& ReducerOf(ImgFormat format) {
     static constexpr Reducer kNone;
     switch (format) {
         case kImgArgb8888:
-        case kImgXrgb8888: return kPixels<kImgArgb8888>;  // on purpose, the unused byte counts as an alpha
+        case kImgXrgb8888: return kPixels<kImgArgb8888>;  // the unused byte counts as an alpha
         case kImgArgb4444: return kPixels<kImgArgb4444>;
         case kImgArgb1555: return kPixels<kImgArgb1555>;
         case kImgRgb888: return kPixels<kImgRgb888>;

@@ -58,7 +58,7 @@ private:
     uint8_t NearestToCenter(uint32_t center) const {
         uint32_t nearest = 0;
         int distance = INT32_MAX;
-        // On purpose, the last entry wins on a tie, but the first one in Nearest.
+        // On a tie, the last entry wins here, but the first one in Nearest.
         for (uint32_t i = 0; i < kEntries; ++i)
             if (ImgIsVisible(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
                 distance = Distance(m_palette[i], center);

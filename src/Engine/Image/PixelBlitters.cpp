@@ -119,8 +119,8 @@ void Copy(const ImgBltArea& area) {
 constexpr ImgBlitter* kCopyBlock8 = Copy<8, 4>;
 constexpr ImgBlitter* kCopyBlock16 = Copy<16, 4>;
 
-// If neither picture has an alpha, blending one onto the other is the same as copying it. On purpose, DXTA is copied,
-// too.
+// If neither picture has an alpha, blending one onto the other is the same as copying it. DXTA is copied, too, although
+// it has an alpha.
 constexpr ImgBlitterRow kCopies[] = {
     {kImgArgb8888, kImgArgb8888, 0, Copy<4>},
     {kImgXrgb8888, kImgXrgb8888, 0, Copy<4>},

@@ -127,7 +127,7 @@ uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
             end = std::max(end, m_edges[i]);
         }
     } else {
-        // On purpose, only the top stripe of the glyphs before this one counts.
+        // Only the top stripe of the glyphs before this one counts.
         end = std::max(m_x + profile.width[0], m_edges[0] + gapAfter);
         std::fill_n(m_edges, kFntStripes, end);
     }

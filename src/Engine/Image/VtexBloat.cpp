@@ -16,7 +16,7 @@ namespace {
 
 ImgVtexBloatState* Load(ImgBytes file) {
     ImgFileInfo info;
-    // On purpose, files with kVttxTag aren't expanded.
+    // Files with kVttxTag are textures of the ground, which MapBloatMemoryTexture expands.
     if (ImgReadAt<uint32_t>(file, 0) != kVtexTag || !ImgVtexProbe(file, info)) return nullptr;
     auto state = std::make_unique<ImgVtexBloatState>(
         ImgVtexBloatState{ImgPicture(info.format, info.size), {}, info.levelCount, info.levelCount});

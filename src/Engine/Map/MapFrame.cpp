@@ -63,7 +63,7 @@ MapView Centered(MapView view) {
 MapView Mirrored(MapView view, float level) {
     view.eye.z = 2 * level - view.eye.z;
     view.target.z = 2 * level - view.target.z;
-    return {view.eye, view.target, kModelUp};  // on purpose: the reflection ignores the camera's roll
+    return {view.eye, view.target, kModelUp};  // the reflection ignores the camera's roll
 }
 
 void MapLookAt(const MapView& view) {
@@ -165,7 +165,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, meanWaterZ);
     map.seesWater = seen.seesWater;
     if (seesEverything) map.vis.FillAll();
-    // Resets the device once for each map. The reason isn't known.
+    // Resets the device, once for each map.
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
     // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
@@ -205,7 +205,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
                models);
     }
     if (mirrored & kEnvMirrorsTerrain) CollectTerrain(map, kMirrored, models);
-    // On purpose: occluders and clouds are those around the viewer, not around the mirrored camera.
+    // Occluders and clouds are those around the viewer, not around the mirrored camera.
     GrTransSetOccluders(OccludersCollect(map.occluders, map.view.eye));
     GrModelBindViewList(models);
 
@@ -270,7 +270,7 @@ int32_t MapGetPref(MapPref pref) {
 
 void MapSetPref(MapPref pref, int32_t value) {
     switch (pref) {
-        case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;  // on purpose: only 1
+        case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;
         case MapPref::kReflections:
             s_reflections = value;
             TrnSetPref(TrnPref::kReflections, value);

@@ -51,7 +51,7 @@ bool MapLoadByName(const char16_t* name, MsProgressCallback callback, UserWord v
     MsProgress progress = {callback, value};
     MapObjectPtr map = MapLoadFile(name, progress);
     if (!map) {
-        Complain("Creating default map", name);  // on purpose: the text doesn't mention the name
+        Complain("Creating default map", name);  // the text doesn't mention the name
         MsProgressRestart(progress);
         MsProgressReport(progress);  // shows that the progress begins again
         map = MapDataCreate(kDefaultSize, progress);

@@ -135,7 +135,6 @@ void MakeClouds(CIModel& model) {
 void MakeCloth(CIModel& model) {
     for (const MdlCloth& desc : model.geometry->cloth) {
         GrClothDesc piece = desc;
-        // On purpose, cloth has unit normals only on devices without hardware transform.
         if (!GrDeviceHasCaps(kGrCapsHardwareTransform)) piece.flags |= kGrClothUnitNormals;
         HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(piece));
         GrClothSetConstraints(cloth, 0, desc.constraints.pairs, desc.constraints.lengths);

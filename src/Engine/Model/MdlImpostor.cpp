@@ -91,7 +91,7 @@ void Evict() {
         pictures[end].View().Release();
     }
     if (end == inSheets) return;  // no other picture is wanted
-    // The first pictures get a place, on purpose one less than inSheets. If necessary, later pictures lose theirs.
+    // The first inSheets - 1 pictures get a place. If necessary, later pictures lose theirs.
     for (size_t wanted = 0; wanted + 1 < inSheets; ++wanted)
         while (!pictures[wanted].View().region) {
             if (end < inSheets) return;  // only the most wanted pictures are left

@@ -28,7 +28,7 @@ void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
 ImgSize SizeFor(const ModelBounds& bounds) {
     const float radius = bounds.radius, height = std::abs(bounds.top - bounds.bottom);
     if (radius <= 45 && height <= 90) return {32, 32};
-    // On purpose: a low model has to be four times as wide as high, but a slim one only twice as high as wide.
+    // Wide pictures are for models over four times as wide as high, tall ones for models over twice as high as wide.
     if (2 * height < radius) return {64, 32};
     if (4 * radius < height) return {32, 64};
     return {64, 64};

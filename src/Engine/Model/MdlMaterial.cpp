@@ -151,7 +151,7 @@ void MdlMaterialsShutdown() {
 }
 
 void MdlSetMaterialVariant(bool isOn) {
-    // On purpose, sets in use keep their old brightness, and new models can still share them.
+    // Sets in use keep their old brightness, and new models can still share them.
     if (Assign(s_isBright, isOn)) ReleasedSets().clear();
 }
 bool MdlGetMaterialVariant() { return s_isBright; }

@@ -66,7 +66,7 @@ private:
 
     HGrMaterial Make(const MdlMaterial& material) {
         if (Key() == kMdlLookFlat) return MdlMakeBuiltIn(MdlBuiltIn::kFlat);
-        // On purpose, the mip levels show without the flags of the look, so they don't wait for textures.
+        // Leaves out the flags of the look, so that the mip levels show without waiting for textures.
         if (Key() == kMdlLookMipLevels) return MakePlain(StagesOf(material), material.createFlags, material.sortOrder);
         if (Key() == kMdlLookTranslucent) return MakeTranslucent(material);
         if (Key() == kMdlLookOnlyAlpha) return MakeOnlyAlpha(material);

@@ -106,7 +106,7 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
         Fire(model, sequence, before, now);
         return true;
     }
-    if (player.flags & kModelPlayOnce) {  // on purpose, a step back before the start leads to the end, too
+    if (player.flags & kModelPlayOnce) {  // a step back before the start leads to the end, too
         player.time = end;
         if (before >= end) return false;
         Fire(model, sequence, before, end);
@@ -255,7 +255,7 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
         return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x", FileNameForLog(name.c_str()).c_str(),
                          id);
     if (ModelBonePlayer* player = FindBonePlayer(model, id)) {
-        player->flags = flags;  // on purpose, the old weight stays
+        player->flags = flags;  // a running sequence keeps its weight
         if (!(flags & kModelPlayGoOn)) player->time = sequence->start;
     } else {
         const std::vector<MdlBoneSet>& sets = MdlFileOf(*model.anim, *sequence).boneSets;

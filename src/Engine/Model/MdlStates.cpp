@@ -96,7 +96,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     constexpr size_t kMostTextures = 4;
     if (stages.size() < 2) return nullptr;
     const uint32_t firstBlend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
-    // On purpose, the light of a single texture is always doubled, whatever LightOp says.
+    // The light of a single texture is always doubled, whatever LightOp says.
     if (stages.size() == 2)
         return MakeFromStates(
             {{firstBlend,
@@ -167,7 +167,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
                   StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
-    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;  // on purpose, kGrStageOpaque stays
+    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;  // kGrStageOpaque stays
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
@@ -191,7 +191,7 @@ HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sor
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
     // What is always translucent still comes after what only fades now.
     const uint32_t order = sortOrder == kGrSortTranslucent ? kGrSortLate : kGrSortTranslucent;
-    // On purpose, special materials always come late.
+    // Special materials always come late.
     HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kGrSortLate, false) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
     if (!made) made = MakePair(stages, flags, order);

@@ -27,7 +27,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
         if (!texture) texture = Load(geometry, stage.texture, stage.isCube, flags);
         return;
     }
-    if (model.textures[stage.slot]) return;  // on purpose, such a model doesn't load the mask, either
+    if (model.textures[stage.slot]) return;  // a model with its own texture doesn't load the mask, either
     MdlGraphics::Slot& slot = graphics.slots[stage.slot];
     // A mask is stored right after the texture to which it belongs.
     if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
@@ -35,7 +35,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     if (model.createFlags & kModelOnlyOwnTextures) return;
     if (!slot.texture) {
         if (!stage.isCube) flags |= kGrTextureIsWritable;
-        if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;  // the reason isn't known
+        if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;
         slot.texture = Load(geometry, stage.texture, stage.isCube, flags);
     }
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);  // a copy that can be painted

@@ -22,7 +22,6 @@ std::optional<ByteCursor> PictureIn(ByteCursor chunk) {
 HGrTexture Decode(std::optional<ByteCursor> file, uint32_t flags) {
     if (!file) return nullptr;
     ImgPicture picture;
-    // On purpose, the placeholder ignores `flags`.
     if (!GrImageLoadMemory(*file, picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size))
         return MdlCreatePlaceholderTexture(kGrTextureIsWritable);
     return GrTextureCreate(std::move(picture), flags);

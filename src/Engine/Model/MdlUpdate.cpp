@@ -22,7 +22,7 @@ uint32_t ChooseLod(const CIModel& model) {
     if (s_lodBias || model.createFlags & kModelFullDetail) return 0;
     const ModelBounds& bounds = model.anim->bounds[0];
     const float size = std::max(2 * bounds.radius, bounds.top - bounds.bottom);
-    // On purpose, the size scales the squared distance: a model of four times the usual size counts as half as far.
+    // The size scales the squared distance: a model of four times the usual size counts as half as far.
     const float squaredDistance = Vec3LengthSquared(model.position - MdlGetView().eye) * kUsualSize / size;
     if (squaredDistance < kMiddle * kMiddle) return 0;
     return squaredDistance < kFar * kFar ? 1 : 2;
@@ -129,7 +129,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
         return false;
     const MdlView& view = MdlGetView();
     if (!ModelImpostorSelect(*model.impostor, view.eye, model.impostorDistance, step.flags)) return false;
-    if (!step.drawn) return true;  // on purpose, the hidden model's sequences stand still
+    if (!step.drawn) return true;  // the hidden model's sequences stand still
     if (!(step.flags & kModelHide)) step.drawn->push_back(model.impostor->quad);
     ModelImpostorSetTransform(*model.impostor, view.eye, view.upright, model.scale);
     if (step.flags & kModelNoImpostorFade) return true;

@@ -18,7 +18,7 @@ void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathC
     float end = std::min(northWest.y - bottom.y, float(grid.rows) * kWorldUnit);
     for (float down = northWest.y - top.y; down < end; down += kWorldUnit, left += leftStep, right += rightStep) {
         if (down < 0) continue;
-        // On purpose: the count only depends on the width, so it can miss the last cell that the line touches.
+        // The count only depends on the width, so it can miss the last cell that the line touches.
         float first = std::floor(left / kWorldUnit), count = std::floor((right - left) / kWorldUnit) + 1;
         uint32_t row = std::min(uint32_t(down / kWorldUnit), grid.rows - 1);  // rounding can give one too many
         uint8_t* cells = grid.cells.data() + row * grid.columns;

@@ -31,7 +31,7 @@ struct PathEdge : Stretch {
 
 struct PathPortal {
     uint32_t plane = 0;
-    bool isClosed = false;                             // searches can't cross the portal; on purpose, traces can
+    bool isClosed = false;                             // searches can't cross the portal, but traces can
     const PathPortal* partner = nullptr;               // where the portal leads; null: it is a wall
     std::span<const PathTrapezoid* const> trapezoids;  // those beside the portal, from the top
 };

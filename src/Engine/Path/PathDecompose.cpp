@@ -185,7 +185,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
         bool endsAtTop = !IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x;
         if (endsAtTop) return crossed;
         auto [first, second] = whole->Top().neighbors;
-        // On purpose: the whole wall decides, and not the piece.
+        // The whole wall decides, and not the piece: the checksum of the result has to match the server's.
         bool goesThroughSecond = first && second && !CrossesBottom(wall, *first);
         whole = goesThroughSecond ? second : first;
     }
@@ -218,7 +218,7 @@ bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall
                 growing[side] = part;
             }
         }
-        // On purpose: the node has the ends of the whole wall, not of the piece.
+        // The node has the ends of the whole wall, not of the piece. The server's checksum includes them.
         *step.whole->leaf = {kSegmentNode, wall.upper, wall.lower, {growing[kLeft]->leaf, growing[kRight]->leaf}};
     }
     return true;

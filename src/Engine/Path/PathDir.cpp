@@ -259,7 +259,7 @@ private:
     }
 
     // Slides along m_wall and the walls that follow it, until the distance is used up or the way is free.
-    // On purpose: Vec2Normalize is approximate, and MathVec2Normalize exact. The server uses each in the same places.
+    // Vec2Normalize is approximate, and MathVec2Normalize exact. The server uses each in the same places.
     bool Slide() {
         m_clockwise = Vec2Dot(Vec2Normalize(m_wall.Along()), m_direction) > 0 ? 1 : -1;
         for (uint32_t piece = 0;; ++piece) {

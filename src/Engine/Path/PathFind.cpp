@@ -26,7 +26,8 @@ Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
     Vec2 along = overlap.bottom - overlap.top;
     float onWay, onPortal;
     const bool meets = MathIntersectLines2d(entry, goal - entry, overlap.top, along, onWay, onPortal);
-    // Beyond the bottom end, the crossing moves to that end. Beyond the top end it doesn't; the reason isn't known.
+    // Beyond the bottom end, the crossing moves to that end. Beyond the top end, it is a weighted mean, as if the lines
+    // were parallel.
     if (!meets || onPortal < 0) {
         float perLengthSq = MathFastRecip(Vec2Dot(along, along));
         auto project = [&](Vec2 point) { return Limit(Vec2Dot(point - overlap.top, along) * perLengthSq, {0, 1}); };
@@ -147,7 +148,7 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
     if (PathSearch(*layer, to.place, costBound).Run(from, to.trapezoid))
         return PathSmooth(*layer, from.place, to.place, points);
 
-    // On purpose: the trace may go past the goal, up to the cost bound.
+    // There is no route, so this walks straight towards the goal, and even past it, up to the cost bound.
     Vec2 way = goal.Place() - start.Place();
     return way == Vec2{} ? 0 : PathTrace(layer, start, Vec2Normalize(way), costBound, PathTraceMode::kStraight, points);
 }

@@ -93,7 +93,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
 
 PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, const Vec3& c, bool isLowWalkable) const {
     float slope = std::acos(Vec3Normalize(Vec3Cross(a - b, c - b)).z);
-    if (isLowWalkable && a.z >= 0) return {slope};  // on purpose, only the first corner counts
+    if (isLowWalkable && a.z >= 0) return {slope};  // only the first corner counts, as on the server
     if ((a.z > kDeepest && b.z > kDeepest && c.z > kDeepest) || slope > m_limits.block) return {slope, kBlocked};
     return {slope, uint8_t(slope > m_limits.walk ? kSteep : 0)};
 }

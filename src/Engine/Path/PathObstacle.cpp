@@ -100,8 +100,7 @@ float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 
     Vec4 covered = {mapRect.x, mapRect.w - float(grid.rows) * kCellSize, mapRect.x + float(grid.columns) * kCellSize,
                     mapRect.w};
     GridWalkerSetGrid(walker, covered, grid.columns, grid.rows);
-    // On purpose: the first cell with a contact ends the search, though the disc may touch an obstacle of a later cell
-    // before that.
+    // The first cell with a contact ends the search, though the disc may touch an obstacle of a later cell before that.
     float earliest = kNever;
     for (bool isOn = GridWalkerBeginClipped(walker, start, move, clip); isOn && earliest == kNever;
          isOn = GridWalkerNext(walker)) {

@@ -47,7 +47,7 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 }
 
 // Cuts off the tips of sharp corners, so that nobody gets stuck there. A tip moves back along the longer side of its
-// corner. On purpose, the corner where the outline begins and ends stays as it is.
+// corner. The corner where the outline begins and ends stays as it is, as on the server.
 void BluntSpikes(std::span<Vec2> corners) {
     constexpr float kSharp = 0.75f;                 // the squared cosine of 30°
     constexpr float kSharpWhenShort = 0.49999997f;  // the squared cosine of 45°, with its rounding error
@@ -87,14 +87,14 @@ bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, s
     }
     grid.BlockBorder();
 
-    // On purpose: each seed's outlines include what earlier seeds reached. These repeats are dropped later, but they
-    // affect the shuffle, and with it the checksum.
+    // Each seed's outlines include what earlier seeds reached. These repeats are dropped later, but they affect the
+    // shuffle, and with it the checksum, which has to match the server's.
     for (Vec2 seed : seeds) {
         grid.Flood(seed);
         for (const Outline& outline : grid.Trace()) AppendSimplified(outline, grid, segments);
     }
-    // Shuffles the segments, so that the graph that finds points stays shallow. On purpose, each one can be swapped
-    // with any other, though not all orders are equally likely then: the server does the same.
+    // Shuffles the segments, so that the graph that finds points stays shallow. Each one can be swapped with any other,
+    // so not all orders are equally likely. The server shuffles in the same way, and the checksum depends on the order.
     RandomPm random;
     RandomSeed(random, 0);
     for (size_t i = segments.size(); i-- > 0;) std::swap(segments[i], segments[RandomNext(random) % segments.size()]);

@@ -37,7 +37,7 @@ PartitionCells PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const
     float column = Limit((camera.x - m_rect.x) * m_cellsPerLength, m_columns - 1);
     float row = Limit((m_rect.w - camera.y) * m_cellsPerLength, m_rows - 1);
     float radius = std::ceil(viewDistance * m_cellsPerLength);
-    // On purpose: because the right and the bottom are exclusive, the view reaches one cell less far there.
+    // Because the right and the bottom are exclusive, the view reaches one cell less far there.
     return {Limit(column - radius, m_columns), Limit(row - radius, m_rows), Limit(column + radius, m_columns),
             Limit(row + radius, m_rows)};
 }

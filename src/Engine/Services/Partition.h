@@ -78,7 +78,7 @@ public:
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
-        // On purpose: an object that gains cells and loses none moves to the end of each cell, as if it were new.
+        // An object that gains cells and loses none moves to the end of each cell, as if it were new.
         const bool losesNone = !before.IsEmpty() && now.Contains(before.left, before.top) &&
                                now.Contains(before.right - 1u, before.bottom - 1u);
         if (losesNone) {

@@ -38,7 +38,7 @@ void SndLevelFilter::Process(std::span<const uint8_t> samples) {
 
 float SndLevelFilter::Read(uint32_t elapsedMs) {
     std::lock_guard hold(m_mutex);
-    if (!elapsedMs || !m_hasData) return m_level;  // on purpose the newest level, not the one at m_read
+    if (!elapsedMs || !m_hasData) return m_level;  // the newest level, not the one at m_read
     const size_t unread = (m_write + m_ring.size() - m_read) % m_ring.size();
     const float level = unread ? m_ring[m_read] : 0;
     m_read = (m_read + std::min<size_t>(elapsedMs, unread)) % m_ring.size();

@@ -25,8 +25,8 @@ private:
     std::mutex m_mutex;
     std::vector<float> m_ring;  // the levels
     size_t m_read = kLead, m_write = 0;
-    // Each block of samples gives one level. It lasts 1 ms, or half as long in stereo. On purpose, Read counts 1 ms for
-    // each level even then.
+    // Each block of samples gives one level. It lasts 1 ms, or half as long in stereo. Read counts 1 ms for each level
+    // even then, so the levels of a stereo sound lag behind what is heard.
     uint32_t m_blockLength = 0, m_inBlock = 0;
     int32_t m_peak = 0;  // of the current block
     float m_level = 0, m_velocity = 0;

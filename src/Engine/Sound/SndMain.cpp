@@ -286,8 +286,8 @@ void SndUpdate() {
 }
 
 void SndStopAll(uint32_t fadeMs) {
-    // The decode thread fades the voices and the music, so everything can be deleted at once. On purpose, the music
-    // fades for its usual time.
+    // The decode thread fades the voices and the music, so everything can be deleted at once. The music ignores
+    // `fadeMs`, and fades for its usual time.
     SndFadeOutAllVoices(fadeMs);
     SndMusicStop();
     SndDeleteAllVoices();
@@ -345,7 +345,7 @@ bool SndSetHardware(bool isOn) {
 
 void SndSetForceStereo(bool isOn) {
     const bool isChanged = Assign(s_forcesStereo, isOn);
-    SndUpdateHardwareMode();  // the reason isn't known: the mode doesn't depend on this option
+    SndUpdateHardwareMode();  // the mode depends on the device, which may have changed since the last call
     if (isChanged && !SndIsOff()) SndReinit();
 }
 

@@ -67,7 +67,7 @@ bool SndPluginLoad() {
 }
 
 void SndPluginUnload() {
-    if (s_entries.destroy) s_entries.destroy();  // on purpose also after initialize() has failed
+    if (s_entries.destroy) s_entries.destroy();  // also after initialize() has failed
     s_entries = {};
     s_play = 0;
     if (s_library) HostLibraryUnload(std::exchange(s_library, nullptr));

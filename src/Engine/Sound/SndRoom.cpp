@@ -82,7 +82,7 @@ T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
 }  // namespace
 
 bool SndLoadEnvironments(const char16_t* fileName) {
-    s_globalOcclusion = {};  // on purpose: loading presets also ends the muffling by scripts
+    s_globalOcclusion = {};  // loading presets also ends the muffling by scripts
     if (!fileName) return false;
     Owned profile(ProfileCreate());
     if (!ProfileAddFile(profile, fileName)) {
@@ -136,7 +136,7 @@ float SndOcclusion::Look(const Vec3& position) {
     const bool isFar = squared > kNeverOccludedWithin * kNeverOccludedWithin;
     if (!isFar) return 1;
     const bool isFirst = !m_nextLook;
-    // On purpose: a voice that has to wait for one of the next frames counts as free of walls until then.
+    // A voice that has to wait for one of the next frames counts as free of walls until then.
     if (s_looks >= kLooksPerFrame && !isFirst) return 1;
     ++s_looks;
     // A random delay, so that the voices don't all look for walls in the same frame.
@@ -145,8 +145,8 @@ float SndOcclusion::Look(const Vec3& position) {
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
     constexpr float kOwnBody = 0.75f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
-    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedFrom. On purpose, the near limit is
-    // only subtracted in this constant, and not from the distance.
+    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedFrom. The near limit is only
+    // subtracted in this constant, and not from the distance.
     constexpr float kOneAtFullDistance =
         1 / (kMostOccludedFrom * kMostOccludedFrom - kNeverOccludedWithin * kNeverOccludedWithin);
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);

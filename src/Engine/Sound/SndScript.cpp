@@ -34,8 +34,8 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
     const int32_t lowest = std::min(a, b), highest = std::max(a, b);
     int32_t drawn = RandomBetween(lowest, highest);
     if (drawn != avoided) return drawn;
-    // Moves on by a random number, and continues at the start of the range. On purpose, this can't reach the number
-    // just before `avoided`, unless it is the only other one.
+    // Moves on by a random number, and continues at the start of the range. This can't reach the number just before
+    // `avoided`, unless it is the only other one.
     drawn += RandomBetween(1, std::max(highest - lowest - 1, 1));
     return drawn > highest ? drawn + lowest - highest - 1 : drawn;
 }
@@ -50,7 +50,7 @@ struct SndScriptCode : HandleObject {
                           name.c_str());
             return {};
         }
-        char16_t path[260];  // on purpose shorter than kPathSize
+        char16_t path[260];  // longer paths are cut
         PathJoin(path, folder->c_str(), name.c_str(), std::size(path));
         return path;
     }
@@ -330,7 +330,7 @@ void SndScriptContext::PlaySound(int32_t index) {
 void SndScriptContext::PlayMusic(int32_t index, const std::array<int32_t, 3>& transition) {
     const std::u16string name = NameOf(index);
     if (name.empty()) return;
-    // On purpose, the channel stays after kMusic, so that the next kPlay also plays music.
+    // The channel stays after kMusic, so that the next kPlay also plays music.
     params.flags = (params.flags & ~kSndChannelMask) | kSndChannelMusic;
     SndMusicSetTransition(transition);
     music.Reset();  // ends the old piece, which SndMusicOpen then removes if it is still waiting

@@ -111,7 +111,6 @@ bool CSoundImp::Start() {
         MakeVirtual();
         return true;
     }
-    // On purpose: a stream starts even if it is out of range.
     if (!m_entry.IsStreamed() && !SquaredDistanceInRange()) return false;
     if (m_category.playing >= m_category.cap || !SndAdmitVoice(*this)) return false;
     if (!m_voice) m_voice = m_entry.NewPlayableVoice();
@@ -165,8 +164,7 @@ SndLoop CSoundImp::DescribeLoop() const {
 std::optional<float> CSoundImp::SquaredDistanceInRange() const {
     if (!(Flags() & kSnd3d)) return 0;
     const float squared = Vec3LengthSquared(m_params.position - SndListenerPosition());
-    // On purpose: the limit already contains the scale of the distance model, so a sound's own scale makes it much
-    // larger.
+    // The limit already contains the scale of the distance model, so a sound's own scale makes it much larger.
     const float scale = Flags() & kSndHasDistanceScale ? m_params.distanceScale : 1;
     if (squared < SndMaxDistanceSquared() * scale * scale) return squared;
     return {};
@@ -284,7 +282,7 @@ void SndRunDueScripts() {
 
 std::vector<SndEnvironmentSource> SndGetEnvironmentSources() {
     std::vector<SndEnvironmentSource> sources;
-    // On purpose: if there are too many, only the oldest requests count.
+    // If there are too many, only the oldest requests count.
     for (const CSoundImp* voice : s_environmentSources)
         if (sources.size() < kSndMostEnvironmentSources)
             sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->UserVolume()});

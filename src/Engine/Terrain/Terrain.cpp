@@ -40,7 +40,7 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     TrnMapComputeChunkBounds(map);
     map.typeLayers = {0};
     map.typeSurfaces = {0};
-    // On purpose: this includes the ambient light, which the intensity of imported terrains leaves out.
+    // This includes the ambient light, which the intensity of imported terrains leaves out.
     const TrnLight& light = terrain->tex.light;
     const float strength = std::min(light.ambient + light.diffuse * std::sin(light.elevation), 1.0f);
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
@@ -79,7 +79,7 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
     EdCheck(rect.z >= rect.x && rect.w >= rect.y && std::has_single_bit(alignment));
     const TrnMap& map = terrain.map;
     const Vec2 half = {(rect.z - rect.x) / 2, (rect.w - rect.y) / 2};
-    // On purpose: rounds to multiples of a cell in the world, wherever the terrain begins.
+    // Rounds to multiples of a cell in the world, wherever the terrain begins.
     const Vec2 middle = {kTrnCellSize * float(NearestSample(rect.x + half.x)),
                          kTrnCellSize * float(NearestSample(rect.y + half.y))};
     const Vec2 low = middle - half, high = middle + half;

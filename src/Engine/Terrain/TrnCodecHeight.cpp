@@ -42,7 +42,7 @@ public:
             const auto& [firstCode, count, firstSymbol] = m_lengths[length];
             if (code >= firstCode && code - firstCode < count) return m_symbols[firstSymbol + code - firstCode];
         }
-        return prefix;  // On purpose: if there is no such code, the height is wrong, but nothing is reported.
+        return prefix;  // no such code: the height is wrong, but nothing is reported
     }
 
 private:

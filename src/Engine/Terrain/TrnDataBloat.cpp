@@ -19,7 +19,7 @@ public:
         : m_rect(params.rect), m_in(stripped, MsForm::kStripped), m_out(bloated, MsForm::kBloated) {}
 
     bool Run(MsProgress& progress) {
-        // On purpose, the shares don't add up to 1, but to 0.92.
+        // The shares add up to 0.92. The progress skips the rest when the caller's share ends.
         constexpr struct {
             void (Converter::*convert)();
             float share;

@@ -38,7 +38,7 @@ void TrnFillHighDetailVertices(std::vector<TrnHighDetailVertex>& vertices, std::
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const TrnVertex at = {uint8_t(x + corner % 2), uint8_t(y + corner / 2)};
             const TrnLodVertex& sample = samples[g_trnTables.VertexNumber(at)];
-            // On purpose: `coords` go from 0 to 1. TrnFillLodVertices leaves out half a texel at the edges.
+            // These `coords` go from 0 to 1. TrnFillLodVertices leaves out half a texel at the edges.
             vertices.push_back({sample.position,
                                 sample.normal,
                                 layers[corner],
@@ -63,8 +63,8 @@ HGrModel CreateInWorld(std::span<const GrModelPartDesc> parts) {
     return model;
 }
 
-// Maps the chunk to its share of a texture that covers the whole terrain. Why the texture is shifted by half a cell to
-// the south-east isn't known.
+// Maps the chunk to its share of a texture that covers the whole terrain. The texture is shifted by half a cell to the
+// south-east.
 void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     constexpr float kHalfCell = 0.5f / kTrnChunkCells;
     const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Comes with kGrCapsVertexShaders, but can be cleared alone. On purpose, only the basic material depends on it.
+// Comes with kGrCapsVertexShaders, but can be cleared alone. Only the basic material depends on it.
 constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
 // From this TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
 constexpr int32_t kFineDetail = 3;
@@ -165,7 +165,6 @@ private:
         std::vector<HGrTexture> textures(size_t(LayerCount()), m_ground);
         textures.push_back(m_light);
         textures.insert(textures.end(), shine);
-        // Why only the files with shine get kGrMaterialLit isn't known.
         return GrMaterialCreateFromFile(FileIdToName(m_state.isBright ? bright : plain), textures, {},
                                         shine.size() ? kGrMaterialLit : 0u);
     }

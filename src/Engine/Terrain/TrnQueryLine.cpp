@@ -154,7 +154,7 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
         } while (GridWalkerNext(chunks));
         points.insert(points.end(), s_line.begin(), s_line.end());
     }
-    // On purpose: replaces even a single point that was there before.
+    // Callers get at least two points. These replace even a single point that was there before.
     if (points.size() < 2) points = {{from.x, from.y, 0}, {to.x, to.y, 0}};
     return isOnTerrain;
 }

@@ -45,7 +45,7 @@ uint8_t ComputeError(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) 
             squares[triangle] += off * off;
         }
     const float root = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
-    // On purpose, the number of samples isn't under the root: the same roughness counts less in larger boxes.
+    // The number of samples isn't under the root, so the same roughness counts less in larger boxes.
     const float errorInQuarters = 4 * root / ((cells + 1) * (cells + 1));
     return uint8_t(MathRoundUInt(std::min(errorInQuarters, 255.0f)));
 }
@@ -90,7 +90,7 @@ private:
         return std::bit_floor(std::max(uint32_t(4 * measure / 3), 1u));
     }
 
-    // Unsigned on purpose: if a child has a larger error than its parent, that counts as a huge gain.
+    // Unsigned: if a child has a larger error than its parent, the difference wraps around to a huge gain.
     uint32_t ErrorOf(uint32_t box) const { return box < kTrnSplittableBoxes ? m_errors[box] : 0; }
 
     const std::array<uint8_t, kTrnSplittableBoxes>& m_errors;

@@ -299,7 +299,7 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
 }
 
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
-    // On purpose far above the usual speed, so that a frame does nearly all the work that is waiting.
+    // All are far above kTrnUsualSpeed, so that a frame does nearly all the work that is waiting.
     constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};  // by TrnBudget
     EdCheck(size_t(budget) < kSpeeds.size());
     terrain.update.leastSpeed = kSpeeds[size_t(budget)];

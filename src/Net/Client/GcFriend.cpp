@@ -26,7 +26,6 @@ void OnFriendStatus(uint32_t status, const char16_t* account, const char16_t* ch
 
 template <GcPosted Posted>
 void OnFriendValue(uint32_t value, uint32_t word, uint32_t byte1, uint32_t byte2, const char16_t* account) {
-    // On purpose, the record has the values in another order.
     GcPost(Posted, GcFriendValue{.account = account, .value = value, .values = {byte1, byte2, word}});
 }
 

@@ -139,7 +139,7 @@ void OnLatency(uint32_t ms) {
         std::ranges::copy_backward(s_latencies.begin(), s_latencies.end() - 1, s_latencies.end());
         s_latencies[0] = ms;
     }
-    GcPost(GcPosted::kLatency, nullptr, 0);  // on purpose, also for a latency that is left out
+    GcPost(GcPosted::kLatency, nullptr, 0);  // also for a latency that is left out
 }
 
 using namespace MsgTable;

@@ -95,7 +95,7 @@ void LoginTransaction::TakeOver() {
         account.preferences.clear();
         account.preferencesState = GcAccount::Preferences::kStored;
     }
-    if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);  // on purpose, not if the login names a character
+    if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);
 }
 
 LoginTransaction* FindLogin(uint32_t sequence) { return dynamic_cast<LoginTransaction*>(GcTransactionFind(sequence)); }

@@ -170,7 +170,7 @@ void OnEvent(const EvtInfo& info, const void* data) {
         case kProgress: return;
     }
     LogPrintf(kLogProblem, "Unknown PortalNotify code = %s", GetName(news.notice));
-    Fail(kUnknownNotice);  // on purpose, even if the notice has nothing to do with the login
+    Fail(kUnknownNotice);  // even if the notice has nothing to do with the login
 }
 
 bool LoadLibrary() {
@@ -266,7 +266,7 @@ void GcPortalCancelLogin() {
 void GcLoginFallback() {
     GcCancelTransactions();
     GcLoginInput input = s_login.Input();
-    input.character = GcGetAccount().character;  // on purpose, not the one that the portal's login has named
+    input.character = GcGetAccount().character;  // not the one that the portal's login has named
     GcLoginQueue(input);
 }
 

@@ -53,7 +53,7 @@ void OnPrice(uint32_t sequence, PriceWords::Type words) {
     auto* checkout = GcFindWaiting<GcStoreCheckoutResult>(sequence);
     if (!price && !checkout) return;
     GcStorePrice& record = price ? price->record : checkout->record;
-    // On purpose, the record has the second and third word in another order, and value3 stays 0 for a checkout.
+    // The record swaps the second and the third word. For a checkout, value3 stays 0.
     record.value1 = words[0];
     record.value2 = words[2];
     if (price) record.value3 = words[1];

@@ -20,7 +20,7 @@ struct GcStoreList {  // kStoreList
     using Column = std::array<uint32_t, kGcStoreItems>;
 
     uint32_t result;
-    uint32_t value2;  // on purpose before value1, which the server sends first
+    uint32_t value2;  // the server sends value1 first
     uint32_t value1;
     uint32_t count;
     Column values;
@@ -67,7 +67,7 @@ void GcStorePhoneRequest(uint32_t a, uint32_t b, uint32_t c, const char16_t* tex
 
 struct GcStoreCheckoutResult : GcStorePrice {  // kStoreCheckout
     uint32_t count;
-    uint32_t values2[16];  // on purpose before values1, which the server sends first
+    uint32_t values2[16];  // the server sends values1 first
     uint32_t values1[16];
 };
 // Both lists have the same length, up to 128.

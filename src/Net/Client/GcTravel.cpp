@@ -9,12 +9,12 @@ namespace {
 // Whether the ticket leads to another player, wherever that player is.
 bool HasTarget(int32_t kind) {
     constexpr int32_t kKindMask = 0x1F, kToPlayer = 2;  // the higher bits may contain flags
-    const bool hasSignBit = kind < 0;                   // on purpose, such a ticket never leads to a player
+    const bool hasSignBit = kind < 0;                   // such a ticket never leads to a player
     return !hasSignBit && (kind & kKindMask) == kToPlayer;
 }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // on purpose: if the request fails, the posted record contains the kind
+    ticket.connectionValue = uint32_t(kind);  // if the request fails, the posted record contains the kind
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

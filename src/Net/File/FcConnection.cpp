@@ -36,7 +36,7 @@ void FcWindow::OnAnswer(uint32_t ms) {
     const bool isInBetween = !isFast && !isSlow;
     const bool endsRow = isFast ? m_slow > 0 : m_fast > 0;
     if (isInBetween || endsRow) {
-        m_fast = m_slow = 0;  // on purpose, this answer doesn't begin the next row
+        m_fast = m_slow = 0;  // this answer doesn't begin the next row
         return;
     }
     uint32_t& inARow = isFast ? m_fast : m_slow;

@@ -104,7 +104,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
             continue;
         }
         steps.Add(Step{record, true});
-        // On purpose, the last of these files is visited first.
+        // The last of these files ends up on top, so it is visited first.
         for (uint32_t i = 0; i < record->neededCount; ++i) {
             uint32_t baseId = s_list.needed[record->firstNeeded + i];
             if (Record* needed = s_list.byBaseId.Find(baseId))

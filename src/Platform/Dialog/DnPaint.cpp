@@ -74,7 +74,7 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     };
     const int32_t width = box.width, height = box.height;
     const int32_t faceRight = width - lower, faceBottom = height - lower;
-    // On purpose: where a light edge meets a dark one, and either is thick, the outermost corner isn't painted.
+    // Where a light edge meets a dark one, and either is thick, the outermost corner isn't painted.
     fill(0, 0, upper, faceBottom + line, light);  // the left edge
     fill(upper, 0, faceRight, upper, light);      // the top edge
     fill(upper, upper, faceRight, faceBottom, face);

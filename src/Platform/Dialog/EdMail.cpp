@@ -119,7 +119,7 @@ std::string MessageOf(const EdMail& mail) {
     const std::string sender = kCrashReportSender;
     const std::string& replyAddress = mail.replyAddress.empty() ? sender : mail.replyAddress;
     const std::string notes = mail.notes.empty() ? "" : "User notes:\n" + mail.notes + "\n";
-    // On purpose: "To:" has the whole list with its semicolons, and the reply address follows a fixed line.
+    // "To:" has the whole list with its semicolons. The reply address has no header, but follows the report.
     return ToLines("From: " + sender + " <" + sender + ">\nTo: " + mail.recipients + "\nSubject: " + subject +
                    "\nContent-Type: text/plain; charset=\"utf-8\"\n\n" + mail.report + "\n*--> Email from <--*\n" +
                    replyAddress + "\n\n" + notes) +

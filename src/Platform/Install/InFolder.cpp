@@ -181,7 +181,7 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
     }
     std::string folder = PathToHost(path);
     while (folder.size() > existing.size() && HostFolderRemove(folder) == kHostOk) folder.resize(folder.rfind('/'));
-    if (*message) InTell(InText::kInvalidFolder, message);  // on purpose: all these messages have the same title
+    if (*message) InTell(InText::kInvalidFolder, message);  // all these messages have the same title
     return !*message;
 }
 

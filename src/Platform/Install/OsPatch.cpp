@@ -67,8 +67,8 @@ void Unlock() {
     s_lock = nullptr;
 }
 
-// Replacing a running program would remove its file. On purpose, this keeps the file under a different name until the
-// next start.
+// Keeps the file of a running program under a different name until the next start. Replacing the program would remove
+// the file.
 void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
@@ -142,8 +142,8 @@ bool OsPatchStartup() {
         const bool isReplaced = HostIsProgram(own) && OsPatchWrite(program, own) == kHostOk;
         if (isReplaced && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
-        // An update that still waits for the lock finds its file empty, and doesn't replace this program. On purpose:
-        // if there was no update, this leaves an empty file, too.
+        // An update that still waits for the lock finds its file empty, and doesn't replace this program. If there was
+        // no update, this leaves an empty file, too.
         HostFileReplace(PathToHost(WithExtension(path, u".tmp").text), {});
         // Deletes old programs and updates, which are numbered without gaps.
         for (uint32_t i = 0; i < kMaxKept; ++i)

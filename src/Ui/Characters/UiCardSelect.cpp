@@ -95,7 +95,7 @@ private:
                            Owned(GrModelClone(m_frameModel)), card.isEnabled});
         m_deck->SetCount(uint32_t(Count()));
     }
-    // On purpose, the selection stays: the cards may be about to be added again.
+    // Keeps the selection, because the cards may be about to be added again.
     void Clear() {
         m_cards.clear();
         m_enlarged = -1;

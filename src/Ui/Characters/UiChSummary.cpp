@@ -36,7 +36,7 @@ bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesM
         next.serverValue = summary.serverValue;
         next.guild = summary.guild;
     }
-    if (next.isForArena && next.campaign == 1) next.campaign = 0;  // on purpose: for the arenas, 1 also means none
+    if (next.isForArena && next.campaign == 1) next.campaign = 0;  // for the arenas, 1 also means none
     const bool hasChanged = summary.isIncomplete || static_cast<const MsSummary&>(next) != summary;
     summary = next;
     return hasChanged;

@@ -89,7 +89,7 @@ private:
         if (HasLatency()) add(kTextLatency, {{kNum1, m_latency.newest}, {kNum2, m_latency.average}});
         if (const std::u16string server = DnStatServerName(); !server.empty())
             add(kTextServer, {{kStr1, server.c_str()}});
-        // On purpose, 1000 of these kilobytes are a megabyte.
+        // 1000 of these kilobytes count as a megabyte, as on the loading screen.
         if (const uint64_t kb = m_bytes / 1024; kb >= 1000)
             add(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}});
         else if (m_bytes)

@@ -125,7 +125,7 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         if (arrange.width <= 0 || arrange.height <= 0 || !m_count) return;
         const int32_t columns = (m_count + m_rows - 1) / m_rows;
-        // On purpose, the height isn't divided among the rows: lower rows may lie outside the frame.
+        // The height isn't divided among the rows, so lower rows may lie outside the frame.
         const float side = std::min(arrange.width / float(columns), arrange.height);
         for (int32_t i = 0; i < m_count; ++i)
             FrameSetRect(Get(i), {side * float(i % columns), arrange.height - side * float(i / columns + 1)},

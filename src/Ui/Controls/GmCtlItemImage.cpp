@@ -122,7 +122,7 @@ private:
             case ItemImageMsgSetKey: m_key = ItemImageMsgSetKey.Read(data); break;
             case ItemImageMsgSetItem:
                 m_shown = ItemImageMsgSetItem.Read(data);
-                // On purpose only for this source: ItemImageMsgGetItem then answers 0.
+                // Only this source forgets an item that doesn't exist: ItemImageMsgGetItem then answers 0.
                 if (m_shown.source == ItemSource::kPvpItem && !Exists(m_shown)) m_shown.item = 0;
                 DestroyChild(kWait);
                 RenewTip();
@@ -140,7 +140,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = m_size; }
 
-    // On purpose, only a new item or quantity changes the tooltip, not the creation or new flags.
+    // Sets the tooltip for a new item or quantity. The creation and new flags leave the tooltip alone.
     void RenewTip() const {
         if (Has(kItemImageIsDragged | kItemImageKeepsTip)) return;
         if (!Exists(m_shown) || !s_setTip) return FrameClearTooltip(Frame());

@@ -76,7 +76,8 @@ void Jump(MathSmoothDamp& spring) {
     spring.velocity = 0;
 }
 
-// Turns `v` around a unit axis, on purpose in the opposite of the usual direction: hence `v` x `axis`.
+// Turns `v` around a unit axis, in the direction in which kUiCharLights counts its angles. This is the opposite of the
+// usual one: hence `v` x `axis`.
 Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     const Vec3 around = v * std::cos(angle) + Vec3Cross(v, axis) * std::sin(angle);
     return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));

@@ -72,7 +72,6 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
 }
 
 // Some materials double the light that they receive, so they are given half of it.
-// On purpose, `intensity` and `brighter` only apply to the first colour.
 void UiCharLight::Apply(HGrLight light, float brighter) const {
     const float share = MdlGetMaterialVariant() ? 0.5f : 1;
     GrLightSetColor(light, color, intensity * share * brighter);

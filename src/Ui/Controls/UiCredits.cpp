@@ -90,7 +90,6 @@ class Credits : public UiWindow {
         const CtlViewChild list = {0, CtlFrameListProc};
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));
         const HFrame chapters = FrameCreate(Frame(), kFrArrangedByParent, kChapters, UiCtlDropListProc);
-        // On purpose without chapter 0.
         for (uint32_t chapter = 1; chapter < kConstChapters; ++chapter)
             CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetTitle(chapter)), chapter});
     }

@@ -423,7 +423,7 @@ class Drop : public UiWindow {
         FrameSetRect(m_list, {0, 0}, {FrameGetStyle(Frame(), kUiDistrictFillsWidth) ? arrange.width : size.x, size.y});
     }
     void OnMeasure(const FrMeasure& measure) override {
-        // On purpose, asks for the whole width even without kUiDistrictFillsWidth.
+        // Asks for the whole width, even without kUiDistrictFillsWidth.
         *measure.wanted = {measure.width, FrameMeasure(m_list, measure.Size()).y};
     }
 

@@ -212,8 +212,8 @@ class ItemColors : public CrWindow {
         FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");
         constexpr int32_t kHead = 0, kTorso = 1;
-        // A mage's headgear can't be dyed, so the torso stands out, too. It isn't known why a captain's torso
-        // doesn't.
+        // A mage's headgear can't be dyed, so the torso stands out, too. A captain's can't either, but only the head
+        // stands out.
         for (int32_t slot = 0; slot < kPickers; ++slot) {
             const bool standsOut = slot == kHead || (slot == kTorso && profession == kMage);
             FrameSetAlpha(Get(slot), standsOut ? 1 : kDim);

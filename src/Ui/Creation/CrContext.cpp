@@ -80,7 +80,7 @@ void CrContext::SetChapter(uint32_t chapter) {
     m_chapter = chapter;
     m_pendingProfession.reset();
     if (chapter) {
-        // On purpose: a profession that all chapters offer doesn't stay chosen.
+        // A profession that all chapters offer doesn't stay chosen.
         const bool keepsProfession = ConstCharGetProfessionChapter(m_profession) == chapter;
         m_pendingProfession = keepsProfession ? m_profession : 1;
         if (MayAsk()) SendProfession(*m_pendingProfession);
@@ -115,7 +115,7 @@ void CrContext::SendProfession(uint32_t profession) {
     TellCanCreate();
     constexpr uint32_t kArenas = 0;  // in place of a chapter
     ChCliChooseProfession(m_isForArena ? kArenas : m_chapter, profession);
-    // The server gives the character new clothes, which have to be dyed again. On purpose, the weapons are sent, too.
+    // The server gives the character new clothes, which have to be dyed again. The weapons are sent, too.
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
@@ -144,7 +144,7 @@ uint32_t CrContext::GetSlotItem(uint32_t slot) const {
 void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
     if (!Assign(m_dyes[slot], dye)) return;
     if (m_isForArena && !m_items[slot]) {
-        m_dyesPending.reset(slot);  // on purpose, other characters send dyes for empty slots, too
+        m_dyesPending.reset(slot);  // other characters send dyes for empty slots, too
     } else if (MayAsk() && HasRested(m_dyeTime, kDyeRestMs)) {
         SendDye(slot);
     } else {

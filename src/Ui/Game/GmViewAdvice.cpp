@@ -142,7 +142,7 @@ void OnRequestFailed(const PartyError& error) {
 }
 
 void OnEntryFailed(const PartyEntryError& error) {
-    const bool isAboutBattle = error.battleCode != kPartyNoBattleError;  // on purpose, these errors aren't shown
+    const bool isAboutBattle = error.battleCode != kPartyNoBattleError;
     if (!PyCliIsLeader() || isAboutBattle || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
     const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may not be about an error

@@ -51,7 +51,7 @@ void Begin() {
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
     FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), 5);
     CreateShortcuts();
-    // The help guide lists recent maps, but none of this type. The reason isn't known.
+    // The help guide lists recent maps, but no missions.
     if (MsCliGetMapType() != kMapTypeMission) GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
 }
 

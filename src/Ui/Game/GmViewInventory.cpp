@@ -146,7 +146,7 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmAllBags, kFrNotifyCreated, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryYieldBags); }},
             {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
             {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
-            // On purpose: this answer doesn't ask for the materials.
+            // This answer doesn't ask for the materials.
             {kGmUnidentifiedQuestion, kDlgMsgYes, Call<ItCliSalvageFinish>},
             {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},
             {kGmUnidentifiedQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},

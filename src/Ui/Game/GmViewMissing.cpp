@@ -189,8 +189,8 @@ extern const GmTopic kGmMissingTopic = {
             {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
              GmHudOptions{.observerPreference = 18, .sortKey = -3}},
         },
-    // Where two windows name the same command, `commands` decides which of them the key opens. On purpose,
-    // kGmTemplateLoadEquip and kGmTemplateLoadSkill share a preference.
+    // Where two windows name the same command, `commands` decides which of them the key opens. kGmTemplateLoadEquip and
+    // kGmTemplateLoadSkill share a preference.
     .windows =
         {
             Remembered(kGmMapWindow, u"MapWindow", kTextAreaMap, kCmdMapWindow, kGmEntryMapWindow, 65),

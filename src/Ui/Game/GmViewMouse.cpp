@@ -45,7 +45,7 @@ void SetCursor(uint32_t file) {
 
 void Click(const FrameMouseMsg& mouse) {
     constexpr uint32_t kAllModifiers = kEvtAlt | kEvtCtrl | kEvtShift;
-    constexpr uint32_t kMapWithoutWalking = 467;  // on purpose, only this one
+    constexpr uint32_t kMapWithoutWalking = 467;
     if (!s_pointer.place) return;
     GmViewCloseNpcWindows();
     FrameSetFocus(0);  // the player stops typing

@@ -50,7 +50,7 @@ void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
     const uint32_t type = MsCliGetMapType();
-    // Two types of towns without a name in MapType. On purpose, kMapTypeTown isn't among them.
+    // Two types of towns without a name in MapType. In kMapTypeTown, the hint doesn't appear.
     const bool isPeaceful = type == 7 || type == 11;
     if (MsCliGetMapFlags() & kMapIsPvp || !isPeaceful) return;
     ++s_targeting.townAttacks;

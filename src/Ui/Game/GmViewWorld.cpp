@@ -55,7 +55,7 @@ void CheckFrustum() {
     LogPrintf(kLogProblem, "Fov = %f", fov);
     LogPrintf(kLogProblem, "Position = %f, %f, %f", eye.x, eye.y, eye.z);
     LogPrintf(kLogProblem, "Target = %f, %f, %f", target.x, target.y, target.z);
-    LogPrintf(kLogProblem, "Fov = %f", fov);  // on purpose: a second time
+    LogPrintf(kLogProblem, "Fov = %f", fov);
     for (uint32_t i = 0; i < corners.size(); ++i)
         LogPrintf(kLogProblem, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
 }
@@ -133,7 +133,6 @@ void OnGuildKnown() {
     if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
 }
 
-// On purpose, this also requests a new layout.
 void EndDarkness() {
     if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
 }

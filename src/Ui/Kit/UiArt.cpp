@@ -23,10 +23,10 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr uint32_t kFile = 205455;
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
     const float end = std::min(kEnd, size.x / 2);
-    // Each end shows three quarters of the texture. On purpose, the shorter ends of a narrow frame can show more of it.
+    // Each end shows three quarters of the texture. The shorter ends of a narrow frame can show more of it.
     const float u = end < kEnd ? end / kEnd : 0.75f;
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
-    // On purpose, only the first column leaves out the texture's edge.
+    // Only the first column leaves out the texture's edge.
     const struct {
         float x, u;
     } columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};

@@ -58,7 +58,7 @@ class ChooseAccount : public UiStackForm {
         const int32_t row = CtlListGetSelectedRow(Get(kList));
         return row < 0 ? nullptr : &m_names[size_t(row)];
     }
-    // On purpose: an account can't be chosen if it has the same name as the character that is playing.
+    // An account can't be chosen if it has the same name as the character that is playing.
     bool MayChoose() const { return Selected() && !(MsCliHasJoinedGame() && *Selected() == MsCliGetCharacterName()); }
     void Choose() const {
         if (MayChoose()) CtlNotify(Frame(), kUiChooseAccountDone, UserWord(Selected()->c_str()));

@@ -168,7 +168,7 @@ class LoginDialog : public UiForm {
             return;
         }
         if (result.result == kGcCancelled) return TypeAgain();
-        if (result.result == kFull) GcLogout();  // on purpose, only this error logs out
+        if (result.result == kFull) GcLogout();
         UiErrorDialogCreate(Frame(), kMessage, UiErrorOf(result));
     }
 

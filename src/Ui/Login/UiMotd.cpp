@@ -37,7 +37,7 @@ private:
         const auto& [announcement, isOpen] = *reinterpret_cast<const Param*>(param);
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
         m_header = FrameCreate(Frame(), kStyle, kHeader, CtlTextMlProc, UserWord(announcement.header.c_str()));
-        // On purpose, headers are larger and brighter in traditional Chinese.
+        // Headers are larger and brighter in traditional Chinese.
         const bool isTraditional = TextGetLanguage() == uint32_t(OsLanguage::kTraditionalChinese);
         FrameSetFont(m_header, isTraditional ? kStyleButton : kStyleList);
         CtlTextMlSetColor(m_header, isTraditional ? kUiCaption : kUiPlainText);

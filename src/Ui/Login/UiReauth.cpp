@@ -72,7 +72,7 @@ private:
             return;
         }
         if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
-        if (result.result == kFull) GcLogout();  // on purpose, only this error logs out
+        if (result.result == kFull) GcLogout();
         const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
         UiErrorDialogCreate(Frame(), dialog, UiErrorOf(result));
     }

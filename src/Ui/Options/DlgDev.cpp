@@ -88,7 +88,7 @@ private:
         constexpr float kInchesPerFoot = 12;
         if (notify.code != kCtlSliderChanged) return;
         const int32_t value = CtlSliderGetValue(notify.child);
-        // On purpose, the slider of a category only changes its number: the categories have no volumes.
+        // The slider of a category only changes its number, because the categories have no volumes.
         if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
         s_model.*kSettings[notify.childId / kPerLine].value = value;
         ShowModel();
@@ -121,7 +121,7 @@ std::u16string DescribeStyle(uint32_t index) {
     };
     const ConstTxtStyle& style = ConstTxtStyleGetAll()[index];
     const uint32_t red = style.color >> 16 & 0xFF, green = style.color >> 8 & 0xFF, blue = style.color & 0xFF;
-    // On purpose, the hexadecimal colour has no leading zeros.
+    // The parts of the hexadecimal colour have no leading zeros.
     return u"    * Style: " + name(kStyles, index) + u"    * Font: " + name(kFonts, style.fontStep) +
            CtlFormat(u"    * Effects: %#x", style.glyphFlags) + NameEffects(style.glyphFlags) +
            CtlFormat(u"\n    * Color (RGB): 0x%X%X%X (%u, %u, %u)\n", red, green, blue, red, green, blue) +

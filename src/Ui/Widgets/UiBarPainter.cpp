@@ -111,7 +111,7 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
     if (!m_paint.Wants(layer) || text.empty()) return 0;
     FrRect bounds = {};
     Array<HGrModel> models;
-    // On purpose, the text is 1 below the middle.
+    // The text is 1 below the middle.
     FrameContentAddText(m_frame,
                         {.text = text,
                          .rect = {area.x0, area.y0 - 1, area.x1, area.y1 - 1},

@@ -164,8 +164,8 @@ public:
     FrInsets Insets() const { return {}; }
     float Height() const { return 3 * FrameGetPixelSize(); }
 
-    // Rounds everything to whole pixels, because the bar is only three pixels high. On purpose, the frame's alpha
-    // counts twice: the painter has it already.
+    // Rounds everything to whole pixels, because the bar is only three pixels high. The frame's alpha counts twice,
+    // because the painter applies it, too.
     void Paint(UiBarPainter& bar) const {
         const float pixel = FrameGetPixelSize();
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
@@ -207,7 +207,7 @@ public:
         for (uint32_t i = 0; i < kFirstTeam; ++i)
             s_fills[i] = {.material = UiLoadFill(kFiles[i]), .width = 16, .capStart = 5, .capEnd = 4};
         for (uint32_t team = 0; team < kUiStatusNoTeam; ++team) {
-            // On purpose, team 0 looks like the last one: it has no colours of its own.
+            // Team 0 has no colours of its own, and looks like the last one.
             const GrColorChange colors = ConstColorGetTeamColors(team == 0 ? kLastTeam : team);
             s_fills[kFirstTeam + team] = {
                 .material = UiLoadFill(kTeamFile, colors), .width = 16, .capStart = 5, .capEnd = 4};
@@ -269,7 +269,7 @@ private:
 
     const UiFillImage* Choose() const {
         EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);
-        // On purpose, a team's bar has a picture only for its health, and otherwise plain colours.
+        // A team's bar has a picture only for its health, and otherwise plain colours.
         if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::kHealth ? &s_fills[kFirstTeam + m_team] : nullptr;
         if (m_fill == UiStatusFill::kPlain) return nullptr;
         auto image = uint32_t(m_fill);

@@ -62,7 +62,7 @@ class Separator : public UiWindow {
         insets = {};
         if (Is(kUiSeparatorIsThick)) return;
         const float pixel = FrameGetPixelSize();
-        // On purpose, there is one pixel more above a horizontal line than below it.
+        // There is one pixel more above a horizontal line than below it.
         insets =
             Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
     }

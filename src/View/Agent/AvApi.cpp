@@ -53,7 +53,6 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
     const CharMeter& meter = data.meters[kind];
     const float reported = std::max(meter.reported, 0.f);
     if (data.IsDead()) {
-        // On purpose, `reported` is 1 here for a character with a view.
         const bool hasView = AvCharLookup(agent);
         return {.maximum = meter.maximum, .reported = hasView ? 1 : reported, .status = data.status};
     }

@@ -38,7 +38,7 @@ void AvSetControlledAgent(AgentId agent);
 void AvFollowMapMarker(uint32_t marker);
 void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha);
 void AvSetMusicTheme(uint32_t theme);
-void AvLogSaved();        // for the developers' key A; on purpose, only writes a line to the log, and saves nothing
+void AvLogSaved();        // for the developers' key A; only writes a line to the log, and saves nothing
 void AvBeginCinematic();  // hides names and marks, and simplifies the shadows
 void AvEndCinematic();
 
@@ -82,7 +82,7 @@ struct AvMeter {
     float fraction;  // 0 to 1
     uint32_t maximum;
     float rate;      // how much `fraction` changes per second
-    float reported;  // the server's last value; on purpose, 1 (full) for a dead character with a view
+    float reported;  // the server's last value; 1 (full) for a dead character with a view
     uint32_t status;
 };
 bool AvAgentIsKnown(AgentId agent);

@@ -174,7 +174,7 @@ void AvCharView::SetComboState(uint8_t value) {
 void AvCharView::UpdateAllyFlag() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
     if (AvMapGetInstanceType() != kAvInField) {
-        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // on purpose, whatever their party
+        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // whatever their party
     } else if (IsPlayer()) {
         m_isInParty = PyCliPartyFindPlayer(party, m_player);
     } else if (flags & kCharHenchman) {

@@ -59,7 +59,7 @@ void AvMusicResetTimer() { s_battle.calmSeconds = 0; }
 
 void AvMusicUpdate(float seconds) {
     Battle& battle = s_battle;
-    bool hasStrongFoe = false;  // on purpose, this is only known in frames that compare the sides
+    bool hasStrongFoe = false;  // only known in frames that compare the sides
     battle.sinceLook += seconds;
     if (battle.sinceLook >= 1 && AvMapGetInstanceType() != kAvInTown) {
         battle.sinceLook = 0;

@@ -116,7 +116,7 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
     // These stay infinite if there is no such moment.
     float nock = weapon == kItemTypeBow ? keyTime(kAvKeyNock) : kAvNever;
     float secondHit = keyTime(kAvKeySecondBlow);
-    // On purpose, this time is also moved or stretched below, as if the sequence had such a key.
+    // This time is also moved or stretched below, as if the sequence had such a key.
     if (secondHit == kAvNever && swing.hasTwoBlows) secondHit = hit + kSecondAfterFirst * length;
 
     if (ownHit + kSlack < hit) {  // the sequence would hit too early, so it begins later
@@ -170,7 +170,7 @@ void CharDeeds::DrawStreak(uint32_t kind, float seconds) {
         AvStreakCreate(kind, WeaponModel(), seconds);
 }
 
-// Cancels only one moment of each type, on purpose: the swish of a second blow may remain.
+// Cancels only one moment of each type: the swish of a second blow may remain.
 void CharDeeds::CancelSwing() {
     using enum CharTrigger;
     m_view.links.Remove(CharLink::kArrow);

@@ -116,12 +116,12 @@ public:
             m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
                                        it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
         if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
-        // On purpose, any change of energy plays the effect for a gain, even a loss or a change of 0.
+        // Any change of energy plays the effect for a gain, even a loss or a change of 0.
         if (it.delta || it.meter == kAvEnergy)
             m_view.sparks.Submit(
                 {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});
     }
-    // On purpose, this adds the whole change, and not m_effect.applied.
+    // Adds the whole change, and not m_effect.applied.
     void operator()(const AvEffect::EnergyChange& it) { Meter(kAvEnergy).Add(it.delta); }
     void operator()(const AvEffect::MeterRate& it) { Meter(it.meter).shownRate = it.rate; }
     void operator()(const AvEffect::MeterMax& it) {
@@ -201,7 +201,7 @@ void CharEffects::ApplyFirst() {
 }
 
 // Applies the queued effects up to `last`, even those that still wait for an action. A character that is about to fall
-// doesn't flinch. On purpose, a fall by `last` itself doesn't count.
+// doesn't flinch. A fall by `last` itself doesn't count.
 void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto lastPlace = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
     if (std::any_of(m_queue.begin(), lastPlace, std::mem_fn(&CharEffect::Fells)))

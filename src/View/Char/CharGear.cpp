@@ -89,7 +89,7 @@ void CharGear::ChooseHeldObject(Shown& shown) const {
     const bool hasBlade = m_mainType == kItemTypeAxe || m_mainType == kItemTypeSword;
     if (object == kHoldsSpear) shown = {{{369360}, {}}, kSpear};
     if (object == kHoldsSwordAndShield) shown = {{{369359}, {369356, CharLink::kLeftArm}}, kShield};
-    if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};  // on purpose, even without a shield
+    if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};  // even without a shield
     if (object == kHoldsTwoBlades) shown = {{{kBlade}, {158394, CharLink::kLeftHand}}, kDaggers};
     if (object == kHoldsBladeAnyway) shown = {{{kBlade}, {}}, kOneHanded};
 

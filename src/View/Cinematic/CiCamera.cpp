@@ -42,7 +42,7 @@ CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
 
 float CiCamera::Key::Progress(const Key& from, float clock) const {
     const float share = (clock - from.time) / (time - from.time);
-    constexpr float kThird = 0.333f;  // on purpose, not exactly
+    constexpr float kThird = 0.333f;
     return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, kThird) : share;
 }
 
@@ -58,7 +58,7 @@ void CiCamera::Capture() {
                            std::asin(std::clamp(-offset.z / distance, -1.f, 1.f))};
     m_orbit = m_capturedOrbit;
     m_lookAt = m_capturedLookAt;
-    m_fieldOfView = kCiFieldOfView;  // on purpose, not that of the game's camera
+    m_fieldOfView = kCiFieldOfView;  // not that of the game's camera
 }
 
 void CiCamera::Stop() {

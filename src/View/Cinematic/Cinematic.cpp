@@ -18,7 +18,7 @@ constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = Nam
 // The most events that kRepeatGroup may add: a group with two commands that repeat it would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
-// On purpose, kRepeatGroup leaves out some commands of its group, such as those for sounds and the camera.
+// kRepeatGroup leaves out some commands of its group, such as those for sounds and the camera.
 bool IsRepeated(CiOpcode opcode) {
     constexpr CiOpcode kRepeated[] = {
         kWait,

@@ -64,7 +64,7 @@ float HeldScale(HModel holder) {
 void DyeHeld(HModel model, const CpsSlotRecord& record) {
     const ModelTextures textures = ModelGetTexture(model, kCpsAtlasClothes);
     const Owned texture(textures.own), mask(textures.mask);
-    if (!texture)  // On purpose: the message has no space after the number.
+    if (!texture)  // the message has no space after the number
         return LogPrintf(kLogProblem,
                          "Linked item specifies a custom color but uses a model file %xthat does not define an armor "
                          "texture.",
@@ -174,7 +174,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     state.item = item;
     state.record = record;
     if (isShown) OnSlotAdded(slot);
-    if (hasOrHadCostume)  // On purpose: the items below get their own dyes back, not those that callers gave them.
+    if (hasOrHadCostume)  // the items below get their own dyes back, not those that callers gave them
         for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
 }
 

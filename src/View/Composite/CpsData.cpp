@@ -135,7 +135,7 @@ void CpsCollectAllFiles(std::vector<uint32_t>& files) {
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files) {
     for (CompositeId id : ids) {
         const CompositeRecord* record = CpsDataGetRecord(id);
-        if (!CpsIsItemComposite(id))  // On purpose: its files are added all the same.
+        if (!CpsIsItemComposite(id))  // its files are added all the same
             LogPrintf(record ? kLogNotice : kLogProblem, "Non-item composite %u requested for manifest", id);
         if (record) CpsAddCompositeFiles(*record, kCpsFullSize, files);
     }

@@ -18,8 +18,8 @@ uint32_t DefaultSex() {
     return player ? player->Sex() : 0;
 }
 
-// Returns null, and logs the reason, if there is no model for the item. On purpose: plain models ignore
-// `position`. The caller places every model again.
+// Returns null, and logs the reason, if there is no model for the item. Plain models can ignore `position`,
+// because AvItemView places every model again.
 HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeId id = item.file;
     auto refuse = [&](const char* format) {

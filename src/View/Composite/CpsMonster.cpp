@@ -31,7 +31,7 @@ std::vector<uint32_t> PiecesOf(AgentId agent) {
     while (const uint32_t* file = CharCliCharacterEnumCompositeData(agent, cursor)) {
         pieces.push_back(*file);
         if (pieces.size() < kMostPieces) continue;
-        // On purpose: also logged if there are exactly kMostPieces.
+        // Also logged if there are exactly kMostPieces, and none is left out.
         LogPrintf(kLogNotice,
                   "CharCliCharacterEnumCompositeData() returned more than %u composite ids and the model geometry was "
                   "truncated.",

@@ -147,7 +147,7 @@ void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
         ModelSetEffectParam(Model(), ModelParam::kColor, {share(16), share(8), share(0), 0});
     }
     SetBody(kCpsEmblem, emblem);
-    Repaint(Bit(kCpsEmblem));  // On purpose: even if SetBody had nothing to change.
+    Repaint(Bit(kCpsEmblem));  // even if SetBody had nothing to change
 }
 
 void CICompositePlayer::ClearEmblem() {

@@ -125,7 +125,7 @@ void AvItemView::SetOwner(AgentId owner) {
 
 void AvItemView::RefreshReserved() {
     const bool isGreyed = ItCliItemExists(m_item) && ItCliItemGetInfo(m_item).flags & kItemIsGreyed;
-    // On purpose: the item stays grey if its owner leaves, though everybody may take it then.
+    // The item stays grey if its owner leaves, though everybody may take it then.
     SetStateFlag(kAvIsGreyed, isGreyed || (m_owner && m_owner != AvGetControlledAgent()));
 }
 

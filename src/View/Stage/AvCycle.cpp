@@ -79,8 +79,7 @@ void AvCycleForget(AgentId agent) {
     if (s_cycle.current == agent) s_cycle.current = 0;
 }
 
-// On purpose: of equal scores, this function chooses the first, but AvSelectCycleNext and AvSelectCyclePrevious choose
-// the last.
+// Of equal scores, this function chooses the first, but AvSelectCycleNext and AvSelectCyclePrevious choose the last.
 AgentId AvSelectCycleFirst(uint32_t mask) {
     AvCycleReset();
     return Go(mask, [] { return Advance(std::less<>()); });

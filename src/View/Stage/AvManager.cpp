@@ -86,7 +86,6 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
     std::vector<HGrModel>& drawn = s_stage.drawn;
     CloseDrawn();
     FindVisible();
-    // Characters come before all others. The reason isn't known.
     for (bool drawsCharacters : {true, false})
         AvForEachView([&](AvAgentView& view) {
             if ((view.Kind() == kAvKindCharacter) != drawsCharacters) return;

@@ -21,7 +21,7 @@ bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {
     const float nearest = Vec2Dot(offset, along) / squaredLength;  // where the ray is nearest to the view
     const float margin = nearest * (view.Has(kAvIsHovered) ? kHoverEnds : kHoverBegins);
     const float above = view.Position().z - (ray.origin.z + nearest * ray.direction.z);
-    // On purpose: divides by the square of the length. So the steeper the ray, the closer it has to pass.
+    // Divides by the square of the length, so the steeper the ray, the closer it has to pass.
     const float beside = std::abs(Vec2Cross(along, offset)) / squaredLength;
     return nearest <= length && beside <= view.Radius() + margin && above >= -margin && above <= view.Height() + margin;
 }

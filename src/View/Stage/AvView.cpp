@@ -127,7 +127,7 @@ bool AvAgentView::FollowLocation() {
     } else {
         const bool hasJustStopped = Assign(m_velocity, {});
         const bool isOnTerrain = !m_plane && !location.plane;  // on a prop, the ground may still be unknown
-        if (!hasJustStopped && isOnTerrain) return false;      // on purpose, places the model once more after a stop
+        if (!hasJustStopped && isOnTerrain) return false;      // places the model once more after a stop
     }
     m_plane = location.plane;
     m_position = {location.x, location.y, m_position.z};

@@ -19,7 +19,7 @@ constexpr GrColorBytes kWhite = {255, 255, 255};
 
 HGrGeoset EnvCloudsBuildDisc() {
     constexpr uint32_t kRings = 7;
-    // On purpose: ring 0 is as small as the centre, so the triangles between these are empty.
+    // Ring 0 is as small as the centre, so the triangles between these are empty.
     std::vector<EnvVertex> vertices = {{{}, EnvArgb(kWhite), {}}};
     for (uint32_t ring = 0; ring < kRings; ++ring)
         for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
@@ -132,7 +132,7 @@ void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGr
         const Deck& deck = m_decks[i++];
         if (!deck.model) continue;
         uint8_t alpha = EnvCloudsAlphaSeenFrom(clouds, -eye.z, weight);
-        if (!alpha) return;  // on purpose: then the second deck isn't drawn, either
+        if (!alpha) return;  // the second deck isn't drawn, either
 
         // The disc moves with the viewer, but its textures must stay in place.
         Vec2 moved = Vec2{eye.x / kDiameter, eye.y / kDiameter} + m_scroll;

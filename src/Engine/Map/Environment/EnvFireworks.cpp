@@ -23,7 +23,7 @@ constexpr GrColorBytes kPalettes[2][6] = {
 
 Vec3 RandomSkyPoint() {
     constexpr float kDistance = 14036;                           // half the radius of the low clouds
-    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0);  // on purpose: only in the south
+    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0);  // in the south
     float elevation = RandomRange(0.19634954f, 1.2566371f);      // 11° to 72°
     return Vec3{std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)} * kDistance;
 }
@@ -31,8 +31,7 @@ Vec3 RandomSkyPoint() {
 Vec3 RandomDirection() {  // the length is random, too
     constexpr float kLeastLength = 0.1f;
     Vec3 way;
-    // From -1 to 1. On purpose, z gets the first random number.
-    for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;
+    for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;  // from -1 to 1
     return Vec3LengthSquared(way) < kLeastLength * kLeastLength ? Vec3{0, 0, -1} : way;
 }
 
@@ -141,7 +140,7 @@ bool EnvFireworks::Fly(Shot& shot, float seconds) {
         Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightSeconds, 1.0f)};
         Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});
     }
-    // On purpose: a rocket that has flown for exactly this time vanishes without a burst.
+    // A rocket that has flown for exactly this time vanishes without a burst.
     if (shot.flightTime > kFlightSeconds) Burst(shot);
     return shot.flightTime < kFlightSeconds;
 }

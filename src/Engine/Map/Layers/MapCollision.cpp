@@ -22,7 +22,7 @@ std::optional<MapCollision> CollisionImport(ByteCursor data) {
 void CollisionAppendObstacles(const MapCollision& walls, std::vector<PathingRecord>& records,
                               std::vector<Vec2>& portalEnds) {
     uint16_t nextId = 0x8000;  // props have the lower ids
-    // On purpose: a portal ends at the next corner, even if that belongs to another wall. The server does the same.
+    // A portal ends at the next corner, even if that belongs to another wall. The server does the same.
     std::optional<Vec2> portalStart;
     for (const std::vector<CollisionCorner>& wall : walls) {
         for (const auto& [place, flags] : wall) {

@@ -20,7 +20,7 @@ bool MapMissionImport(MapMission& mission, ByteCursor data) {
     for (uint32_t list = 0; list < kMapMissionLists; ++list) {
         const bool hasPlacesOnly = list == kMapMissionLists - 1;
         const size_t count = in.U16(), pointBytes = hasPlacesOnly ? 8 : 13;
-        if (count * pointBytes > in.Rest().size()) continue;  // on purpose: the next list is read from here
+        if (count * pointBytes > in.Rest().size()) continue;  // the next list is read from here
         mission.lists[list].resize(count);
         for (MapMissionPoint& point : mission.lists[list])
             if (hasPlacesOnly)  // these are floats; the other lists have integers

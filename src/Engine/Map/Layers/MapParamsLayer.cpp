@@ -37,7 +37,7 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
     return true;
 }
 
-// On purpose, this doesn't depend on kMapBrightMaterials, which older maps can have, too.
+// Depends on the version instead of kMapBrightMaterials, because older maps can have this flag, too.
 void MapParamsApplyModelVariant(const MapParams& params) {
     MdlSetMaterialVariant(params.Version() >= kMapVersionNewest);
 }

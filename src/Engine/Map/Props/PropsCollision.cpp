@@ -64,7 +64,7 @@ public:
         for (const ModelOutlinePoint& point : outline) {
             Vec3 at = Place(point.position, prop);
             if (!MapIsNear(at)) return false;
-            // On purpose, z isn't rounded.
+            // Like the server, rounds only x and y. The exact z decides below whether a corner is repeated.
             PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
                                         after(m_planes, point.plane),
                                         uint32_t(point.flags | (point.link ? kPathingPortal : 0)),
@@ -91,7 +91,7 @@ public:
     PropsPathTables Finish() {
         PropsPathTables tables = {std::move(m_ground), std::move(m_owners)};
         std::vector<PropOutlineRecord>& outlines = tables.outlines;
-        // On purpose, only links on the ground get ends.
+        // Only links on the ground get ends, because the path map uses these to keep the terrain between them walkable.
         for (size_t i = 0; i + 1 < outlines.size(); ++i)
             if (outlines[i].flags & kPathingPortal)
                 for (size_t end : {i, i + 1})

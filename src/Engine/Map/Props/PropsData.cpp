@@ -156,7 +156,7 @@ PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files
         placement.id = id;
         if (!(placement.flags & kPropKeepsImpostor)) placement.flags |= kPropHasNoImpostor;
     }
-    // On purpose, a wrong texture doesn't make the file invalid.
+    // If the number of a texture is wrong, the model keeps its own texture.
     if (tail.textures)
         for (auto [number, file] : *tail.textures)
             layer->props[number].textureName = file < files.size() ? layer->files[file].name.c_str() : nullptr;

@@ -11,7 +11,7 @@ constexpr float kTooLowToHide = 36;
 
 bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
     const PropModelFile& file = *prop.file;
-    // On purpose, the height and the radius are those of the file, without the prop's scale.
+    // The height and the radius are those of the file, without the prop's scale.
     const bool isTall = file.bounds.top > kTooLowToHide;
     if (!layer.isFading || file.neverFades || !isTall) return false;
     const Circle around = {{prop.placement.position.x, prop.placement.position.y}, file.bounds.radius};

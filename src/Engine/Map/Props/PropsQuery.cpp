@@ -26,7 +26,7 @@ bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3
     float entersZ = origin.z + way.z * enters, leavesZ = origin.z + way.z * leaves;
     float top = at.position.z - at.scale * bounds.top, bottom = at.position.z - at.scale * bounds.bottom;
     if (std::max(entersZ, leavesZ) <= top || std::min(entersZ, leavesZ) >= bottom) return false;
-    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);  // on purpose, only along the ground
+    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);  // measured along the ground
     return true;
 }
 

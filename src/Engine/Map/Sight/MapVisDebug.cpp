@@ -36,7 +36,7 @@ void AddEdges(const Vec3& low, const Vec3& high, GrArgb color, std::vector<Verte
 }
 
 GrArgb ColorOf(const MapVis& vis, MapVis::Point cell) {
-    constexpr MapVis::Point kMarked = {136, 129};  // always has its own colour; the reason isn't known
+    constexpr MapVis::Point kMarked = {136, 129};  // a fixed cell, shown in cyan
     if (cell == vis.CameraCell()) return 0xFF0000FF;
     if (cell == kMarked) return 0xFF00FFFF;
     return vis.IsVisible(MapVis::kVisible, 0, cell) ? 0xFF00FF00 : 0xFFFF0000;

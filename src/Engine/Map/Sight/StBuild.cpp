@@ -57,7 +57,7 @@ Model MakeModel(SightHulls hulls) {
     Model model = {std::move(hulls)};
     for (SightHull& hull : model.hulls) {
         hull.flags &= kSightOnlyInState1 | kSightOnlyInState2 | kSightCamera | kSightSolid;
-        if (!AddCorners(hull.planes, model.corners)) return {};  // on purpose, drops the other hulls, too
+        if (!AddCorners(hull.planes, model.corners)) return {};  // drops the other hulls, too
     }
     return model;
 }

@@ -47,8 +47,8 @@ struct Query {
     }
 
     // Tests the blockers near the part of the segment from `p` to `q`. Blockers up to `reach` beside this part count as
-    // near. On purpose, `reach` is 0 in both halves once the part isn't clearly on one side of a node's split, even if
-    // it doesn't cross the split. Then `cut` lies beyond the part.
+    // near. `reach` is 0 in both halves once the part isn't clearly on one side of a node's split, even if it doesn't
+    // cross the split. Then `cut` lies beyond the part.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         enum Side { kBelow, kAbove };

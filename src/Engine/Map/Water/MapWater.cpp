@@ -191,7 +191,7 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
             GrModelSetPartMaterial(look.model, 0, look.materials[frame]);
         return;
     }
-    // On purpose, the waves and the pattern drift in opposite directions.
+    // The waves and the pattern drift in opposite directions.
     Drift(water.waveOffset, params.wind * (-seconds * values.waveSpeed * 0.02f));
     CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
     GrTransLoadIdentity(kGrStackBump);

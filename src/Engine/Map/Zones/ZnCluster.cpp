@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kHeightAndPlace = 0x120;  // codes for GrModelCreateMerged: what the wind needs in sets 1 and 2
 
-// On purpose, classes that are too large get the smallest place.
+// Classes that are too large get the smallest place.
 uint32_t ClassOf(const ModelSlot& slot) { return slot.sizeClass <= kLargestSlotClass ? slot.sizeClass : 0; }
 
 // Makes a white card, which replaces a model that can't be loaded.

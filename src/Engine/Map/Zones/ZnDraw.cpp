@@ -60,7 +60,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
     uint32_t speedIndex = frame;  // begins with another one in each frame, so that no plant is always the fastest
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
         float far = layer.reach.FadedAt(plant->group->level);
-        // On purpose, the reflection leaves out no plants.
+        // The reflection also shows plants that are too far away for the main picture.
         if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
         float step = 0;  // stays 0 if another pass has moved the plant in this frame
         if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++speedIndex % std::size(kSpeeds)];

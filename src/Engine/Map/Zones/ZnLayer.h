@@ -19,7 +19,7 @@ struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
         const uint32_t length = detailLevel * kLengths[level];
-        // On purpose, a high detail level counts twice for the smallest plants.
+        // A high detail level counts twice for the smallest plants.
         return level == 0 && detailLevel >= 2 ? 2 * length : length;
     }
     // Returns the number of cells on each side of the viewer.
@@ -28,7 +28,7 @@ struct Reach {
         return int32_t(Length(level)) / int32_t(CellSize(level)) + step;
     }
     // Returns the distance at which plants have faded away: a cell less than the window reaches, because the viewer can
-    // be anywhere in the middle cell. On purpose, this is one cell even at level 0, where the window moves by several.
+    // be anywhere in the middle cell. This is one cell even at level 0, where the window moves by several.
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
 
     uint32_t detailLevel;

@@ -98,8 +98,7 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
     CellIndex before = CellOf(layer.eye.value_or(eye)), now = CellOf(eye);
     layer.eye = eye;
     for (uint32_t level = kLevels - 1; level > 0; --level) MoveLevel(layer, level, {now.x >> level, now.y >> level});
-    // Level 0 moves by whole clusters. On purpose, a step rounds the cell towards the origin, but a jump rounds it
-    // down.
+    // Level 0 moves by whole clusters. A step rounds the cell towards the origin, but a jump rounds it down.
     auto towardsOrigin = [](CellIndex cell) {
         return CellIndex{cell.x / kClusterSide * kClusterSide, cell.y / kClusterSide * kClusterSide};
     };

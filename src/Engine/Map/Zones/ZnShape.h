@@ -1,4 +1,4 @@
-// Tests whether plants lie inside a zone's polygon. The server uses the same steps, so their oddities stay on purpose:
+// Tests whether plants lie inside a zone's polygon. The server uses the same steps, so their oddities have to stay:
 // rounding gives some concave polygons a false region, and a block counts as outside if its west or south edge lies on
 // an edge of the polygon.
 #pragma once

@@ -138,7 +138,7 @@ std::vector<uint32_t> Combiner::AddMaterials() {
 }
 
 void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh mesh) {
-    if (mesh.groups.slotCounts.size() > kMostBoneGroups)  // on purpose, the mesh is added nevertheless
+    if (mesh.groups.slotCounts.size() > kMostBoneGroups)  // the mesh is added nevertheless
         LogPrintf(kLogProblem, "Too many groups for '%s'", FileNameForLog(m_skeleton.name.c_str()).c_str());
     mesh.material = material;
     AddToList(group.look.elementList, MdlElementKind::kMesh, m_combined.meshes.size());

@@ -251,7 +251,7 @@ void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out) {
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast) {
     constexpr int kGoesBack = 5;
     const uint8_t first = in.U8();
-    if (!in.Ok()) return last;  // on purpose, without a message
+    if (!in.Ok()) return last;  // a missing first byte isn't logged
     uint32_t value;
     std::optional<int> error = TakeRestOfCode(in, first, 4, 0x1F, value);
     const uint32_t expected = last + (last - beforeLast);  // with the same distance as between the previous two

@@ -303,7 +303,7 @@ bool Reducer::TryCollapse(Edge& edge) {
     // until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
-    // On purpose: on seams, the error of a vertex that moves along an edge counts twice.
+    // On seams, the error of a vertex that moves along an edge counts twice.
     for (Move move : m_moves) {
         const Error& error = m_vertices[move.removed].error;
         if (FindEdge(move.removed, move.kept)) m_vertices[move.kept].error += error;

@@ -82,7 +82,7 @@ MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance) {
     adjacency.isUnclean = !FindNeighbors(mesh.indices, places, adjacency.byPosition);
     FindNeighbors(mesh.indices, numbers, adjacency.byIndex);
 
-    // On purpose, later vertices come first. The simplification visits them in this order, which affects its results.
+    // Later vertices come first. The simplification visits them in this order, which affects its results.
     adjacency.seams.resize(places.size());
     for (size_t vertex = places.size(); vertex--;) adjacency.seams[places[vertex]].push_back(uint16_t(vertex));
     std::erase_if(adjacency.seams, [](const std::vector<uint16_t>& seam) { return seam.size() < 2; });

@@ -61,7 +61,7 @@ bool TakeStages(Stages& stages, uint32_t count, std::vector<MdlStage>& to) {
 
 void SetFlags(MdlMaterialBase& material, uint8_t fileFlags) {
     if (fileFlags & kMdlFileTwoSided) material.createFlags |= kGrMaterialTwoSided;
-    // On purpose: both bits together set all three flags. Triangles are then sorted by their nearest corner.
+    // Both bits together set all three flags. Triangles are then sorted by their nearest corner.
     constexpr uint8_t kSortsBoth = kMdlFileSorts | kMdlFileSortsByFarthest;
     if (fileFlags & kMdlFileSorts) material.createFlags |= kGrMaterialSortsByNearest;
     if (fileFlags & kMdlFileSortsByFarthest) material.createFlags |= kGrMaterialSortsByFarthest;
@@ -161,7 +161,7 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
             if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
         }
     }
-    // If the sum is right, the constants of each material exist. On purpose, stages and transforms may be left over.
+    // If the sum is right, the constants of each material exist. Stages and transforms may be left over.
     return nextConstant == geometry.constants.size();
 }
 
@@ -210,7 +210,7 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
 
 bool MdlReadMaterials(MdlGeometrySource& source) {
     constexpr uint32_t kMostMaterials = 254, kMostConstants = 255, kMostTransforms = 255, kMostStagesInAll = 127;
-    constexpr uint32_t kHighestSlotsFlag = 7;  // on purpose, though all values but 0 mean the same
+    constexpr uint32_t kHighestSlotsFlag = 7;  // all values but 0 mean the same
     const MdlGeometryHeader& header = source.header;
     return header.materials <= kMostMaterials && header.shaderMaterials <= kMostMaterials &&
            header.constants <= kMostConstants && header.transforms <= kMostTransforms &&

@@ -97,7 +97,7 @@ EaxBuffer2 ToEax2(const SndVoiceEnvironment& e) {
             .obstructionLfRatio = e.obstructionLfRatio,
             .occlusion = e.occlusion,
             .occlusionLfRatio = e.occlusionLfRatio,
-            .occlusionRoomRatio = 0.5f,  // on purpose not the same as for EAX 3
+            .occlusionRoomRatio = 0.5f,  // EAX 3 gets 1.5
             .flags = kAllAutomatic};
 }
 
@@ -188,7 +188,7 @@ int32_t DsDevice::CountHardwareBuffers(uint32_t kind) {
 
 void DsDevice::DetectEax() {
     m_eaxDetected = m_eaxInUse = 0;
-    // On purpose not m_descriptorSize: drivers that need the old size get no EAX.
+    // Doesn't use m_descriptorSize, so drivers that need the old size get no EAX.
     m_eaxBuffer = CreateBuffer({kDsDescriptorSize, kDs3d | kDsInHardware, kProbeBytes, kProbeFormat});
     DsPropertySet* properties = m_eaxBuffer ? m_eaxBuffer->QueryProperties() : nullptr;
     if (!properties) return m_eaxBuffer.reset();
@@ -237,7 +237,7 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetPosition(position);
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
-    LogPrintf(kLogProblem, "DirectSound initialization exception caught");  // on purpose, although it comes later
+    LogPrintf(kLogProblem, "DirectSound initialization exception caught");  // after initialization, despite the text
     if (++m_commitFaults < 2) return;                                       // some drivers fail once, and then recover
     m_isFailed = true;
     LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");

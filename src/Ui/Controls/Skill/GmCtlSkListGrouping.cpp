@@ -62,7 +62,7 @@ SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
 SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
     constexpr uint32_t kLikePlain = 10, kNoAttack = 4;
     const bool isAttack = skill.type == kSkillTypeAttack;
-    // On purpose: plain skills share a group with another type, though its caption differs.
+    // Plain skills share a group with another type, though its caption differs.
     const uint32_t type = skill.type == kSkillTypePlain ? kLikePlain : skill.type;
     const uint32_t comboState = isAttack ? skill.comboState : kNoAttack;  // attacks have 0 to 3
     const bool isFlashBlessing = type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction;

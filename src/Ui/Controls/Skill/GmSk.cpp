@@ -227,7 +227,7 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
 
 TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     const SkillRecord& record = ConstSkillGet(skill);
-    if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;  // the reason isn't known
+    if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
     if (isPlain) return captions->plain.usual;

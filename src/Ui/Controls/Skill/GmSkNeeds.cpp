@@ -88,7 +88,7 @@ SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
     if (!owner) return needs;
     if (skill.conditions && owner == ChCliGetOwnAgentId()) {
         const uint32_t met = isLive ? GetTargetsConditions() : 0;
-        // On purpose: if only some conditions are met, the mark can be for one of these.
+        // If only some conditions are met, the mark may still show one that is met.
         if (skill.conditions & ~met) needs.target = GetTargetMark(skill.conditions);
     }
     if (!isLive) return needs;

@@ -125,7 +125,7 @@ class Monitor : public GmWindow {
         if (arrange.width <= 0 || arrange.height <= 0) return;
         float top = arrange.height;
         for (HFrame row : UiGetChildren(Frame())) {
-            if (top < 0)  // on purpose: a row that fits only in part stays
+            if (top < 0)  // a row that fits only in part stays
                 FrameDestroy(row);
             else
                 FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});

@@ -67,7 +67,7 @@ class NoticeList : public GmWindow {
         m_isStale = false;
         const bool isFirst = CtlFrameListIsEmpty(list);
         if (isFirst) m_isUnheard = true;
-        // On purpose: the first line has no bullet, although later lines appear above it.
+        // The first line has no bullet, although later lines appear above it.
         const uint32_t style = isFirst ? 0 : Line::kHasBullet;
         ++m_lastId;
         CtlFrameListAddItem(list, {style, m_lastId, UiWindowProc<Line>, UserWord(&notice)});

@@ -222,7 +222,7 @@ void GmCamSetFreeLook(bool isOn) { s_state.isFreeLook = isOn; }
 bool GmCamIsFreeLook() { return s_state.isFreeLook; }
 void GmCamSetInvertY(bool isOn) { s_state.invertsY = isOn; }
 void GmCamSetReverseView(bool isOn) {
-    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;  // on purpose: can't be turned on during the free flight
+    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;
     s_camera.isReversed = isOn;
 }
 void GmCamResetTurnTimer() { s_state.since.turn = 0; }
@@ -246,7 +246,7 @@ void GmCamForgetSkills() {
     while (!s_camera.skills.empty()) GmCamOnSkillEnded(s_camera.skills.begin()->first);
 }
 
-// On purpose, this doesn't end a smooth shake, but only changes how long it lasts.
+// Doesn't end a smooth shake, but only changes how long it lasts.
 void GmCamShake(float magnitude, float seconds) {
     s_camera.shakeMagnitude = magnitude;
     s_camera.shakeSeconds = seconds;

@@ -18,7 +18,7 @@ public:
     virtual void OnSkill(uint32_t /*skill*/, bool /*isActive*/) {}
 
 protected:
-    // Makes the character face where the camera looks. On purpose, zooming and the free flight do this, too.
+    // Makes the character face where the camera looks. Zooming and the free flight do this, too.
     void TurnCharacterWithView() const;
 
     GmCamState& m_state;

@@ -119,7 +119,7 @@ void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facin
     const float lift = std::min({kAboveSea - behind.z, kAboveSea - inFront.z, 0.0f});
     for (Vec3* lifted : {&center, &behind, &inFront}) lifted->z += lift;
 
-    // On purpose, the reverse view doesn't avoid obstacles.
+    // The reverse view doesn't avoid obstacles.
     if (avoidsObstacles && current.distance > kNearestTested) {
         float freeShare;
         const bool isBlocked = MapQuerySight(center, behind, kMapSightCamera, freeShare);

@@ -28,7 +28,7 @@ private:
 
     void OnCreate(UserWord word) override {
         const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
-        m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;  // on purpose: whole seconds
+        m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddLine(kTitle, banner.title, kStyleBanner, banner.color);
         AddLine(kSubtitle, banner.subtitle, banner.subtitleIsLabel ? kStyleLabel : kStyleTitle, banner.color);

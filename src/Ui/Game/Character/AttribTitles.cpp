@@ -188,7 +188,7 @@ bool ComesAfter(const ChCliTitleTrack& first, const ChCliTitleTrack& second) {
     if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();  // completed tracks come first
     if (group(a) != group(b)) return group(a) > group(b);
     if (a.Rank() != b.Rank()) return a.Rank() < b.Rank();
-    // On purpose `<=`: a title that has changed goes behind those with the same progress.
+    // With `<=`, a title that has changed goes behind those with the same progress.
     return ratio(AttribTitleProgress(first)) <= ratio(AttribTitleProgress(second));
 }
 

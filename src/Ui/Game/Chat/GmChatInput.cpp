@@ -95,7 +95,7 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
 
 GmChatOutcome GmChatSendLine(const GmChatDraft& draft) {
     const std::u16string line = GmChatComposeLine(draft);
-    // Looks behind the sign. On purpose, a whisper is never blank, because it has the name there.
+    // Looks behind the sign. A whisper is never blank, because it has the name there.
     const bool isBlank = line.find_first_not_of(kWhiteSpace, 1) == line.npos;
     if (draft.text.empty() || isBlank) return GmChatOutcome::kEmpty;
     CtChatEditHistoryAdd(draft.text);

@@ -59,8 +59,8 @@ private:
     }
     void WriteTemplates(View& words) {
         for (size_t from = 0;;) {
-            // If one of the signs is missing, the search for the next one fails, too. On purpose, an empty name or code
-            // also ends the search for templates.
+            // If one of the signs is missing, the search for the next one fails, too. An empty name or code also ends
+            // the search for templates.
             const size_t open = words.find(u'[', from), middle = words.find(u';', open),
                          close = words.find(u']', middle);
             if (close == View::npos || middle == open + 1 || close == middle + 1) return;

@@ -191,7 +191,7 @@ class Chat : public GmWindow {
             case kKeyTab: FrameSetFocus(Get(box == kName ? kMessage : kName)); return;
             case kKeyDown:
             case kKeyUp:
-                if (box == kMessage)  // on purpose, Down goes back in time
+                if (box == kMessage)  // Down goes back in time
                     SetMessage(key.code == kKeyDown ? CtChatEditHistoryOlder() : CtChatEditHistoryNewer());
                 return;
         }

@@ -91,7 +91,7 @@ class ItemSplit : public Split {
             if (notify.code == kCtlScrollStepBack && m_count < m_most) Set(m_count + 1);
             if (notify.code == kCtlScrollStepForward && m_count > 1) Set(m_count - 1);
         } else if (notify.childId == kEntry && notify.code == kCtlEditChanged) {
-            // On purpose: reads the number as C++ would, so 010 is 8.
+            // Reads the number as C++ would, so 010 is 8.
             const uint32_t typed = StrToUIntW(CtlEditGetText(Get(kEntry)).c_str());
             Set(typed <= m_most ? typed : m_count);
         } else if (notify.code == kCtlBtnActivated) {

@@ -69,7 +69,7 @@ class Compass : public UiWindow {
     void ListenToQuests() {
         for (auto notice : {kChCliQuestAdded, kChCliQuestCurrentShown, kChCliQuestMadeCurrent, kChCliQuestMarkerMoved})
             Listen(notice, [this](const ChCliQuestMarker& quest) {
-                // On purpose: without a current quest, the goal of any quest is shown.
+                // Without a current quest, the goal of any quest is shown.
                 if (!ChCliGetCurrentQuest() || ChCliGetCurrentQuest()->id == quest.id) m_target->SetQuest(quest);
             });
         Listen(kChCliQuestCurrentCleared, [this] { m_target->ClearQuest(); });

@@ -50,7 +50,6 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
       m_pattern(Load(FileIdToName(kArtCompassPattern))),
       m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
     m_ring.Clear();
-    // On purpose: a pattern is only used if its sides are powers of two.
     if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
 }
 

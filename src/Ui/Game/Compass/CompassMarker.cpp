@@ -27,7 +27,7 @@ bool IsExplored(Vec2 place) {
     const ChCliGridSize grid = ChCliGetGridSize();
     if (CompassAIControlIsOn() || !grid.width) return true;
     const MapRecord::Rect onWorld = CompassGetWorldMapRect();
-    // On purpose: on a map without a rectangle, all places count as its corner.
+    // On a map without a rectangle, all places count as its corner.
     Vec2 texel = {float(onWorld.left), float(onWorld.top)};
     if (onWorld.left < onWorld.right && onWorld.top < onWorld.bottom)
         texel += Vec2{place.x - MapGetRect().x, MapGetRect().w - place.y} * (1 / kCompassGrid);
@@ -213,7 +213,7 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
-    // The texture has two pictures of dots, side by side in its upper half. On purpose, their lowest row is left out.
+    // The texture has two pictures of dots, side by side in its upper half. Their lowest row is left out.
     constexpr float kDotBottom = 31.0f / 64;
     constexpr std::pair<uint32_t, Look> kGroups[] = {
         // Later groups of agents are drawn over earlier ones.

@@ -74,7 +74,7 @@ void CompassMesh::Show() {
     if (!m_indices.empty()) {
         std::ranges::copy(m_vertices,
                           static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(m_vertices.size()))));
-        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));  // on purpose: the same bounds for any size
+        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));  // the same bounds for any size
         GrDynasetSetIndices(m_geometry, uint32_t(m_indices.size()), m_indices.data());
     }
     m_vertices.clear();

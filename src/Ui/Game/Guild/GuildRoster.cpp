@@ -80,7 +80,7 @@ private:
     void Refresh() const {
         const Member& member = MemberAt(m_slot);
         const bool belongs = member.rank >= GuildRank::kMember;
-        const uint32_t offline = SecondsOffline(member);  // on purpose, also if the member is online
+        const uint32_t offline = SecondsOffline(member);  // also if the member is online
         CtlTextSetText(Get(kName), TextEncodePlain(member.character.c_str()));
         CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{kStr1, member.name.c_str()}}));
         CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,

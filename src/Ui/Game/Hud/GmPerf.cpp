@@ -10,7 +10,7 @@
 
 namespace {
 
-// One series for each SndStat. On purpose, the last two have other names than their values: "Memory" shows
+// One series for each SndStat. The last two have other names than their values: "Memory" shows
 // kCacheMisses, and "Cache Misses" shows kDecodes.
 constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
                                     {u"Streams", 0xFFFFFF40},

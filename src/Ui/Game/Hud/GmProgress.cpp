@@ -33,7 +33,7 @@ public:
 private:
     enum Child { kBar, kName };
     static constexpr float kSteps = 2048, kThickness = 16, kShortest = 150, kNameGap = 3;
-    static constexpr uint32_t kMapOfGlidingBars = 467;  // on purpose, only this one
+    static constexpr uint32_t kMapOfGlidingBars = 467;
 
     void OnCreate(UserWord) override {
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressTintProc);

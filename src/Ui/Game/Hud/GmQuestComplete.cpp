@@ -34,7 +34,6 @@ Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
-    // On purpose: in hard mode, the lowest rating plays another sequence than "bronze".
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
     return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }
@@ -113,7 +112,7 @@ class QuestComplete : public UiWindow {
             ShowInChat(TextEncodeId(kTextGoalReached));
         if (completion.kind == GmCompletion::kGoals && record.newGoals & kBonus)
             ShowInChat(TextEncodeId(kTextBonusReached));
-        // On purpose, the chat doesn't repeat the rewards of a quest.
+        // The chat doesn't repeat the rewards of a quest.
         if (!record.rewards.empty()) ListRewards(record.rewards, completion.kind != GmCompletion::kQuest);
         return true;
     }

@@ -139,7 +139,7 @@ private:
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
         const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
         const bool isHerosArmour = worn != kEquipNone && !isHeld && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
-        if (!isHerosArmour) AddText(kInformation, nullptr);  // on purpose, a hero's armour has no text about the risk
+        if (!isHerosArmour) AddText(kInformation, nullptr);  // a hero's armour has no text about the risk
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
         const CtlImageListPicture warning = {s_pictures.List(), 0};

@@ -185,7 +185,7 @@ class Inventory : public UiStackWindow {
             FrameShow(hidden, true);
         else
             FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
-        // 0 stands for no bag. On purpose, closing a bag doesn't change this: the bag opens again with the next window.
+        // 0 stands for no bag. Closing a bag doesn't change this, so the bag opens again with the next window.
         PrefSetValue(kPrefInventoryBag, position + 1);
         CtlNotify(Frame(), kInventoryBagOpened, position);
     }

@@ -164,7 +164,7 @@ class Roster : public GmWindow {
         FrameEnable(Get(kEnlist), canEnlist);
         FrameEnable(Get(kDismiss), mercenary);
     }
-    // On purpose, the costume is shown as it is outside towns, even in a town.
+    // Shows the costume as it is outside towns, even in a town, because new mercenaries are dressed like that.
     static GmLook GetUnarmedLook() {
         GmLook look = GmGetOwnLook(ChCliGetOwnFlags() & kOwnShowsCostume, ChCliGetOwnFlags() & kOwnShowsCostumeHead);
         look.items[kEquipMainHand] = look.items[kEquipOffHand] = 0;

@@ -34,7 +34,7 @@ protected:
 private:
     float ChooseBaseScale() const {
         const float chosenScale = 0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale));  // 0.7 to 1.5
-        // Undoes a text scale above 1, which has enlarged the models of words. On purpose, this also shrinks digits.
+        // Undoes a text scale above 1, which has enlarged the models of words. This also shrinks digits.
         float scale = std::min(1 / FrameGetTextScale(), 1.0f) * chosenScale;
         if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;  // smaller when farther away
         return std::max(scale, 0.5f);
@@ -121,7 +121,7 @@ class AtModelNumber : public AtModelFloat {
         const std::vector<uint32_t> glyphs = AtSpellNumber(number.value);
         m_modelSize = {kAdvance * float(glyphs.size()), kGlyphSize + kLineHeight};
         Squares squares;
-        float x = -m_modelSize.x / 2;  // on purpose, the middle of the digits is at the frame's left edge
+        float x = -m_modelSize.x / 2;  // the middle of the digits is at the frame's left edge
         for (uint32_t glyph : glyphs) {
             squares.Add(x, {{kCell, kCell}, {float(glyph % 4) * kCell, float(glyph / 4) * kCell}});
             x += kAdvance;

@@ -238,7 +238,6 @@ std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
     std::vector<uint32_t> skills;
     if (!agent) return skills;
     if (MsCliMapGivesSkills()) {
-        // On purpose, the last slot comes first.
         for (uint32_t slot = kSkillBarSlots; slot--;)
             if (const uint32_t skill = ChCliGetSkillBarSkill(agent, slot).skill) skills.push_back(skill);
         return skills;

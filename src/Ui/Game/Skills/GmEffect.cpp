@@ -84,7 +84,7 @@ class Strip : public UiWindow {
             EffectIconAdd(FindOrAdd(kFirstSkill + int32_t(entry.skill), GmEffectSkillIconProc, GetGroup(entry.skill),
                                     {m_agent, entry.skill}),
                           entry);
-        // On purpose, conditions don't count among the latest skills, on which the help guide offers articles.
+        // Conditions don't count among the latest skills, on which the help guide offers articles.
         if (ConstSkillGet(entry.skill).type != kSkillTypeCondition) GmHelpGuideNoteSkill(entry.skill);
     }
     HFrame FindOrAdd(int32_t id, FrameProc proc, Group group, const EffectIconSubject& subject) {

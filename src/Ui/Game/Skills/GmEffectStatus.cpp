@@ -116,7 +116,7 @@ struct AreaState {
 };
 // The area is complete when the foes that count are beaten and, in missions, all goals are reached in hard mode.
 AreaState GetAreaState() {
-    constexpr uint32_t kMissionTypes[] = {5, 6};  // on purpose without kMapTypeMission
+    constexpr uint32_t kMissionTypes[] = {5, 6};  // without kMapTypeMission
     constexpr uint32_t kAllGoals = 3;             // 2 for the goal, plus 1 for the bonus
     constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,
                      kTextCleared = 64879, kTextFoesLeft = 64880;

@@ -160,7 +160,7 @@ class MonitorGroup : public UiWindow {
         if (use.agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(use.skill);
     }
 
-    // The target. On purpose, an automatic target isn't shown until kAvTargetChanged reports it.
+    // The target. An automatic target isn't shown until kAvTargetChanged reports it.
     AgentId m_shown = AvSelectGetExplicitTarget();
     int32_t m_topKey = 0;
 };

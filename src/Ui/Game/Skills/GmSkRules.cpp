@@ -48,7 +48,6 @@ void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
     for (uint32_t i = kSkillBarSlots; i--;) {  // the last slot first, as in ConstSkillBarConflicts
         if (!conflicts[i]) continue;
         ChCliSkillBarRequestSlot(agent, i, {});
-        // On purpose, the chat explains only this kind of conflict.
         if (ConstSkillGet(bar[i]).flags & kSkillRestricted)
             CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{kNum1, kMostRestricted}, {kCoded1, GmSkGetName(bar[i])}}),
                          kChatSystem);

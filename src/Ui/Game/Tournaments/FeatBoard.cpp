@@ -57,7 +57,7 @@ private:
         const MsFeat* feat = place.Find();
         if (!feat) return;
         AddImage(Frame(), kMedal, s_largeMedals, std::min(place.position, kMedals));
-        // On purpose, this names the map on which the player reads the board.
+        // Names the map on which the player reads the board.
         const TextId map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()).name : TextId(kTextEmpty);
         FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kStyleLabel);
         CtlTextSetColor(Get(kMap), kUiLabelText);
