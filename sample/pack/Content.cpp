@@ -147,7 +147,7 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
 
 // Calls a compiler whose sources have only one part. If it fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
-std::string CompileNamed(const fs::path& path, uint32_t) {
+std::string CompileSingle(const fs::path& path, uint32_t) {
     try {
         return Compile(path);
     } catch (const std::exception& error) {
@@ -164,18 +164,18 @@ struct Compiler {
 const Compiler kCompilers[] = {
     {".needs", CompileNeeds},
     {".hex", CompileHex},
-    {".composites", CompileNamed<CompileComposites>},
+    {".composites", CompileSingle<CompileComposites>},
     {".dress", CompileDress, kPictureDressFiles},
-    {".effects", CompileNamed<CompileEffects>},
-    {".ground", CompileNamed<CompileGround>},
-    {".map", CompileNamed<CompileMap>},
-    {".mat", CompileNamed<CompileMaterial>},
-    {".minimap", CompileNamed<CompileMinimap>},
-    {".model", CompileNamed<CompileModel>},
+    {".effects", CompileSingle<CompileEffects>},
+    {".ground", CompileSingle<CompileGround>},
+    {".map", CompileSingle<CompileMap>},
+    {".mat", CompileSingle<CompileMaterial>},
+    {".minimap", CompileSingle<CompileMinimap>},
+    {".model", CompileSingle<CompileModel>},
     {".piece", CompilePiece, 2},
-    {".picture", CompileNamed<PictureCompile>},
-    {".script", CompileNamed<CompileScript>},
-    {".sound", CompileNamed<CompileSound>},
+    {".picture", CompileSingle<PictureCompile>},
+    {".script", CompileSingle<CompileScript>},
+    {".sound", CompileSingle<CompileSound>},
     {".texts", TextsCompile, kTextsFiles},
     {".font", FontsCompile, uint32_t(ConstFontGetRanges().size())},
 };
@@ -234,7 +234,7 @@ std::string ContentCompile(const ContentFile& file) {
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
 }
 
-ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
+ContentMapGround ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
     const auto load = [&](uint32_t id) {
         const std::string bytes = read(id);
         return std::vector<uint8_t>(bytes.begin(), bytes.end());

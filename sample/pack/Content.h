@@ -42,9 +42,9 @@ std::string ContentCompile(const ContentFile& file);
 std::string ContentRead(const std::filesystem::path& path);  // returns the source as it is
 
 // What clients compute when they load a map. The sample's servers need some of it, too.
-struct ContentMap {
+struct ContentMapGround {
     std::vector<uint8_t> paths;                 // where people can walk, for PathImport; empty if the file isn't a map
     std::function<float(Vec2 place)> altitude;  // the ground's z, which is positive below sea level
     std::vector<uint8_t> floor;                 // the map's own navigation mesh, for PeImport; empty if it has none
 };
-ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);
+ContentMapGround ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);

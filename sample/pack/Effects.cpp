@@ -15,7 +15,7 @@ namespace {
 
 using Names = std::map<std::string, uint32_t>;
 // The words of the text format, and their codes. Some of the operations have no name in GrBlend.
-const Names kMarks = {{"colored", 1}, {"projected", 2}};
+const Names kEffectFlags = {{"colored", 1}, {"projected", 2}};
 const Names kOps = {{"replace", kGrBlendReplace},
                     {"cut", 1},
                     {"add", kGrBlendAdd},
@@ -103,7 +103,7 @@ private:
     void ReadEffect() {
         m_effect = &m_effects[ReadId()];
         m_replacement = nullptr;
-        while (HasMore()) m_effect->marks |= ReadName(kMarks);
+        while (HasMore()) m_effect->marks |= ReadName(kEffectFlags);
     }
 
     void ReadStage() {

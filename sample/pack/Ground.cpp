@@ -32,7 +32,7 @@ struct Lattice {
     float Share(int32_t x, int32_t y, Value value) const { return At(x, y, value) / 2 + 0.5f; }  // 0 to 1
     float Smooth(Vec2 place) const {
         // Large stains fade on the border: repeated in every cell, they would form a visible grid in the distance.
-        const float onBorder = NoiseEase(4, 30, float(count));
+        const float onBorder = NoiseSmoothstep(4, 30, float(count));
         return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
     }
@@ -172,7 +172,7 @@ private:
         const Vec3 color = ReadColor();
         const float opacity = Read() / 100;
         ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
-            pixel = Mix(pixel, color, opacity * NoiseEase(-0.5f, 0.5f, lattice.Clouds(place)));
+            pixel = Mix(pixel, color, opacity * NoiseSmoothstep(-0.5f, 0.5f, lattice.Clouds(place)));
         });
     }
     void AddGrain() {
@@ -211,7 +211,7 @@ private:
                                        way.y * (1 + 0.3f * lattice.At(x, y, kFormY))};
                 const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, kSize));
                 const float out = Vec2Length(squeezed) / size;
-                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);  // a soft shadow, which fades outwards
+                pixel *= 1 - 0.3f * NoiseSmoothstep(1.7f, 0.9f, out);  // a soft shadow, which fades outwards
                 const Vec3 color = Mix(dark, light, lattice.Share(x, y, kTone)) * (1.08f - 0.25f * out * out);
                 pixel = Mix(pixel, color, lattice.Coverage((1 - out) * size));
             });
@@ -223,7 +223,8 @@ private:
         const float joint = Read() / 2, scatter = Read();
         ChangePixels(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice::Plot plot = lattice.PlotAt(place, scatter);
-            const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);  // darker towards the joints
+            const float worn =
+                0.78f + 0.22f * NoiseSmoothstep(0, 0.2f, plot.room - joint);  // darker towards the joints
             // Slabs on the border repeat in every cell, so they mustn't stand out.
             const float tone =
                 0.5f + lattice.At(plot.x, plot.y, kTone) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
@@ -238,8 +239,9 @@ private:
             const Lattice rough = {4 * count, m_seed + 300, lattice.picture};
             const float room = lattice.PlotAt(place, 0.5f).room + 0.09f * rough.Clouds(place);
             // Cracks open only in some places.
-            const float open = NoiseEase(-0.3f, 0.4f, Lattice{count + 2, m_seed + 400, lattice.picture}.Smooth(place));
-            pixel = Mix(pixel, color, darkness * open * NoiseEase(width + lattice.Pixel(), 0, std::abs(room)));
+            const float open =
+                NoiseSmoothstep(-0.3f, 0.4f, Lattice{count + 2, m_seed + 400, lattice.picture}.Smooth(place));
+            pixel = Mix(pixel, color, darkness * open * NoiseSmoothstep(width + lattice.Pixel(), 0, std::abs(room)));
         });
     }
     void ReadEdge() {
@@ -260,11 +262,11 @@ private:
                                 fromCorner(1 - place.x, 1 - place.y)};
         const float depth = depths[picture];
         // The edge doesn't fray at the depths 0 and 1: there, this ground is always clear or opaque.
-        const float frays = NoiseEase(0, 0.2f, depth) * NoiseEase(1, 0.6f, depth);
+        const float frays = NoiseSmoothstep(0, 0.2f, depth) * NoiseSmoothstep(1, 0.6f, depth);
         const float noise =
             0.7f * Lattice{4, 500, picture}.Clouds(place) + 0.3f * Lattice{37, 600, picture}.Smooth(place);
         constexpr float kEdge = 0.36f;  // the depth at which the ground is half opaque
-        return NoiseEase(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
+        return NoiseSmoothstep(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
     }
 
     // The colours (red, green, blue) of the four pictures, one picture after another.

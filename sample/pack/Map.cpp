@@ -59,9 +59,9 @@ float ZOf(const Prop& prop, const TerrainLayer& terrain) {
 TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
-    std::vector<TerrainCaster> casters = ZonesFindShadows(zones, bare);
+    std::vector<TerrainShadowCaster> casters = ZonesFindShadows(zones, bare);
     for (const Prop& prop : map.props)
-        for (const TerrainCaster& shadow : prop.shadows) {
+        for (const TerrainShadowCaster& shadow : prop.shadows) {
             const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);  // the prop's height above the ground
             casters.push_back({prop.place, shadow.half * prop.scale, foot + shadow.low * prop.scale,
                                foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
@@ -70,7 +70,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
 }
 
 // Writes a DDS file with a picture for each side of a cube.
-void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
+void WriteCubeMap(MsWriter& out, const MapSource::Mirror& mirror) {
     constexpr uint32_t kSide = 32;
     // "DDS ", and the format's header for a whole cube with 32 bits for each texel.
     constexpr uint32_t kHeader[32] = {0x20534444, 124,      0x100F, kSide, kSide,      4 * kSide, 0,     0, 0,  0,    0,
@@ -228,7 +228,7 @@ private:
         for (const MapSource::Mirror& mirror : m_map.mirrors) {
             Array<uint8_t> file;
             MsWriter picture(file);
-            WriteSurroundings(picture, mirror);
+            WriteCubeMap(picture, mirror);
             out.U32(file.Count()).Put(OnGround({mirror.place.x, mirror.place.y}, mirror.place.z));
             out.U32(kCubeMapIsForFigures).Bytes(file);
         }
@@ -262,7 +262,7 @@ private:
         out.U32(kMapLightMagic).U8(kMapLightVersion).U16(lamps.size());
         for (const MapSource::Lamp& lamp : lamps) {
             Whole(out, {lamp.place.x, lamp.place.y, lamp.place.z, lamp.near, lamp.far});
-            out.Put(lamp.color).U8(std::lround((lamp.intensity - kMapLightWeakest) / kMapLightStep));
+            out.Put(lamp.color).U8(std::lround((lamp.intensity - kMapLightLeastIntensity) / kMapLightIntensityStep));
         }
     }
 
@@ -276,7 +276,7 @@ private:
             const bool isClosed = coast.front() == coast.back();
             std::vector<Vec2> points;  // the coast without very short segments, whose foam would overlap
             for (Vec2 point : coast)
-                if (points.empty() || Distance(points.back(), point) >= kWorldUnit / 3) points.push_back(point);
+                if (points.empty() || Distance(points.back(), point) >= kTerrainCellWidth / 3) points.push_back(point);
             if (isClosed) points.pop_back();  // lies on the first point, or very close to it
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
             out.U32(points.size()).Many(points).U32(layer.Index(foam.texture));
@@ -289,7 +289,7 @@ private:
             for (uint32_t file : {sound.around, sound.music}) out.U16(layer.Index(file));
         };
         out.U32(kMapSoundMagic).U32(kMapSoundVersion).U8(kMapSoundTagDefaults);
-        writeFiles(m_map.ownSounds);
+        writeFiles(m_map.defaultSounds);
         out.U8(kMapSoundTagZones).U16(m_map.sounds.size());
         for (const MapSource::Sound& sound : m_map.sounds) {
             writeFiles(sound);

@@ -8,8 +8,8 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
     using Edge = std::pair<uint32_t, uint32_t>;
     auto above = [&](uint32_t sample) { return -terrain.altitudes[sample] - height; };
     auto placeOf = [&](uint32_t sample) {
-        return Vec2{terrain.rect.x + kWorldUnit * float(sample % terrain.columns),
-                    terrain.rect.w - kWorldUnit * float(sample / terrain.columns)};
+        return Vec2{terrain.rect.x + kTerrainCellWidth * float(sample % terrain.columns),
+                    terrain.rect.w - kTerrainCellWidth * float(sample / terrain.columns)};
     };
     auto crossing = [&](Edge edge) {
         const float share = above(edge.first) / (above(edge.first) - above(edge.second));

@@ -29,7 +29,7 @@ std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
     constexpr Vec3 kRoof = {150, 84, 62}, kCrown = {50, 82, 46}, kStone = {110, 108, 104};
     const Vec2 way = (place - prop.place) * (1 / prop.scale);
     const Vec2 ahead = {std::sin(prop.bearing), std::cos(prop.bearing)};
-    for (const TerrainCaster& shape : prop.shadows) {
+    for (const TerrainShadowCaster& shape : prop.shadows) {
         const Vec2 part = {Vec2Cross(way, ahead) / shape.half.x, Vec2Dot(way, ahead) / shape.half.y};
         // Guesses what it is: round things are treetops or rocks, and high boxes are houses.
         if (shape.isRound && Vec2Dot(part, part) < 1) return shape.low > 0 ? kCrown : kStone;

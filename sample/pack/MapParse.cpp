@@ -107,8 +107,8 @@ private:
     // Props.
     void ReadPropOptions(Prop& prop, Options more = {}) {
         constexpr std::pair<const char*, PropFlags> kFlags[] = {
-            {"passable", kPropHasNoOutline},
-            {"see-through", kPropHasNoObstacles},
+            {"passable", kPropHasNoCollision},
+            {"see-through", kPropNeverBlocksSight},
             {"always-visible", kPropIsAlwaysVisible},
             {"mirrors", kPropMirrors},
             {"bends", kPropBendsPicture},
@@ -207,7 +207,7 @@ private:
     }
     void ReadSky() {
         EnvSkySettings& sky = Change(kEnvSky).sky;
-        sky = {.hazeRange = 0.2f, .texture = ReadName()};
+        sky = {.hazeHeight = 0.2f, .texture = ReadName()};
         auto readClouds = [&](size_t i) {
             sky.clouds[i] = ReadName();
             sky.scrollSpeeds[i] = ReadWithin(-1, 1);
@@ -215,7 +215,7 @@ private:
         ReadOptions({{"clouds", [&] { readClouds(0); }},
                      {"dome", [&] { readClouds(1), sky.cloudDomeScale = ReadShare(); }},
                      {"sun", [&] { sky.sunTexture = ReadName(), sky.sunSize = ReadShare(); }},
-                     {"horizon", [&] { sky.hazeRange = ReadShare(), sky.hazeOffset = ReadShare(); }}});
+                     {"horizon", [&] { sky.hazeHeight = ReadShare(), sky.hazeLift = ReadShare(); }}});
     }
     void ReadDeck() {
         EnvCloudSettings& deck = Change(kEnvClouds).clouds;
@@ -277,7 +277,7 @@ private:
     // Lamps, coasts, reflections and sounds.
     MapSource::Lamp ReadLampAt(const Vec3& place) {
         constexpr float kStrongest = 29;  // the byte for the intensity has room for this
-        return {place, ReadColor(), ReadWithin(kMapLightWeakest, kStrongest), ReadDistance(), ReadDistance()};
+        return {place, ReadColor(), ReadWithin(kMapLightLeastIntensity, kStrongest), ReadDistance(), ReadDistance()};
     }
     void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
@@ -289,7 +289,7 @@ private:
     void ReadMirror() { m_map.mirrors.push_back({ReadVec3(), ReadColor(), ReadColor(), ReadColor()}); }
     void ReadOccluder() { m_map.occluders.push_back({ReadVec2(), ReadVec2(), Read(), Read()}); }
     void ReadOwnSounds() {
-        MapSource::Sound& own = m_map.ownSounds;
+        MapSource::Sound& own = m_map.defaultSounds;
         ReadOptions({{"around", [&] { own.around = ReadFile(); }}, {"music", [&] { own.music = ReadFile(); }}});
     }
     void ReadSound() {

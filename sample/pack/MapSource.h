@@ -20,7 +20,7 @@ struct MapSource {
     };
     struct Prop {
         uint32_t model = 0;
-        std::vector<TerrainCaster> shadows;  // of an unrotated prop at the origin
+        std::vector<TerrainShadowCaster> shadows;  // of an unrotated prop at the origin
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // the bearing is clockwise from north, in radians
         Vec2 lean = {};                          // forward and to the side, in radians
@@ -71,7 +71,7 @@ struct MapSource {
 
     Vec4 rect = {};
     std::string landscape;  // the lines for TerrainCompile, with the same line numbers as in the map
-    float sunAngle = EnvSettings().lightAngle;
+    float sunAngle = EnvSettings().lightElevation;
     std::vector<Prop> props;
     std::vector<Scatter> scatters;
     std::string zones;  // the lines for plants
@@ -88,7 +88,7 @@ struct MapSource {
     std::optional<Foam> foam;
     std::vector<Mirror> mirrors;
     std::vector<Occluder> occluders;
-    Sound ownSounds;
+    Sound defaultSounds;
     std::vector<Sound> sounds;
 };
 MapSource MapParse(const std::string& source, const MapFolder& folder);

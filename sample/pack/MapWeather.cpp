@@ -50,10 +50,10 @@ void WriteSky(Out out, Settings in) {
     const EnvSkySettings& sky = in.sky;
     out.Shares({sky.cloudDomeScale});
     for (const EnvFileName& name : {sky.texture, sky.clouds[0], sky.clouds[1], sky.sunTexture}) out.Name(name);
-    out.Shares({sky.hazeRange});
+    out.Shares({sky.hazeHeight});
     for (float speed : sky.scrollSpeeds)  // from -1 to 1
         out.U16(std::min(std::lround((speed + 1) * 32768), 0xFFFFl));
-    out.Shares({sky.sunSize, sky.hazeOffset});
+    out.Shares({sky.sunSize, sky.hazeLift});
 }
 void WriteWater(Out out, Settings in) {
     out.U8(in.water.kind).U32(in.water.flags).F32(in.water.level).Put(in.water.values).Put(in.water.colors);

@@ -53,11 +53,11 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"motion", &ModelParser::ReadMotion},
     {"like", &ModelParser::ReadLike},
     {"key", &ModelParser::ReadKey},
-    {"hold", &ModelParser::ReadHold},
+    {"hold", &ModelParser::ReadPoseOverride},
     {"mirror", &ModelParser::ReadMirror},
     {"gait", &ModelParser::ReadGait},
     {"step", &ModelParser::ReadStep},
-    {"footfall", &ModelParser::ReadFootfall},
+    {"footfall", &ModelParser::ReadStepSound},
     {"wear", &ModelParser::ReadWear},
     {"include", &ModelParser::ReadInclude},
     {"bounds", &ModelParser::ReadBounds},
@@ -67,18 +67,18 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"flags", &ModelParser::ReadFlags},
     {"info", &ModelParser::ReadInfo},
     {"attach", &ModelParser::ReadAttach},
-    {"scale", &ModelParser::ReadScale},
+    {"scale", &ModelParser::ReadModelScale},
     {"icon", &ModelParser::ReadIcon},
     {"skeleton", &ModelParser::ReadSkeleton},
     {"whole", &ModelParser::ReadWhole},
     {"seam", &ModelParser::ReadSeam},
-    {"merge", &ModelParser::ReadMerge},
+    {"merge", &ModelParser::ReadSequenceFile},
     {"cue", &ModelParser::ReadCue},
     {"event", &ModelParser::ReadEvent},
-    {"always", &ModelParser::ReadAlways},
+    {"always", &ModelParser::ReadAlwaysAttached},
     {"sound", &ModelParser::ReadSound},
     {"ambient", &ModelParser::ReadAmbient},
-    {"keyed", &ModelParser::ReadKeyed},
+    {"keyed", &ModelParser::ReadNamedSound},
     {"walk", &ModelParser::ReadWalk},
     {"solid", &ModelParser::ReadSolid},
     {"outline", &ModelParser::ReadOutline},
@@ -90,7 +90,8 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
     uint32_t picture = ReadFileId();
-    if (m_wornPicture && *m_wornPicture != 0) picture = std::exchange(*m_wornPicture, 0);  // only the first material's
+    if (m_piecePicture && *m_piecePicture != 0)
+        picture = std::exchange(*m_piecePicture, 0);  // only the first material's
     if (std::ranges::count(m_materialNames, name)) Refuse("this material already exists");
     m_materialNames.push_back(name);
     m_regions.push_back({0, 0, 1, 1});
@@ -125,7 +126,7 @@ void ModelParser::ReadMaterialLine() {
         else
             Refuse("no such word here: " + word);
     }
-    if (m_wornPicture) {                  // the slots and regions of pieces are for combined models
+    if (m_piecePicture) {                 // the slots and regions of pieces are for combined models
         stage.slot = kModelTextureSlots;  // none
         m_regions.back() = {0, 0, 1, 1};
     }
@@ -371,14 +372,14 @@ MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
 }
 
 void ModelParser::FinishBones() {
-    m_places.resize(m_bones.size());
+    m_boneIndexInFile.resize(m_bones.size());
     uint32_t depth = 0;  // the level below the bone that was added last
     auto add = [&](auto& self, uint32_t index, uint32_t level) -> void {
         const Bone& bone = m_bones[index];
-        m_places[index] = uint32_t(m_model.anim.bones.size());
+        m_boneIndexInFile[index] = uint32_t(m_model.anim.bones.size());
         m_model.anim.bones.push_back({.pivot = Down(bone.pivot),
                                       .flags = bone.light ? uint32_t(kMdlBoneHasLight) : 0,
-                                      .parent = level ? m_places[bone.parent] + 1 : 0,  // counted from 1
+                                      .parent = level ? m_boneIndexInFile[bone.parent] + 1 : 0,  // counted from 1
                                       .levelsUp = depth - level,
                                       .translation = MakeTrack(bone.moves, Vec3{}),
                                       .rotation = MakeTrack(bone.turns, Vec4{0, 0, 0, 1})});
@@ -395,9 +396,9 @@ void ModelParser::FinishLinks() {
     constexpr uint32_t kMostLinks = 31;
     std::vector<uint32_t> order(m_links.size()), places(m_links.size());
     std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_places[m_links[link].bone]; });
+    std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_boneIndexInFile[m_links[link].bone]; });
     for (uint32_t link : order) {
-        const uint32_t bone = m_places[m_links[link].bone];
+        const uint32_t bone = m_boneIndexInFile[m_links[link].bone];
         places[link] = uint32_t(m_model.anim.linkPoints.size());
         const Vec3 place = Down(m_links[link].position) - m_model.anim.bones[bone].pivot;
         m_model.anim.linkPoints.push_back({m_links[link].key, place, bone, 0});
@@ -405,7 +406,7 @@ void ModelParser::FinishLinks() {
     }
     for (MdlEmitter& emitter : m_model.geometry.emitters) {  // until now, these are indices in m_links and m_bones
         emitter.place.linkPoint = places[emitter.place.linkPoint];
-        emitter.place.bone = m_places[emitter.place.bone];
+        emitter.place.bone = m_boneIndexInFile[emitter.place.bone];
         emitter.place.position = m_model.anim.linkPoints[emitter.place.linkPoint].position;
     }
 }
@@ -414,7 +415,7 @@ void ModelParser::FinishMeshes() {
     ModelBounds bounds = {0, 0, 0};
     auto renumber = [&](GrGeosetGroups& groups) {
         std::vector<uint32_t> slots;
-        for (uint32_t bone : groups.slots) slots.push_back(m_places[bone]);
+        for (uint32_t bone : groups.slots) slots.push_back(m_boneIndexInFile[bone]);
         groups.slots = m_model.geometry.memory.Copy(slots);
     };
     for (const Shape& shape : m_shapes) {
@@ -438,10 +439,10 @@ void ModelParser::FinishMeshes() {
     if (m_trunk) m_model.anim.bounds[kBody] = *m_trunk;
 }
 
-ModelRecords ModelParse(const std::string& source, const ModelFolder& folder) {
+ModelRecords ModelParse(const std::string& source, const ModelReadFile& folder) {
     return ModelParser(folder).Parse(source);
 }
 
-std::string ModelCompile(const std::string& source, const ModelFolder& folder) {
+std::string ModelCompile(const std::string& source, const ModelReadFile& folder) {
     return ModelSourceWrite(ModelParse(source, folder));
 }

@@ -100,8 +100,8 @@
 #include "sample/pack/ModelFile.h"
 
 // Returns another file in the model's folder: pictures in the form that the game reads, text as it is.
-using ModelFolder = std::function<std::string(const std::string& fileName)>;
+using ModelReadFile = std::function<std::string(const std::string& fileName)>;
 
 // Both throw if a line is wrong.
-std::string ModelCompile(const std::string& source, const ModelFolder& folder = {});
-ModelRecords ModelParse(const std::string& source, const ModelFolder& folder = {});
+std::string ModelCompile(const std::string& source, const ModelReadFile& folder = {});
+ModelRecords ModelParse(const std::string& source, const ModelReadFile& folder = {});

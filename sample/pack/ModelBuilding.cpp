@@ -9,9 +9,9 @@ void ModelParser::ReadSwatch() {
     ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
     if (HasMore()) {
         const auto kind = Read<std::string>();
-        mapping.isPlain = kind == "plain";
-        mapping.isSheer = kind == "sheer";
-        if (!mapping.isPlain && !mapping.isSheer) Refuse("only \"plain\" or \"sheer\" can follow");
+        mapping.isOneColor = kind == "plain";
+        mapping.letsLightThrough = kind == "sheer";
+        if (!mapping.isOneColor && !mapping.letsLightThrough) Refuse("only \"plain\" or \"sheer\" can follow");
     }
     m_swatches[name] = {material, mapping};
 }

@@ -84,9 +84,9 @@ void ModelParser::ReadAmbient() { AddSound(kMdlAmbientSequence, 0); }
 
 ModelShape& ModelParser::ReadPlane() {
     const uint32_t plane = ReadId();
-    if (plane == 0 || plane > m_planes.size() + 1) Refuse("planes are numbered from 1, without gaps");
-    if (plane > m_planes.size()) m_planes.emplace_back().Follow({0});
-    return m_planes[plane - 1];
+    if (plane == 0 || plane > m_walkPlanes.size() + 1) Refuse("planes are numbered from 1, without gaps");
+    if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().Follow({0});
+    return m_walkPlanes[plane - 1];
 }
 
 void ModelParser::ReadWalk() {
@@ -141,7 +141,7 @@ void ModelParser::FinishFacts() {
     std::ranges::stable_sort(m_model.outline, {}, &ModelOutlinePoint::plane);
     std::ranges::stable_sort(m_model.anim.events, {}, &MdlEvent::time);
     std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
-    for (const ModelShape& plane : m_planes) {
+    for (const ModelShape& plane : m_walkPlanes) {
         MdlMesh mesh;
         plane.Finish(m_model.geometry.memory, mesh);
         std::vector<Vec3> positions = plane.Positions();

@@ -17,7 +17,7 @@ constexpr float kShiftTolerance = 0.03f, kTurnTolerance = 0.002f;
 // Returns the id of a kind of sequence, such as walking, in the stance with this letter.
 uint32_t SequenceId(uint32_t family, char stance) {
     if (stance < 'a' || stance > 'z') Refuse("no such stance");
-    return NameKeyBehind(stance, family);
+    return NameKeyWithPrefix(stance, family);
 }
 
 // Returns how far a value is from the straight line between two others.
@@ -72,9 +72,9 @@ void ModelParser::ReadLoft() {
         else if (word == "pair")
             loft.isPair = true;
         else if (word == "sideways")
-            loft.isSideways = true;
+            loft.hasTurnedTexture = true;
         else if (word == "flat")
-            loft.isFlat = true;
+            loft.hasFlatTexture = true;
         else
             Refuse("no such word here: " + word);
     }
@@ -124,9 +124,9 @@ void ModelParser::FinishLofts() {
 
 void ModelParser::ReadWear() {
     const std::string name = Read<std::string>() + ".piece";
-    m_wornPicture = HasMore() ? ReadFileId() : 0;
+    m_piecePicture = HasMore() ? ReadFileId() : 0;
     IncludeLines(name, ReadFile(name));
-    m_wornPicture.reset();
+    m_piecePicture.reset();
 }
 
 // Motions.

@@ -126,7 +126,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
     }
     WriteStages(stages, false, out);
 
-    std::vector<MdlFileTransform> transforms;
+    std::vector<MdlMaterialTransform> transforms;
     for (const MdlShaderMaterial& material : geometry.shaderMaterials) {
         out.Add(MdlShaderMaterialRecord{
             WriteFlags(material), uint8_t(material.file), material.colorTrackId, uint8_t(material.stages.size()),
@@ -142,8 +142,8 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
         out.AddAll(std::string(GrMaterialConstGetName(constant.constant)));
         out.Add('\0');
     }
-    for (const MdlFileTransform& transform : transforms) out.Add(uint32_t(transform.isCentered));
-    for (const MdlFileTransform& transform : transforms) out.Add(transform.textureAnim);
+    for (const MdlMaterialTransform& transform : transforms) out.Add(uint32_t(transform.takesGeneratedCoords));
+    for (const MdlMaterialTransform& transform : transforms) out.Add(transform.textureAnim);
 }
 
 // Lights, meshes, cloth and particles.
@@ -206,13 +206,13 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         pieces.AddAll(cloth.indices);
         pieces.AddAll(cloth.colliders);
         pieces.AddAll(cloth.weights);
-        for (const MdlClothLevel* level : {&cloth.constraints, &cloth.coarseConstraints}) {
+        for (const MdlClothConstraints* level : {&cloth.constraints, &cloth.coarseConstraints}) {
             pieces.AddAll(level->pairs);
             pieces.AddAll(level->lengths);
         }
         pieces.AddAll(cloth.coarseIndices);
-        pieces.AddAll(cloth.blendWeights);
-        pieces.AddAll(cloth.blendTriangles);
+        pieces.AddAll(cloth.followWeights);
+        pieces.AddAll(cloth.followedTriangles);
     }
     out.Add(uint32_t(pieces.Size()));
     out.Add(CountOf(geometry.cloth));
@@ -222,8 +222,8 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
 void WriteLightning(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLightning& bolt : geometry.lightning)
         out.Add(MdlLightningRecord{bolt.material,
-                                   (bolt.takesTargetHeight ? uint32_t(kMdlLightningTakesHeight) : 0) |
-                                       (bolt.goesByParams ? uint32_t(kMdlLightningGoesByParams) : 0) | bolt.flags,
+                                   (bolt.takesTargetHeight ? uint32_t(kMdlLightningTakesTargetHeight) : 0) |
+                                       (bolt.isBetweenParams ? uint32_t(kMdlLightningBetweenParams) : 0) | bolt.flags,
                                    bolt.life, bolt.reshapeRate, bolt.points, bolt.scrollRate, bolt.textureLength,
                                    bolt.halfWidth, bolt.jitter, CountOf(bolt.sources), CountOf(bolt.targets)});
     for (const MdlLightning& bolt : geometry.lightning)
@@ -278,19 +278,20 @@ void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, 
     for (const MdlStreak& streak : geometry.streaks)
         for (const MdlRibbon& ribbon : streak.ribbons) {
             ++header.ribbons;
-            out.Add(MdlRibbonRecord{.flags = ribbon.flags | (ribbon.followsSequence ? kMdlRibbonFollowsSequence : 0),
-                                    .life = ribbon.life,
-                                    .interval = ribbon.interval,
-                                    .linkPoint = ribbon.linkPoints[0],
-                                    .otherLinkPoint = ribbon.linkPoints[1],
-                                    .textureScale = ribbon.textureScale,
-                                    .colorTrack = ribbon.colorTrackId,
-                                    .drift = {ribbon.drift[0], ribbon.drift[1]}});
+            out.Add(
+                MdlRibbonRecord{.flags = ribbon.flags | (ribbon.followsSequence ? kMdlRibbonColorFollowsSequence : 0),
+                                .life = ribbon.life,
+                                .interval = ribbon.interval,
+                                .linkPoint = ribbon.linkPoints[0],
+                                .otherLinkPoint = ribbon.linkPoints[1],
+                                .textureScale = ribbon.textureScale,
+                                .colorTrack = ribbon.colorTrackId,
+                                .drift = {ribbon.drift[0], ribbon.drift[1]}});
         }
 }
 
 void WriteElementLists(const ModelFileGeometry& geometry, ModelBytes& out) {
-    for (const std::vector<MdlElement>& list : geometry.elementLists) {
+    for (const std::vector<MdlSwitchable>& list : geometry.elementLists) {
         out.Add(CountOf(list));
         out.AddAll(list);
     }
@@ -387,9 +388,9 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     return all.All().substr(0, isSource ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
 }
 
-constexpr uint32_t kFileOps = 13, kFileFlags = 1 << 16;  // how many codes there are for each
-uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, kFileOps, MdlStageOp); }
-uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFileFlags, MdlStageFlags); }
+constexpr uint32_t kOpCodeCount = 13, kFlagsCodeCount = 1 << 16;  // how many codes there are for each
+uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, kOpCodeCount, MdlStageOp); }
+uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFlagsCodeCount, MdlStageFlags); }
 
 std::string ModelFileWrite(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;

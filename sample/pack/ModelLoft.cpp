@@ -73,9 +73,9 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
                 const float side = std::abs(position.x) < kMiddle ? 0 : std::copysign(1.0f, position.x);
                 position += Vec3{swell.push.x * side, swell.push.y, swell.push.z} * share;
             }
-            const float across = loft.isFlat ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
+            const float across = loft.hasFlatTexture ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
             Vec2 texture = {across, along[i]};
-            if (loft.isSideways) std::swap(texture.x, texture.y);
+            if (loft.hasTurnedTexture) std::swap(texture.x, texture.y);
             net.push_back({.position = position,
                            .texture = {std::lerp(loft.patch.x, loft.patch.z, texture.x),
                                        std::lerp(loft.patch.y, loft.patch.w, texture.y)},

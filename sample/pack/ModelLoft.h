@@ -29,8 +29,8 @@ struct ModelLoft {
     bool isPair = false;
     // True: the picture spans the loft's whole width. False: the picture runs from front to back, and the other side
     // shows it mirrored.
-    bool isFlat = false;
-    bool isSideways = false;  // the picture is turned: its width runs along the loft
+    bool hasFlatTexture = false;
+    bool hasTurnedTexture = false;  // the picture is turned: its width runs along the loft
     Vec4 patch = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };

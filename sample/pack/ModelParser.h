@@ -14,7 +14,7 @@
 
 class ModelParser : LineReader {
 public:
-    explicit ModelParser(const ModelFolder& folder) : m_folder(folder) {}
+    explicit ModelParser(const ModelReadFile& folder) : m_folder(folder) {}
     ModelRecords Parse(const std::string& source) {
         ReadLines(source);
         Finish();
@@ -162,11 +162,11 @@ private:
     void ReadMotion();
     void ReadLike();
     void ReadKey();
-    void ReadHold() { ReadIntoPose(CurrentMotion().held); }
+    void ReadPoseOverride() { ReadIntoPose(CurrentMotion().held); }
     void ReadMirror();
     void ReadGait();
     void ReadStep();
-    void ReadFootfall() { m_stepSound = ReadName(m_model.anim.soundNames); }
+    void ReadStepSound() { m_stepSound = ReadName(m_model.anim.soundNames); }
     void ReadIntoPose(ModelPose& pose);
     Motion& CurrentMotion();
     void AddFootfalls(const Motion& motion);
@@ -185,18 +185,18 @@ private:
     void ReadFlags() { m_model.geometry.fileFlags = ReadId(); }
     void ReadInfo() { m_model.anim.infoFlags = ReadId(); }
     void ReadAttach() { m_model.anim.attachKey = ReadId(); }
-    void ReadScale() { m_model.anim.scale = Read(); }
+    void ReadModelScale() { m_model.anim.scale = Read(); }
     void ReadIcon();
     void ReadSkeleton();
     void ReadWhole();
     void ReadSeam() { m_seams.push_back(Read()); }
-    void ReadMerge() { ReadName(m_model.mergedNames); }
+    void ReadSequenceFile() { ReadName(m_model.mergedNames); }
     void ReadCue();
     void ReadEvent() { AddEvent(ReadTime()); }
-    void ReadAlways() { AddEvent(kMdlAlways); }
+    void ReadAlwaysAttached() { AddEvent(kMdlAlways); }
     void ReadSound();
     void ReadAmbient();
-    void ReadKeyed() { m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadName(m_model.anim.soundNames)}); }
+    void ReadNamedSound() { m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadName(m_model.anim.soundNames)}); }
     void ReadWalk();
     void ReadSolid();
     void ReadOutline();
@@ -234,13 +234,13 @@ private:
 
     std::vector<std::string> m_materialNames;
     std::vector<Bone> m_bones = {{.name = "root"}};
-    std::vector<uint32_t> m_places;  // each bone's index in the file, where bones follow their parents
+    std::vector<uint32_t> m_boneIndexInFile;  // each bone's index in the file, where bones follow their parents
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
     size_t m_currentShape = 0;                    // the index of the shape that is being built
     ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
     std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
-    std::vector<ModelShape> m_planes;
+    std::vector<ModelShape> m_walkPlanes;
     std::vector<float> m_seams;  // the heights at which pieces are joined
     std::optional<ModelBounds> m_bounds, m_trunk;
     std::vector<Vec4> m_regions;                        // the part of each material's picture that lofts use
@@ -248,11 +248,11 @@ private:
     std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
     // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
-    std::optional<uint32_t> m_wornPicture;
+    std::optional<uint32_t> m_piecePicture;
     ModelRig m_rig;
     std::map<std::string, ModelPose> m_poses;
     std::vector<Motion> m_motions;
     std::optional<uint32_t> m_stepSound;
-    const ModelFolder& m_folder;
+    const ModelReadFile& m_folder;
     ModelRecords m_model;
 };

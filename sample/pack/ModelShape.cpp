@@ -42,10 +42,10 @@ Vec3 ModelShape::Placement::Turned(const Vec3& v) const {
 }
 
 void ModelShape::AddVertex(const Vertex& vertex) {
-    const Vec3 normal = mapping.isSheer ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
+    const Vec3 normal = mapping.letsLightThrough ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
     // The more a face points upwards, the lighter its paint is. Pointing to positive y helps a little, too. The factors
     // are small enough to stay away from the part's edges, where the neighbouring colours would show.
-    const Vec2 inPart = mapping.isPlain ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
+    const Vec2 inPart = mapping.isOneColor ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
     CurrentGroup().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
                                        normal,
@@ -125,7 +125,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     }
     const Vec3 bottom = onSurface(0, -1), top = onSurface(0, 1);
 
-    const bool wasPlain = std::exchange(mapping.isPlain, true);
+    const bool wasPlain = std::exchange(mapping.isOneColor, true);
     for (uint32_t side = 0; side < kSides; ++side) {
         const uint32_t next = (side + 1) % kSides;
         AddFace({bottom, rings[0][next], rings[0][side]});
@@ -135,7 +135,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
         }
         AddFace({rings[kRings - 1][side], rings[kRings - 1][next], top});
     }
-    mapping.isPlain = wasPlain;
+    mapping.isOneColor = wasPlain;
 }
 
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {

@@ -15,8 +15,9 @@ public:
         Vec4 part = {0, 0, 1, 1};  // the part of the picture to show: x0, y0, x1, y1
         float tile = 0;            // the texture repeats after this length; 0: it covers each face once
         // `part` shows one colour that gets lighter towards its top. The more a face points upwards, the lighter it is.
-        bool isPlain = false;
-        bool isSheer = false;  // light shines through the surface, so it is lit like the ground, whatever its direction
+        bool isOneColor = false;
+        bool letsLightThrough =
+            false;  // light shines through the surface, so it is lit like the ground, whatever its direction
     };
     Mapping mapping;
     // Where the shapes that are added from now on are placed.
@@ -30,7 +31,7 @@ public:
 
     void AddFace(const std::vector<Vec3>& corners);
     void AddRod(const Vec3& from, const Vec3& to, float thickness);
-    // An uneven ball of flat faces, which are always painted as with `isPlain`.
+    // An uneven ball of flat faces, which are always painted as with `isOneColor`.
     void AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed);
     void AddBox(const Vec3& foot, const Vec3& size);
     struct Ring {

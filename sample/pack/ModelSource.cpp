@@ -32,7 +32,7 @@ std::vector<T> FieldOf(const MdlMesh& mesh, uint32_t field) {
     return values;
 }
 
-void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
+void WriteUnitVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
     for (const Vec3& v : vectors) {
         const uint16_t x = ToInteger((v.x + 1) / 2), y = ToInteger((v.y + 1) / 2, 32767),
                        signOfZ = v.z < 0 ? 0x8000 : 0;
@@ -238,7 +238,7 @@ std::string WriteOutline(const std::vector<ModelOutlinePoint>& points) {
     return out.All();
 }
 
-std::string WriteObstacles(const std::vector<ModelRecords::Obstacle>& obstacles) {
+std::string WriteSightBlockers(const std::vector<ModelRecords::Obstacle>& obstacles) {
     ModelBytes out;
     if (!obstacles.empty()) out.AddAll(std::array{kMdlListVersion, CountOf(obstacles)});
     for (const ModelRecords::Obstacle& obstacle : obstacles) {
@@ -273,7 +273,7 @@ void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) 
         out.AddAll(mesh.levels[0]);
         out.AddAll(FieldOf<Vec3>(mesh, kGrFvfPosition));
         for (uint32_t field : {kGrFvfNormal, kGrFvfTangent, kGrFvfBinormal})
-            WriteVectors(FieldOf<Vec3>(mesh, field), out);
+            WriteUnitVectors(FieldOf<Vec3>(mesh, field), out);
         WriteTextures(mesh, out);
         WriteGroups(mesh, out);
         out.AddAll(mesh.seams);
@@ -321,7 +321,7 @@ std::string ModelSourceWrite(const ModelRecords& model) {
                              {kMdlSourceTextureNamesChunk, WriteNames(model.geometry.textureNames)},
                              {kMdlSourceSoundNamesChunk, WriteNames(model.anim.soundNames)},
                              {kMdlSourceMergedChunk, WriteNames(model.mergedNames)},
-                             {kMdlSourceObstaclesChunk, WriteObstacles(model.obstacles)},
+                             {kMdlSourceObstaclesChunk, WriteSightBlockers(model.obstacles)},
                              {kMdlSourceMaterialNamesChunk, WriteNames(model.geometry.materialNames)},
                              {kMdlSourceModelNamesChunk, WriteNames(model.anim.modelNames)},
                              {kMdlUiImageChunk, WritePicture(model.image)},

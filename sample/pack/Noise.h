@@ -7,7 +7,7 @@
 #include "Base/rtl/RtlMath.h"
 
 // Goes from 0 at `from` to 1 at `to`, without a kink. `to` can be the smaller one.
-inline float NoiseEase(float from, float to, float x) {
+inline float NoiseSmoothstep(float from, float to, float x) {
     const float share = std::clamp((x - from) / (to - from), 0.0f, 1.0f);
     return share * share * (3 - 2 * share);
 }
@@ -24,7 +24,7 @@ inline float NoiseAt(int32_t x, int32_t y, uint32_t seed) {  // -1 to 1
 template <class At>
 float NoiseBetween(Vec2 place, At at) {
     const float left = std::floor(place.x), top = std::floor(place.y);
-    const float u = NoiseEase(0, 1, place.x - left), v = NoiseEase(0, 1, place.y - top);
+    const float u = NoiseSmoothstep(0, 1, place.x - left), v = NoiseSmoothstep(0, 1, place.y - top);
     const auto x = int32_t(left), y = int32_t(top);
     return std::lerp(std::lerp(at(x, y), at(x + 1, y), u), std::lerp(at(x, y + 1), at(x + 1, y + 1), u), v);
 }

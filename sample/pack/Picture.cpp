@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kFineness = 2;  // pixels per unit of length
+constexpr uint32_t kPixelsPerUnit = 2;  // pixels per unit of length
 
 struct Color {
     float r, g, b;  // 0 to 255
@@ -193,8 +193,8 @@ private:
     }
 
     void ReadSize() {
-        m_width = Read<uint32_t>() * kFineness;
-        m_height = Read<uint32_t>() * kFineness;
+        m_width = Read<uint32_t>() * kPixelsPerUnit;
+        m_height = Read<uint32_t>() * kPixelsPerUnit;
         if (!m_width || !m_height || m_width > 4096 || m_height > 4096) Refuse("no such size");
         m_pixels.resize(size_t(m_width) * m_height);
         m_dyed.resize(m_pixels.size());
@@ -221,7 +221,7 @@ private:
     template <class ColorAt>
     void Add(const Box& box, float margin, ColorAt colorAt) {
         auto toPixel = [](float place, uint32_t most) {
-            return uint32_t(std::clamp(place * kFineness, 0.0f, float(most)));
+            return uint32_t(std::clamp(place * kPixelsPerUnit, 0.0f, float(most)));
         };
         const float around = margin + 1;  // with room for edges that cover only part of a pixel
         const uint32_t left = toPixel(m_origin.x + m_scale * (box.x0 - around), m_width);
@@ -230,7 +230,7 @@ private:
         const uint32_t bottom = toPixel(m_origin.y + m_scale * (box.y1 + around), m_height);
         for (uint32_t y = top; y < bottom; ++y)
             for (uint32_t x = left; x < right; ++x) {
-                const Vec2 place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
+                const Vec2 place = {(float(x) + 0.5f) / kPixelsPerUnit, (float(y) + 0.5f) / kPixelsPerUnit};
                 const Color over = colorAt({(place.x - m_origin.x) / m_scale, (place.y - m_origin.y) / m_scale});
                 Color& pixel = m_pixels[size_t(y) * m_width + x];
                 float& dyed = m_dyed[size_t(y) * m_width + x];
@@ -247,7 +247,7 @@ private:
     // Fades the colour where a shape covers only part of the pixel. `distance` is how far the pixel is outside the
     // shape.
     Color Covered(Color color, float distance) const {
-        color.a *= std::clamp(0.5f - distance * m_scale * kFineness, 0.0f, 1.0f);
+        color.a *= std::clamp(0.5f - distance * m_scale * kPixelsPerUnit, 0.0f, 1.0f);
         return color;
     }
 
@@ -326,7 +326,7 @@ private:
 
     // Fabric.
     void AddWeave() {
-        const float strength = Read() / 100, width = Read() * kFineness, height = Read() * kFineness;
+        const float strength = Read() / 100, width = Read() * kPixelsPerUnit, height = Read() * kPixelsPerUnit;
         constexpr float kRowDistance = 131.7f;  // lets each row take its noise from another place
         for (size_t i = 0; i < m_pixels.size(); ++i) {
             const float x = float(i % m_width) / width, y = float(i / m_width) / height, row = std::floor(y);
@@ -347,7 +347,7 @@ private:
         constexpr float kMostStones = 1000;
         if (columns > kMostStones || rows > kMostStones) Refuse("a picture can't show that many stones");
         const Color one = ReadColor(), other = ReadColor();
-        const float width = float(m_width) / kFineness / columns, height = float(m_height) / kFineness / rows;
+        const float width = float(m_width) / kPixelsPerUnit / columns, height = float(m_height) / kPixelsPerUnit / rows;
         Random random;
         for (float row = 0; row < rows; ++row) {
             // Every second row is shifted by half a stone.
@@ -409,11 +409,11 @@ private:
         constexpr float kFarthest = 100000;
         if (!(-kFarthest < left && left < right && right < kFarthest)) Refuse("a skyline goes from left to right");
         std::vector<float> skyline;  // its y in each column of pixels
-        for (float x = left; x <= right; x += 1.0f / kFineness)
+        for (float x = left; x <= right; x += 1.0f / kPixelsPerUnit)
             skyline.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
         const float highest = *std::ranges::min_element(skyline);  // y counts downwards
         Add({left, highest, right, ground}, 0, [&](Vec2 p) {
-            const float column = std::clamp((p.x - left) * kFineness, 0.0f, float(skyline.size() - 1));
+            const float column = std::clamp((p.x - left) * kPixelsPerUnit, 0.0f, float(skyline.size() - 1));
             const float edge = std::max(skyline[size_t(column)] - p.y, p.y - ground);
             return Covered(Mix(top, low, std::clamp((p.y - highest) / (ground - highest), 0.0f, 1.0f)), edge);
         });

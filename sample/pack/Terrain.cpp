@@ -64,7 +64,7 @@ public:
         m_layer.types.resize(m_layer.altitudes.size());
     }
 
-    TerrainLayer Compile(const std::string& source, std::span<const TerrainCaster> casters) {
+    TerrainLayer Compile(const std::string& source, std::span<const TerrainShadowCaster> casters) {
         ReadLines(source);
         if (m_layer.grounds.empty()) Refuse("a terrain needs a ground");
         TerrainWrite(m_layer, m_settings, casters);
@@ -143,7 +143,7 @@ private:
     // Gullies run down the flanks.
     float Mountain(Vec2 place, float size, float out) const {
         if (out >= 1) return 0;
-        const float body = NoiseEase(1, 0, out);  // falls from 1 at the peak to 0 at the foot
+        const float body = NoiseSmoothstep(1, 0, out);  // falls from 1 at the peak to 0 at the foot
         const float gullies = std::abs(Waves(place, 0.55f * size, 3, 4));
         return body - 0.9f * gullies * body * (1 - body);
     }
@@ -181,11 +181,11 @@ private:
             const Curve::Nearest shore = waterline.Find(Bent(place, width));
             // The land keeps some slope at the waterline, otherwise waves would flicker through it.
             const float out = std::min(shore.distance / width, 1.0f);
-            const float share = std::lerp(out, NoiseEase(0, 1, out), 0.6f);
+            const float share = std::lerp(out, NoiseSmoothstep(0, 1, out), 0.6f);
             if (!shore.isOnTheRight) return share * height;
             const float nearness = std::max(1 - shore.distance / shelfWidth, 0.0f);
             // Beyond the shelf, the seabed falls to the full depth.
-            const float drop = NoiseEase(shelfWidth, shelfWidth + width, shore.distance);
+            const float drop = NoiseSmoothstep(shelfWidth, shelfWidth + width, shore.distance);
             return -std::min(share * depth, std::lerp(shelfDepth * (1 - nearness * nearness), depth, drop));
         });
     }
@@ -193,7 +193,7 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), level = Read();
         Shape([&](Vec2 place, float height) {
-            return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Vec2Length(place - middle)));
+            return std::lerp(level, height, NoiseSmoothstep(radius, 1.5f * radius + 300, Vec2Length(place - middle)));
         });
     }
     void AddBlock() {
@@ -209,7 +209,7 @@ private:
         const Curve middle = ReadCurve();
         Shape([&](Vec2 place, float height) {
             const Curve::Nearest nearest = middle.Find(place);
-            const float wild = NoiseEase(halfWidth, 2 * halfWidth + 200, nearest.distance);
+            const float wild = NoiseSmoothstep(halfWidth, 2 * halfWidth + 200, nearest.distance);
             if (wild == 1) return height;
             float even = 0;  // the average height around the middle of the path
             for (Vec2 way : {Vec2{150, 0}, {-150, 0}, {0, 150}, {0, -150}}) even += HeightAt(nearest.point + way) / 4;
@@ -282,6 +282,6 @@ const std::string& TerrainLayer::Ground(Vec2 place) const {
     return grounds[types[MathRoundUInt(cells.y) * columns + MathRoundUInt(cells.x)]];
 }
 
-TerrainLayer TerrainCompile(const std::string& source, const Vec4& rect, std::span<const TerrainCaster> casters) {
+TerrainLayer TerrainCompile(const std::string& source, const Vec4& rect, std::span<const TerrainShadowCaster> casters) {
     return Landscaper(rect).Compile(source, casters);
 }

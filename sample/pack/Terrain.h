@@ -33,7 +33,7 @@
 #include "Base/rtl/RtlMath.h"
 
 // The shape of something that throws a shadow on the ground: an upright box, or an ellipsoid that fills it.
-struct TerrainCaster {
+struct TerrainShadowCaster {
     Vec2 place;
     Vec2 half;        // half the lengths of the sides, before the shape is rotated
     float low, high;  // above the ground at `place`
@@ -58,4 +58,5 @@ struct TerrainLayer {
 };
 
 // Compiles the landscape in `rect`: x0, y0, x1, y1, with sides that are multiples of 3072. Throws if a line is wrong.
-TerrainLayer TerrainCompile(const std::string& source, const Vec4& rect, std::span<const TerrainCaster> casters = {});
+TerrainLayer TerrainCompile(const std::string& source, const Vec4& rect,
+                            std::span<const TerrainShadowCaster> casters = {});

@@ -143,8 +143,8 @@ std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
 template <class Visit>
 void ForEachTile(const TerrainLayer& layer, Visit visit) {
     GridRect{0, 0, layer.columns / kTileSide, layer.rows / kTileSide}.ForEach([&](uint32_t column, uint32_t row) {
-        std::array<uint32_t, kTileSamples> samples;
-        for (uint32_t i = 0; i < kTileSamples; ++i)
+        std::array<uint32_t, kTileArea> samples;
+        for (uint32_t i = 0; i < kTileArea; ++i)
             samples[i] = (row * kTileSide + i / kTileSide) * layer.columns + column * kTileSide + i % kTileSide;
         visit(samples);
     });
@@ -152,12 +152,12 @@ void ForEachTile(const TerrainLayer& layer, Visit visit) {
 
 void WriteHeights(MsWriter& out, TerrainLayer& layer) {
     ForEachTile(layer, [&](const auto& samples) {
-        std::array<float, kTileSamples> tile;
-        for (uint32_t i = 0; i < kTileSamples; ++i) tile[i] = layer.altitudes[samples[i]];
+        std::array<float, kTileArea> tile;
+        for (uint32_t i = 0; i < kTileArea; ++i) tile[i] = layer.altitudes[samples[i]];
         const std::vector<uint8_t> bytes = EncodeTile(tile);
         ByteCursor cursor = bytes;
         EdCheck(TrnHeightDecode(cursor, tile));  // the heights as the game will read them
-        for (uint32_t i = 0; i < kTileSamples; ++i) layer.altitudes[samples[i]] = tile[i];
+        for (uint32_t i = 0; i < kTileArea; ++i) layer.altitudes[samples[i]] = tile[i];
         out.Bytes(bytes);
     });
 }
@@ -178,21 +178,21 @@ public:
     Shadows(const TerrainLayer& layer, float elevation)
         : m_layer(layer),
           m_fall(std::tan(elevation)),
-          m_width((layer.columns + 2) * kTrnShadowCellBits),
-          m_height((layer.rows + 2) * kTrnShadowCellBits),
-          m_isDark(size_t(m_width) * m_height) {
+          m_width((layer.columns + 2) * kTrnShadowCellSide),
+          m_height((layer.rows + 2) * kTrnShadowCellSide),
+          m_hasDarkBackground(size_t(m_width) * m_height) {
         for (uint32_t y = 0; y < m_height; ++y) {
             // The altitude of the lowest ray of sunlight that passes over all hills so far. Altitudes count downwards.
             float lowestRay = INFINITY;
             for (uint32_t x = 0; x < m_width; ++x) {
                 const float ground = layer.Altitude(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
-                m_isDark[y * m_width + x] = ground > lowestRay + kGrazing;
+                m_hasDarkBackground[y * m_width + x] = ground > lowestRay + kGrazing;
             }
         }
     }
 
-    void Add(const TerrainCaster& caster) {
+    void Add(const TerrainShadowCaster& caster) {
         const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
         // Looks further than the shadow would reach on level ground: the shadow is longer where the ground falls away.
         const float length = 3 * caster.high / std::max(m_fall, 0.1f);
@@ -211,19 +211,20 @@ public:
             const Vec2 place = PlaceOf(x, y);
             const Vec3 start =
                 toCaster(place - caster.place, foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
-            if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun)) m_isDark[y * m_width + x] = true;
+            if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun))
+                m_hasDarkBackground[y * m_width + x] = true;
         });
     }
 
     void WriteChunk(MsWriter& out, uint32_t column, uint32_t row) const {
-        constexpr uint32_t kCell = kTrnShadowCellBits, kChunk = kTrnChunkCells * kCell;
+        constexpr uint32_t kCell = kTrnShadowCellSide, kChunk = kTrnChunkCells * kCell;
         TrnShadowImage image;
         GridRect{0, 0, kTrnShadowSide, kTrnShadowSide}.ForEach([&](uint32_t x, uint32_t y) {
-            if (m_isDark[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
+            if (m_hasDarkBackground[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
         });
         // A cell is only marked as entirely dark if the cells around it are dark, too. Otherwise the shadow would lose
         // its soft edge there.
-        TrnFullShadows full;
+        TrnDarkCells full;
         GridRect{0, 0, kTrnChunkCells, kTrnChunkCells}.ForEach([&](uint32_t x, uint32_t y) {
             // Each byte is a row of a cell. The image has a border, so the cell itself is the middle one of three.
             auto isDark = [x](const auto& bytes) { return (bytes[x] & bytes[x + 1] & bytes[x + 2]) == 0xFF; };
@@ -234,7 +235,7 @@ public:
     }
 
 private:
-    static constexpr float kStep = kTrnCellSize / kTrnShadowCellBits;
+    static constexpr float kStep = kTrnCellSize / kTrnShadowCellSide;
     // Slopes that the light almost touches get no shadow: their shading makes them dark enough.
     static constexpr float kGrazing = 6;
 
@@ -261,12 +262,12 @@ private:
     const TerrainLayer& m_layer;
     float m_fall;  // how far a ray falls per unit to the east
     uint32_t m_width, m_height;
-    std::vector<bool> m_isDark;
+    std::vector<bool> m_hasDarkBackground;
 };
 
 }  // namespace
 
-void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainCaster> casters) {
+void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainShadowCaster> casters) {
     constexpr uint8_t kAmbient = 70, kDiffuse = 89;
     constexpr float kStraightAbove = 254;  // the code for 90 degrees
     const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;
@@ -290,11 +291,11 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     });
     out.Record(kTrnTagTypeLayers, [&] { WriteTable(out, order); });
     out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
-    const std::vector<uint8_t> blendSelectors(layer.types.size() / 4);  // two bits for each sample, all 0
-    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(blendSelectors); });
+    const std::vector<uint8_t> cellVariants(layer.types.size() / 4);  // two bits for each sample, all 0
+    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(cellVariants); });
     out.Record(kTrnTagShadows, [&] {
         Shadows shadows(layer, settings.sun * kMathDegree);
-        for (const TerrainCaster& caster : casters) shadows.Add(caster);
+        for (const TerrainShadowCaster& caster : casters) shadows.Add(caster);
         GridRect{0, 0, columns, rows}.ForEach(
             [&](uint32_t column, uint32_t row) { shadows.WriteChunk(out, column, row); });
     });

@@ -12,4 +12,4 @@ struct TerrainSettings {
 };
 
 // Sets the layer's bytes, and rounds its altitudes to the values that the game will read.
-void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainCaster> casters);
+void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainShadowCaster> casters);

@@ -133,14 +133,14 @@ private:
                 plant.flags |= Named(kFlags, word);
         }
     }
-    TerrainCaster ReadShadow() {
+    TerrainShadowCaster ReadShadow() {
         const float radius = Read() / 2;
         return {.place = {}, .half = {radius, radius}, .low = Read(), .high = Read(), .isRound = true};
     }
     uint32_t ReadPictureClass() {
         const ImgSize size = {Read<uint32_t>(), Read<uint32_t>()};
-        for (uint32_t sizeClass = 0; sizeClass <= kLargestSlotClass; ++sizeClass)
-            if (SizeOfClass(sizeClass) == size) return sizeClass;
+        for (uint32_t textureSizeClass = 0; textureSizeClass <= kLargestSlotClass; ++textureSizeClass)
+            if (SizeOfClass(textureSizeClass) == size) return textureSizeClass;
         Refuse("a picture is square or twice as wide, in powers of two from 8 to 512");
     }
 
@@ -191,8 +191,8 @@ private:
         m_out.U8(m_slots.size());
         for (Slot slot : m_slots) m_out.U32(slot.model);
         for (size_t i = 0; i < m_slots.size(); i += 2) {  // two slots share a byte
-            uint32_t sizeClasses = m_slots[i].sizeClass;
-            if (i + 1 < m_slots.size()) sizeClasses |= m_slots[i + 1].sizeClass << 4;
+            uint32_t sizeClasses = m_slots[i].textureSizeClass;
+            if (i + 1 < m_slots.size()) sizeClasses |= m_slots[i + 1].textureSizeClass << 4;
             m_out.U8(sizeClasses);
         }
     }
@@ -202,11 +202,11 @@ private:
 
     struct Slot {
         size_t model;  // its index in m_models
-        uint32_t sizeClass;
+        uint32_t textureSizeClass;
     };
     std::vector<Slot> m_slots;  // the pictures of grass
     std::vector<uint32_t> m_models;
-    std::map<uint32_t, TerrainCaster> m_shadows;
+    std::map<uint32_t, TerrainShadowCaster> m_shadows;
     Array<uint8_t> m_bytes;
     MsWriter m_out{m_bytes};
 };
@@ -223,7 +223,7 @@ std::vector<std::u16string> NamesOf(std::span<const uint32_t> files) {
 
 ZonesLayer ZonesCompile(const std::string& source) { return ZonesCompiler().Compile(source); }
 
-std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain) {
+std::vector<TerrainShadowCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain) {
     if (zones.shadows.empty()) return {};
     const MapParams params = {terrain.rect};
     MsProgress progress;
@@ -237,13 +237,13 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
     if (!land || !layer) Refuse("the game can't load these zones");
     ZnSetTerrain(layer.get(), land.get());
 
-    std::vector<TerrainCaster> casters;
+    std::vector<TerrainShadowCaster> casters;
     constexpr uint32_t kAboveGrass = 1;
     constexpr bool kSkipsSizeless = false;  // models without a size, which block nobody, can throw shadows, too
     for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, kSkipsSizeless)) {
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
-        const TerrainCaster& shadow = found->second;
+        const TerrainShadowCaster& shadow = found->second;
         casters.push_back({.place = {plant.position.x, plant.position.y},
                            .half = shadow.half * plant.scale,
                            .low = shadow.low * plant.scale,

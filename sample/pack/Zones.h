@@ -23,10 +23,10 @@
 
 struct ZonesLayer {
     std::string bytes;
-    std::vector<uint32_t> models;               // the numbers of the files that the layer refers to
-    std::map<uint32_t, TerrainCaster> shadows;  // by model: the shadow of a plant at the origin
+    std::vector<uint32_t> models;                     // the numbers of the files that the layer refers to
+    std::map<uint32_t, TerrainShadowCaster> shadows;  // by model: the shadow of a plant at the origin
 };
 ZonesLayer ZonesCompile(const std::string& source);  // throws if a line is wrong
 
 // Returns the shadows of the plants, in the places where the game will plant them.
-std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain);
+std::vector<TerrainShadowCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain);

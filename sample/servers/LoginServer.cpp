@@ -50,7 +50,7 @@ private:
     void LetIn(uint32_t sequence, Account& account);
     void SendAway();
     void SelectCharacter(const ClientMessage& message);
-    void ChangeCharacter(const ClientMessage& message);
+    void EditCharacter(const ClientMessage& message);
     void ChangeFriend(const ClientMessage& message);
     void ChangePassword(const ClientMessage& message);
     void TakePreferences(const ClientMessage& message);
@@ -98,7 +98,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kDeleteCharacter:
         case kKeepSummary:
         case kRenameCharacter:
-        case kRenameForMoney: return ChangeCharacter(message);
+        case kRenameForMoney: return EditCharacter(message);
         case kSelectCharacter: return SelectCharacter(message);
         case kAcceptLicence: m_account->licence = message.Number(0); return m_world.accounts.Save();
         case kAnswerMatrixCard: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
@@ -245,7 +245,7 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
         Message(kServerAddress).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
 }
 
-void LoginSession::ChangeCharacter(const ClientMessage& message) {
+void LoginSession::EditCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
     if (message.id == kDeleteCharacter) {

@@ -27,7 +27,7 @@ void Print(int, const char16_t* text) {
 }
 
 // Keeps the log quiet: the map would complain about the textures that it doesn't get.
-ContentMap ExpandMap(const FileServer& files, uint32_t map) {
+ContentMapGround ExpandMap(const FileServer& files, uint32_t map) {
     struct Silence {
         Silence() { LogRemoveCallback(Print); }
         ~Silence() { LogAddCallback(Print); }
@@ -84,7 +84,7 @@ int main(int count, char** words) {
         ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills)));
         World world(settings);
         world.expandMap = [&](uint32_t map) -> MapGround {
-            const ContentMap expanded = ExpandMap(files, map);
+            const ContentMapGround expanded = ExpandMap(files, map);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
             // Altitudes count downwards from the sea's surface, as depths do.

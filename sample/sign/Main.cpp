@@ -56,8 +56,8 @@ int main(int count, char** words) {
     }
     const std::string keyFile = HostPathFull(words[1]);
     HostKeyBytes key;
-    bool isNew = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
-    bool hasKey = isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
+    bool isNewVertex = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
+    bool hasKey = isNewVertex ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
     if (!hasKey) return Fail("no key in " + keyFile);
     if (printsKey) {
         for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";  // uint8_t would print characters
@@ -70,6 +70,6 @@ int main(int count, char** words) {
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
     HostError error = HostFileReplace(words[2], OsPatchSign(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
-    if (build != kOsPatchLibrary) std::cout << ProductFileId(build) << '\n';
+    if (build != kOsPatchLibraryBuild) std::cout << ProductFileId(build) << '\n';
     return 0;
 }

@@ -114,8 +114,8 @@ void ChooseSoundOutput() {
 
 void StartSound() {
     ChooseSoundOutput();
-    SndLoadCategories(FileIdToName(kSoundCategories));
-    SndLoadEnvironments(FileIdToName(kSoundReverbs));
+    SndLoadCategories(FileIdToName(kSoundCategoriesFile));
+    SndLoadEnvironments(FileIdToName(kSoundReverbsFile));
     SndStartup(0);  // 0: chooses its own random seed
 }
 
@@ -228,7 +228,7 @@ bool ClientStartup() {
     PrefsInit();
     // From here on, a request to end the process closes the game in an orderly way. Before this, the process could
     // simply end, as there was nothing to save.
-    HostSetEndProc([] {
+    HostSetEndRequestProc([] {
         OsWindowStopRuns();
         EvtQuit();
     });

@@ -192,7 +192,7 @@ public:
     virtual void AvSetProfessions(AgentId, uint32_t /*primary*/, uint32_t /*secondary*/) {}
     virtual void AvSetTeamColor(AgentId, uint32_t /*team*/) {}
     virtual void AvSetSpecialIdle(AgentId, uint32_t /*index*/) {}
-    virtual void AvShowMarker(AgentId, uint32_t /*row*/) {}  // for ConstNpcBangGet
+    virtual void AvShowMarker(AgentId, uint32_t /*row*/) {}  // for ConstNpcMarkerGet
     virtual void AvHideMarkers(AgentId) {}
     virtual void AvUpdateAgentAllyFlag(AgentId) {}
     virtual void AvUpdateAllAllyFlags() {}
@@ -203,7 +203,7 @@ public:
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
     virtual void AvSetMeterValue(AgentId, AvMeterKind, float /*fraction*/) {}
-    virtual void AvAlternateNextAttack(AgentId) {}                                   // the next attack has two blows
+    virtual void AvDoubleNextAttack(AgentId) {}                                      // the next attack has two blows
     virtual void AvSetAttackTiming(AgentId, float /*seconds*/, float /*factor*/) {}  // an attack takes their product
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
     virtual void AvDefer(void (*callback)()) { callback(); }  // calls back when everything queued so far has been shown
@@ -242,7 +242,7 @@ public:
     virtual void AvGadgetQueueProjectile(AgentId, const AvAction::Launch&) {}
     virtual void AvGadgetQueueEffect(AgentId, const AvAction::Impact&) {}
     virtual void AvGadgetSetTeamColor(AgentId, uint32_t /*team*/) {}
-    virtual void AvGadgetSetAppearance(AgentId, uint32_t /*member*/) {}  // `member`: a side in a match
+    virtual void AvGadgetSetSide(AgentId, uint32_t /*member*/) {}  // `member`: a side in a match
     virtual void AvGadgetSetUntargetable(AgentId, bool /*isUntargetable*/) {}
 
     // Items on the ground, by their agents.
@@ -262,7 +262,7 @@ public:
     virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
     // Paints the emblem of a side in a match. Returns false if the side has none.
-    virtual bool CpsApplyMemberEmblem(HGrTexture, uint32_t /*member*/) { return false; }
+    virtual bool CpsPaintSideEmblem(HGrTexture, uint32_t /*member*/) { return false; }
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };
 

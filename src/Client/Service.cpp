@@ -2,13 +2,13 @@
 
 namespace {
 
-void (*s_resets[size_t(ServiceTurn::kCount)])();
+void (*s_resets[size_t(ServiceResetTurn::kCount)])();
 
 }  // namespace
 
-void ServiceJoinReset(ServiceTurn turn, void (*reset)()) { s_resets[size_t(turn)] = reset; }
+void ServiceAddMapReset(ServiceResetTurn turn, void (*reset)()) { s_resets[size_t(turn)] = reset; }
 
-void ServiceResetAll() {
+void ServiceResetMapState() {
     for (auto reset : s_resets)
         if (reset) reset();
 }

@@ -2,7 +2,7 @@
 //   - keeps its state in a slot of the thread's context (ServiceState),
 //   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
 //   - reports changes by notices (FrNotice.h), and is read through plain getters,
-//   - forgets what it knew about a map when the player leaves it (ServiceJoinReset).
+//   - forgets what it knew about a map when the player leaves it (ServiceAddMapReset).
 // Its Register function sets all of this up; GameStateRegister calls them all. No service draws anything.
 #pragma once
 
@@ -41,11 +41,11 @@ const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map:
 // entry.
 bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
-// GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgPost posts a message's fields as
-// the record of a notice.
+// GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgToNotice posts a message's fields
+// as the record of a notice.
 constexpr auto GameMsgIgnore = [](const auto&...) {};
 template <const auto& Notice>
-constexpr auto GameMsgPost = [](const auto&... fields) {
+constexpr auto GameMsgToNotice = [](const auto&... fields) {
     // Only the parameter of this inner lambda reveals the type of the notice's record.
     [&]<class Record>(UiEventCode<Record> notice) {
         if constexpr (std::is_void_v<Record>)
@@ -56,6 +56,17 @@ constexpr auto GameMsgPost = [](const auto&... fields) {
 };
 
 // The order in which the services are reset when the player leaves a map.
-enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kGadget, kItem, kGuild, kTrade, kCount };
-void ServiceJoinReset(ServiceTurn turn, void (*reset)());
-void ServiceResetAll();
+enum class ServiceResetTurn {
+    kAccount,
+    kCinematics,
+    kChat,
+    kParty,
+    kCharacter,
+    kGadget,
+    kItem,
+    kGuild,
+    kTrade,
+    kCount
+};
+void ServiceAddMapReset(ServiceResetTurn turn, void (*reset)());
+void ServiceResetMapState();

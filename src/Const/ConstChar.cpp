@@ -94,7 +94,7 @@ TextId ConstCharGetTownText(uint32_t town) { return ConstAt<TextId[3]>({33633, 3
 
 bool ConstCharIsNonTag(uint32_t allegiance) {
     constexpr uint32_t kNonN = 0x6E6F6E6E;
-    return allegiance == kConstNonCombatants || allegiance == kNonN;
+    return allegiance == kConstNonCombatantTag || allegiance == kNonN;
 }
 
 TextId ConstCharGetConditionName(uint32_t condition) {

@@ -40,10 +40,10 @@ constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
 uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
 
-TextId ConstCharGetFactionText(uint32_t faction);     // `faction`: 0 to 3
-TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3
-constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
-bool ConstCharIsNonTag(uint32_t allegiance);          // whether it takes no side: 'nonc' or 'nonn'
+TextId ConstCharGetFactionText(uint32_t faction);       // `faction`: 0 to 3
+TextId ConstCharGetTownText(uint32_t town);             // `town`: 1 to 3
+constexpr uint32_t kConstNonCombatantTag = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
+bool ConstCharIsNonTag(uint32_t allegiance);            // whether it takes no side: 'nonc' or 'nonn'
 
 // Words for the names and descriptions of items.
 constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;

@@ -6,7 +6,7 @@
 #include "Const/ConstItem.h"
 #include "Const/ConstTable.h"
 
-bool ConstRead(ConstCell& cell, ConstColorRecord& r) {
+bool ConstRead(ConstCell& cell, ConstColorChange& r) {
     return cell.Read(r.brightness, r.contrast, r.hue, r.saturation, r.value);
 }
 static bool ConstRead(ConstCell& cell, GrColorChange& c) {
@@ -18,7 +18,7 @@ namespace {
 constexpr uint32_t kTeams = 8, kHues = 16, kLevels = 16;
 
 struct Dye {
-    ConstColorRecord color;
+    ConstColorChange color;
 };
 constexpr uint32_t kDyeRows = kConstTints * kConstDyes;
 ConstTable<Dye> s_dyes(ConstFile::kDyes, kDyeRows, {{"color", &Dye::color}});
@@ -63,7 +63,7 @@ uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 
 
 // Returns the colour that the dye gives to a neutral texture. A value of 128, which changes nothing, becomes a
 // lightness of one half.
-ColorBytes ToRgb(const ConstColorRecord& dye) {
+ColorBytes ToRgb(const ConstColorChange& dye) {
     const Vec3 rgb =
         ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
     return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
@@ -71,10 +71,10 @@ ColorBytes ToRgb(const ConstColorRecord& dye) {
 
 // Mixes the colours that the dyes produce, not their hues: the average of two hues can be quite another colour. The
 // result gets a little more contrast and saturation, and a value nearer to the middle.
-ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
+ConstColorChange Mix(std::span<const ConstColorChange> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;
-    for (const ConstColorRecord& dye : dyes) {
+    for (const ConstColorChange& dye : dyes) {
         colors.push_back(ToRgb(dye));
         brightness += dye.brightness;
         contrast += dye.contrast;
@@ -97,7 +97,7 @@ uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
     return 0xFF000000 | uint32_t(red << 16 | green << 8 | blue);
 }
 
-GrColorChange ConstColorDecode(const ConstColorRecord& record) {
+GrColorChange ConstColorDecode(const ConstColorChange& record) {
     return {.brightness = float(record.brightness - 128) * (1 / 255.0f),
             .contrast = record.contrast / 64.0f,
             .hue = record.hue / 128.0f * std::numbers::pi_v<float>,
@@ -116,7 +116,7 @@ GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tin
     constexpr size_t kMostDyes = 4;
     if (!(itemFlags & kItemDyed)) return Unpack(color);
     if (tint >= kConstTints) tint = 1;  // unknown materials take dyes like this one
-    std::vector<ConstColorRecord> dyes;
+    std::vector<ConstColorChange> dyes;
     for (uint32_t rest = color; rest && dyes.size() < kMostDyes; rest >>= 4)
         if (uint32_t dye = rest & 15; dye && dye < kConstDyes) dyes.push_back(ConstItemGetDyeColor(dye, tint));
     if (dyes.empty()) return Unpack(kItemDefaultColor);
@@ -129,7 +129,7 @@ bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags) {
     return color == defaultColor;
 }
 
-const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
+const ConstColorChange& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
     EdCheck(dye < kConstDyes && tint < kConstTints);
     const uint32_t row = tint * kConstDyes + dye;
     if (s_dyes.Has(row)) return s_dyes[row].color;
@@ -153,11 +153,11 @@ uint32_t ConstColorPack(uint32_t hue, uint32_t level) {
     EdCheck(hue < kHues && level < kLevels);
     return hue * kLevels + level;
 }
-ConstColorPair ConstColorUnpack(uint32_t packed) {
+ConstHueAndLevel ConstColorUnpack(uint32_t packed) {
     EdCheck(packed < kHues * kLevels);
     return {packed / kLevels, packed % kLevels};
 }
-GrColorChange ConstColorDecodePair(ConstColorPair pair) {
+GrColorChange ConstColorDecodePair(ConstHueAndLevel pair) {
     EdCheck(pair.level < kLevels);
     const Hue& hue = s_hues[pair.hue];
     const float brightness = hue.darkest + (hue.brightest - hue.darkest) * float(pair.level) / (kLevels - 1);

@@ -7,11 +7,11 @@
 #include "Engine/Text/Text.h"
 
 // A colour change as the tables store it. The defaults change nothing.
-struct ConstColorRecord {
+struct ConstColorChange {
     uint8_t brightness = 128, contrast = 64, hue = 0, saturation = 64, value = 128;
-    bool operator==(const ConstColorRecord&) const = default;
+    bool operator==(const ConstColorChange&) const = default;
 };
-GrColorChange ConstColorDecode(const ConstColorRecord& record);
+GrColorChange ConstColorDecode(const ConstColorChange& record);
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
 
 // An item's colour is a packed colour change or, with the flag kItemDyed, up to four dyes of 4 bits each.
@@ -20,7 +20,7 @@ constexpr uint32_t kConstDyes = 14;            // 0 is none
 constexpr uint32_t kConstTints = 50;           // kinds of materials, each of which takes dyes in its own way
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
-const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
+const ConstColorChange& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
 uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB; needs at least one dye
 TextId ConstItemGetDyeName(uint32_t dye);
 
@@ -31,12 +31,12 @@ GrColorChange ConstColorGetTeamColors(uint32_t team);
 TextId ConstColorGetTeamText(uint32_t team);
 
 // The colours of capes: 16 hues in 16 levels of brightness.
-struct ConstColorPair {
+struct ConstHueAndLevel {
     uint32_t hue, level;
 };
 uint32_t ConstColorPack(uint32_t hue, uint32_t level);
-ConstColorPair ConstColorUnpack(uint32_t packed);
-GrColorChange ConstColorDecodePair(ConstColorPair pair);
+ConstHueAndLevel ConstColorUnpack(uint32_t packed);
+GrColorChange ConstColorDecodePair(ConstHueAndLevel pair);
 
 class ConstCell;
-bool ConstRead(ConstCell& cell, ConstColorRecord& record);
+bool ConstRead(ConstCell& cell, ConstColorChange& record);

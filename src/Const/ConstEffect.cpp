@@ -8,7 +8,7 @@ namespace {
 ConstTable<ConstEffect> s_effects(ConstFile::kEffects, kConstEffects,
                                   {{"file", &ConstEffect::file}, {"secondFile", &ConstEffect::secondFile}});
 ConstTable<ConstAura> s_auras(ConstFile::kAuras, kConstAuras, {{"file", &ConstAura::file}});
-ConstTable<ConstNpcBang> s_bangs(ConstFile::kNpcBangs, kConstNpcBangs, {{"files", &ConstNpcBang::files}});
+ConstTable<ConstNpcBang> s_npcMarkers(ConstFile::kNpcBangs, kConstNpcMarkers, {{"files", &ConstNpcBang::files}});
 ConstTable<ConstStreak> s_streaks(ConstFile::kStreaks, kConstStreaks,
                                   {{"segments", &ConstStreak::segmentCap},
                                    {"fade", &ConstStreak::fadeSeconds},
@@ -22,7 +22,7 @@ ConstTable<ConstStreak> s_streaks(ConstFile::kStreaks, kConstStreaks,
 
 const ConstEffect& ConstEffectGet(uint32_t effect) { return s_effects[effect]; }
 const ConstAura& ConstAuraGet(uint32_t aura) { return s_auras[aura]; }
-const ConstNpcBang& ConstNpcBangGet(uint32_t marker) { return s_bangs[marker]; }
+const ConstNpcBang& ConstNpcMarkerGet(uint32_t marker) { return s_npcMarkers[marker]; }
 const ConstStreak& ConstStreakGet(uint32_t streak) { return s_streaks[streak]; }
 
 ConstGlow ConstGlowGet(uint32_t glow) {

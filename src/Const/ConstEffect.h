@@ -22,12 +22,12 @@ struct ConstAura {
 const ConstAura& ConstAuraGet(uint32_t aura);
 
 // The marker above an NPC who has something to say.
-constexpr uint32_t kConstNpcBangs = 8;
+constexpr uint32_t kConstNpcMarkers = 8;
 struct ConstNpcBang {
     uint32_t id = 0;
     std::array<uint32_t, 3> files = {};  // the NPC's flags choose one (kCharSecondMarker, kCharThirdMarker)
 };
-const ConstNpcBang& ConstNpcBangGet(uint32_t marker);
+const ConstNpcBang& ConstNpcMarkerGet(uint32_t marker);
 
 constexpr uint32_t kConstGlows = 11;
 struct ConstGlow {

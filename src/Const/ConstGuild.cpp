@@ -4,12 +4,12 @@
 
 namespace {
 
-ConstTable<ConstFileRow> s_patterns(ConstFile::kCapePatterns, ConstGuildGetCapePatternCount(),
-                                    {{"file", &ConstFileRow::file}});
-ConstTable<ConstFileRow> s_emblems(ConstFile::kEmblems, ConstGuildGetCapeEmblemCount(),
-                                   {{"file", &ConstFileRow::file}});
+ConstTable<ConstSingleFile> s_patterns(ConstFile::kCapePatterns, ConstGuildGetCapePatternCount(),
+                                       {{"file", &ConstSingleFile::file}});
+ConstTable<ConstSingleFile> s_emblems(ConstFile::kEmblems, ConstGuildGetCapeEmblemCount(),
+                                      {{"file", &ConstSingleFile::file}});
 
-uint32_t FileOrFirst(const ConstTable<ConstFileRow>& files, uint32_t row) {
+uint32_t FileOrFirst(const ConstTable<ConstSingleFile>& files, uint32_t row) {
     if (!files.Has(row)) row = 0;
     return files[row].file;
 }

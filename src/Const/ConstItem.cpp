@@ -6,69 +6,70 @@
 
 static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemKey, p.index, p.flags, p.image); }
 static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
-    return cell.Read(component.kind, component.quantity) && component.kind < kConstItemKinds;
+    return cell.Read(component.kind, component.quantity) && component.kind < kConstMaterials;
 }
 
 namespace {
 
 constexpr uint32_t kWornArmor = kItemTraitArmor | kItemTraitPrefix | kItemTraitSuffix;
-constexpr uint32_t kWeaponInMainHand = kItemTraitWeapon | kItemTraitMainHand | kItemTraitInscription | kItemTraitSuffix;
-constexpr uint32_t kMartialWeapon = kWeaponInMainHand | kItemTraitMartial | kItemTraitPrefix;
-constexpr uint32_t kStaff = kWeaponInMainHand | kItemTraitCaster | kItemTraitPrefix;
-constexpr uint32_t kWand = kWeaponInMainHand | kItemTraitCaster | kItemTraitSuffixIfFlagged;
-constexpr uint32_t kOffHandItem =
+constexpr uint32_t kMainHandWeaponTraits =
+    kItemTraitWeapon | kItemTraitMainHand | kItemTraitInscription | kItemTraitSuffix;
+constexpr uint32_t kMartialWeaponTraits = kMainHandWeaponTraits | kItemTraitMartial | kItemTraitPrefix;
+constexpr uint32_t kStaff = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitPrefix;
+constexpr uint32_t kWand = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitSuffixIfFlagged;
+constexpr uint32_t kOffHandTraits =
     kItemTraitWeapon | kItemTraitOffHand | kItemTraitInscription | kItemTraitSuffix | kItemTraitSuffixIfFlagged;
 
 constexpr ConstItemType kTypes[kItemTypes] = {
-    {kEquipChest, 37284, 0},                       // 0
-    {kEquipMainHand, kTextNone, kItemTraitOther},  // 1
-    {kEquipMainHand, 37285, kMartialWeapon},       // 2
-    {kEquipNone, kTextNone, 0},                    // 3
-    {kEquipFeet, 37287, kWornArmor},               // 4
-    {kEquipMainHand, 37288, kMartialWeapon},       // 5
-    {kEquipMainHand, kTextNone, kItemTraitOther},  // 6
-    {kEquipChest, 37289, kWornArmor},              // 7
-    {kEquipNone, 37290, 0},                        // 8
-    {kEquipNone, 37291, 0},                        // 9
-    {kEquipNone, 37292, 0},                        // 10
-    {kEquipNone, 37293, 0},                        // 11
-    {kEquipOffHand, 37294, kOffHandItem},          // 12
-    {kEquipHands, 37295, kWornArmor},              // 13
-    {kEquipNone, kTextNone, 0},                    // 14
-    {kEquipMainHand, 37297, kMartialWeapon},       // 15
-    {kEquipHead, 37308, kWornArmor},               // 16
-    {kEquipNone, 37309, 0},                        // 17
-    {kEquipNone, 37310, 0},                        // 18
-    {kEquipLegs, 37311, kWornArmor},               // 19
-    {kEquipNone, 37312, 0},                        // 20
-    {kEquipNone, 37313, 0},                        // 21
-    {kEquipMainHand, 37314, kWand},                // 22
-    {kEquipNone, kTextNone, 0},                    // 23
-    {kEquipOffHand, 37316, kOffHandItem},          // 24
-    {kEquipChest, kTextNone, kItemTraitOther},     // 25
-    {kEquipMainHand, 37317, kStaff},               // 26
-    {kEquipMainHand, 37318, kMartialWeapon},       // 27
-    {kEquipMainHand, 37319, kItemTraitOther},      // 28
-    {kEquipNone, 37320, 0},                        // 29
-    {kEquipNone, 37322, 0},                        // 30
-    {kEquipNone, 37379, 0},                        // 31
-    {kEquipMainHand, 37380, kMartialWeapon},       // 32
-    {kEquipNone, kTextNone, 0},                    // 33
-    {kEquipNone, 37381, 0},                        // 34
-    {kEquipMainHand, 37382, kMartialWeapon},       // 35
-    {kEquipMainHand, 37383, kMartialWeapon},       // 36
-    {kEquipNone, 37395, kItemTraitOther},          // 37
-    {kEquipNone, 37384, kItemTraitOther},          // 38
-    {kEquipNone, 37403, kItemTraitOther},          // 39
-    {kEquipNone, 37397, kItemTraitOther},          // 40
-    {kEquipNone, 56061, kItemTraitOther},          // 41
-    {kEquipMainHand, 57908, kItemTraitOther},      // 42
-    {kEquipNone, 69414, 0},                        // 43
-    {kEquipCostume, 89031, kItemTraitArmor},       // 44
-    {kEquipCostumeHead, 89032, kItemTraitArmor},   // 45
+    {kEquipChest, 37284, 0},                        // 0
+    {kEquipMainHand, kTextNone, kItemTraitOther},   // 1
+    {kEquipMainHand, 37285, kMartialWeaponTraits},  // 2
+    {kEquipNone, kTextNone, 0},                     // 3
+    {kEquipFeet, 37287, kWornArmor},                // 4
+    {kEquipMainHand, 37288, kMartialWeaponTraits},  // 5
+    {kEquipMainHand, kTextNone, kItemTraitOther},   // 6
+    {kEquipChest, 37289, kWornArmor},               // 7
+    {kEquipNone, 37290, 0},                         // 8
+    {kEquipNone, 37291, 0},                         // 9
+    {kEquipNone, 37292, 0},                         // 10
+    {kEquipNone, 37293, 0},                         // 11
+    {kEquipOffHand, 37294, kOffHandTraits},         // 12
+    {kEquipHands, 37295, kWornArmor},               // 13
+    {kEquipNone, kTextNone, 0},                     // 14
+    {kEquipMainHand, 37297, kMartialWeaponTraits},  // 15
+    {kEquipHead, 37308, kWornArmor},                // 16
+    {kEquipNone, 37309, 0},                         // 17
+    {kEquipNone, 37310, 0},                         // 18
+    {kEquipLegs, 37311, kWornArmor},                // 19
+    {kEquipNone, 37312, 0},                         // 20
+    {kEquipNone, 37313, 0},                         // 21
+    {kEquipMainHand, 37314, kWand},                 // 22
+    {kEquipNone, kTextNone, 0},                     // 23
+    {kEquipOffHand, 37316, kOffHandTraits},         // 24
+    {kEquipChest, kTextNone, kItemTraitOther},      // 25
+    {kEquipMainHand, 37317, kStaff},                // 26
+    {kEquipMainHand, 37318, kMartialWeaponTraits},  // 27
+    {kEquipMainHand, 37319, kItemTraitOther},       // 28
+    {kEquipNone, 37320, 0},                         // 29
+    {kEquipNone, 37322, 0},                         // 30
+    {kEquipNone, 37379, 0},                         // 31
+    {kEquipMainHand, 37380, kMartialWeaponTraits},  // 32
+    {kEquipNone, kTextNone, 0},                     // 33
+    {kEquipNone, 37381, 0},                         // 34
+    {kEquipMainHand, 37382, kMartialWeaponTraits},  // 35
+    {kEquipMainHand, 37383, kMartialWeaponTraits},  // 36
+    {kEquipNone, 37395, kItemTraitOther},           // 37
+    {kEquipNone, 37384, kItemTraitOther},           // 38
+    {kEquipNone, 37403, kItemTraitOther},           // 39
+    {kEquipNone, 37397, kItemTraitOther},           // 40
+    {kEquipNone, 56061, kItemTraitOther},           // 41
+    {kEquipMainHand, 57908, kItemTraitOther},       // 42
+    {kEquipNone, 69414, 0},                         // 43
+    {kEquipCostume, 89031, kItemTraitArmor},        // 44
+    {kEquipCostumeHead, 89032, kItemTraitArmor},    // 45
 };
 
-constexpr ConstItemKind kKinds[kConstItemKinds] = {
+constexpr ConstMaterial kKinds[kConstMaterials] = {
     {2527, 1, 7},  {2554, 1, 0},   {2546, 1, 2},   {2559, 1, 5},   {2560, 1, 6},   {2531, 1, 1},   {2551, 1, 3},
     {2552, 3, 0},  {2561, 1, 8},   {2535, 1, 4},   {2540, 1, 9},   {2539, 1, 10},  {2547, 0, 11},  {2532, 0, 12},
     {2533, 0, 13}, {2534, 0, 14},  {2536, 0, 15},  {2555, 0, 16},  {2556, 0, 17},  {2529, 0, 18},  {2537, 0, 19},
@@ -95,11 +96,11 @@ ConstTable<ConstRecipe> s_recipes(ConstFile::kRecipes, kConstRecipes,
                                    {"secondCost", &ConstRecipe::secondCost},
                                    {"components", &ConstRecipe::components}});
 
-constexpr uint32_t kStartSlots = 6;
+constexpr uint32_t kStartItemSlots = 6;
 struct StartItems {
     uint32_t campaign = 0;                    // 0: any
     uint32_t profession = kConstProfessions;  // kConstProfessions: any
-    std::array<uint32_t, kStartSlots> models = {}, tints = {};
+    std::array<uint32_t, kStartItemSlots> models = {}, tints = {};
 };
 constexpr uint32_t kMostStartRows = kConstChapters * kConstProfessions;
 ConstTable<StartItems> s_startItems(ConstFile::kStartItems, kMostStartRows,
@@ -158,14 +159,14 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
     return wanted == type;
 }
 
-const ConstItemKind& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
+const ConstMaterial& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
 TextId ConstItemGetRemark(uint32_t remark) { return s_remarks[remark].text; }
 const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }
 const ConstRecipe& ConstRecipeGet(uint32_t recipe) { return s_recipes[recipe]; }
 
 ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot) {
-    EdCheck(campaign > 0 && campaign < kConstChapters && profession < kConstProfessions && slot < kStartSlots);
+    EdCheck(campaign > 0 && campaign < kConstChapters && profession < kConstProfessions && slot < kStartItemSlots);
     const StartItems* items = s_startItems.Find([&](const StartItems& row) {
         return (!row.campaign || row.campaign == campaign) &&
                (row.profession == kConstProfessions || row.profession == profession);

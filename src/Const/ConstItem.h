@@ -117,13 +117,13 @@ ConstItemType ConstItemGetType(uint32_t type);              // accepts any numbe
 bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // `wanted` may also stand for all types with a trait
 
 // The kinds of materials.
-constexpr uint32_t kConstItemKinds = 41;
-struct ConstItemKind {
+constexpr uint32_t kConstMaterials = 41;
+struct ConstMaterial {
     TextId name;
     uint32_t group;     // bits: 1 is a common material, 2 one that has no cell in the material storage
     uint32_t position;  // of its cell there
 };
-const ConstItemKind& ConstItemGetKindEntry(uint32_t kind);
+const ConstMaterial& ConstItemGetKindEntry(uint32_t kind);
 
 constexpr uint32_t kConstNameParts = 549, kConstRemarks = 354;
 TextId ConstItemGetNamePartText(uint32_t part);  // may be kTextNone

@@ -72,8 +72,8 @@ constexpr Binding kBindings[] = {
     {kKeyRightAlt, kKeyUnknown},
     {kKeyRightCtrl, kCmdEnglish},
 };
-constexpr ConstKeyBindings kDefaults = [] {
-    ConstKeyBindings commands = {};
+constexpr CommandsByKey kDefaults = [] {
+    CommandsByKey commands = {};
     // A key without a command stands for itself. Some have kKeyUnknown instead, which means the same.
     std::iota(commands.begin(), commands.end(), 0u);
     // The codes between F12 and 0, and between 9 and A, aren't keys.
@@ -93,18 +93,18 @@ ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names
 struct Family {
     uint32_t first, last, firstNumber;
 };
-constexpr Family kFamilies[] = {{kKeyF1, kKeyF1 + 11, 1},
-                                {kKeyPad0, kKeyPad0 + 9, 0},
-                                {kKeyMouse0, kKeyMouse0 + 4, 1},
-                                {kCmdWeaponSet, kCmdWeaponSet + 3, 1},
-                                {kCmdPartyMember, kCmdPartyMember + 7, 1},
-                                {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
-                                {kCmdSkill, kCmdSkill + 7, 1},
-                                {kCmdBag + 2, kCmdBag + 3, 1}};  // the first two bags have names of their own
+constexpr Family kNumberedCodes[] = {{kKeyF1, kKeyF1 + 11, 1},
+                                     {kKeyPad0, kKeyPad0 + 9, 0},
+                                     {kKeyMouse0, kKeyMouse0 + 4, 1},
+                                     {kCmdWeaponSet, kCmdWeaponSet + 3, 1},
+                                     {kCmdPartyMember, kCmdPartyMember + 7, 1},
+                                     {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
+                                     {kCmdSkill, kCmdSkill + 7, 1},
+                                     {kCmdBag + 2, kCmdBag + 3, 1}};  // the first two bags have names of their own
 constexpr uint32_t kHeroes = 3, kSkillsOfHero = 8;
 
 CodedString Numbered(TextId name, uint32_t code) {
-    for (const Family& family : kFamilies)
+    for (const Family& family : kNumberedCodes)
         if (code >= family.first && code <= family.last)
             return TextEncodeFormat(name, {{kNum1, code - family.first + family.firstNumber}});
     if (code >= kCmdHeroSkill && code < kCmdHeroSkill + kHeroes * kSkillsOfHero) {
@@ -116,7 +116,7 @@ CodedString Numbered(TextId name, uint32_t code) {
 
 }  // namespace
 
-const ConstKeyBindings& ConstKeyGetTable() { return kDefaults; }
+const CommandsByKey& ConstKeyGetTable() { return kDefaults; }
 
 CodedString ConstKeyGetName(uint32_t code) {
     constexpr char16_t kDelete = 127;

@@ -7,8 +7,8 @@
 #include "Engine/Text/Text.h"
 #include "Platform/OsInput.h"
 
-using ConstKeyBindings = std::array<uint32_t, kKeyCount>;  // the command of each key
-const ConstKeyBindings& ConstKeyGetTable();                // the default bindings
+using CommandsByKey = std::array<uint32_t, kKeyCount>;  // the command of each key
+const CommandsByKey& ConstKeyGetTable();                // the default bindings
 
 enum KeyCommand : uint32_t {
     kCmdAct = 128,

@@ -7,22 +7,22 @@ namespace {
 using ByProfession = uint8_t[kConstProfessions - 1];
 
 // How many choices there are, by set, sex (where it matters) and profession.
-constexpr ByProfession kFaces[kConstLooksSets][2] = {
+constexpr ByProfession kFaceCounts[kConstLooksSets][2] = {
     {{9, 11, 10, 11, 12, 11}, {16, 13, 11, 15, 13, 12}},
     {{7, 7, 7, 7, 7, 7, 7, 7}, {7, 7, 7, 7, 7, 8, 7, 7}},
     {{8, 8, 8, 8, 8, 8, 0, 0, 10, 8}, {8, 8, 8, 8, 8, 8, 0, 0, 9, 9}},
 };
-constexpr ByProfession kHairColors[kConstLooksSets] = {
+constexpr ByProfession kHairColorCounts[kConstLooksSets] = {
     {8, 7, 5, 11, 8, 10},
     {8, 8, 5, 11, 8, 10, 7, 7},
     {16, 16, 16, 16, 16, 16, 0, 0, 16, 16},
 };
-constexpr ByProfession kHairStyles[kConstLooksSets][2] = {
+constexpr ByProfession kHairStyleCounts[kConstLooksSets][2] = {
     {{9, 10, 12, 9, 8, 9}, {10, 10, 10, 11, 10, 9}},
     {{9, 8, 8, 8, 8, 9, 8, 9}, {10, 10, 10, 10, 10, 10, 10, 10}},
     {{9, 9, 10, 10, 9, 9, 0, 0, 11, 12}, {9, 9, 8, 11, 9, 9, 0, 0, 13, 11}},
 };
-constexpr ByProfession kSkins[kConstLooksSets] = {
+constexpr ByProfession kSkinCounts[kConstLooksSets] = {
     {8, 7, 7, 7, 6, 9},
     {7, 7, 6, 6, 6, 6, 6, 7},
     {8, 8, 8, 8, 8, 8, 0, 0, 8, 8},
@@ -131,10 +131,10 @@ uint32_t ConstCharAppearanceRule(uint32_t field, uint32_t set, uint32_t professi
     EdCheck(field < kLooksFields && set < kConstLooksSets && profession > 0 && profession < kConstProfessions &&
             sex < 2);
     switch (field) {
-        case kLooksFace: return kFaces[set][sex][profession - 1];
-        case kLooksHairColor: return kHairColors[set][profession - 1];
-        case kLooksHairStyle: return kHairStyles[set][sex][profession - 1];
-        case kLooksSkin: return kSkins[set][profession - 1];
+        case kLooksFace: return kFaceCounts[set][sex][profession - 1];
+        case kLooksHairColor: return kHairColorCounts[set][profession - 1];
+        case kLooksHairStyle: return kHairStyleCounts[set][sex][profession - 1];
+        case kLooksSkin: return kSkinCounts[set][profession - 1];
     }
     return 0;
 }

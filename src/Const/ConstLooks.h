@@ -39,7 +39,7 @@ struct ConstPaletteEntry {
 
     uint32_t id = 0;
     uint32_t campaign = 0, profession = 0, sex = kBothSexes;
-    ConstColorRecord color;
+    ConstColorChange color;
     uint32_t flags = kForRandomLooks;
 };
 using ConstPalette = std::span<const ConstPaletteEntry>;  // may be empty

@@ -13,5 +13,6 @@ enum class ConstManifest {
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);
 
 // Files of these manifests that other modules load, too.
-constexpr uint32_t kSoundReverbs = 175191, kSoundCategories = 175192;
-constexpr uint32_t kFireworkFlashes = 158346, kFireworkSound = 158358, kFireworkStars = 277110, kFireworkTrails = 33265;
+constexpr uint32_t kSoundReverbsFile = 175191, kSoundCategoriesFile = 175192;
+constexpr uint32_t kFireworkFlashesFile = 158346, kFireworkSound = 158358, kFireworkStarsFile = 277110,
+                   kFireworkTrails = 33265;

@@ -12,11 +12,11 @@ struct Pools {
     Skills common, elite;
     Skills pickA, pickB;  // more common skills: every deck gets one from each of these lists
 };
-ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
-                          {{"common", &Pools::common, kConstSkills},
-                           {"elite", &Pools::elite, kConstSkills},
-                           {"pickA", &Pools::pickA, kConstSkills},
-                           {"pickB", &Pools::pickB, kConstSkills}});
+ConstTable<Pools> s_skillPools(ConstFile::kDecks, kConstProfessions,
+                               {{"common", &Pools::common, kConstSkills},
+                                {"elite", &Pools::elite, kConstSkills},
+                                {"pickA", &Pools::pickA, kConstSkills},
+                                {"pickB", &Pools::pickB, kConstSkills}});
 
 // The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
@@ -36,7 +36,7 @@ constexpr Share kShares[] = {
     {8, 16, 4},
     {9, 17, 3, {1584, kSkillNone}},
 };
-constexpr uint32_t kClosingSkills[] = {0, 2};  // 0 is a skill, too; none is kSkillNone
+constexpr uint32_t kSkillsAtDeckEnd[] = {0, 2};  // 0 is a skill, too; none is kSkillNone
 
 const Share& ShareOf(uint32_t profession) {
     const Share* share = std::ranges::find(kShares, profession, &Share::profession);
@@ -63,12 +63,12 @@ void DrawCommon(Skills& deck, uint32_t seed, uint32_t size, const Share& share) 
             deck.push_back(skill);
             --count;
         }
-    const Pools& pools = s_pools[share.profession];
+    const Pools& pools = s_skillPools[share.profession];
     ConstSealedDeckDraw(deck, pools.common, pools.pickA, pools.pickB, PoolSeed(seed, share, false), count);
 }
 
 void DrawElite(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
-    ConstSealedDeckDraw(deck, s_pools[share.profession].elite, {}, {}, PoolSeed(seed, share, true),
+    ConstSealedDeckDraw(deck, s_skillPools[share.profession].elite, {}, {}, PoolSeed(seed, share, true),
                         int32_t(ConstSealedDeckExclusiveCount(size, share.profession)));
 }
 
@@ -76,11 +76,11 @@ void DrawElite(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
 
 TextId ConstTournamentGet(uint32_t index) {
     constexpr TextId kFirstTwo[] = {59135, 75506}, kThird = 81892;
-    EdCheck(index < kConstTournamentTexts);
+    EdCheck(index < kConstPrizeTexts);
     return index < 2 ? kFirstTwo[index] : kThird + index - 2;
 }
 
-CodedString ConstTournamentFormatRound(const ConstRounds& rounds) {
+CodedString ConstTournamentFormatRound(const ConstTournamentProgress& rounds) {
     constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
     const TextId text = rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther;
     return TextEncodeFormat(text, {{kNum1, rounds.count}, {kNum2, rounds.current}});
@@ -153,13 +153,13 @@ Skills ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_t profession, b
         if (!skipsElite) DrawElite(deck, seed, size, share);
     }
     if (wantsAll || profession == 0)
-        for (uint32_t skill : kClosingSkills) deck.push_back(skill);
+        for (uint32_t skill : kSkillsAtDeckEnd) deck.push_back(skill);
     return deck;
 }
 
 bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite) {
     if (!seed) return true;
-    if (!profession) return std::ranges::count(kClosingSkills, skill) > 0;
+    if (!profession) return std::ranges::count(kSkillsAtDeckEnd, skill) > 0;
     Skills deck;
     if (isElite)
         DrawElite(deck, seed, kSealedDeckUsualSize, ShareOf(profession));

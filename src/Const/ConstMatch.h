@@ -5,15 +5,15 @@
 
 #include "Engine/Text/Text.h"
 
-constexpr uint32_t kConstTournamentTexts = 32;
+constexpr uint32_t kConstPrizeTexts = 32;
 TextId ConstTournamentGet(uint32_t index);  // what a prize consists of
 
-struct ConstRounds {
+struct ConstTournamentProgress {
     uint32_t count;
     uint32_t format;   // 0 to 4 name a stage, such as the final; above, the text only counts the rounds
     uint32_t current;  // 0: before the first round
 };
-CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // such as "round 2 of 5"
+CodedString ConstTournamentFormatRound(const ConstTournamentProgress& rounds);  // such as "round 2 of 5"
 
 // Texts about observed matches, which nothing shows yet.
 constexpr uint32_t kConstObserveTexts = 10;

@@ -63,11 +63,11 @@ struct MapRecord {
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
     uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
-    // `partyReserve` is the number of places that heroes and henchmen can't take. `partyLimit` isn't used yet.
-    uint32_t smallestParty = 1, largestParty = 8, partyReserve = 1, partyLimit = 8;
+    // `placesForPlayers` is the number of places that heroes and henchmen can't take. `partyLimit` isn't used yet.
+    uint32_t smallestParty = 1, largestParty = 8, placesForPlayers = 1, partyLimit = 8;
     // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
     // name appears only when the holder is known.
-    uint32_t allianceTown = 0;
+    uint32_t allianceTownNumber = 0;
     uint32_t entryValue = 0;  // in the file, but nothing reads it
     uint32_t lowestLevel = 1, highestLevel = 20;
     uint32_t unlockBit = kAlwaysUnlocked;

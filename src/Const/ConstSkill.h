@@ -96,8 +96,8 @@ struct SkillRecord {
     uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillIsPvpVersion, its usual one
     uint8_t comboState = 0;             // attacks that follow each other: 1 begins, 2 goes on, 3 ends; 0: none
     uint8_t targetKind = kSkillOnSelf;
-    uint8_t projectileKind = 0;  // the ConstStreak behind an attack's weapon or projectile
-    uint8_t availability = 0;    // 1: players can have it
+    uint8_t trail = 0;         // the ConstStreak behind an attack's weapon or projectile
+    uint8_t availability = 0;  // 1: players can have it
     uint8_t overcast = kNoOvercast;
     uint8_t energyIndex = 0;  // for ConstSkillGetEnergyCost
     uint8_t sacrifice = 0;
@@ -110,7 +110,7 @@ struct SkillRecord {
     std::array<float, 2> ranges = {};         // distances on the map; in the file, but nothing reads them
     std::array<uint32_t, 6> effects = {kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone};
     uint32_t image = 0;
-    uint32_t secondImage = 0;  // for Chinese players; 0: `image`
+    uint32_t chineseImage = 0;  // for Chinese players; 0: `image`
     TextId name = kTextUnknown;
     TextId description = kTextUnknown;
     TextId conciseDescription = kTextUnknown;

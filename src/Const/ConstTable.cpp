@@ -39,7 +39,7 @@ std::string_view ConstCell::NextWord() {
 bool ConstCell::ReadInteger(int64_t lowest, int64_t highest, int64_t& value) {
     const std::string_view word = NextWord();
     const bool isNumber = word.starts_with("0x") ? Parse(word.substr(2), value, 16) : Parse(word, value, 10);
-    return isNumber && value >= lowest && value <= highest && value < m_end;
+    return isNumber && value >= lowest && value <= highest && value < m_limit;
 }
 
 bool ConstCell::ReadOne(float& value) { return Parse(NextWord(), value) && std::isfinite(value); }

@@ -27,7 +27,7 @@ class ConstCell {
 public:
     static constexpr int64_t kNoEnd = std::numeric_limits<int64_t>::max();
 
-    explicit ConstCell(std::string_view text, int64_t end = kNoEnd) : m_rest(text), m_end(end) {}
+    explicit ConstCell(std::string_view text, int64_t end = kNoEnd) : m_rest(text), m_limit(end) {}
 
     bool IsAtEnd() const { return m_rest.find_first_not_of(' ') == m_rest.npos; }
     template <class... Values>
@@ -67,7 +67,7 @@ private:
     }
 
     std::string_view m_rest;
-    int64_t m_end;  // whole numbers must be below this
+    int64_t m_limit;  // whole numbers must be below this
 };
 
 class ConstTableBase {
@@ -149,6 +149,6 @@ private:
 };
 
 // A row that consists of a file's number.
-struct ConstFileRow {
+struct ConstSingleFile {
     uint32_t file = 0;
 };

@@ -29,7 +29,7 @@ public:
                     .id = kLink,
                     .text = OsUrlBuild(page),
                     .flags = kDnWebLink,
-                    .color = kDnLink,
+                    .color = kDnLinkColor,
                     .otherColor = kDnLitLink};
         };
         if (question)
@@ -61,7 +61,7 @@ private:
 
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
-    if (!dialog.window) ExeTellTerminal(std::string(message) + '\n' + OsUrlBuild(page));
+    if (!dialog.window) ExePrintFailure(std::string(message) + '\n' + OsUrlBuild(page));
     OsWindowRun(dialog);
 }
 

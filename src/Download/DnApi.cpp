@@ -37,7 +37,7 @@ DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
 HeldRequests s_foreground, s_background;
-std::vector<DnIdleProc> s_callbacks[3];  // indexed by DnWhen
+std::vector<DnDoneProc> s_callbacks[3];  // indexed by DnWhen
 
 bool IsRunning(const HeldRequest& held) {
     return held.request != kNoRequest && FcGetRequestStatus(held.request) != FcStatus::kDone;
@@ -50,10 +50,10 @@ void Withdraw(HeldRequests& requests) {
 }
 
 uint32_t Submit(std::span<const uint32_t> ids, uint32_t flags) {
-    const bool isHeld = flags & (kDnFetchHeld | kDnFetchHeldInBackground), isLast = flags & kDnFetchLast;
+    const bool isImmobile = flags & (kDnFetchInterruptible | kDnFetchHeldInBackground), isLast = flags & kDnFetchLast;
     EdCheck(!ids.empty() && s_isEnabled);
-    EdCheck(!isLast || (isHeld && !DnIsRestricted()));
-    if (s_isSuspended && isHeld) return kNoRequest;
+    EdCheck(!isLast || (isImmobile && !DnIsRestricted()));
+    if (s_isSuspended && isImmobile) return kNoRequest;
     uint32_t fcFlags = flags & kDnFetchFirst ? kFcUrgent : isLast ? kFcBackground : kFcNormal;
     if (flags & kDnFetchAlone) fcFlags |= kFcWithoutDependencies;
     if (flags & kDnFetchEverything) fcFlags |= kFcEverything;
@@ -65,16 +65,16 @@ void Request(std::span<const uint32_t> ids, uint32_t flags) {
     uint32_t request = Submit(ids, flags);
     if (flags & kDnFetchHeldInBackground)
         s_background.push_back({{ids.begin(), ids.end()}, flags, request});
-    else if (flags & kDnFetchHeld)
+    else if (flags & kDnFetchInterruptible)
         s_foreground.push_back({{ids.begin(), ids.end()}, flags, request});
     if (flags & kDnFetchShowsProgress) DnTrackRelease();
 }
 
 // Runs the callbacks in turn. If a callback requests more files, the remaining callbacks wait for these files, too.
 void RunCallbacks(DnWhen when) {
-    std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
+    std::vector<DnDoneProc>& callbacks = s_callbacks[int(when)];
     while (!s_hasActivity && !callbacks.empty()) {
-        DnIdleProc callback = callbacks.front();
+        DnDoneProc callback = callbacks.front();
         callbacks.erase(callbacks.begin());
         callback();
         DnFlushBatch();
@@ -92,7 +92,7 @@ void Settle(FcStatus status, const FcProgress& progress) {
     if (progress.mayGrow || progress.finished != progress.created) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
-    if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kFirstStored);
+    if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kUrgentStored);
     if (s_hasActivity || status != FcStatus::kDone) return;
     if (!s_isSuspended) {
         s_foreground.clear();
@@ -129,9 +129,9 @@ void DnCancelAll() {
 }
 
 void DnSetMode(DnMode mode) {
-    static constexpr FcTransferMode kAtFullSpeed{.storeFrom = 1, .sparesComputer = false, .sparesLine = false};
-    static constexpr FcTransferMode kBesideTheGame{.storeFrom = 2, .sparesComputer = true, .sparesLine = false};
-    static constexpr FcTransferMode kInTheWorld{.storeFrom = 2, .sparesComputer = true, .sparesLine = true};
+    static constexpr FcTransferMode kAtFullSpeed{.minUnpackedGroup = 1, .sparesComputer = false, .sparesLine = false};
+    static constexpr FcTransferMode kBesideTheGame{.minUnpackedGroup = 2, .sparesComputer = true, .sparesLine = false};
+    static constexpr FcTransferMode kInTheWorld{.minUnpackedGroup = 2, .sparesComputer = true, .sparesLine = true};
     static constexpr FcTransferMode kTransfer[] = {kAtFullSpeed, kBesideTheGame, kBesideTheGame, kAtFullSpeed,
                                                    kInTheWorld};  // indexed by DnMode
     EdCheck(size_t(mode) < std::size(kTransfer));
@@ -177,16 +177,16 @@ void DnResumeHeldRequests() {
 
 bool DnIsSuspended() { return s_isSuspended; }
 
-void DnAddIdleCallback(DnIdleProc procedure, DnWhen when) {
+void DnAddIdleCallback(DnDoneProc procedure, DnWhen when) {
     DnFlushBatch();
-    const bool isStoring = when == DnWhen::kFirstStored && FcHasUrgentRequests();
+    const bool isStoring = when == DnWhen::kUrgentStored && FcHasUrgentRequests();
     if (!s_hasActivity && !isStoring) return procedure();
-    std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
+    std::vector<DnDoneProc>& callbacks = s_callbacks[int(when)];
     if (std::ranges::find(callbacks, procedure) == callbacks.end()) callbacks.push_back(procedure);
 }
 
-void DnRemoveIdleCallback(DnIdleProc procedure) {
-    for (std::vector<DnIdleProc>& callbacks : s_callbacks) std::erase(callbacks, procedure);
+void DnRemoveIdleCallback(DnDoneProc procedure) {
+    for (std::vector<DnDoneProc>& callbacks : s_callbacks) std::erase(callbacks, procedure);
 }
 
 bool DnHasActivity() { return s_hasActivity; }
@@ -241,7 +241,7 @@ bool DnStartup(const DnStartOptions& options) {
     DnBloatSetProc(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
         return MapBloatMemory(id, file);
     });
-    DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
+    DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownloaded);
     DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
                                                     DnBloatJob*) { return MapBloatMemoryTexture(file, expanded); });
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);

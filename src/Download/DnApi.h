@@ -13,13 +13,13 @@
 #include "Base/rtl/Types.h"
 
 enum DnFetchFlags : uint32_t {
-    kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
-    kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackPaused had stopped it
+    kDnFetchInterruptible = 0x00001,  // DnCancelAll withdraws the request, and cinematics interrupt it
+    kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackBarStopped had stopped it
     kDnFetchAlone = 0x00004,          // fetches only these files, not those that they depend on
     kDnFetchLast = 0x00008,  // fetches these files after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
     kDnFetchEverything = 0x00020,        // everything that the servers have; the ids don't matter
-    kDnFetchHeldInBackground = 0x10000,  // like kDnFetchHeld, but for files that the game isn't waiting for
+    kDnFetchHeldInBackground = 0x10000,  // like kDnFetchInterruptible, but for files that the game isn't waiting for
 };
 void DnRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags = 0);
 void DnFlushBatch();  // sends this frame's requests now
@@ -40,22 +40,22 @@ void DnResumeHeldRequests();
 bool DnIsSuspended();
 
 enum class DnWhen {
-    kArrived,      // every requested file has arrived; some may not be stored yet
-    kFirstStored,  // every requested file has arrived, and those with kDnFetchFirst are stored
-    kIdle,         // every requested file is stored; in the world, this can take until the player leaves it
+    kArrived,       // every requested file has arrived; some may not be stored yet
+    kUrgentStored,  // every requested file has arrived, and those with kDnFetchFirst are stored
+    kIdle,          // every requested file is stored; in the world, this can take until the player leaves it
 };
-using DnIdleProc = void (*)();
+using DnDoneProc = void (*)();
 // Calls `procedure` once, as soon as `when` is reached. kIdle doesn't wait at all if every file has arrived before this
 // call, even if some aren't stored yet. Held requests that have been withdrawn or interrupted don't count, so their
 // files may be missing.
-void DnAddIdleCallback(DnIdleProc procedure, DnWhen when);
-void DnRemoveIdleCallback(DnIdleProc procedure);
+void DnAddIdleCallback(DnDoneProc procedure, DnWhen when);
+void DnRemoveIdleCallback(DnDoneProc procedure);
 bool DnHasActivity();  // whether requested files are still on their way
 
 // Progress since DnTrackBegin. Call DnPollProgress or DnPoll regularly: they also run the idle callbacks.
 enum DnTrackFlags : uint32_t {
-    kDnTrackPaused = 1,      // the progress doesn't move until there is a request with kDnFetchShowsProgress
-    kDnTrackRestricted = 2,  // the player is waiting: requests with kDnFetchLast aren't allowed
+    kDnTrackBarStopped = 1,   // the progress doesn't move until there is a request with kDnFetchShowsProgress
+    kDnTrackPlayerWaits = 2,  // the player is waiting: requests with kDnFetchLast aren't allowed
 };
 void DnTrackBegin(uint32_t flags);
 void DnTrackEnd();

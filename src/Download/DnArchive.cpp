@@ -28,7 +28,7 @@ public:
     }
     void Show(uint32_t done, uint32_t total) {
         if (!window) return;
-        DnSetProgress(*this, int32_t(uint64_t(done) * kDnBarEnd / total));
+        DnSetProgress(*this, int32_t(uint64_t(done) * kDnBarFull / total));
         OsWindowRepaint(*this);
         OsWindowPumpStep(false);
     }
@@ -57,11 +57,11 @@ struct Disc {
     uint32_t chapter;
 };
 
-bool ReadDisc(const char16_t* folder, Disc& disc) {
+bool ReadDiscInfo(const char16_t* folder, Disc& disc) {
     char16_t path[kPathSize];
     PathJoin(path, folder, u"..\\CDROM.ini", kPathSize);
     HProfile profile = ProfileCreate();
-    const bool isThere = ProfileAddFile(profile, path);
+    const bool mayStay = ProfileAddFile(profile, path);
     auto read = [&](const char16_t* key, uint32_t index, uint32_t fallback) {
         return ProfileGetUInt(profile, u"CDROM", key, fallback, index);
     };
@@ -71,7 +71,7 @@ bool ReadDisc(const char16_t* folder, Disc& disc) {
             .count = read(u"Disc", 1, 1),
             .chapter = read(u"Chapter", 0, 0)};
     HandleClose(profile);
-    return isThere;
+    return mayStay;
 }
 
 HArchive OpenDisc(const char16_t* folder, uint32_t number) {
@@ -130,7 +130,7 @@ private:
     void ShowPrompt(uint32_t number) {
         char text[128];
         StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtInsertDisc), number);
-        DnAddStripes(*this, 230);
+        DnAddBackground(*this, 230);
         DnDialogAdd(*this, {{.kind = DnKind::kText,
                              .place = {28, 250, 484, 300},
                              .text = text,
@@ -149,7 +149,7 @@ private:
     HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {
-            const bool hasDisc = ReadDisc(folder, m_disc);
+            const bool hasDisc = ReadDiscInfo(folder, m_disc);
             const bool isOfThisSet = !m_first.chapter || m_disc.chapter == m_first.chapter;
             if (hasDisc && m_disc.number == number && isOfThisSet) {
                 if (HArchive archive = OpenDisc(folder, number)) {
@@ -194,11 +194,11 @@ private:
 
 bool DnArchiveOpen() {
     constexpr int kAttempts = 10;  // a program that is just ending may still use the archive
-    constexpr uint32_t kPauseMs = 500;
+    constexpr uint32_t kLongFrameMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);
     for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
-        if (attempt) ExeSleep(kPauseMs);
+        if (attempt) ExeSleep(kLongFrameMs);
         s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);
     }
     s_repair.reset();  // still open if the repair never got to its end

@@ -29,7 +29,7 @@ enum class Applied {
 
 // The files that the start needs: those of its manifest, and the texts in the player's language. English texts fill
 // gaps in these.
-std::vector<uint32_t> StartContent(uint32_t language) {
+std::vector<uint32_t> FilesForStart(uint32_t language) {
     std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
     std::vector<uint32_t> ids(manifest.begin(), manifest.end());
     constexpr uint32_t kEnglish = 0;
@@ -63,7 +63,7 @@ public:
     explicit Update(const DnStartOptions& options) : m_options(options) { InFolderDefault(m_folder, kPathSize); }
 
     bool Run() {
-        constexpr uint32_t kDisplayPage = 1;
+        constexpr uint32_t kDisplayHelpPage = 1;
         constexpr uint32_t kPatienceMs = 250;  // a window only opens if the update takes longer than this
         const uint32_t start = TimeGetRealMs();
         for (; !EvtPumpIsQuitting(); ExeSleep(s_splash ? 10 : 1)) {
@@ -79,10 +79,10 @@ public:
                 continue;  // the window's progress begins now, but m_progress is older: gets it again first
             }
             if (!s_splash->window) {
-                AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+                AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayHelpPage);
                 break;
             }
-            s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
+            s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lackedMs;
             if (!s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
             if (m_state == State::kDone) {
@@ -118,12 +118,12 @@ private:
         }
         // The game can't start without some of these files, and nothing else requests them. So missing files are
         // requested again.
-        constexpr uint32_t kPauseMs = 1000;
-        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kPauseMs) {
+        constexpr uint32_t kLongFrameMs = 1000;
+        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kLongFrameMs) {
             const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
-            const std::vector<uint32_t> files = StartContent(m_options.language);
+            const std::vector<uint32_t> files = FilesForStart(m_options.language);
             if (!Fetch([&] { return FcRequestFiles(files, flags); })) return;
-            if (FcIsLacking(files, flags))
+            if (FcHasFailedFiles(files, flags))
                 m_lackedMs = TimeGetRealMs();
             else
                 m_state = State::kDone;

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;            // a full bar, as kDnBarEnd; reached only when everything is stored
-constexpr uint32_t kCommitMs = 5000;       // how often the archive commits the files that have arrived
-constexpr uint32_t kUsualSize = 15 << 10;  // assumed bytes per file, until kEnoughFiles have been measured
-constexpr uint32_t kEnoughFiles = 32;
+constexpr uint32_t kEnd = 4096;                // a full bar, as kDnBarFull; reached only when everything is stored
+constexpr uint32_t kCommitMs = 5000;           // how often the archive commits the files that have arrived
+constexpr uint32_t kUsualFileSize = 15 << 10;  // assumed bytes per file, until kFilesToMeasure have been measured
+constexpr uint32_t kFilesToMeasure = 32;
 constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
@@ -31,8 +31,8 @@ struct Rate {
 };
 
 uint32_t s_flags;
-FcProgress s_baseline;  // the progress at DnTrackStart
-uint32_t s_commitMs;    // when the archive was last committed
+FcProgress s_baseline;    // the progress at DnTrackStart
+uint32_t s_lastCommitMs;  // when the archive was last committed
 Estimate s_estimate;
 Rate s_rate;
 
@@ -48,23 +48,24 @@ void CountSkipped(const FcProgress& progress, uint32_t now) {
 uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     int64_t transferred = int64_t(progress.finished - s_baseline.finished) -
                           int64_t(progress.finishedWithoutTransfer - s_baseline.finishedWithoutTransfer);
-    int64_t bytesPerFile = kUsualSize;
+    int64_t bytesPerFile = kUsualFileSize;
     if (transferred > 0) {
         // Leaves out the current file. If most of it came before DnTrackStart, the difference is negative.
-        const int64_t measured = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
+        const int64_t measured = std::max<int64_t>(int64_t(received) - progress.currentFileReceived, 0) / transferred;
         // The fewer files have been measured, the less their size counts.
-        bytesPerFile += (measured - kUsualSize) * std::min<int64_t>(transferred, kEnoughFiles) / kEnoughFiles;
+        bytesPerFile += (measured - kUsualFileSize) * std::min<int64_t>(transferred, kFilesToMeasure) / kFilesToMeasure;
     }
     uint64_t files = progress.created - progress.finished;
-    if (files && progress.transferSize) --files;  // of the current file, only the missing part is added
-    return files * uint64_t(bytesPerFile) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
+    if (files && progress.currentFileSize) --files;  // of the current file, only the missing part is added
+    return files * uint64_t(bytesPerFile) + (files ? kReserve : 0) + progress.currentFileSize -
+           progress.currentFileReceived;
 }
 
 // Moves the progress bar. Each of its remaining steps stands for an equal share of the bytes that are still expected.
 // The bar is never more than one file ahead of what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
-    if ((s_flags & kDnTrackPaused) || progress.mayGrow) return estimate.position;
+    if ((s_flags & kDnTrackBarStopped) || progress.mayGrow) return estimate.position;
     if (progress.destroyed == progress.created) estimate.position = kEnd;
     if (estimate.position == kEnd) return kEnd;  // a full bar stays full, even if more files are requested
     EdCheck(progress.finished <= progress.created);
@@ -106,7 +107,7 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;
 }
 
-bool IsServed(FcStatus status) { return status == FcStatus::kServing || status == FcStatus::kDone; }
+bool IsConnected(FcStatus status) { return status == FcStatus::kServing || status == FcStatus::kDone; }
 
 }  // namespace
 
@@ -115,8 +116,8 @@ void DnTrackStart(uint32_t flags) {
     s_flags = flags;
     FcPumpMainThread();  // a file that can be stored now isn't part of the progress
     FcGetProgress(s_baseline);
-    s_commitMs = TimeGetRealMs();
-    s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_commitMs, .skipped = 0, .bytes = 0, .position = 0};
+    s_lastCommitMs = TimeGetRealMs();
+    s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_lastCommitMs, .skipped = 0, .bytes = 0, .position = 0};
     s_rate = {.samples = {}, .next = uint32_t(std::size(s_rate.samples))};  // not 0, as MeasureRate uses `next - 1`
 }
 
@@ -125,23 +126,23 @@ void DnTrackStop() {
     s_flags = 0;
 }
 
-void DnTrackRelease() { s_flags &= ~kDnTrackPaused; }
-bool DnTrackIsRestricted() { return s_flags & kDnTrackRestricted; }
+void DnTrackRelease() { s_flags &= ~kDnTrackBarStopped; }
+bool DnTrackIsRestricted() { return s_flags & kDnTrackPlayerWaits; }
 
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
-    return IsServed(status) ? progress.totalBytes - s_baseline.totalBytes : 0;
+    return IsConnected(status) ? progress.totalBytes - s_baseline.totalBytes : 0;
 }
 
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
-    const bool isPaused = s_flags & kDnTrackPaused;
+    const bool isPaused = s_flags & kDnTrackBarStopped;
     if (!DnIsEnabled()) {
         const uint32_t position = isPaused ? 0 : kEnd, percent = position * 100 / kEnd;
         return {
             .stamp = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
-    if (now - s_commitMs >= kCommitMs) {
-        s_commitMs = now;
+    if (now - s_lastCommitMs >= kCommitMs) {
+        s_lastCommitMs = now;
         FileArchiveSetAutoCommit(nullptr, false);  // stays off, but the call commits what is pending
     }
     DnFigures figures{.phase = DnPhase::kConnecting, .filesLeft = -1};
@@ -149,7 +150,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     figures.percent = figures.position * 100 / kEnd;
     // Measured in any case, because this also notes when the bytes arrived.
     const uint32_t rate = MeasureRate(progress.totalBytes - s_baseline.totalBytes, now);
-    if (IsServed(status)) {
+    if (IsConnected(status)) {
         figures.bytes = DnTrackBytes(status, progress);
         figures.bytesPerSecond = rate;
         if (progress.created != progress.finished)

@@ -51,7 +51,7 @@ void AddFolder(DnDialog& dialog, const OsRect& place, uint32_t color, const char
                   .text = PathToHost(path)}});
 }
 
-void AddConnection(DnDialog& dialog) {
+void AddConnectionPicture(DnDialog& dialog) {
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = kConnectionPlace, .picture = DnPictureConnection}});
 }
 
@@ -61,7 +61,7 @@ int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;  // how long the bar takes for the next step, in 4096ths of a millisecond
     int32_t position = 0;
     // A step needs its time rounded up to whole milliseconds, but uses it up rounded down.
-    for (; position < kDnBarEnd && ms > (step - 1) >> 12; ++position) {
+    for (; position < kDnBarFull && ms > (step - 1) >> 12; ++position) {
         ms -= step >> 12;
         step += step >> 10;
     }
@@ -84,7 +84,7 @@ public:
         constexpr uint32_t kIntervalMs = 200;
         if (!m_hasFailed) {
             DnFigures figures = DnTrackQuery(status, progress);
-            if (isLacking && figures.phase == DnPhase::kLoading) {
+            if (getsDamagedFiles && figures.phase == DnPhase::kLoading) {
                 figures.phase = DnPhase::kFailed;
                 figures.filesLeft = -1;
                 figures.stamp = ~figures.stamp;  // has to change along with the phase
@@ -168,7 +168,7 @@ public:
         } else if (m_page == Page::kConnecting) {
             const bool isConnected = status == FcStatus::kServing || status == FcStatus::kDone;
             if (FollowConnection(isConnected)) LeaveConnecting();
-        } else if (m_page == Page::kChosen) {
+        } else if (m_page == Page::kByDistance) {
             if (InFolderValidate(m_folder))
                 ShowProgress(Page::kDownloading, ConstTxtEmbGet(kTxtDownloading));
             else
@@ -188,7 +188,7 @@ public:
         if (id == kChange) {
             if (InFolderBrowse(m_folder)) DnDialogSetText(*this, kFolder, PathToHost(m_folder));
         } else {
-            m_page = m_page == Page::kFolder ? Page::kChosen : Page::kEnd;
+            m_page = m_page == Page::kFolder ? Page::kByDistance : Page::kEnd;
         }
     }
 
@@ -196,7 +196,7 @@ private:
     enum class Page {
         kConnecting,
         kFolder,
-        kChosen,  // has no controls of its own: the chosen folder will be checked
+        kByDistance,  // has no controls of its own: the chosen folder will be checked
         kDownloading,
         kFailure,
         kEnd,
@@ -206,7 +206,7 @@ private:
         m_page = page;
         DnDialogClear(*this);
         DnAddLogo(*this);
-        if (page == Page::kDownloading) AddConnection(*this);
+        if (page == Page::kDownloading) AddConnectionPicture(*this);
         DnAddProgress(*this, text, {60, 298, 502, 326});
     }
 
@@ -214,7 +214,7 @@ private:
         m_page = Page::kFolder;
         DnDialogClear(*this);
         DnAddLogo(*this);
-        AddConnection(*this);
+        AddConnectionPicture(*this);
         DnDialogAdd(*this, {{.kind = DnKind::kShade, .place = {0, 214, kDnWindowWidth, 298}}});
         AddFolder(*this, {15, 230, 404, 254}, kDnFace, m_folder);
         DnDialogAdd(*this, {Button({417, 258, 496, 282}, kOk, kTxtOk, kDnDefault),
@@ -225,7 +225,7 @@ private:
         m_page = Page::kFailure;
         DnDialogClear(*this);
         DnAddLogo(*this);
-        if (showsConnection) AddConnection(*this);
+        if (showsConnection) AddConnectionPicture(*this);
         AddMessage(*this, text);
     }
 
@@ -242,9 +242,9 @@ private:
         }
         if (!m_connectedMs) {
             m_connectedMs = now;
-            AddConnection(*this);
+            AddConnectionPicture(*this);
             DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kShine}});
-            DnSetProgress(*this, kDnBarEnd);
+            DnSetProgress(*this, kDnBarFull);
         }
         const int32_t shownMs = int32_t(now - *m_connectedMs);
         DnDialogSetValue(*this, kShine, shownMs / 2);  // moves by one pixel in 2 ms
@@ -254,7 +254,7 @@ private:
     void LeaveConnecting() {
         char16_t path[kPathSize];
         if (InInstallGetPath(path, kPathSize))
-            m_page = Page::kChosen;  // m_folder is already the folder of the installed program
+            m_page = Page::kByDistance;  // m_folder is already the folder of the installed program
         else
             ShowFolder();
     }
@@ -321,18 +321,18 @@ void DnErrorShow(const char* text) {
     if (window.window)
         OsWindowRun(window);
     else
-        ExeTellTerminal(text);
+        ExePrintFailure(text);
 }
 
 void DnAddLogo(DnDialog& dialog) {
-    DnAddStripes(dialog, 0);
+    DnAddBackground(dialog, 0);
     // For players who read Traditional Chinese, the logo fills the window.
     const bool isLarge = OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
     const OsRect place = isLarge ? OsRect{0, 0, kDnWindowWidth, kDnWindowHeight} : OsRect{28, 50, 488, 186};
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = place, .picture = DnPictureLogo}});
 }
 
-void DnAddStripes(DnDialog& dialog, int32_t top) {
+void DnAddBackground(DnDialog& dialog, int32_t top) {
     DnDialogAdd(dialog, {{.kind = DnKind::kStripes,
                           .place = {0, top, kDnWindowWidth, kDnWindowHeight},
                           .color = 0xFF737373,

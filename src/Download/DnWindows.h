@@ -15,7 +15,7 @@ public:
     virtual bool IsReady() const = 0;  // whether the new program may be started or installed now
     virtual void ShowNotInstalled() {}
 
-    bool isLacking = false;  // some files keep arriving damaged; they are requested again after a pause
+    bool getsDamagedFiles = false;  // some files keep arriving damaged; they are requested again after a pause
 };
 std::unique_ptr<DnSplash> DnUpdateSplash();
 std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // the player may choose a different folder
@@ -28,9 +28,9 @@ void DnErrorShow(const char* text);  // returns when the player has closed the m
 
 // Controls for other windows with the same look. Add the logo first, and then one of the two progress bars.
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
-constexpr int32_t kDnBarEnd = 4096;
+constexpr int32_t kDnBarFull = 4096;
 void DnAddLogo(DnDialog& dialog);
-void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // the bar is full at kDnBarEnd
+void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // the bar is full at kDnBarFull
 void DnAddPercentBar(DnDialog& dialog, const char* text);                         // the bar is full at 100
 void DnSetProgress(DnDialog& dialog, int32_t position);
-void DnAddStripes(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again
+void DnAddBackground(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again

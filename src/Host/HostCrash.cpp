@@ -93,7 +93,7 @@ void SleepOneMs() {
     nanosleep(&oneMs, nullptr);
 }
 
-void HandleStop(int, siginfo_t*, void* context) {
+void PauseThisThread(int, siginfo_t*, void* context) {
     int error = errno;
     uint32_t round = s_stop.round;  // read before the answer, after which HostThreadsContinue may come at any time
     uint32_t self = uint32_t(syscall(SYS_gettid));
@@ -151,7 +151,7 @@ bool HostMemoryRead(uint64_t address, void* to, size_t size) {
 }
 
 bool HostThreadStop(uint32_t id, HostRegisters& registers) {
-    Catch(kStopSignal, HandleStop, SA_RESTART);
+    Catch(kStopSignal, PauseThisThread, SA_RESTART);
     s_stop.hasStopped = false;
     s_stop.id = id;
     if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
@@ -178,7 +178,7 @@ void HostLogAppend(const char* path, std::string_view text) {
     close(file);
 }
 
-uint32_t HostAddresses(std::span<uint32_t> addresses) {
+uint32_t HostIpAddresses(std::span<uint32_t> addresses) {
     ifreq entries[32];
     ifconf list{};
     list.ifc_len = sizeof entries;

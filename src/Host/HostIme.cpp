@@ -182,7 +182,7 @@ void ReadState(const HostBusValue& property) {
     if (Assign(s_ime.passesLetters, passesLetters)) PutMethod();
 }
 
-void ReadMethod() {
+void AskWhichMethod() {
     const auto method = s_ime.bus->Ask({kService,
                                         kRoot,
                                         "org.freedesktop.DBus.Properties",
@@ -242,7 +242,7 @@ constexpr struct {
          for (const HostBusValue& property : it[0][2].items) ReadState(property);
      }},
     {"UpdateProperty", [](const HostBusValue& it) { ReadState(it[0]); }},
-    {"GlobalEngineChanged", [](const HostBusValue&) { ReadMethod(); }},
+    {"GlobalEngineChanged", [](const HostBusValue&) { AskWhichMethod(); }},
 };
 
 void OnSignal(const HostBusSignal& signal) {
@@ -296,7 +296,7 @@ void UpdateFocus() {
     if (!s_ime.bus || !Assign(s_ime.methodHasFocus, getsKeys)) return;
     if (getsKeys) {
         Tell("FocusIn");
-        ReadMethod();
+        AskWhichMethod();
     } else {
         Tell("FocusOut");
         Clear();
@@ -387,7 +387,7 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (!symbol) return false;
     s_ime.gaveKeyBack = false;
     const bool isTaken = Press(*symbol, isDown);
-    if (s_ime.isMethodDue) ReadMethod();  // the bus was too slow before; it may be answering again
+    if (s_ime.isMethodDue) AskWhichMethod();  // the bus was too slow before; it may be answering again
     // Adds the text that the method has written for this key, and finds out whether the method returns the key.
     HostImePump();
     return isTaken && !s_ime.gaveKeyBack && isDown;
@@ -429,7 +429,7 @@ void HostImeTurnPage(bool isForward) {
     Type(isForward ? kPageDown : kPageUp);
 }
 
-void HostImeGoTo(uint32_t candidate) {
+void HostImeShowPageOf(uint32_t candidate) {
     const HostCandidates& all = s_ime.candidates.value;
     if (!s_ime.candidates.isShown || candidate >= all.texts.size()) return;
     const int64_t page = candidate / all.pageSize, shownPage = all.selected / all.pageSize;
@@ -440,13 +440,13 @@ void HostImeGoTo(uint32_t candidate) {
 
 void HostImeChoose(uint32_t candidate) {
     constexpr uint16_t kOne = 0x02;
-    constexpr std::string_view kDigits = "1234567890";  // in the order of their keys
-    HostImeGoTo(candidate);
+    constexpr std::string_view kRadix = "1234567890";  // in the order of their keys
+    HostImeShowPageOf(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
     // Candidates after the tenth have no key. Their list stays open, and players reach them with the arrow keys.
     const uint32_t row = candidate % s_ime.candidates.value.pageSize;
     // Input methods want a digit, even if its key types that only with Shift, as on French keyboards.
-    if (s_ime.hasChosen && row < kDigits.size()) Type(uint16_t(kOne + row), kDigits[row]);
+    if (s_ime.hasChosen && row < kRadix.size()) Type(uint16_t(kOne + row), kRadix[row]);
 }
 
 // After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.

@@ -28,6 +28,6 @@ void HostImeSetMode(HostImeMode mode);
 void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor);
 
 void HostImeTurnPage(bool isForward);
-void HostImeGoTo(uint32_t candidate);  // shows the page that has this candidate
+void HostImeShowPageOf(uint32_t candidate);  // shows the page that has this candidate
 void HostImeChoose(uint32_t candidate);
 void HostImeCloseCandidates();

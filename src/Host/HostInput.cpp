@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr uint64_t kRestMs = 100;  // a window that has rested this long has reached its new place
-constexpr uint64_t kNewMs = 3000;  // only the desktop maximizes a window this soon after it was shown
+constexpr uint64_t kSettleMs = 100;      // a window that has rested this long has reached its new place
+constexpr uint64_t kNewWindowMs = 3000;  // only the desktop maximizes a window this soon after it was shown
 
 struct Record {
     HostInput input;
@@ -72,7 +72,7 @@ uint32_t s_modifiers;  // at the latest key event; SDL_GetModState may be ahead
 HostWindow* s_captor;               // the window that gets all mouse moves; null: none
 std::vector<HostWindow*> s_moving;  // moved or resized by the user or the desktop, and not reported yet
 bool s_hasNewScreens;
-uint64_t s_lastMove;  // when a window or a screen last changed
+uint64_t s_lastWindowChange;  // when a window or a screen last changed
 
 uint16_t KeyOf(SDL_Scancode sdl) {
     if (sdl >= SDL_SCANCODE_A && sdl <= SDL_SCANCODE_APPLICATION) return kFirstKeys[sdl - SDL_SCANCODE_A];
@@ -120,7 +120,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     s_modifiers = FromSdl(event.keysym.mod);
     const uint16_t place = KeyOf(event.keysym.scancode);
     if (!place) return;
-    const uint16_t key = HostKeyboardFunction(place);  // another one if the user has swapped keys
+    const uint16_t key = HostKeyboardRemappedKey(place);  // another one if the user has swapped keys
     bool isDown = event.type == SDL_KEYDOWN;
     s_keysDown[key] = isDown;
     s_isRepeat = event.repeat;
@@ -147,7 +147,7 @@ void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t valu
     Put(kind, window, x * picture.x / points.x, y * picture.y / points.y, value);
 }
 
-void StartRest() { s_lastMove = SDL_GetTicks64(); }
+void StartSettling() { s_lastWindowChange = SDL_GetTicks64(); }
 
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     if (event.button > SDL_BUTTON_X2) return;
@@ -167,11 +167,11 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
             std::erase(s_moving, window);
             s_moving.push_back(window);
             HostMouseNoteWindowMove();
-            return StartRest();
+            return StartSettling();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
             // Some desktops, such as tiling ones, maximize new windows. This undoes it, as the user didn't ask for it.
-            if (SDL_GetTicks64() - window->shownAt < kNewMs) return SDL_RestoreWindow(window->sdl);
+            if (SDL_GetTicks64() - window->shownAt < kNewWindowMs) return SDL_RestoreWindow(window->sdl);
             return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
         case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
@@ -193,7 +193,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
 
 void NoteNewScreens() {
     s_hasNewScreens = true;
-    StartRest();
+    StartSettling();
 }
 
 void PutEvent(const SDL_Event& event) {
@@ -231,16 +231,16 @@ void PutEvent(const SDL_Event& event) {
     }
 }
 
-uint64_t MsToRest() {
-    uint64_t sinceMove = SDL_GetTicks64() - s_lastMove;
-    return sinceMove < kRestMs ? kRestMs - sinceMove : 0;
+uint64_t MsToSettle() {
+    uint64_t sinceMove = SDL_GetTicks64() - s_lastWindowChange;
+    return sinceMove < kSettleMs ? kSettleMs - sinceMove : 0;
 }
 
 bool IsArranging() { return s_hasNewScreens || !s_moving.empty(); }
 
 // Reports the new places and sizes of windows, and any change of the screens.
-void PutPlaces() {
-    if (!IsArranging() || MsToRest()) return;
+void ReportSettledWindowsAndScreens() {
+    if (!IsArranging() || MsToSettle()) return;
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
@@ -277,7 +277,7 @@ void Pump() {
     HostMousePutBack();
     HostImePump();
     if (HostDesktopHasNewScreens()) NoteNewScreens();
-    PutPlaces();
+    ReportSettledWindowsAndScreens();
 }
 
 SDL_Scancode SdlKeyOf(uint16_t key) {
@@ -380,7 +380,7 @@ void HostInputWait(uint32_t ms) {
         return;
     }
     hold.unlock();
-    uint64_t limit = IsArranging() ? std::min<uint64_t>(ms, MsToRest()) : ms;
+    uint64_t limit = IsArranging() ? std::min<uint64_t>(ms, MsToSettle()) : ms;
     SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));  // -1: no limit
 }
 
@@ -408,7 +408,7 @@ bool HostKeyIsDown(uint16_t key) {
     return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
 }
 
-uint32_t HostKeyModifiers() { return s_taken.input.modifiers; }
+uint32_t HostInputLastModifiers() { return s_taken.input.modifiers; }
 
 // SDL only knows the keyboard layout from the program's start, so its answer only counts if the display gives none.
 char16_t HostKeyCharacter(uint16_t key) {

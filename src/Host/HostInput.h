@@ -69,7 +69,7 @@ void HostInputWake();                  // any thread may call this
 void HostInputPost(const HostInput& input);
 
 bool HostKeyIsDown(uint16_t key);         // at this moment; any thread may call this
-uint32_t HostKeyModifiers();              // as of the latest record from HostInputNext
+uint32_t HostInputLastModifiers();        // as of the latest record from HostInputNext
 char16_t HostKeyCharacter(uint16_t key);  // what the key has printed on it in the user's layout; 0: nothing
 
 void HostMouseCapture(HostWindow* window);  // the window gets all mouse moves until this is called with null

@@ -18,7 +18,7 @@ std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // what the key types by itself; empty for dead keys
 // Users can swap some keys, such as Caps Lock with Ctrl or Escape. Returns the key that normally does what `key` does
 // now.
-uint16_t HostKeyboardFunction(uint16_t key);
+uint16_t HostKeyboardRemappedKey(uint16_t key);
 // Returns the character that the key has in the current layout, or 0 if there is none. For a dead key, returns its
 // accent. Returns null if the layout is unknown.
 std::optional<char32_t> HostKeyboardCharacter(uint16_t key);

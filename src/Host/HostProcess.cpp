@@ -140,7 +140,7 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
     return HostErrorFromSystem(reason);
 }
 
-void HostSetEndProc(void (*procedure)()) {
+void HostSetEndRequestProc(void (*procedure)()) {
     sem_init(&s_shallEnd, 0, 0);
     std::thread([procedure] {
         while (sem_wait(&s_shallEnd) != 0) continue;

@@ -18,7 +18,7 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
 
 // Sets what to do when the system or a terminal asks this process to end. `procedure` runs on its own thread. If the
 // process is asked a second time, it ends at once.
-void HostSetEndProc(void (*procedure)());
+void HostSetEndRequestProc(void (*procedure)());
 
 // A lock that all of the user's instances share. It is released when the process that holds it ends, even by a crash.
 struct HostLock;

@@ -18,7 +18,7 @@ constexpr uint64_t HostRegisters::*kRegisters[] = {
     &HostRegisters::di,  &HostRegisters::bp,  &HostRegisters::sp,  &HostRegisters::r8,  &HostRegisters::r9,
     &HostRegisters::r10, &HostRegisters::r11, &HostRegisters::r12, &HostRegisters::r13, &HostRegisters::r14,
     &HostRegisters::r15, &HostRegisters::ip};
-constexpr size_t kCount = std::size(kRegisters), kReturn = kCount - 1;
+constexpr size_t kCount = std::size(kRegisters), kReturnRegister = kCount - 1;
 
 bool ReadWord(uint64_t address, uint64_t& word) { return HostMemoryRead(address, &word, sizeof word); }
 
@@ -99,7 +99,7 @@ bool FindFunction(uint64_t address, Function& function) {
     common.Part(5);  // skips a mark and the version
     const auto* features = reinterpret_cast<const char*>(common.at);
     common.Part(std::strlen(features) + 1);
-    // Skips three numbers that are the same in all libraries: the alignments 1 and -8, and kReturn.
+    // Skips three numbers that are the same in all libraries: the alignments 1 and -8, and kReturnRegister.
     for (int i = 0; i < 3; ++i) common.Unsigned();
     common.Part(common.Unsigned());  // skips details of the features
     function.common = common;
@@ -168,7 +168,7 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
                 break;
             case kKept: rules.saved[number] = first.saved[number]; break;
             case kLost:
-                if (code.Unsigned() == kReturn) rules.hasCaller = false;  // no caller needs the others
+                if (code.Unsigned() == kReturnRegister) rules.hasCaller = false;  // no caller needs the others
                 break;
             case kRemember: remembered = rules; break;
             case kRecall: rules = remembered; break;

@@ -14,7 +14,7 @@
 struct HostWindow {
     SDL_Window* sdl;
     HostRect place;                  // as last set by the program, or reported to it
-    SDL_Point picture{};             // the size that HostWindowSetPicture has set; 0: none
+    SDL_Point picture{};             // the size that HostWindowSetPictureSize has set; 0: none
     HostBorder border{};             // the frame's size when the window was last put in its place
     uint64_t shownAt = 0;            // when the window was last shown, from SDL_GetTicks64; 0: not yet
     std::vector<uint32_t> pixels{};  // the surface of HostWindowGetSurface; used only on Wayland
@@ -31,10 +31,10 @@ HostBorder HostGetFrame(HostWindow* window);  // zeros until the desktop has add
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 // The size of a window, and of the picture that fills it. SDL reports the mouse in points, the program gets pixels.
-struct HostView {
+struct HostWindowSizes {
     SDL_Point points, picture;
 };
-HostView HostGetView(HostWindow* window);
+HostWindowSizes HostGetView(HostWindow* window);
 
 // The screens that X reports, the main one first. Empty if the program isn't on X.
 struct HostDesktop {
@@ -79,7 +79,7 @@ void HostWaylandStart(HostWindow* window);  // any window will do, as all share 
 void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // called before the window closes
 void HostWaylandShow(HostWindow* window, const HostSurface& picture);
-constexpr uint32_t kHostFirstKeyCode = 8;  // keyboard layouts add this to Linux's key numbers
+constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linux's key numbers
 // Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
 // the first window. Modifiers are given as the bits that X uses for them. Those in `held` are added to `modifiers` if
 // their keys are down at this moment.

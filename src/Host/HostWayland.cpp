@@ -56,7 +56,7 @@ private:
     const int m_end = HostWakeCreate();  // declared before the thread, which uses it from the start
     std::thread m_thread;
 };
-std::optional<Watch> s_watch;
+std::optional<Watch> s_disconnectWatch;
 
 // We use version 1 of the keyboard's protocol, which has only these events.
 constexpr wl_keyboard_listener kKeyboardListener = {
@@ -147,12 +147,12 @@ void HostWaylandStart(HostWindow* window) {
     if (s_wayland.registry || !HostIsWayland()) return;
     KeepLostMonitors();
     wl_display* display = GetInfo(window).info.wl.display;
-    s_watch.emplace(display);
+    s_disconnectWatch.emplace(display);
     s_wayland.registry.reset(wl_display_get_registry(display));
     wl_registry_add_listener(s_wayland.registry.get(), &kRegistryListener, nullptr);
 }
 void HostWaylandStop() {
-    s_watch.reset();
+    s_disconnectWatch.reset();
     s_wayland = {};
 }
 
@@ -192,6 +192,6 @@ bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_
     if (!s_wayland.state) return false;
     modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
-    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostFirstKeyCode + code);
+    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostKeyCodeOffset + code);
     return true;
 }

@@ -103,7 +103,7 @@ float HostGetScale(HostWindow* window) {
     return points > 0 && pixels > 0 ? float(pixels) / float(points) : 1;
 }
 
-HostView HostGetView(HostWindow* window) {
+HostWindowSizes HostGetView(HostWindow* window) {
     SDL_Point points, picture = window->picture;
     SDL_GetWindowSize(window->sdl, &points.x, &points.y);
     if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
@@ -204,13 +204,13 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     window->place = HostWindowGetPlace(window);
 }
 
-void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height) { window->picture = {width, height}; }
+void HostWindowSetPictureSize(HostWindow* window, int32_t width, int32_t height) { window->picture = {width, height}; }
 
 void HostWindowShow(HostWindow* window) {
     constexpr uint32_t kPlacedAlready = SDL_WINDOW_SHOWN | SDL_WINDOW_FULLSCREEN;
-    const bool isPlaced = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
+    const bool isInWorldSpace = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
     SDL_ShowWindow(window->sdl);
-    if (isPlaced) return;
+    if (isInWorldSpace) return;
     window->shownAt = SDL_GetTicks64();
     // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
     // the window has to be moved.
@@ -263,10 +263,10 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
     SDL_SetCursor(found->sdl);
 }
 
-void HostCursorClip(HostWindow* window, bool isHeld) {
+void HostCursorClip(HostWindow* window, bool isImmobile) {
     SDL_Rect inside = {};
     SDL_GetWindowSize(window->sdl, &inside.w, &inside.h);
-    SDL_SetWindowMouseRect(window->sdl, isHeld ? &inside : nullptr);
+    SDL_SetWindowMouseRect(window->sdl, isImmobile ? &inside : nullptr);
 }
 
 bool HostClipboardSetText(const char* text) { return s_windowCount && SDL_SetClipboardText(text) == 0; }

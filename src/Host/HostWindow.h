@@ -35,7 +35,7 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
 bool HostWindowIsFullScreen(HostWindow* window);  // the desktop can also turn full screen on or off
 // Sets the size of the picture that the program draws. It is stretched over the whole window, and positions of the
 // mouse and the caret are given in the picture's pixels.
-void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height);
+void HostWindowSetPictureSize(HostWindow* window, int32_t width, int32_t height);
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);
 void HostWindowMinimize(HostWindow* window);
@@ -50,7 +50,7 @@ void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorClip(HostWindow* window, bool isHeld);                        // keeps the cursor inside the window
+void HostCursorClip(HostWindow* window, bool isImmobile);                    // keeps the cursor inside the window
 
 // The screens on which a window can be, the main one first. There is always at least one.
 struct HostScreen {

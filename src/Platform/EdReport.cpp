@@ -26,7 +26,7 @@ std::atomic<uint32_t> s_reportingThread;
 
 char16_t s_folder[kPathSize];
 char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];  // UTF-8: up to 3 bytes for each UTF-16 unit
-std::atomic<uint32_t> s_flag;
+std::atomic<uint32_t> s_programFlags;
 char s_dialogArgument[32];
 
 // Never destroyed, as reports may still be written while the process exits.
@@ -109,7 +109,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
 [[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
                          bool withMemory) {
     HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for the terminal
-    EdReportSystem(s_crash, s_flag);
+    EdReportSystem(s_crash, s_programFlags);
     EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
     EdReportErrorLogs(s_crash);
     char description[256];
@@ -180,7 +180,7 @@ void ExeGetReportFolder(char16_t* out, size_t size) {
     StrCopyW(out, s_folder, size);
 }
 
-void ExeSetReportInfo(uint32_t flag) { s_flag = flag; }
+void ExeSetReportInfo(uint32_t flag) { s_programFlags = flag; }
 
 void EdLogLine(const char* title, const char* text) {
     std::lock_guard hold(s_extra.lock);
@@ -196,18 +196,18 @@ void EdReportDeadlock() {
     s_deadlock.length = 0;
     // All reports begin with this title.
     EdReportPrintf(s_deadlock, "*--> Crash <--*\r\nCheck Deadlock\r\n");
-    EdReportSystem(s_deadlock, s_flag);
+    EdReportSystem(s_deadlock, s_programFlags);
     ReportOtherThreads(s_deadlock);
     HostLogAppend(s_logPath, s_deadlock.Text());
 }
 
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
-    constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
+    constexpr uint8_t kBreakpoint = 0xCC, kReturnRegister = 0xC3;
     uint8_t code[2];  // the breakpoint, just before the instruction pointer, and the next byte
     // A compiled-in breakpoint is the end of its function. A return follows, or padding, which consists of breakpoints.
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
-                        (code[1] == kReturn || code[1] == kBreakpoint);
+                        (code[1] == kReturnRegister || code[1] == kBreakpoint);
     return !isCompiledIn;
 }
 

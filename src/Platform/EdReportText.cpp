@@ -83,7 +83,7 @@ void PrintTrace(EdReport& report, HostRegisters at) {
     EdReportPrintf(report, "\r\n");
 }
 
-void PrintStack(EdReport& report, uint64_t stack) {
+void PrintStackMemory(EdReport& report, uint64_t stack) {
     EdReportPrintf(report, "*--> Stack <--*\r\n");
     Line line;
     for (uint64_t offset = 0; offset < 1024 && line.Read(stack + offset); offset += 16) {
@@ -139,7 +139,7 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
 
     char addresses[256] = {};
     uint32_t found[16];
-    uint32_t count = HostAddresses(found);
+    uint32_t count = HostIpAddresses(found);
     for (uint32_t i = 0; i < count; ++i) {
         char one[20];
         auto byte = [&](int index) { return found[i] >> 8 * index & 0xFF; };
@@ -152,7 +152,7 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
     EdReportPrintf(report,
                    "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (64 bit)\r\n\r\n",
                    s_machine.name, addresses, s_machine.cpuCount, sizeof s_machine.cpuVendor, s_machine.cpuVendor,
-                   signature >> 8 & 15, signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor);
+                   signature >> 8 & 15, signature >> 4 & 15, signature & 15, kOsReportedMajor, kOsReportedMinor);
 }
 
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
@@ -175,7 +175,7 @@ void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const H
     EdReportPrintf(report, "\r\n");
     PrintCode(report, r.ip);
     PrintTrace(report, r);
-    PrintStack(report, r.sp);
+    PrintStackMemory(report, r.sp);
 }
 
 void EdReportErrorLogs(EdReport& report) {

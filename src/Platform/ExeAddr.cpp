@@ -13,7 +13,7 @@ namespace {
 uint16_t SwapPort(uint16_t port) { return uint16_t(port << 8 | port >> 8); }
 
 // Reads up to four numbers with dots between them. Missing numbers are 0. Moves `text` to the end of the address.
-bool ParseHost(const char16_t*& text, uint32_t& address) {
+bool ParseIpv4(const char16_t*& text, uint32_t& address) {
     address = 0;
     for (int part = 0; part < 4; ++part) {
         if (!CharIsDigit(*text)) return false;
@@ -32,7 +32,7 @@ bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t default
     address = {};
     while (CharIsBlank(*text)) ++text;
     uint32_t host;
-    if (!ParseHost(text, host)) return false;
+    if (!ParseIpv4(text, host)) return false;
     uint32_t port = *text == ':' ? StrToUIntW(text + 1) : defaultPort;
     if (port == 0 || port > 0xFFFF) return false;
     address = {.family = kSocketIpv4, .port = SwapPort(uint16_t(port)), .address = host, .zero = {}};

@@ -81,7 +81,7 @@ void ExeQuit() {
     s_hasQuit = true;
     s_hasQuit.notify_all();
 }
-void ExeTellTerminal(std::string_view text) {
+void ExePrintFailure(std::string_view text) {
     std::fprintf(stderr, "%.*s\n", int(text.size()), text.data());
     s_exitCode = 1;
 }

@@ -11,7 +11,7 @@ constexpr uint32_t kExeNoLimit = 0xFFFFFFFF;
 // The main thread waits in ExeRunMain until ExeQuit is called.
 int ExeRunMain();  // returns the program's exit code
 void ExeQuit();
-void ExeTellTerminal(std::string_view text);  // for messages that no window can show; the exit code becomes 1
+void ExePrintFailure(std::string_view text);  // for messages that no window can show; the exit code becomes 1
 void ExeIoEnsureStarted();
 void ExeIoShutdown();  // runs automatically when the process exits; all pollers must have been removed
 void ExeSleep(uint32_t ms);

@@ -200,17 +200,17 @@ bool IsQueued(uint32_t key) {
     return false;
 }
 
-// Returns kHostOk if the file is open, even if only for reading: `openError` then says why it can't be written.
-HostError Open(const std::string& path, uint32_t flags, int& openError, HostFile& file) {
+// Returns kHostOk if the file is open, even if only for reading: `readOnlyReason` then says why it can't be written.
+HostError Open(const std::string& path, uint32_t flags, int& readOnlyReason, HostFile& file) {
     HostError error = kHostInUse;  // with kExeIoReadOnly, this tells the caller that the file can only be read
     if (!(flags & kExeIoReadOnly)) {
         bool mayCreate = (flags & kExeIoWrite) && !(flags & kExeIoMustExist);
         error = HostFileOpen(path, mayCreate ? HostFileAccess::kCreate : HostFileAccess::kWrite, file);
     }
-    openError = CodeOf(error);
+    readOnlyReason = CodeOf(error);
     if (error && !(flags & kExeIoWrite)) {
         error = HostFileOpen(path, HostFileAccess::kRead, file);
-        if (error) openError = CodeOf(error);
+        if (error) readOnlyReason = CodeOf(error);
     }
     return error;
 }

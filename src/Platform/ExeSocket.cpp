@@ -15,7 +15,7 @@ struct ExeSocket {
     uint32_t id;
     SocketOwnerCallback callback;
     UserWord user;
-    uint32_t firstByte;
+    uint32_t firstSentByte;
     UserWord owner = 0;
     uint32_t received = 0;
     uint8_t buffer[2 * kSocketPacketBytes];  // what the owner left unread, and newer data
@@ -75,7 +75,7 @@ void Close(ExeSocket* socket) {
 void FinishConnecting(ExeSocket* socket) {
     HostEndpoint peer = {};
     bool isConnected = HostSocketOutcome(socket->descriptor, peer);
-    SocketRecord record = {.connect = {.user = socket->user, .peer = {}, .firstByte = socket->firstByte}};
+    SocketRecord record = {.connect = {.user = socket->user, .peer = {}, .firstSentByte = socket->firstSentByte}};
     if (!isConnected) {
         Disconnect(socket);
         socket->callback(nullptr, SocketCode::kFailed, &record, socket->owner);
@@ -148,7 +148,7 @@ void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallba
     auto* socket = new ExeSocket{
         .callback = callback,
         .user = user,
-        .firstByte = size ? bytes[0] : 0u,
+        .firstSentByte = size ? bytes[0] : 0u,
         .descriptor = HostSocketConnect({address.address, address.port}, sendBuffer, receiveBuffer),
     };
     socket->pending.Append(bytes, size);

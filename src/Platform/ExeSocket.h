@@ -28,7 +28,8 @@ enum class SocketCode : uint32_t {
 struct SocketConnectRecord {  // kFailed, kConnected
     UserWord user;
     SocketAddress peer;
-    uint32_t firstByte;  // of the data given to SocketConnect: says which kind of server was called; not used so far
+    uint32_t
+        firstSentByte;  // of the data given to SocketConnect: says which kind of server was called; not used so far
 };
 struct SocketDataRecord {  // kData
     const uint8_t* data;

@@ -18,7 +18,7 @@ constexpr size_t kLongestText = 30'000;  // the whole text goes into one event, 
 ImeComposition s_box;
 bool s_isEnabled;  // between ImeEnable and ImeDisable
 bool s_isProgramUi = true;
-std::u16string s_late;  // the last composition that we ended: input methods often send it again
+std::u16string s_possibleRepeat;  // the last composition that we ended: input methods often send it again
 
 std::optional<ImeMethod> s_method;  // not set: the input method doesn't report its language
 ImeLanguage s_guessed;              // from the text that the input method writes; only used while s_method isn't set
@@ -63,7 +63,7 @@ void PostState() {
         {.kind = OsInputKind::kImeState, .x = s_method.has_value(), .value = isOpen, .flags = uint32_t(language)});
 }
 
-void UpdateMode() {
+void ApplyMode() {
     HostImeSetMode(!s_isEnabled ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
 }
 
@@ -109,7 +109,7 @@ void SetRuns(uint32_t marked) {
 
 // Ends the composition here and in the input method.
 void Settle(bool keepsText) {
-    s_late = s_box.text.substr(s_box.start, s_box.end - s_box.start);
+    s_possibleRepeat = s_box.text.substr(s_box.start, s_box.end - s_box.start);
     if (!keepsText) Replace({});
     End();
     HostInputResetText();
@@ -119,28 +119,28 @@ void Settle(bool keepsText) {
 
 void ImeSetTyping(bool isOn) {
     HostInputEnableText(isOn);
-    UpdateMode();  // needed at the start, when the mode is still HostImeMode::kDesktop
+    ApplyMode();  // needed at the start, when the mode is still HostImeMode::kDesktop
 }
 
 void ImeEnable() {
     s_isEnabled = true;
-    UpdateMode();
+    ApplyMode();
     PostState();
 }
 
 void ImeDisable() {
     s_isEnabled = false;
     s_box = {};
-    UpdateMode();
+    ApplyMode();
 }
 
 void ImeSetSystemUi(bool isProgram) {
     if (!Assign(s_isProgramUi, isProgram)) return;
     ImeCompleteComposition();
-    UpdateMode();
+    ApplyMode();
 }
 
-void ImeSetMethod(std::optional<ImeMethod> method) {
+void ImeMethodChanged(std::optional<ImeMethod> method) {
     s_method = method;
     PostState();
 }
@@ -173,7 +173,7 @@ void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 }
 
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
-    if (!text.empty()) s_late.clear();  // a new composition has begun: the old one won't come again
+    if (!text.empty()) s_possibleRepeat.clear();  // a new composition has begun: the old one won't come again
     const ImeLanguage before = ImeGetLanguage();
     s_guessed = LanguageOfText(text);
     if (ImeGetLanguage() != before) PostState();
@@ -213,11 +213,11 @@ bool ImeCommit(char16_t character) {
 }
 
 bool ImeSkipLate(char16_t character) {
-    if (!s_late.starts_with(character)) {
-        s_late.clear();
+    if (!s_possibleRepeat.starts_with(character)) {
+        s_possibleRepeat.clear();
         return false;
     }
-    s_late.erase(0, 1);
+    s_possibleRepeat.erase(0, 1);
     return true;
 }
 

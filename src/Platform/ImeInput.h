@@ -73,7 +73,7 @@ void ImeSetSystemUi(bool isProgram);
 
 // Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
-void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
+void ImeMethodChanged(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
 // Erases `count` characters, beginning at `from`, relative to the caret. The edit box gets a kImeSelection of them
 // first.
 bool ImeErase(int32_t from, uint32_t count);

@@ -87,14 +87,14 @@ bool ImeTranslate(const HostInput& input, OsInputRecord& record) {
         case HostInputKind::kErase: return ImeErase(input.x, uint32_t(input.value));
         case HostInputKind::kCandidates: return ShowCandidates(input.candidates, record);
         case HostInputKind::kReading: return ShowReading(input.text, record);
-        case HostInputKind::kMethod: ImeSetMethod(ReadMethod(input)); return false;
+        case HostInputKind::kMethod: ImeMethodChanged(ReadMethod(input)); return false;
         default: return false;
     }
 }
 
 void ImeCandidateNextPage() { HostImeTurnPage(true); }
 void ImeCandidatePrevPage() { HostImeTurnPage(false); }
-void ImeSelectCandidatePage(uint32_t candidate) { HostImeGoTo(candidate); }
+void ImeSelectCandidatePage(uint32_t candidate) { HostImeShowPageOf(candidate); }
 void ImeSelectCandidate(uint32_t candidate) { HostImeChoose(candidate); }
 void ImeCloseCandidates() { HostImeCloseCandidates(); }
 

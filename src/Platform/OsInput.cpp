@@ -19,7 +19,7 @@ std::deque<OsInputRecord> s_records;  // the game's queue
 
 HostWindow* s_captor;  // the window in which buttons are held
 uint32_t s_heldButtons;
-bool s_wasKeyDown;  // apart from characters, the latest input was the press of a key
+bool s_isAfterKeyPress;  // apart from characters, the latest input was the press of a key
 
 // The scan codes of the keys. Each row of the first table stands for several keys with consecutive codes.
 constexpr struct {
@@ -90,7 +90,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
 
 bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     bool isControl = input.value < 0x20 || input.value == 0x7F;
-    const bool isTyped = s_wasKeyDown && !input.isComposed;  // the characters of a key follow its press
+    const bool isTyped = s_isAfterKeyPress && !input.isComposed;  // the characters of a key follow its press
     // A key pressed with Alt or Ctrl is a command. An input method may still write text while Ctrl is held.
     if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
     auto character = char16_t(input.value);
@@ -168,7 +168,7 @@ void OsInputDetach(HostWindow* window) {
     s_heldButtons = 0;
 }
 
-bool OsInputPump() {
+bool OsInputPumpOne() {
     HostInput input;
     if (s_windows.empty() || !HostInputNext(input)) return false;
     // An input without a window, such as a change of the screens, goes to all windows. This loops over a copy, as a
@@ -183,7 +183,7 @@ bool OsInputPump() {
 
 bool OsInputNextRecord(OsInputRecord& record) {
     while (s_records.empty())
-        if (!OsInputPump()) return false;
+        if (!OsInputPumpOne()) return false;
     record = std::move(s_records.front());
     s_records.pop_front();
     return true;
@@ -193,13 +193,13 @@ void OsInputPost(const OsInputRecord& record) { s_records.push_back(record); }
 
 bool OsInputTranslate(const HostInput& input, OsInputRecord& record) {
     bool isTranslated = Translate(input, record);
-    if (input.kind != HostInputKind::kCharacter) s_wasKeyDown = input.kind == HostInputKind::kKeyDown;
+    if (input.kind != HostInputKind::kCharacter) s_isAfterKeyPress = input.kind == HostInputKind::kKeyDown;
     return isTranslated;
 }
 
 bool OsInputIsKeyDownAsync(OsKeyCode key) { return AnyScanCode(key, HostKeyIsDown); }
-bool OsInputIsShiftDown() { return HostKeyModifiers() & kHostShift; }
-bool OsInputIsCapsLockOn() { return HostKeyModifiers() & kHostCapsLock; }
+bool OsInputIsShiftDown() { return HostInputLastModifiers() & kHostShift; }
+bool OsInputIsCapsLockOn() { return HostInputLastModifiers() & kHostCapsLock; }
 
 char16_t OsInputKeyChar(OsKeyCode key) {
     char16_t character = 0;

@@ -103,8 +103,8 @@ void OsInputDetach(HostWindow* window);
 
 // Passes one input from the system to its window's procedure, and then to the game's queue. Returns false if none was
 // waiting. Every loop that shows a window calls this, so that the other windows keep responding.
-bool OsInputPump();
-// Takes the game's next record. Calls OsInputPump first if there is none.
+bool OsInputPumpOne();
+// Takes the game's next record. Calls OsInputPumpOne first if there is none.
 bool OsInputNextRecord(OsInputRecord& record);
 
 // Adds a record to the game's queue. The code that owns the game's window uses this to report what it does itself, such

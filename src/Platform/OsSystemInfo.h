@@ -6,7 +6,7 @@
 #include "Base/rtl/Types.h"
 
 // The version of the operating system that is reported to servers, whichever one the program runs on.
-constexpr uint8_t kOsSystemMajor = 6, kOsSystemMinor = 1;
+constexpr uint8_t kOsReportedMajor = 6, kOsReportedMinor = 1;
 
 enum OsCpuFeatures : uint16_t {
     kCpu3dNow = 0x001,

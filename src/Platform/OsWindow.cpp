@@ -177,7 +177,7 @@ float OsWindowScale(const OsWindowOwner& owner) { return owner.window->scale; }
 bool OsWindowPumpStep(bool mayBlock) {
     if (!IsAnyOpen()) return false;
     bool wasBusy = false;
-    while (OsInputPump()) wasBusy = true;
+    while (OsInputPumpOne()) wasBusy = true;
     wasBusy |= RunTimers();
     ForEach([](OsWindow& window) { window.owner.Idle(); });
     if (mayBlock && !wasBusy && IsAnyOpen()) HostInputWait(MsToTimer());

@@ -136,15 +136,15 @@ int32_t PrefGetEnum(uint32_t index);
 void PrefSetEnum(uint32_t index, int32_t value);  // a value that isn't allowed becomes the first allowed one
 const char16_t* PrefGetString(uint32_t index);
 void PrefSetString(uint32_t index, const char16_t* text);
-const ConstKeyBindings& PrefGetKeyBindings();
-void PrefSetKeyBindings(const ConstKeyBindings& bindings);
+const CommandsByKey& PrefGetKeyBindings();
+void PrefSetKeyBindings(const CommandsByKey& bindings);
 
 // How strictly the chat is filtered: 0 not at all, 1 normally, 2 strictly, 3 as required in China.
 uint32_t PrefGetChatFilterLevel();
 void PrefSetChatFilterLevel(uint32_t level);
 
 // The places of the windows. Most windows have their numbers in the tables that list them, not here.
-constexpr uint32_t kPrefWindowOptions = 68, kPrefWindowOptionsBeforeGame = 69;
+constexpr uint32_t kPrefOptionsWindow = 68, kPrefPregameOptionsWindow = 69;
 constexpr uint32_t kPrefWindowCount = 101;
 enum PrefWindowFlags : uint32_t {
     kPrefWindowOpen = 0x01,
@@ -208,10 +208,10 @@ constexpr UiEventCode<PrefChange> kPrefValueChanged{0x1000013E};
 constexpr UiEventCode<PrefWindowChange> kPrefWindowChanged{0x1000013F};
 
 // What the preferences need from the interface and the servers. Functions that are null aren't called.
-struct PrefNeighbours {
-    void (*setKeyBindings)(const ConstKeyBindings& bindings) = nullptr;
+struct PrefCallbacks {
+    void (*setKeyBindings)(const CommandsByKey& bindings) = nullptr;
     void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;
     void (*saveCharacter)(std::span<const uint8_t> blob) = nullptr;
     int32_t (*getHomeRegion)() = nullptr;
 };
-void PrefSetNeighbours(const PrefNeighbours& neighbours);
+void PrefSetNeighbours(const PrefCallbacks& neighbours);

@@ -17,9 +17,9 @@ uint32_t s_flags[kPrefFlagCount];
 uint32_t s_values[kPrefValueCount];
 uint32_t s_enums[kPrefEnumCount];  // indexes into PrefEnumDef::values
 char16_t s_strings[kPrefStringCount][kPrefStringSize];
-ConstKeyBindings s_keyBindings;
+CommandsByKey s_keyBindings;
 PrefWindowRecord s_windows[kPrefWindowCount];
-PrefNeighbours s_neighbours;
+PrefCallbacks s_neighbours;
 
 uint32_t Checked(uint32_t index, uint32_t count) {
     EdCheck(s_isLoaded && index < count);
@@ -86,11 +86,11 @@ void PrefsResetRemote() {
     SetRemoteDefaults();
 }
 
-void PrefSetNeighbours(const PrefNeighbours& neighbours) {
+void PrefSetNeighbours(const PrefCallbacks& neighbours) {
     s_neighbours = neighbours;
     if (s_isLoaded && neighbours.setKeyBindings) neighbours.setKeyBindings(s_keyBindings);
 }
-const PrefNeighbours& PrefGetNeighbours() { return s_neighbours; }
+const PrefCallbacks& PrefGetNeighbours() { return s_neighbours; }
 
 uint32_t PrefGetFlag(uint32_t flag) { return s_flags[Checked(flag, kPrefFlagCount)]; }
 
@@ -110,7 +110,7 @@ uint32_t PrefGetValue(uint32_t index) { return s_values[Checked(index, kPrefValu
 void PrefSetValue(uint32_t index, uint32_t value) {
     const PrefValueDef& def = PrefValueGetDef(index);
     uint32_t checked = PrefValueCheck(index, value);
-    if (def.isStrict && checked != value) {
+    if (def.isOutOfRangeFatal && checked != value) {
         LogPrintfW(kLogProblem, u"Pref: Client value out of range (pref: %u, value: %u, clamped: %u)", index, value,
                    checked);
         EdAssert("");
@@ -154,16 +154,16 @@ bool PrefApplyString(uint32_t index, const char16_t* text) {
     return true;
 }
 
-const ConstKeyBindings& PrefGetKeyBindings() {
+const CommandsByKey& PrefGetKeyBindings() {
     EdCheck(s_isLoaded);
     return s_keyBindings;
 }
 
-void PrefSetKeyBindings(const ConstKeyBindings& bindings) {
+void PrefSetKeyBindings(const CommandsByKey& bindings) {
     if (PrefApplyKeyBindings(bindings)) PrefScheduleSave(PrefScope::kAccount, PrefUrgency::kChoice);
 }
 
-bool PrefApplyKeyBindings(const ConstKeyBindings& bindings) {
+bool PrefApplyKeyBindings(const CommandsByKey& bindings) {
     if (PrefGetKeyBindings() == bindings) return false;
     s_keyBindings = bindings;
     if (s_neighbours.setKeyBindings) s_neighbours.setKeyBindings(s_keyBindings);

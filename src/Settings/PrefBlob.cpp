@@ -84,7 +84,7 @@ void WriteKeys(PrefScope, Array<uint8_t>& out) {
 }
 
 bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
-    ConstKeyBindings bindings = PrefGetKeyBindings();
+    CommandsByKey bindings = PrefGetKeyBindings();
     uint8_t count;
     if (!ByteCursorTake(cursor, count)) return false;
     for (; count; --count) {
@@ -204,7 +204,7 @@ void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
 // The limits are a little narrower than those of the two bytes.
 bool IsCompact(Pair pair) { return pair.extent < 255 && pair.place >= -126 && pair.place <= 126; }
 
-void WritePair(Array<uint8_t>& out, Pair pair) {
+void WriteAxis(Array<uint8_t>& out, Pair pair) {
     if (IsCompact(pair)) {
         out.Add(uint8_t(pair.place));
         out.Add(uint8_t(pair.extent));
@@ -214,7 +214,7 @@ void WritePair(Array<uint8_t>& out, Pair pair) {
     }
 }
 
-bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
+bool ReadAxis(ByteCursor& cursor, bool isCompact, Pair& pair) {
     if (isCompact) {
         struct {
             int8_t place;
@@ -251,8 +251,8 @@ void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
         if (IsCompact(x)) bits |= kCompactX;
         if (IsCompact(y)) bits |= kCompactY;
         out.Add(bits);
-        WritePair(out, x);
-        WritePair(out, y);
+        WriteAxis(out, x);
+        WriteAxis(out, y);
     }
 }
 
@@ -264,8 +264,8 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
         if (!HasId(present, id)) continue;
         uint8_t bits;
         Pair x, y;
-        if (!ByteCursorTake(cursor, bits) || !ReadPair(cursor, bits & kCompactX, x) ||
-            !ReadPair(cursor, bits & kCompactY, y))
+        if (!ByteCursorTake(cursor, bits) || !ReadAxis(cursor, bits & kCompactX, x) ||
+            !ReadAxis(cursor, bits & kCompactY, y))
             return false;
         PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & kStoredEdges) << 1};
         FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
@@ -307,7 +307,7 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
 constexpr struct {
     uint32_t version;
     uint32_t window;
-} kMovedWindows[] = {{4, 17}, {4, 55}, {5, 6}, {6, 72}, {7, 54}};
+} kResetWindows[] = {{4, 17}, {4, 55}, {5, 6}, {6, 72}, {7, 54}};
 
 }  // namespace
 
@@ -335,7 +335,7 @@ void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob) {
     Array<uint8_t> current;
     if (!ByteCursorTake(cursor, version) || !PrefUpgradeBlob(scope, blob, current)) return;
     if (!ReadSections(scope, ByteCursor(current).subspan(sizeof version)) || scope != PrefScope::kAccount) return;
-    for (const auto& moved : kMovedWindows)
+    for (const auto& moved : kResetWindows)
         if (moved.version == version) PrefApplyWindow(moved.window, PrefWindowGetDefault(moved.window));
 }
 

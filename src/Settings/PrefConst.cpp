@@ -128,28 +128,28 @@ constexpr PrefValueDef kValues[] = {
     {.name = u"DistrictLastVisitedLanguage", .id = 30, .scope = kAccount, .start = kNoRegion},
     {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 31, .scope = kAccount, .start = kNoLanguage},
     {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 32, .scope = kAccount, .start = kNoRegion},
-    {.name = u"FloaterScale", .id = 21, .isStrict = true, .start = 50, .most = 100},
+    {.name = u"FloaterScale", .id = 21, .isOutOfRangeFatal = true, .start = 50, .most = 100},
     {.name = u"FullscreenGamma", .id = 15, .most = 0x38000},
-    {.name = u"InventoryBag", .id = 12, .isStrict = true, .start = 1, .most = 5},
-    {.name = u"Language", .id = 0, .isStrict = true, .check = CheckTextLanguage},
-    {.name = u"LanguageAudio", .id = 20, .isStrict = true, .check = CheckAudioLanguage},
-    {.name = u"LastDevice", .id = 13, .isStrict = true, .most = 0xFFFF},
+    {.name = u"InventoryBag", .id = 12, .isOutOfRangeFatal = true, .start = 1, .most = 5},
+    {.name = u"Language", .id = 0, .isOutOfRangeFatal = true, .check = CheckTextLanguage},
+    {.name = u"LanguageAudio", .id = 20, .isOutOfRangeFatal = true, .check = CheckAudioLanguage},
+    {.name = u"LastDevice", .id = 13, .isOutOfRangeFatal = true, .most = 0xFFFF},
     {.name = u"Refresh", .id = 1},
     {.name = u"ScreenSizeX", .id = 2, .start = 1024, .least = 640},
     {.name = u"ScreenSizeY", .id = 3, .start = 768, .least = 480},
     {.name = u"SkillListFilterRarity", .id = 24, .scope = kAccount, .start = 2, .mapping = kRarity},
     {.name = u"SkillListSortMethod", .id = 25, .scope = kAccount, .mapping = kSortMethod},
     {.name = u"SkillListViewMode", .id = 26, .scope = kAccount, .start = 2, .mapping = kViewMode},
-    {.name = u"SoundQuality", .id = 17, .isStrict = true, .start = 2, .most = 4},
+    {.name = u"SoundQuality", .id = 17, .isOutOfRangeFatal = true, .start = 2, .most = 4},
     {.name = u"StorageBagPage", .id = 23, .most = 9},
     {.name = u"Territory", .id = 22, .most = 6},
     {.name = u"TextureLod", .id = 4, .most = 2},
     {.name = u"TexFilterMode", .id = 28},
-    {.name = u"VolBackground", .id = 9, .isStrict = true, .start = 75, .most = 100},
-    {.name = u"VolDialog", .id = 18, .isStrict = true, .start = 75, .most = 100},
-    {.name = u"VolEffect", .id = 10, .isStrict = true, .start = 75, .most = 100},
-    {.name = u"VolMusic", .id = 11, .isStrict = true, .start = 75, .most = 100},
-    {.name = u"VolUi", .id = 19, .isStrict = true, .start = 75, .most = 100},
+    {.name = u"VolBackground", .id = 9, .isOutOfRangeFatal = true, .start = 75, .most = 100},
+    {.name = u"VolDialog", .id = 18, .isOutOfRangeFatal = true, .start = 75, .most = 100},
+    {.name = u"VolEffect", .id = 10, .isOutOfRangeFatal = true, .start = 75, .most = 100},
+    {.name = u"VolMusic", .id = 11, .isOutOfRangeFatal = true, .start = 75, .most = 100},
+    {.name = u"VolUi", .id = 19, .isOutOfRangeFatal = true, .start = 75, .most = 100},
     {.name = u"Vote", .id = 33, .scope = kAccount},
     {.name = u"WindowPosX", .id = 5, .most = 0x7FFFFFFF},
     {.name = u"WindowPosY", .id = 6, .most = 0x7FFFFFFF},
@@ -248,7 +248,7 @@ uint8_t PrefWindowGetId(uint32_t window) {
 }
 
 // The options' window before the game isn't saved: it doesn't belong to the account, and PrefSaveLocal has no windows.
-PrefScope PrefWindowGetScope(uint32_t window) { return window == kPrefWindowOptionsBeforeGame ? kLocal : kAccount; }
+PrefScope PrefWindowGetScope(uint32_t window) { return window == kPrefPregameOptionsWindow ? kLocal : kAccount; }
 
 PrefWindowRecord PrefWindowGetDefault(uint32_t window) {
     constexpr uint32_t kFirstClosed = 50;

@@ -9,10 +9,10 @@ bool PrefApplyFlag(uint32_t flag, uint32_t value);
 bool PrefApplyValue(uint32_t index, uint32_t value);
 bool PrefApplyEnum(uint32_t index, uint32_t position);
 bool PrefApplyString(uint32_t index, const char16_t* text);
-bool PrefApplyKeyBindings(const ConstKeyBindings& bindings);
+bool PrefApplyKeyBindings(const CommandsByKey& bindings);
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record);
 uint32_t PrefGetEnumPosition(uint32_t index);  // the index in PrefEnumDef::values
-const PrefNeighbours& PrefGetNeighbours();
+const PrefCallbacks& PrefGetNeighbours();
 
 // Saving. Windows that the player moves are saved later than other changes.
 enum class PrefUrgency { kChoice, kWindow };

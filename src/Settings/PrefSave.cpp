@@ -30,7 +30,7 @@ void Save(PrefScope scope) {
     if (scope == PrefScope::kLocal) return PrefSaveLocal();
     Array<uint8_t> blob(64);
     PrefWriteBlob(scope, blob);
-    const PrefNeighbours& neighbours = PrefGetNeighbours();
+    const PrefCallbacks& neighbours = PrefGetNeighbours();
     if (scope == PrefScope::kCharacter) {
         if (neighbours.saveCharacter) neighbours.saveCharacter(blob);
     } else if (blob.Count() > kMaxAccountBlob) {

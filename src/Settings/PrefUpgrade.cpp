@@ -54,7 +54,7 @@ bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     return true;
 }
 
-// For versions that only moved some windows (kMovedWindows in PrefBlob.cpp).
+// For versions that only moved some windows (kResetWindows in PrefBlob.cpp).
 bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     out.Append(blob);
     ++out[0];  // the low byte of the version

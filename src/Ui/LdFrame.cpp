@@ -105,7 +105,7 @@ CodedString StatusText(const DnFigures& figures) {
 
 // How many pictures of the new map are drawn behind the loading screen. The first pictures are slow, because shaders
 // and much else are only made when they are needed, and would hold up a player who is already walking.
-constexpr uint32_t kHiddenPictures = 4;
+constexpr uint32_t kHiddenMapDraws = 4;
 
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
@@ -126,7 +126,7 @@ class Loading : public UiWindow {
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
         // The progress waits for the request for the map's files, unless the client reconnects to a game.
-        DnTrackBegin(kDnTrackRestricted | (connecting.isNewJourney ? uint32_t(kDnTrackPaused) : 0));
+        DnTrackBegin(kDnTrackPlayerWaits | (connecting.isNewJourney ? uint32_t(kDnTrackBarStopped) : 0));
     }
     void OnDestroy() override {
         EndLoading();
@@ -251,7 +251,7 @@ class Loading : public UiWindow {
     uint32_t m_shownAt = 0;     // the time of their last update, by TimeGetMs
     bool m_hasLoaded = false;
     // How many pictures of the map are still to be drawn behind the loading screen.
-    uint32_t m_picturesToHide = kHiddenPictures;
+    uint32_t m_picturesToHide = kHiddenMapDraws;
 };
 
 }  // namespace

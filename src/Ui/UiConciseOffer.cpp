@@ -36,11 +36,11 @@ private:
     void StackParts(UiStack& stack) const override {
         const float gap = LineHeight();
         auto offer = [&](Child sample, Child button) {
-            stack.Place(Get(sample), kUiRow);
+            stack.Place(Get(sample), kUiFullRow);
             stack.Gap(kMarginsTop, gap);
             stack.Place(Get(button), kUiCenteredLine);
         };
-        stack.Place(Get(kExplanation), kUiRow);
+        stack.Place(Get(kExplanation), kUiFullRow);
         stack.Gap(kMarginsTop, 2 * gap);
         offer(kFullSample, kFull);
         stack.Gap(kMarginsTop, 2 * gap);

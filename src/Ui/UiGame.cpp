@@ -71,7 +71,7 @@ class Game : public UiGameScreens {
         Listen(kMsGameLost, &Game::OnGameLost);
         Listen(kMsMapLoad, &Game::OnMapLoad);
         Listen(kMsCreationReady, &Game::ShowCreation);
-        Listen(kChCliInitReporting, &Game::ShowView);
+        Listen(kChCliInitDone, &Game::ShowView);
         // Observers have no character to wait for. Their view opens when the camera has a place to look at.
         Listen(kAvMapMarkerFollowed, [this] {
             if (!Get(kView)) ShowView();
@@ -81,8 +81,8 @@ class Game : public UiGameScreens {
             if (BeginsInCinematic()) FinishLoading();
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
-        Listen(kMsSummaryDue,
-               [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.serverValue); });
+        Listen(kMsCharacterSummaryDue,
+               [this](const MsCharacterSummaryDue& due) { UiWorldUploadSummary(m_summary, due.map, due.serverValue); });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
         Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);  // the warning for Travel
@@ -214,7 +214,7 @@ class Game : public UiGameScreens {
             case kUiPregameEditAccount: return ShowOverScene(kAccount, ActEditProc);
             case kUiPregameLoggedIn: return OnLoggedIn(FrameData<GcLoginResult>(notify.data));
             case kUiPregamePlay: {
-                const UiPlayRecord play = FrameData<UiPlayRecord>(notify.data);
+                const UiPlayRequest play = FrameData<UiPlayRequest>(notify.data);
                 return Play(play.character, play.status);
             }
             case kUiPregameCreate:
@@ -226,7 +226,7 @@ class Game : public UiGameScreens {
     }
 
     void OnCreation(const FrNotify& notify) {
-        if (notify.code == kCharCreateFailed) LogOut();
+        if (notify.code == kCharCreatePlayFailed) LogOut();
         if (notify.code == kCharCreateCancelled) {
             m_intent = {};
             FrameBroadcast(kUiLeave, {.isWanted = false});  // only disconnects from the game server
@@ -373,15 +373,15 @@ class Game : public UiGameScreens {
 
     static bool CanReconnect() { return MsCliReconnectRecordMatches(MsCliGetCharacterKey()); }
 
-    void OnLeave(const UiLeave& leave) {
+    void OnLeave(const UiLeaveGame& leave) {
         if (!leave.isWanted) return;
         m_intent.leaves = true;
         m_intent.logsOut = !leave.toCharacters;
     }
 
     void LeaveMap() {
-        const bool isCreating = m_intent.creates || Get(kCreation);  // then there is no character yet
-        if (!isCreating) UiWorldSendSummary(m_summary, kMapNone, 0);
+        const bool isCreatingCharacter = m_intent.creates || Get(kCreation);  // then there is no character yet
+        if (!isCreatingCharacter) UiWorldUploadSummary(m_summary, kMapNone, 0);
         UiWorldUnload();
     }
 
@@ -390,14 +390,14 @@ class Game : public UiGameScreens {
         SkImageCacheTrim();
         UiDistrictCountsPurge();
         LeaveMap();
-        const bool isOnTheWay = Ask(kUiQueryCreationEnters) || MsCliIsTravelPending();
+        const bool isOnTheWay = Ask(kUiQueryNewCharacterEnters) || MsCliIsTravelPending();
         if (isOnTheWay) return;  // the next game server opens the next screen
         if (Ask(kUiQueryCreationCancelled)) {
             DestroyChild(kCreation);
             UiPregameEndCreation(Get(kPregame));
             SetDownloadMode(DnMode::kPreGame);
         } else if (reason == kGcConnectionLost && CanReconnect()) {
-            ShowLostMap();
+            ShowLostMapPicture();
             return OfferReconnect(kReconnect, {kTextWasLost});
         } else if (m_intent.creates || m_intent.logsOut) {
             // Also logs out if the character creation hasn't opened yet.

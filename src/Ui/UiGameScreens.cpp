@@ -106,7 +106,7 @@ HFrame UiGameScreens::Open(Child child, uint32_t style, FrameProc proc, UserWord
     DestroyChild(child);
     return FrameCreate(Frame(), style, child, proc, param);
 }
-void UiGameScreens::ShowLostMap() const {
+void UiGameScreens::ShowLostMapPicture() const {
     LdFrameShowArt(Open(kLostMap, kCtlImgCovers | kFrFillsParent, CtlImgProc), MsCliGetMapId());
 }
 void UiGameScreens::OfferReconnect(Child child, UiReconnectOffer offer) const {

@@ -59,7 +59,7 @@ protected:
     void SetDownloadMode(DnMode mode);  // takes effect once the new screen has requested its files
 
     HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
-    void ShowLostMap() const;
+    void ShowLostMapPicture() const;
     void OfferReconnect(Child child, UiReconnectOffer offer) const;
     void Tell(Child child, TextId text) const;
     void TellError(Child child, const UiError& error) const;

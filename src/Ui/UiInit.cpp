@@ -30,9 +30,9 @@
 
 namespace {
 
-constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffects = 206255;  // content files
+constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffectsFile = 206255;  // content files
 // Web pages that help with these problems.
-constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
+constexpr uint32_t kDriverPage = 6, kDisplayHelpPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
     AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
@@ -42,7 +42,7 @@ void OnDeviceFailed(const EvtInfo&, const void*) {
 
 void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
-    UiQualityStart();
+    UiQualityApplyPreferences();
     if (!EvtIsPlayback()) return;
     // While a recording is played back, uses the settings with which it was made.
     if (options.postProcess)
@@ -70,7 +70,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     UiContextCreate(options);
     const Owned device(UiDeviceCreate(options.isSafeMode));
     if (!device) {
-        AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+        AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayHelpPage);
         return false;
     }
     if (!UiCheckGraphicsChip(device)) return false;
@@ -85,7 +85,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     ApplyGraphicsOptions(options);
     ModelSetKeepFiles(true);
     if (EvtIsPlayback()) ModelSuppressImpostors(true);
-    ModelEffectsStartup(kModelEffects);
+    ModelEffectsStartup(kModelEffectsFile);
     ModelImpostorsInitialize();
     UiRegisterFonts();
     CtlTextMlSetBullet(FileIdToName(kBullet), {16, 16}, {}, {16, 16}, {0, 3});

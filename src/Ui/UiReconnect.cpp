@@ -18,8 +18,8 @@ public:
         UiForm::ChooseBase(query);
         *query.style |= kFrModal;
     }
-    static void OnFirstUse() { s_icons.Load(); }
-    static void OnLastUse() { s_icons.Release(); }
+    static void LoadShared() { s_icons.Load(); }
+    static void ReleaseShared() { s_icons.Release(); }
 
 private:
     enum Child : int32_t { kIcon, kMessage, kTimer, kYes, kNo };
@@ -58,7 +58,7 @@ private:
             CtlNotify(Frame(), notify.childId == kYes ? kUiReconnectYes : kUiReconnectNo);
     }
 
-    UiCountdown m_countdown;
+    UiStopwatch m_countdown;
 };
 
 }  // namespace

@@ -67,7 +67,7 @@ void LoadCursors() {
     FrameCursorDefine(kFrCursorSizeDown, FileIdToName(134694), kMiddle);
 }
 
-void LoadMessageIcons() {
+void LoadMessageBoxIcons() {
     HFrameImageList icons = FrameImageListLoad({.format = kImgArgb8888}, {64, 64}, {256, 64}, FileIdToName(144535), 3);
     DlgMsgSetIconImageList(icons);
     HandleClose(icons);
@@ -128,7 +128,7 @@ class Root : public UiWindow {
         ExeSetReportInfo(FileExists(kReportMarkFile) ? 1 : 0);
         FrameSubscribe(Frame(), kFrScreenChanged);
         ChooseTextSize();
-        LoadMessageIcons();
+        LoadMessageBoxIcons();
         LoadCursors();
         UiReauthDialogSetProc(UiReauthScreenProc);
         FrameKeyRegister(Frame(), kCmdScreenshot, kFrKeyFirst | kFrKeyAnyModifiers);
@@ -203,8 +203,8 @@ class Root : public UiWindow {
 
     void OnUpdate(const FrUpdate& update) override {
         const UiState state = UiGetState();
-        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view calls UiPump itself
-        UiPump(update.stepTime);
+        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view calls UiPumpServices itself
+        UiPumpServices(update.stepTime);
     }
 
     std::optional<NetworkGraphs> m_graphs;

@@ -36,7 +36,7 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
 
 }  // namespace
 
-UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary) {
+UiTravelRequest UiTravelForCharacter(const std::optional<MsCharacterSummary>& summary) {
     if (ParamGetFlag(kParamResetMap)) return {};
     if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone) return UiTravelCheckMap({.map = map});
     if (!summary) return {};

@@ -34,11 +34,11 @@ void DrawUnseen(const GmCamView& view) {
 
 // Returns the player's guild hall if the character is there, so that the character can return to the hall later. Zeros:
 // the character is elsewhere.
-GcId OwnHall() {
+GcId OwnHallIfInside() {
     const uint32_t index = GuCliGetOwnGuildIndex();  // 0: the player has no guild
     const GuildClient::Guild* guild = index ? GuCliGetGuild(index) : nullptr;
     const bool isAtHome =
-        MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall && !guild->isAway;
+        MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall && !guild->visitsHall;
     return isAtHome ? guild->key : GcId{};
 }
 
@@ -70,18 +70,18 @@ void UiWorldUnload() {
     MapUnload();
 }
 
-void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
+void UiWorldUploadSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
     constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
-    CpsEquipmentInfo worn;
+    CpsOutfit worn;
     if (!CpsGetEquipmentInfo(nullptr, worn)) return;  // null: the player's character
 
-    MsSummary now = {.map = map, .serverValue = serverValue, .appearance = worn.appearance};
+    MsCharacterSummary now = {.map = map, .serverValue = serverValue, .appearance = worn.appearance};
     bool isPlaceToReturnTo = true;
     if (map == kMapNone) {
         now.map = MsCliGetMapId();
         if (now.map == kMapNone) return;
         now.serverValue = MsCliGetServerValue();
-        now.guild = OwnHall();
+        now.guild = OwnHallIfInside();
         isPlaceToReturnTo = MsCliGetInstanceType() != kInstanceField && MsCliGetMapType() != kMapTypeArenaLobby;
     }
     now.campaign = ChCliGetOwnCampaign();

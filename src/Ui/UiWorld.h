@@ -12,4 +12,4 @@ void UiWorldUnload();  // works without a map, too
 
 // Updates the character's summary, and sends it to the login server if it has changed. `map` is the character's next
 // map, and `serverValue` comes with it. With kMapNone, the character stays where it is, and `serverValue` isn't used.
-void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);
+void UiWorldUploadSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);

@@ -145,7 +145,7 @@ protected:
     }
 
     // The character's summary, as the login server has stored it.
-    MsSummary LastSeen(const std::string& character) const {
+    MsCharacterSummary LastSeen(const std::string& character) const {
         std::string accounts = Read(m_accounts);
         std::erase(accounts, '\0');
         const std::string key = "summary=";
@@ -153,7 +153,7 @@ protected:
         std::vector<uint8_t> bytes;
         for (size_t i = begin; isxdigit(accounts[i]); i += 2)
             bytes.push_back(uint8_t(std::stoul(accounts.substr(i, 2), nullptr, 16)));
-        return MsCliSummaryRead(bytes).value_or(MsSummary{});
+        return MsCliSummaryRead(bytes).value_or(MsCharacterSummary{});
     }
 
     std::optional<QmServers> m_servers;

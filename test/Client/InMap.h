@@ -36,7 +36,7 @@ public:
         Sent();
     }
     void Leave() {
-        ServiceResetAll();
+        ServiceResetMapState();
         AgRemoveAllAgents(true);
     }
 

@@ -31,7 +31,7 @@ public:
 
     explicit LocalServer(uint32_t map) : m_map(map) {
         ProfileAddFile(m_settings, (SampleFolder() / "servers.ini").u16string().c_str());
-        ServerStartTest();
+        ServerMakeRepeatable();
         ProfileSetString(m_settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
     }
 
@@ -54,7 +54,7 @@ public:
         return guest;
     }
     void Pass(uint32_t ms) {
-        ServerPass(ms);
+        ServerAddToClock(ms);
         for (Guest& guest : m_guests)
             for (const auto& service : guest.services) service->OnTick(ms);
     }

@@ -46,7 +46,7 @@ TEST(Services, StartAndEndMoreThanOnceWithoutAWindow) {
         EXPECT_TRUE(world.Tell(Bytes().U16(32).U32(1000)));
         world.Pass(250);
         EXPECT_EQ(TimeGetMs() - start, 250u);
-        ServiceResetAll();
+        ServiceResetMapState();
     }
 }
 

@@ -53,9 +53,9 @@ TEST_F(DnApi, CallsBackOnceWhenEverythingIsHere) {
     DnAddIdleCallback([] { s_called += "at once "; }, DnWhen::kArrived);
     EXPECT_EQ(s_called, "at once ");
     Request({5001, 5002});
-    DnIdleProc idle = [] { s_called += "idle "; };
-    DnIdleProc arrived = [] { s_called += "arrived "; };
-    DnIdleProc removed = [] { s_called += "removed "; };
+    DnDoneProc idle = [] { s_called += "idle "; };
+    DnDoneProc arrived = [] { s_called += "arrived "; };
+    DnDoneProc removed = [] { s_called += "removed "; };
     for (int i = 0; i < 2; ++i) DnAddIdleCallback(idle, DnWhen::kIdle);
     DnAddIdleCallback(removed, DnWhen::kIdle);
     DnAddIdleCallback(arrived, DnWhen::kArrived);
@@ -87,7 +87,7 @@ TEST_F(DnApi, UrgentFilesDontWaitForThoseThatStayPackedInTheWorld) {
     Request({5001});
     Request({5002}, kDnFetchFirst);
     DnAddIdleCallback([] { s_called += "idle "; }, DnWhen::kIdle);
-    DnAddIdleCallback([] { s_called += FileExists(5002) ? "stored " : "too early "; }, DnWhen::kFirstStored);
+    DnAddIdleCallback([] { s_called += FileExists(5002) ? "stored " : "too early "; }, DnWhen::kUrgentStored);
     ASSERT_TRUE(PollUntil([] { return !s_called.empty(); }));
     EXPECT_EQ(s_called, "stored ");
     EXPECT_FALSE(Has(5001));
@@ -98,7 +98,7 @@ TEST_F(DnApi, UrgentFilesDontWaitForThoseThatStayPackedInTheWorld) {
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     ASSERT_TRUE(m_game.Fetch({5009}));  // makes sure that the list of all files has arrived, too
     m_servers.Hang();
-    Request({5001, 5002}, kDnFetchHeld);
+    Request({5001, 5002}, kDnFetchInterruptible);
     for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();
     EXPECT_TRUE(IsIdle());
     Request({5003}, kDnFetchHeldInBackground);
@@ -111,7 +111,7 @@ TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     ASSERT_TRUE(PollUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
 
     m_servers.Hang();
-    Request({5005}, kDnFetchHeld);
+    Request({5005}, kDnFetchInterruptible);
     EXPECT_FALSE(IsIdle());
     DnCancelAll();
     EXPECT_TRUE(IsIdle());
@@ -119,7 +119,7 @@ TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
 
 TEST_F(DnApi, AsksForNothingWhenItIsTurnedOff) {
     DnSetEnabled(false);
-    Request({5001}, kDnFetchHeld);
+    Request({5001}, kDnFetchInterruptible);
     EXPECT_TRUE(IsIdle());
     EXPECT_EQ(DnPollProgress().percent, 100u);
 }
@@ -129,7 +129,7 @@ TEST(DnApiOffline, WithdrawsRequestsThatWaitForAServer) {
     PropContextSetCurrent(player.context->prop);
     DnSetEnabled(true);
     constexpr uint32_t kFiles[] = {5001};
-    DnRequestFiles(kFiles, kDnFetchHeld);
+    DnRequestFiles(kFiles, kDnFetchInterruptible);
     EXPECT_EQ(FcGetRequestStatus(0), FcStatus::kNoServer);
     DnCancelAll();
     EXPECT_EQ(FcGetRequestStatus(0), FcStatus::kDone);

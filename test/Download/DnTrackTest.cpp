@@ -21,10 +21,10 @@ protected:
 
 TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
     constexpr uint32_t kSize = 1'000'000;
-    progress = {.transferSize = kSize, .created = 1};
+    progress = {.currentFileSize = kSize, .created = 1};
     uint32_t last = 0;
     for (uint32_t bytes = 0; bytes <= kSize; bytes += kSize / 100) {
-        progress.transferBytes = bytes;
+        progress.currentFileReceived = bytes;
         progress.totalBytes = bytes;
         DnFigures figures = Query();
         EXPECT_NEAR(figures.position, 4095.0 * bytes / kSize, 8);
@@ -53,7 +53,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
     EXPECT_EQ(figures.position, 0u);
     EXPECT_EQ(figures.filesLeft, -1);
 
-    DnTrackStart(kDnTrackPaused);
+    DnTrackStart(kDnTrackBarStopped);
     progress = {.finished = 1, .destroyed = 1, .created = 2, .totalBytes = 5'000'000'000};
     figures = Query();
     EXPECT_EQ(figures.position, 0u);
@@ -65,7 +65,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
 TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
     constexpr int kMoments = 8;  // the rate covers this many queries
     constexpr uint32_t kBytes = 1'000'000;
-    progress = {.transferSize = 1'000'000'000, .created = 1};
+    progress = {.currentFileSize = 1'000'000'000, .created = 1};
     uint32_t before[1 + kMoments], after[1 + kMoments], rate = 0;
     for (int i = 0; i <= kMoments; ++i) {
         progress.totalBytes += kBytes;

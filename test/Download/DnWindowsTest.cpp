@@ -94,9 +94,9 @@ TEST_F(DnWindows, SayThatFilesAreDamaged) {
         return std::ranges::count(splash->controls, text, &DnControl::text) == 1;
     };
     EXPECT_TRUE(shows("Loading"));
-    splash->isLacking = true;
+    splash->getsDamagedFiles = true;
     EXPECT_TRUE(shows("Download failed!"));
-    splash->isLacking = false;
+    splash->getsDamagedFiles = false;
     EXPECT_TRUE(shows("Loading"));
 }
 

@@ -232,7 +232,7 @@ TEST(Window, CountsThePixelsOfItsPicture) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
     ASSERT_TRUE(window);
-    HostWindowSetPicture(window, 150, 100);
+    HostWindowSetPictureSize(window, 150, 100);
     Await(Kind::kExposed);
     screen.Use("mousemove 399 150 click 1");
     const HostInput click = Await(Kind::kMouseUp);

@@ -45,7 +45,7 @@ void KeepTold(NoticeListener& listener, UiEventCode<Change> notice) {
     });
 }
 
-constexpr PrefNeighbours kNeighbours = {
+constexpr PrefCallbacks kNeighbours = {
     .saveAccount = [](std::span<const uint8_t> blob) { s_saved[0].push_back(ToHex(blob)); },
     .saveCharacter = [](std::span<const uint8_t> blob) { s_saved[1].push_back(ToHex(blob)); },
     .getHomeRegion = [] { return 0; },
@@ -167,7 +167,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
         {kPrefWindowTop, -20, 700, 900, 1300},
         {kPrefWindowByForm},
     };
-    ConstKeyBindings keys = PrefGetKeyBindings();
+    CommandsByKey keys = PrefGetKeyBindings();
     keys[13] = 200;
     PrefSetKeyBindings(keys);
     PrefSetFlag(85, 1);

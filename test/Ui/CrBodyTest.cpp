@@ -21,7 +21,7 @@ TEST_F(BodyPage, ShowsTheClothesInTheDyeFromTheServersAnswer) {
     Say(325, {kInventory, 0});
     Say(320, {kInventory, 2, 16, kEquipment, 9, 0});
     auto redness = [&](Dye dye) {
-        Say(355, {kCoat, ArmourComposite(ArmourSet::kWayfarer, ArmourPiece::kChest, 1), kItemTypeChest, kArmourTint,
+        Say(355, {kCoat, ArmourComposite(ArmourSet::kWayfarer, ArmourPiece::kChest, 1), kItemTypeChest, kArmourDyeMode,
                   dye, 0, 0, kItemIsComposite | kItemDyed, 1, 1, 1, u"\x0200", 0});
         if (!ItCliGetEquippedItemId(kInventory, kEquipChest)) Say(319, {kInventory, kCoat, kEquipment, kEquipChest});
         Say(349, {kCoat, kCoat});

@@ -44,13 +44,13 @@ TEST_F(UiChOrder, GivesEverybodyACardWhateverWasSaved) {
 
 TEST_F(UiChOrder, LeavesTheOthersTheirCards) {
     PrefSetString(kPrefSlotOrder, u"\4\1");
-    UiChOrderChange(Characters("BD"), kSlots, {.after = u"A", .card = 2});
+    UiChUpdateOrder(Characters("BD"), kSlots, {.after = u"A", .card = 2});
     EXPECT_EQ(Deal("ABD"), "D-AB");
-    UiChOrderChange(Characters("BDZ"), kSlots, {u"A", u"Z"});
+    UiChUpdateOrder(Characters("BDZ"), kSlots, {u"A", u"Z"});
     EXPECT_EQ(Deal("BDZ"), "D-ZB");
-    UiChOrderChange(Characters("DZ"), kSlots, {.before = u"B"});
+    UiChUpdateOrder(Characters("DZ"), kSlots, {.before = u"B"});
     EXPECT_EQ(Deal("DZ"), "D-Z-");
-    UiChOrderChange(Characters("DZ"), kSlots, {.after = u"C", .card = 0});
+    UiChUpdateOrder(Characters("DZ"), kSlots, {.after = u"C", .card = 0});
     EXPECT_EQ(Deal("CDZ"), "DCZ-");
     EXPECT_EQ(Deal("ZDC", UiChSort::kByName), "CDZ-");
 }
@@ -68,8 +68,8 @@ TEST(UiChSummary, KeepsTheLastTownAndReportsOnlyChanges) {
 
 TEST(UiChSummary, LetsTheServerChooseThePlaceUnlessItIsKnown) {
     EXPECT_EQ(UiTravelForCharacter({}), UiTravelRequest{});
-    EXPECT_EQ(UiTravelForCharacter(MsSummary{.map = 0xFFFF}), UiTravelRequest{});
-    MsSummary inHall = {.map = 55};
+    EXPECT_EQ(UiTravelForCharacter(MsCharacterSummary{.map = 0xFFFF}), UiTravelRequest{});
+    MsCharacterSummary inHall = {.map = 55};
     std::memset(&inHall.guild, 1, sizeof inHall.guild);
     EXPECT_EQ(UiTravelForCharacter(inHall).kind, UiTravelRequest::kToHall);
 }

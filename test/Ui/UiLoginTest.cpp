@@ -301,7 +301,7 @@ TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
 TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
     constexpr int32_t kCancel = 2;
     LogIn(u"ana@example.com");
-    GcPost(GcPosted::kLogin, GcLoginResult{.result = kGcChooseAccount, .isFromPortal = 1});
+    GcPost(GcPosted::kLogin, GcLoginResult{.result = kGcChooseAccount, .isPortalError = 1});
     ASSERT_TRUE(Sees(kChooseAccount));
     Press(kChooseAccount, kCancel);
     EXPECT_TRUE(Sees(kLogin));

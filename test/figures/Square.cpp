@@ -60,7 +60,7 @@ Square::Square(HGrDevice device, ImgSize size) {
 Square::~Square() {
     MdlSuspendReadiness(false);
     FrameDestroy(m_view);
-    ServiceResetAll();
+    ServiceResetMapState();
     GmContextDestroy();
     FrameShutdown();
 }

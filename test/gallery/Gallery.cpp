@@ -134,7 +134,7 @@ HFrame Scrolling(HFrame parent) {
 
 HFrame Table(HFrame parent) {
     static constexpr float kWidths[] = {0.74f};
-    constexpr CtlListColors kQuiet = {kQuietInk, 0};
+    constexpr CtlListTextLook kQuiet = {kQuietInk, 0};
     const CtlListCellInfo headers[] = {{.text = Coded(u"Name"), .colors = kQuiet},
                                        {.text = Coded(u"Level"), .colors = kQuiet}};
     const CtlListColumns columns = {2, kWidths, headers};
@@ -205,10 +205,10 @@ HFrame Composing(HFrame parent) {
         ImeRun run;
     } composed = {{.start = 5, .end = 10, .caret = 10, .isComposing = true, .runCount = 1}, u"Wren of mi", {8, 10}};
     composed.event.textSize = sizeof composed.text;
-    composed.event.runSize = sizeof composed.run;
+    composed.event.runBytes = sizeof composed.run;
     const EvtImeState state = {.flags = uint32_t(ImeLanguage::kJapanese)};
     FrameRecord& box = IFrameGetRecord(Put(parent, LookEdit, kCtlEditComposes));
-    IFrameMsgSend(box, kFrFocusChanged, FrameFromValue(1));
+    IFrameMsgSend(box, kFrFocusChanged, FrameDataFromValue(1));
     IFrameMsgSend(box, kFrImeState, &state);
     IFrameMsgSend(box, kFrComposition, &composed);
     return box.handle;
@@ -333,9 +333,9 @@ const std::vector<Group> kColumns[] = {
         }}}},
        {u"Password", kBox, {{[](F p) { return Edit(p, u"quellmark", kCtlEditIsPassword); }}}},
        {u"Marked", kBox, {{[](F p) {
-            static constexpr uint32_t kMarks[] = {0, 0, 0, 0, 0, 1, 1, 1, 1};
+            static constexpr uint32_t kEffectFlags[] = {0, 0, 0, 0, 0, 1, 1, 1, 1};
             HFrame box = Edit(p, u"Wren Oxxy");
-            CtlEditSetCharMarks(box, kMarks);
+            CtlEditSetCharMarks(box, kEffectFlags);
             return box;
         }}}},
        {u"Composing", kBox, {{Composing}}},

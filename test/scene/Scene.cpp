@@ -14,7 +14,7 @@ constexpr Vec3 kKnotPlace = {0, 0, -2.6f}, kBallPlace = {3.6f, 1.5f, -1}, kLampP
 constexpr float kShadowWidth = 11;
 
 HGrMaterial MakeBlack() {
-    const GrMaterialState black = {nullptr, kGrInputTintColor | kGrInputTintAlpha, 0, 0};
+    const GrDeviceStage black = {nullptr, kGrInputTintColor | kGrInputTintAlpha, 0, 0};
     const GrMaterialPass pass = {0, {&black, 1}};
     return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided);
 }
@@ -108,7 +108,7 @@ void Scene::MakeBall() {
             return isSun ? 0xFFFFFFFF : Shade(color, 0.7f + 0.6f * std::abs(height - 0.5f));
         });
     HGrTexture sky = Keep(GrTextureCubeCreate(std::move(faces)));
-    const GrMaterialState state = {sky, kGrInputTextureColor, 0, 16, 0, -3};
+    const GrDeviceStage state = {sky, kGrInputTextureColor, 0, 16, 0, -3};
     const GrMaterialPass pass = {0, {&state, 1}};
     HGrGeoset ball = Keep(MakeNet(48, 24, [](float u, float v) {
         const float a = u * 2 * kPi, b = v * kPi;
@@ -125,8 +125,8 @@ void Scene::MakeShadow() {
 
     // Softens the sharp picture by adding up copies of it that are shifted a little.
     constexpr uint32_t kCopies = 24;
-    const GrMaterialState state = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6, 0,
-                                   13, kGrStageClampU | kGrStageClampV};
+    const GrDeviceStage state = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6, 0,
+                                 13, kGrStageClampU | kGrStageClampV};
     const GrMaterialPass pass = {3, {&state, 1}};
     HGrGeoset copies = Keep(MakeNet(2 * kCopies - 1, 1, [](float u, float v) {
         const auto column = uint32_t(u * (2 * kCopies - 1) + 0.5f);

@@ -21,7 +21,7 @@ void Write(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y, std::u1
            GrArgb color = 0xFFFFFFFF, uint32_t flags = 0) {
     constexpr GrRect kEverywhere = {0, 10000, 10000, 0};
     GrTextPicture picture = GrTextDraw(GrFontGet(font), text, kTextHeight, {0, 0}, kEverywhere, color, flags);
-    for (const FntQuad& quad : picture.quads) {
+    for (const FntBandQuad& quad : picture.quads) {
         const ImgPicture& page = picture.pages[quad.page];
         uint32_t fromPitch = page.size.width * 2, toPitch = sheet.size.width * 4;
         auto row = uint32_t(quad.texture.top * float(page.size.height));

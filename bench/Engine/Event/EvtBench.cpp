@@ -39,7 +39,7 @@ double SecondsOfEvents() {
     };
     EvtHandlerListAdd(s_context.handlers, EvtType::kMessage, receive, 0);
     double seconds = Seconds([](const Message& message) { EvtPost(&s_context, 1, 2, &message, sizeof message); },
-                             [] { EvtDrain(s_context); });
+                             [] { EvtDispatchQueued(s_context); });
     EvtHandlerListRemove(s_context.handlers, EvtType::kMessage, receive);
     return seconds;
 }

@@ -15,7 +15,7 @@ public:
         TextRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         PropContextSetCurrent(m_context->prop);
-        EvtDrain(*m_context);
+        EvtDispatchQueued(*m_context);
         FrameInitialize(m_device);
         Send(EvtType::kWindowSize, EvtWindowSize{1920, 1080});
     }

@@ -46,7 +46,7 @@ void ReceiveSmallMessages(benchmark::State& state) {
                 MsgConnReceive(&conn, std::span(stream).subspan(at, std::min(kPacket, stream.size() - at)), 0);
         },
         [&] { MsgCipherInit({}).Apply(stream, plain.data()); });
-    if (!conn.isReceiving) state.SkipWithError("a message was not understood");
+    if (!conn.canReceive) state.SkipWithError("a message was not understood");
     MsgChannelUnregister(kChannel);
 }
 BENCHMARK(ReceiveSmallMessages);

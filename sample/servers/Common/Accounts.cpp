@@ -72,7 +72,7 @@ constexpr NumberEntry<Character> kCharactersNumbers[] = {{u"map", &Character::ma
                                                          {u"pending", &Character::pending},
                                                          {u"level", &Character::level},
                                                          {u"experience", &Character::experience},
-                                                         {u"learnedSkills", &Character::learnedSkills},
+                                                         {u"learnedSkills", &Character::learnedSkillBits},
                                                          {u"secondProfession", &Character::secondProfession},
                                                          {u"isForArena", &Character::isForArena},
                                                          {u"title", &Character::title},
@@ -153,7 +153,7 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     for (size_t piece = 0; piece < std::size(kWorn); ++piece)
         made.U16(ArmourComposite(outfit.set, kWorn[piece], profession))
             .U16(dyes ? dyes->at(piece) : outfit.dye)
-            .U8(kArmourTint);
+            .U8(kArmourDyeMode);
     const std::string bytes = made.ToString();
     return {bytes.begin(), bytes.end()};
 }

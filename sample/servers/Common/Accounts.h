@@ -41,7 +41,7 @@ struct Character {
     std::vector<uint32_t> place;       // where the character left the game in a town (Game/Travel.cpp)
     std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
     std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
-    uint32_t learnedSkills = 0;              // skills learnt since the beginning, a bit each
+    uint32_t learnedSkillBits = 0;           // skills learnt since the beginning, a bit each
     std::vector<uint32_t> ranks = {};        // the rank in each attribute, by attribute
     uint32_t experience = 0;                 // within the current level
     uint32_t secondProfession = 0;           // 0: none

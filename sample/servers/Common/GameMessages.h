@@ -1,7 +1,7 @@
 // The messages between the game server and its clients, as far as the sample uses them. Their fields are listed in the
 // client's tables, such as R<184, OnProfessionChange, ...> in src/Client, and in test/MsgTables.txt.
 //
-//     Send(Message(kProfessionChange).U32(hero).U8(kHealer).U8(0).U8(0));
+//     Send(Message(kProfessionChange).U32(hero).U8(kHealerProfession).U8(0).U8(0));
 #pragma once
 
 #include "sample/servers/Common/Bytes.h"

@@ -6,7 +6,7 @@
 
 enum class ArmourSet : uint32_t { kNone, kWayfarer, kWarden };
 enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
-constexpr uint32_t kArmourTint = 43;  // selects how dyes colour armour
+constexpr uint32_t kArmourDyeMode = 43;  // selects how dyes colour armour
 
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
 constexpr uint32_t CampaignOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where the character comes from

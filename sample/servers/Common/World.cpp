@@ -73,11 +73,11 @@ void Player::Hear(const ClientMessage& message) {
     }
 }
 
-void ServerStartTest() {
+void ServerMakeRepeatable() {
     s_testsNow = ServerNow();
     s_testsDice.seed();
 }
-void ServerPass(uint32_t ms) { *s_testsNow += ms; }
+void ServerAddToClock(uint32_t ms) { *s_testsNow += ms; }
 uint32_t ServerNow() {
     return s_testsNow.value_or(
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));

@@ -29,11 +29,11 @@ struct Ticket {
     // What the player takes to the next map, or gets back after a lost connection.
     std::optional<Id16> character;
     std::optional<Place> place;
-    bool observes = false;   // the player watches, and has no agent
-    uint32_t home = 0;       // the map to which an observer returns
-    uint32_t party = 0;      // the same for all members (Game/Party.h); 0: none yet
-    uint32_t partySeat = 0;  // the member with the lowest seat leads
-    bool isMissed = false;   // the connection was lost, and the party was told that the player has left
+    bool observes = false;        // the player watches, and has no agent
+    uint32_t home = 0;            // the map to which an observer returns
+    uint32_t party = 0;           // the same for all members (Game/Party.h); 0: none yet
+    uint32_t partySeat = 0;       // the member with the lowest seat leads
+    bool isReportedGone = false;  // the connection was lost, and the party was told that the player has left
     // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
     std::optional<std::array<uint32_t, 2>> companions;
 };
@@ -147,9 +147,9 @@ void GameService::Remember(Change change) const {
     m_world.accounts.Save();
 }
 
-uint32_t ServerNow();    // in ms
-void ServerStartTest();  // from now on, time passes only with ServerPass, and MakeRandom repeats its numbers
-void ServerPass(uint32_t ms);
+uint32_t ServerNow();         // in ms
+void ServerMakeRepeatable();  // from now on, time passes only with ServerAddToClock, and MakeRandom repeats its numbers
+void ServerAddToClock(uint32_t ms);
 bool CountDown(int32_t& leftMs, uint32_t ms);  // returns true when the time has just run out
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings

@@ -35,7 +35,7 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     const Outfit outfit = FirstOutfit(profession);
     std::vector<Item> worn(kWornSlots);
     for (const char* ware : outfit.set == ArmourSet::kWarden ? kWarden : kWayfarer) {
-        Item& item = worn[FindWare(ware)->Slot()];
+        Item& item = worn[FindItemKind(ware)->Slot()];
         item = Item::Make(ware);
         item.dyes = outfit.dye;
         item.profession = profession;
@@ -131,7 +131,7 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         std::string ware, upgrade;
         uint32_t bag, slot, quantity, dyes, hands;
         std::istringstream entry = words(line);
-        if (!(entry >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindWare(ware) ||
+        if (!(entry >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindItemKind(ware) ||
             !has.bags.contains(bag) || slot >= has.bags[bag].size())
             continue;
         Item& item = has.bags[bag][slot];
@@ -139,7 +139,7 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         item.dyes = dyes;
         if (entry >> item.pages >> item.isIdentified) {
             entry >> upgrade;  // stays empty if the item has none
-            item.upgrade = FindWare(upgrade);
+            item.upgrade = FindItemKind(upgrade);
         }
         for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
             if (hands >> hand & 1) has.weaponSets[hand / 2][hand % 2] = item.id;
@@ -219,10 +219,10 @@ uint32_t Bags::FreeSlots() const {
 }
 
 void Bags::OnEnter() {
-    auto [entry, isNew] = m_world.Shared<ByCharacter>().try_emplace(m_player.character.Id());
+    auto [entry, isNewVertex] = m_world.Shared<ByCharacter>().try_emplace(m_player.character.Id());
     m_profession = ProfessionOfLooks(m_player.character.looks);
     const std::vector<std::u16string>& written = m_player.character.belongings;
-    if (isNew) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
+    if (isNewVertex) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
     Open(entry->second);
 
     constexpr uint32_t kBook = 0, kLetter = 2, kCodex = 3, kPages = 3;
@@ -363,7 +363,7 @@ void Bags::AddGold(int64_t amount) {
     Send(Message(amount < 0 ? kGoldSpent : kGoldGained).U16(Owner()).U32(uint32_t(std::abs(amount))));
 }
 
-void Bags::StoreGold(uint32_t carried, uint32_t stored) {
+void Bags::MoveGold(uint32_t carried, uint32_t stored) {
     if (uint64_t(carried) + stored != uint64_t(m_has->gold) + m_has->storedGold) return;
     const int64_t withdrawn = int64_t(carried) - m_has->gold;  // negative if the player stores gold
     AddGold(withdrawn);
@@ -397,7 +397,7 @@ void Bags::OnChanged(Spot spot) {
     if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
     if (spot.bag != kWorn) return;
     m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
-    m_isShown = false;
+    m_isOutfitSent = false;
 }
 
 void Bags::ForgetInSets(uint32_t item) {
@@ -437,7 +437,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
     Item& item = At(*SpotOf(id));
     item.dyes = mixture;
     Send(item.Describe());
-    m_isShown = false;
+    m_isOutfitSent = false;
 }
 
 // The client waits for an answer about an item. If the character wears nothing in this slot, the answer names the coat.
@@ -461,7 +461,7 @@ void Bags::ClearPreview() {
     }
 }
 
-void Bags::PreviewProfession(uint32_t profession) {
+void Bags::PreviewOutfit(uint32_t profession) {
     m_profession = profession;
     for (uint32_t slot = 0; const Item& item : MakePreview(profession)) {
         if (item) Put(item, {kWorn, slot});
@@ -491,7 +491,7 @@ void Bags::OnEarlyMessage(const ClientMessage& message) {
         return Open(m_preview);
     }
     if (!m_has) return;
-    if (message.id == kChooseProfession) PreviewProfession(message.Number(1));
+    if (message.id == kChooseProfession) PreviewOutfit(message.Number(1));
     if (message.id == kPreviewDye) PreviewDye(message.Number(0), message.Number(1));
 }
 
@@ -499,7 +499,7 @@ void Bags::OnMessage(const ClientMessage& message) {
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
         case kDropBundle:  // the character holds its weapons again
-        case kShowPieces: m_isShown = false; return;
+        case kShowPieces: m_isOutfitSent = false; return;
         case kEquipItem:
         case kUseItem:
         case kConsumeItem: return Use(number(0));
@@ -518,7 +518,7 @@ void Bags::OnMessage(const ClientMessage& message) {
             if (number(0) + number(1) == 1) Send(Message(kBagsSwapped).U16(Owner()).U8(0).U8(1));
             return;
         case kSplitItem: return Split(number(0), number(1), Resolve(number(2), number(3)));
-        case kStoreGold: return StoreGold(number(0), number(1));
+        case kStoreGold: return MoveGold(number(0), number(1));
     }
 }
 
@@ -538,7 +538,7 @@ void Bags::ShowWornTo(Player& viewer) const {
 }
 
 void Bags::OnTick(uint32_t) {
-    if (std::exchange(m_isShown, true)) return;
+    if (std::exchange(m_isOutfitSent, true)) return;
     for (Player* viewer : Everybody()) ShowWornTo(*viewer);
 }
 
@@ -546,7 +546,7 @@ bool Bags::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kGive = u"give ";
     if (!line.starts_with(kGive)) return false;
     const std::string key = std::filesystem::path(line.substr(kGive.size())).string();  // converts it to UTF-8
-    if (!FindWare(key)) return false;
+    if (!FindItemKind(key)) return false;
     if (const Item item = Item::Make(key); HasRoomFor(item)) Give(item);
     return true;
 }

@@ -73,12 +73,12 @@ private:
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);
     void PreviewDye(uint32_t slot, uint32_t dye);
-    void PreviewProfession(uint32_t profession);
+    void PreviewOutfit(uint32_t profession);
     void Use(uint32_t item);
-    void StoreGold(uint32_t carried, uint32_t stored);
+    void MoveGold(uint32_t carried, uint32_t stored);
 
     Belongings* m_has = nullptr;  // null until Open
     Belongings m_preview;         // for a character that is being created
     uint32_t m_profession = 1;
-    bool m_isShown = true;  // false: the next tick shows everybody what the player wears
+    bool m_isOutfitSent = true;  // false: the next tick shows everybody what the player wears
 };

@@ -14,7 +14,7 @@ using namespace GameMessages;
 
 constexpr uint32_t kFirstAgent = 600;  // above the numbers of players and of characters in scenes
 constexpr uint32_t kFirstNpc = 52;     // after the foes (Fight.cpp)
-constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // kMend: the hero's only skill
+constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealerProfession = 3, kMend = 9;  // kMend: the hero's only skill
 constexpr uint32_t kHeroModel = 1350061;
 constexpr uint32_t kHoundModel = 1352001;  // that of the wolves (Fight.cpp)
 constexpr std::u16string_view kHoundName = u"Biscuit";
@@ -51,13 +51,13 @@ Place Companions::Beside(Kind kind, float facing) const {
 
 // Finds the last place before `goal` where the water doesn't cover the hound's back and nobody else stands.
 Place Companions::ForHound(Place goal) const {
-    constexpr float kBack = 15, kStep = 0.1f;
+    constexpr float kWalkBack = 15, kStep = 0.1f;
     const Ways& ways = Ways::Of(m_world, m_player.map);
     const Place from = PlaceOf(kHound);
     goal = m_player.Get<Moving>().FreePlaceAt(goal, AgentOf(kHound));
     for (float part = 0; part < 1; part += kStep) {
         const Place spot = {std::lerp(goal.x, from.x, part), std::lerp(goal.y, from.y, part), goal.plane, goal.facing};
-        if (ways.DepthAt(spot) < kBack) return spot;
+        if (ways.DepthAt(spot) < kWalkBack) return spot;
     }
     return from;
 }
@@ -107,12 +107,13 @@ void Companions::ShowTo(Player& viewer) const {
     const auto npc = [&](Kind kind, uint32_t model, uint32_t look) {
         return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(look).U32(0).U32(0);
     };
-    viewer.Tell(npc(kHero, kHeroModel, kHeroLook).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
+    viewer.Tell(
+        npc(kHero, kHeroModel, kHeroLook).U8(kHealerProfession).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
     viewer.Tell(npc(kHound, kHoundModel, kHoundLook).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
     for (Kind kind : kKinds) {
         Moving& moving = viewer.Get<Moving>();
         moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
-        moving.WalkAs(m_player.Get<Moving>(), AgentOf(kind));
+        moving.CopyAgentFrom(m_player.Get<Moving>(), AgentOf(kind));
         viewer.Tell(Message(kAttackTiming).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
     viewer.Tell(m_wand.Describe());
@@ -132,13 +133,13 @@ void Companions::Arrive() {
     ShowTo(m_player);
     for (Player* other : Neighbours()) ShowTo(*other);
     Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // the hero has no attributes
-    Send(Message(kProfessionChange).U32(hero).U8(kHealer).U8(0).U8(0));
+    Send(Message(kProfessionChange).U32(hero).U8(kHealerProfession).U8(0).U8(0));
     Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
     constexpr bool kIsFemale = true, kIsDisabled = false;
     Send(Message(kHeroDescribed)
              .U16(kHeroId)
              .U8(kHeroLevel)
-             .U8(kHealer)
+             .U8(kHealerProfession)
              .U8(0)
              .U32(kHeroModel)
              .U32(0)
@@ -195,7 +196,7 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
         case kMoveHeroFlag:
             m_all[kind].flag = FlagIn(order, 1);
             return Send(Message(kHeroFlag).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
-        case kUseHeroSkill: return BeginToMend();
+        case kUseHeroSkill: return BeginHeroHeal();
     }
 }
 
@@ -213,8 +214,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
     if (CountDown(own.blowMs, ms)) {
-        if (kind == kHero && m_isMending) {
-            m_isMending = false;
+        if (kind == kHero && m_isHealing) {
+            m_isHealing = false;
             Tell(Fight::kCastEnds, kind);
             Send(Message(kSkillInactive).U32(AgentOf(kind)));
             Send(Message(kSkillUsed).U32(AgentOf(kind)).U16(kMend).U32(0));
@@ -226,7 +227,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     }
     CountDown(own.restMs, ms);
     if (own.restMs) return;
-    if (kind == kHero && m_mendsAtWill && fight.NeedsMending()) return BeginToMend();
+    if (kind == kHero && m_mendsAtWill && fight.NeedsMending()) return BeginHeroHeal();
 
     own.restMs = kLookMs;
     if (own.target && !fight.IsFoe(own.target)) {
@@ -259,10 +260,10 @@ void Companions::Follow(Kind kind) const {
     Place goal = flag.value_or(m_player.place);
     const Moving& moving = m_player.Get<Moving>();
     const auto isTaken = [&](Place spot) { return Distance(moving.FreePlaceAt(spot, AgentOf(kind)), spot) > 0; };
-    const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
+    const bool mayStay = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
     const bool bothStand = !moving.IsOnItsWay() && !moving.IsOnItsWay(AgentOf(kind));
-    const bool isInTheWay = isThere && bothStand && isTaken(place);
-    if (isThere && !isInTheWay) return;
+    const bool isInTheWay = mayStay && bothStand && isTaken(place);
+    if (mayStay && !isInTheWay) return;
     if (!flag) {
         // The companion looks where it goes. If it only makes room, it looks the same way as the player.
         const float facing = isInTheWay ? m_player.place.facing : std::atan2(goal.y - place.y, goal.x - place.x);
@@ -293,17 +294,17 @@ void Companions::Go(Kind kind, Place goal) const {
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, 0);
 }
 
-void Companions::BeginToMend() {
-    constexpr int32_t kCastMs = 1000, kRestMs = 2000;
+void Companions::BeginHeroHeal() {
+    constexpr int32_t kCastMs = 1000, kSettleMs = 2000;
     constexpr uint32_t kCastTime = 61;
     Companion& hero = m_all[kHero];
     const uint32_t agent = AgentOf(kHero);
-    if (std::exchange(m_isMending, true)) return;
+    if (std::exchange(m_isHealing, true)) return;
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(agent);
     Send(Message(kSkillPending).U32(agent).U16(kMend).U32(0));
     Send(Message(kSkillActive).U32(agent).U16(kMend).U32(0));
     SendToMap(Message(kAmount).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
     Tell(Fight::kCasts, kHero, m_player.number, kMend);
     hero.blowMs = kCastMs;
-    hero.restMs = kRestMs;
+    hero.restMs = kSettleMs;
 }

@@ -43,11 +43,11 @@ private:
     void Follow(Kind kind) const;
     uint32_t ChooseFoe(Kind kind) const;  // finds a foe if the player hasn't chosen one; returns 0 if there is none
     void Go(Kind kind, Place goal) const;
-    void BeginToMend();
+    void BeginHeroHeal();
 
     bool m_areHere = false;
     std::array<Companion, 2> m_all;  // by Kind
     std::optional<Place> m_partysFlag;
-    bool m_mendsAtWill = true, m_isMending = false;  // whether the hero heals without orders, or is healing now
+    bool m_mendsAtWill = true, m_isHealing = false;  // whether the hero heals without orders, or is healing now
     Item m_wand;                                     // the hero's weapon
 };

@@ -27,7 +27,8 @@ namespace {
 using namespace GameMessages;
 
 // What the messages kEvent and kAmount can report.
-constexpr uint32_t kNextSkill = 10, kBlocks = 38;  // kNextSkill: the skill that causes the next change of health
+constexpr uint32_t kCausedBySkill = 10,
+                   kBlocks = 38;  // kCausedBySkill: the skill that causes the next change of health
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
@@ -35,13 +36,14 @@ constexpr uint32_t kDead = 0x10;
 constexpr float kTouch = 100, kShot = 900;  // how far blows reach, and missiles
 constexpr float kLeash = 1500;              // how far from its home a foe fights
 constexpr float kEnergyPerSecond = 1;
-constexpr int32_t kGoneMs = 3000;                   // from the removal of a foe's corpse to the arrival of the next foe
+constexpr int32_t kAbsentMs = 3000;                 // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
 constexpr int32_t kBlowMs = 500;                    // until a blow lands
 constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
 constexpr float kRoamingSpeed = 80;
-constexpr float kRoamed = kRoamingSpeed * kPlayersLookMs / 1000;  // how far a foe roams until the player looks again
-constexpr int32_t kStepMs = 500;                                  // the time for a step aside
+constexpr float kRoamedPerLook =
+    kRoamingSpeed * kPlayersLookMs / 1000;  // how far a foe roams until the player looks again
+constexpr int32_t kStepAsideMs = 500;       // the time for a step aside
 
 constexpr Fight::Breed kBreeds[] = {
     // key, npc, model, name, level, experience; health, damage, speed, temper; loot, lootCount
@@ -104,7 +106,7 @@ void Fight::OnEnter() {
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes()) {
-        const bool isCorpseThere = foe.restMs >= kGoneMs;
+        const bool isCorpseThere = foe.restMs >= kAbsentMs;
         if (foe.health > 0 || isCorpseThere) Show(foe);
     }
 }
@@ -183,7 +185,7 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t 
         victim.target = source.agent;
     }
     if (damage <= 0) return;
-    if (skill) Tell(kNextSkill, victim, 0, skill);
+    if (skill) Tell(kCausedBySkill, victim, 0, skill);
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
     victim.health -= damage;
     if (victim.health <= 0) Die(victim);
@@ -191,13 +193,13 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t 
 
 void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const {
     if (wounded.health <= 0) return;
-    Tell(kNextSkill, wounded, 0, skill);
+    Tell(kCausedBySkill, wounded, 0, skill);
     wounded.health = std::min(wounded.health + amount, wounded.maxHealth);
     TellAmount(kHealing, wounded, healer, amount / wounded.maxHealth);
 }
 
 // Tells the player, and the members of the party who can help, that the player has fallen.
-int32_t Fight::CallForHelp() const {
+int32_t Fight::TellPartyOfFall() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
     constexpr int32_t kAloneMs = 6000, kWithHelpersMs = 15'000;
     std::vector<Player*> helpers = m_player.Get<Party>().Others();
@@ -211,7 +213,7 @@ void Fight::Die(Fighter& fighter) {
     constexpr int32_t kReturnMs = 30'000;
     int32_t restMs = kReturnMs;
     if (&fighter == &m_own) {
-        restMs = CallForHelp();
+        restMs = TellPartyOfFall();
         BreakOff();
         m_player.Get<Moving>().Halt();
         m_player.Get<People>().StopDancing();
@@ -250,7 +252,7 @@ void Fight::Show(const Foe& foe) const {
     const std::optional<Place> seen = theirs ? theirs->PlaceOf(foe.agent) : std::nullopt;  // where others see the foe
     Send(Message(kAgentStatus).U32(foe.agent).U32(0));  // an earlier foe with this number may have died
     moving.AddCharacter(foe.agent, foe.breed->npc, seen.value_or(foe.home), SideTag("foe1"));
-    if (seen) moving.WalkAs(*theirs, foe.agent);
+    if (seen) moving.CopyAgentFrom(*theirs, foe.agent);
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     // If an earlier foe had this number, the client still has the energy of that foe: 0, because it is dead.
     Send(Message(kAmountOfTwo).U32(kEnergy).U32(foe.agent).U32(0).Float(1));
@@ -310,7 +312,7 @@ void Fight::Act(Foe& foe, uint32_t ms) {
     CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
         // Stays true until the foe returns, but only the first call of Remove has an effect.
-        if (foe.restMs < kGoneMs)
+        if (foe.restMs < kAbsentMs)
             for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;
@@ -377,7 +379,7 @@ void Fight::Begin() {
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
     const bool isHandToHand = isBlow && !missile;
-    const float reach = isHandToHand ? kTouch + kRoamed : kShot;
+    const float reach = isHandToHand ? kTouch + kRoamedPerLook : kShot;
     if (Distance(PlaceOf(*found), m_player.place) > reach) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
@@ -385,9 +387,9 @@ void Fight::Begin() {
         }
         return;
     }
-    if (isHandToHand && Assign(m_besieged, target)) {
+    if (isHandToHand && Assign(m_steppedAsideAtFoe, target)) {
         if (m_player.Get<Moving>().StepAside()) {
-            m_own.restMs = kStepMs;
+            m_own.restMs = kStepAsideMs;
             return;
         }
     }
@@ -395,7 +397,7 @@ void Fight::Begin() {
     if (isBlow)
         m_player.Get<Moving>().Halt();
     else if (castMs)
-        m_player.Get<Moving>().ComeToRest();
+        m_player.Get<Moving>().HaltSoon();
     m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);  // with 0, the skill would never take effect
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
     m_missile = missile;

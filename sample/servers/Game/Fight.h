@@ -76,7 +76,7 @@ private:
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
-    int32_t CallForHelp() const;  // returns how long the player lies there without help, in ms
+    int32_t TellPartyOfFall() const;  // returns how long the player lies there without help, in ms
 
     // Foes.
     std::vector<Foe> ReadFoes() const;
@@ -116,9 +116,9 @@ private:
     void AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const;  // the lasting part of Affect
     void BreakOff();
 
-    Fighter m_own;            // without an agent if the player only watches
-    uint32_t m_besieged = 0;  // the foe next to which the player has already made room for others
-    uint32_t m_missile = 0;   // what the current blow shoots, even if the player changes weapons meanwhile; 0: nothing
+    Fighter m_own;                     // without an agent if the player only watches
+    uint32_t m_steppedAsideAtFoe = 0;  // the foe next to which the player has already made room for others
+    uint32_t m_missile = 0;  // what the current blow shoots, even if the player changes weapons meanwhile; 0: nothing
     float m_energy = 0;
     std::map<uint32_t, uint32_t> m_adrenaline;  // by skill
     std::optional<Use> m_wanted, m_using;

@@ -22,7 +22,7 @@ constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 constexpr size_t kOnTarget = 1;
 
 // Returns how far around its target the skill also hurts other foes. 0: it doesn't.
-float RangeOf(const SkillRecord& skill) { return skill.ranges[0]; }
+float SplashRadiusOf(const SkillRecord& skill) { return skill.ranges[0]; }
 
 // Finds a skill that players can have. Returns null for any other skill.
 const SkillRecord* FindSkill(uint32_t skill) {
@@ -120,7 +120,7 @@ void Fight::Finish(const Use& use) {
     }
     // Hurts the other foes around the target.
     for (Foe& other : Foes())
-        if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < RangeOf(skill))
+        if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < SplashRadiusOf(skill))
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
 
     // The skill uses up its own adrenaline, and as much of the others' as one strike brings.
@@ -144,7 +144,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
-    } else if (!lasts && !RangeOf(skill)) {  // with a range, the skill only hurts the foes around its target
+    } else if (!lasts && !SplashRadiusOf(skill)) {  // with a range, the skill only hurts the foes around its target
         Heal(target, m_own.agent, amount, skill.id);
     }
 }
@@ -160,12 +160,12 @@ void Fight::AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) 
     const auto ms = int32_t(seconds * 1000);
     Effect& effect = target.effects[skill.id];
     if (ms < effect.leftMs) return;
-    const bool isNew = !effect.leftMs;
+    const bool isNewVertex = !effect.leftMs;
     effect = {ms, ValueAt(rank, skill.scaleB)};
     const Fight* player = PlayerWith(target.agent);
     if (!player) return;
     Bytes message =
-        isNew ? Message(kBuffAdded).U32(target.agent).U16(skill.id) : Message(kBuffExtended).U32(target.agent);
+        isNewVertex ? Message(kBuffAdded).U32(target.agent).U16(skill.id) : Message(kBuffExtended).U32(target.agent);
     player->Send(message.U32(rank).U32(kFirstEffectId + skill.id).Float(seconds));
 }
 
@@ -179,7 +179,7 @@ void Fight::BreakOff() {
             m_player.Get<Skills>().Refuse(over->skill->id, over->copy);
     if (std::exchange(m_own.target, 0)) Tell(kStops, m_own);
     m_own.blowMs = 0;
-    m_besieged = 0;
+    m_steppedAsideAtFoe = 0;
 }
 
 void Fight::Mend(uint32_t healer) {

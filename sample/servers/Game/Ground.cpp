@@ -12,7 +12,7 @@ namespace {
 using namespace GameMessages;
 
 constexpr uint32_t kFirstAgent = 0x8000;
-constexpr uint32_t kKeptMs = 5000, kLiesMs = 5 * 60'000;
+constexpr uint32_t kReservedMs = 5000, kLiesMs = 5 * 60'000;
 
 bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
@@ -50,7 +50,7 @@ void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t hold
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
     Lying& lying = all[agent];
-    lying = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
+    lying = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kReservedMs : 0)};
     if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
     for (Player* viewer : Everybody()) Show(*viewer, agent, lying);
 }
@@ -108,9 +108,9 @@ bool Ground::OnCommand(std::u16string_view line) {
     const std::vector<Player*> others = Neighbours();
     // If the player is alone, reserves the item for a number that nobody in the map has.
     const uint32_t owner = others.empty() ? m_player.number + 1 : others[0]->number;
-    constexpr float kAhead = 120;
+    constexpr float kToPreload = 120;
     const Place& at = m_player.place;
-    Drop(Item::Make("claw"), {at.x + kAhead * std::cos(at.facing), at.y + kAhead * std::sin(at.facing), at.plane},
-         owner);
+    Drop(Item::Make("claw"),
+         {at.x + kToPreload * std::cos(at.facing), at.y + kToPreload * std::sin(at.facing), at.plane}, owner);
     return true;
 }

@@ -10,12 +10,12 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
+constexpr uint32_t kPlayersGuild = 1, kAlliedGuildId = 2, kOtherGuildId = 3;
 constexpr uint32_t kAllied = 2, kLeads = 3;  // roles in the alliance
 // The results of requests.
-constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsInvited = 14, kIsMember = 15, kIsGuest = 16, kNotInvited = 17,
-                   kLacksGold = 23, kNobody = 26;
-constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
+constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kAlreadyInvited = 14, kAlreadyMember = 15, kAlreadyGuest = 16,
+                   kNotInvited = 17, kLacksGold = 23, kNoSuchPlayer = 26;
+constexpr uint32_t kFoundingTime = 13'000'000;  // minutes since 2001
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 uint32_t GuildOf(ByteCursor key) { return key.front(); }  // the numbers of the guilds fit into one byte
@@ -26,8 +26,8 @@ struct GuildFacts {
     uint32_t points;
 };
 constexpr GuildFacts kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag, 18200},
-                                  {kAllies, u"Salt and Sail", u"Salt", 7400},
-                                  {kStrangers, u"Marsh Walkers", u"MW", 2300}};
+                                  {kAlliedGuildId, u"Salt and Sail", u"Salt", 7400},
+                                  {kOtherGuildId, u"Marsh Walkers", u"MW", 2300}};
 const GuildFacts& FactsOf(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &GuildFacts::number); }
 
 Bytes GuildRecord(uint32_t guild) {
@@ -62,11 +62,12 @@ Bytes Announcement(std::u16string_view text, std::u16string_view author) {
 
 }  // namespace
 
-Guild::Records::Records() : allies{{kPlayersGuild, {kLeads, kFounded}}, {kAllies, {kAllied, kFounded}}} {
+Guild::Records::Records()
+    : allies{{kPlayersGuild, {kLeads, kFoundingTime}}, {kAlliedGuildId, {kAllied, kFoundingTime}}} {
     const uint32_t now = TimeGetMinutes();
-    members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFounded, now, 1}},
-               {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0, true}},
-               {u"Edda Moss", {kMember, u"Dora Wren", kFounded, now - 4400, 0, true}},
+    members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFoundingTime, now, 1}},
+               {u"Bo Tallis", {kMember, u"Dora Wren", kFoundingTime, now - 95, 0, true}},
+               {u"Edda Moss", {kMember, u"Dora Wren", kFoundingTime, now - 4400, 0, true}},
                {u"Finn Harrow", {kGuest, u"Dora Wren", now, now - 20, 0, true}}};
 }
 
@@ -120,10 +121,10 @@ void Guild::OnEnter() {
     OnTick(0);
     if (!All().members.contains(name)) {
         // Gives every new player an invitation to answer.
-        All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
+        All().invitations[name] = {{kOtherGuildId, kAsGuest, u"Ida Marsh"}};
         Join(u"Dora Wren");
     }
-    if (IsMember() && !IsLed()) SetRank(name, kLeader);
+    if (IsMember() && !HasLeader()) SetRank(name, kLeader);
     Send(GuildRecord(kPlayersGuild));  // players who have left the guild still see its cape
     if (IsMember()) DescribeGuild();
     for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
@@ -165,7 +166,7 @@ void Guild::DescribeGuild() const {
     Send(Message(kGuildHallMap).U16(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0)));
     for (const auto& [name, member] : all.members)
         if (member.rank) Send(member.Describe(name));
-    Send(Message(kGuildEvent).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
+    Send(Message(kGuildEvent).U32(kFoundingTime).CountedText(EncodeText(kFirstLantern)));
     Send(all.announcement
              ? *all.announcement
              : Announcement(WordingFor(m_world, m_player, u"We meet at the fountain when the lanterns are lit.",
@@ -173,16 +174,16 @@ void Guild::DescribeGuild() const {
                             u"Dora Wren"));
 }
 
-void Guild::ShowToAll() const {
+void Guild::ShowToMap() const {
     for (Player* viewer : Everybody()) ShowTo(*viewer);
 }
 
-bool Guild::IsLed() const {
+bool Guild::HasLeader() const {
     return std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
 }
 
 void Guild::Join(const std::u16string& inviter) const {
-    Add(m_player.character.name, IsLed() ? kMember : kLeader, inviter);
+    Add(m_player.character.name, HasLeader() ? kMember : kLeader, inviter);
 }
 
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
@@ -226,7 +227,7 @@ bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) 
 
 uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
     const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank) return kNobody;
+    if (member == All().members.end() || !member->second.rank) return kNoSuchPlayer;
     member->second.rank = rank;
     Tell(Message(kGuildMemberRank).U8(rank));
     Tell(Message(kGuildMemberChanged).CountedText(name));
@@ -236,14 +237,14 @@ uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
 
 uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNobody;
+    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNoSuchPlayer;
     Tell(Message(kGuildMemberGone).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
     const bool isStillInvited = rank == kInvited || rank == kGuest;
     if (isStillInvited) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
     if (Player* player = Find(name); player && rank >= kMember) {
         player->Tell(Message(kGuildLeft));
-        player->Get<Guild>().ShowToAll();
+        player->Get<Guild>().ShowToMap();
     }
     return kDone;
 }
@@ -266,7 +267,7 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &GuildFacts::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
-    if (All().allies.contains(guild->number)) return kIsMember;
+    if (All().allies.contains(guild->number)) return kAlreadyMember;
     if (const uint32_t result = Pay(kPrice)) return result;
     const uint32_t now = TimeGetMinutes();
     All().allies[guild->number] = {kAllied, now};
@@ -285,11 +286,12 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
     // What the client is told if the invited player already has a rank, by rank.
-    constexpr uint32_t kIsAlready[] = {kDone, kIsInvited, kIsGuest, kIsMember, kIsMember, kIsMember};
+    constexpr uint32_t kIsAlready[] = {kDone,          kAlreadyInvited, kAlreadyGuest,
+                                       kAlreadyMember, kAlreadyMember,  kAlreadyMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = All().members.find(name);
-    if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
+    if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kAlreadyMember : kNoSuchPlayer;
     const Rank rank = known->second.rank;
     const bool canRise = rank == kGuest && kind != kAsGuest;  // guests can become members
     if (rank && !canRise) return kIsAlready[rank];
@@ -308,7 +310,7 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;
     Join(own.inviter);
     DescribeGuild();
-    ShowToAll();
+    ShowToMap();
     return kDone;
 }
 
@@ -317,7 +319,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
     switch (request.id) {
         case kDemoteMember: return SetRank(request.Text(1), kMember);
         case kTransferLeadership:
-            if (SetRank(request.Text(1), kLeader) != kDone) return kNobody;
+            if (SetRank(request.Text(1), kLeader) != kDone) return kNoSuchPlayer;
             return SetRank(own, kOfficer);
         case kInviteToGuild:
             return request.Number(2) == kAsAlly ? InviteGuild(request.Text(1))

@@ -48,8 +48,8 @@ private:
     Player* Find(const std::u16string& name) const;
     void Tell(const Bytes& news) const;  // sends the news to all members
     void DescribeGuild() const;          // to the player, who has to be a member
-    void ShowToAll() const;
-    bool IsLed() const;
+    void ShowToMap() const;
+    bool HasLeader() const;
     void Join(const std::u16string& inviter) const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
     void ForgetDeleted() const;

@@ -32,14 +32,14 @@ float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x 
 
 // `code` says which NPC, player, item or type of gadget the agent is.
 void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t code, Place place, float speed, uint32_t side,
-           float innerRadius = Moving::kRoomAmongFriends) {
+           float friendRadius = Moving::kRoomAmongFriends) {
     constexpr uint32_t kSolid = 0x1;
     constexpr float kRadius = 20, kSpeedFactor = 1;
     Bytes spawn = Message(kAgentSpawned);
     spawn.U32(agent).U32(code).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
-    spawn.Float(speed).Float(kSpeedFactor).Float(kRadius).U32(side).Float(innerRadius);
+    spawn.Float(speed).Float(kSpeedFactor).Float(kRadius).U32(side).Float(friendRadius);
     viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // the agent isn't moving
 }
 
@@ -112,7 +112,7 @@ void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::op
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;
-    m_pressed = pressed;
+    m_keyDirection = pressed;
     GoOn();
 }
 
@@ -134,7 +134,7 @@ void Moving::GoOn() {
     float speed = kRunning * m_speedFactor;
     // As in the player's own client: the more directly the keys steer into a wall, the more slowly the player slides
     // along it.
-    if (m_pressed) speed *= std::clamp(std::cos(DirectionTo(from, goal) - *m_pressed) + 0.01f, 0.33f, 1.0f);
+    if (m_keyDirection) speed *= std::clamp(std::cos(DirectionTo(from, goal) - *m_keyDirection) + 0.01f, 0.33f, 1.0f);
     m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane}, speed, m_facingMode);
     if (target) m_leg.behindTarget = goal;
     if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
@@ -166,7 +166,7 @@ void Moving::Halt() {
 
 // Lets the player stop a little further on, because the client is ahead of the server. If the client is too far ahead,
 // the player leaps back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
-void Moving::ComeToRest() {
+void Moving::HaltSoon() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
     if (!IsRunning()) return Halt();
     Go({m_leg.Reached(std::clamp(m_player.pingMs, kSoonMs, kMostMs))}, kKeepsFacing);
@@ -227,8 +227,8 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
         };
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
             if (other->map != m_player.map) return false;
-            const bool isThere = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kApart;
-            return isThere || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
+            const bool mayStay = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kApart;
+            return mayStay || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
         });
     };
     Place tried = place;
@@ -427,7 +427,7 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     TellWay(agent);
 }
 
-void Moving::WalkAs(const Moving& other, uint32_t agent) {
+void Moving::CopyAgentFrom(const Moving& other, uint32_t agent) {
     m_agents.at(agent) = other.m_agents.at(agent);
     if (!m_agents.at(agent).IsOver()) TellWay(agent);
 }

@@ -18,7 +18,7 @@ public:
 
     // The player's movements.
     void Halt();
-    void ComeToRest();  // stops a little further on, because the client is ahead
+    void HaltSoon();  // stops a little further on, because the client is ahead
     void Approach(uint32_t agent);
     bool StepAside();  // makes way if a friend stands in the same place; otherwise returns false
     void PutAt(Place place);
@@ -49,7 +49,7 @@ public:
     // Sends the agent to the first corner of the way. At the end of the way, it stops `gap` before the goal.
     void Chase(uint32_t agent, Place goal, float speed, float gap);
     // Copies the agent's place and way from another player, so that both see it in the same place.
-    void WalkAs(const Moving& other, uint32_t agent);
+    void CopyAgentFrom(const Moving& other, uint32_t agent);
 
 private:
     struct Leg {
@@ -87,7 +87,7 @@ private:
     Place m_sought = {};      // where the agent was when the player set out for it
     float m_speedFactor = 1;
     // The direction in which the player steers with the keys. Empty while the mouse steers.
-    std::optional<float> m_pressed;
+    std::optional<float> m_keyDirection;
     uint32_t m_facingMode = 1;  // kFacesForward in Moving.cpp
     std::map<uint32_t, Agent> m_agents;
 };

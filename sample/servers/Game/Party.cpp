@@ -58,7 +58,7 @@ std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : s
 
 void Party::OnEnter() {
     if (!m_player.ticket.party) Found();
-    Meet(std::exchange(m_player.ticket.isMissed, false));
+    Meet(std::exchange(m_player.ticket.isReportedGone, false));
 }
 
 // Players who have only lost the connection come back with the ticket that Travel::OnLeave has just kept.
@@ -66,7 +66,7 @@ void Party::OnLeave() {
     const bool isLost = !m_player.Get<Travel>().IsLeaving();
     Part(isLost);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
-    if (wayBack != m_world.tickets.end()) wayBack->second.isMissed = true;
+    if (wayBack != m_world.tickets.end()) wayBack->second.isReportedGone = true;
 }
 
 void Party::Found() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }

@@ -93,9 +93,9 @@ void People::OnMessage(const ClientMessage& message) {
 void People::Tick() {
     const uint32_t now = ServerNow();
     // Compares the difference with 0, because the clock starts again at 0 every 49 days.
-    const bool isSilent = m_silentUntil && int32_t(now - *m_silentUntil) < 0;
+    const bool isSilent = m_ticksPausedUntil && int32_t(now - *m_ticksPausedUntil) < 0;
     if (isSilent) return;
-    m_silentUntil.reset();
+    m_ticksPausedUntil.reset();
     Send(Message(kTick).U32(now - m_lastTick));
     m_lastTick = now;
 }

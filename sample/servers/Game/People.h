@@ -19,7 +19,7 @@ public:
     // movement.
     void Tick();
     // Sends no time for a while, as if the connection had stalled.
-    void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
+    void Stall(uint32_t ms) { m_ticksPausedUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }
 
     // The dance goes on until the player does something else.
@@ -31,7 +31,7 @@ private:
 
     bool m_isDancing = false;
     uint32_t m_lastTick = 0;
-    std::optional<uint32_t> m_silentUntil;
+    std::optional<uint32_t> m_ticksPausedUntil;
 };
 
 enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // values that kEvent can set

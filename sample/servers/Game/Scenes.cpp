@@ -200,7 +200,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "item") {
         const std::string ware = words.Word();
         const Place place = words.Position();
-        if (!FindWare(ware)) throw std::runtime_error("there is no ware " + ware);
+        if (!FindItemKind(ware)) throw std::runtime_error("there is no ware " + ware);
         const uint32_t holder = words.HasMore() ? words.Whole() : 0;
         m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, holder);
     } else if (verb == "walk") {
@@ -214,7 +214,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         m_player.HangUp();
     } else if (verb == "on") {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
-        m_answers[request] = words.Word();
+        m_scenesByRequest[request] = words.Word();
     } else if (verb == "near") {
         const Spot spot = {words.Position(), float(words.Number())};
         m_spots[words.Word()] = spot;
@@ -287,10 +287,10 @@ void Scenes::OnMessage(const ClientMessage& message) {
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // Fight handles skills that are used on foes
     const uint32_t firstField = message.fields.empty() ? 0 : message.Number(0);
-    const auto found = m_answers.find({message.id, firstField});
-    if (found == m_answers.end()) return;
+    const auto found = m_scenesByRequest.find({message.id, firstField});
+    if (found == m_scenesByRequest.end()) return;
     if (!goesThere) {
-        Play(std::string(found->second));  // a copy, because the scene can change m_answers
+        Play(std::string(found->second));  // a copy, because the scene can change m_scenesByRequest
         return;
     }
     const uint32_t agent = firstField;
@@ -340,7 +340,7 @@ void Scenes::OnTick(uint32_t ms) {
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
-    for (const auto& [request, scene] : m_answers)
+    for (const auto& [request, scene] : m_scenesByRequest)
         if (request.first == kTalkTo) Attend(request.second);
     for (auto next = m_spots.begin(); next != m_spots.end();) {
         const auto found = next++;

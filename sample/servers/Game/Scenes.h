@@ -92,7 +92,7 @@ private:
 
     std::list<Running> m_running;
     // The scenes that the player's requests start, by the request's id and first field.
-    std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;
+    std::map<std::pair<uint32_t, uint32_t>, std::string> m_scenesByRequest;
     std::map<std::string, Spot> m_spots;  // where scenes begin, by their names
     struct Meeting {
         std::string scene;  // begins when the player has arrived

@@ -11,7 +11,7 @@ namespace {
 
 using namespace GameMessages;
 
-// Players can have the skills below kSkills. It can't exceed 32, because `learnedSkills` has a bit for each.
+// Players can have the skills below kSkills. It can't exceed 32, because `learnedSkillBits` has a bit for each.
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14, kRally = 16;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
@@ -47,7 +47,7 @@ void Skills::TellProfessions() const {
 }
 
 void Skills::TellSkills() const {
-    uint32_t known = m_player.character.learnedSkills;
+    uint32_t known = m_player.character.learnedSkillBits;
     for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
         for (uint32_t skill : skills)
             if (skill) known |= 1u << skill;
@@ -118,8 +118,8 @@ void Skills::ChooseSecond(uint32_t profession) {
 
 void Skills::Learn(uint32_t skill) {
     if (!skill || skill >= kSkills) return;
-    m_player.character.learnedSkills |= 1u << skill;
-    Remember([this](Character& character) { character.learnedSkills = m_player.character.learnedSkills; });
+    m_player.character.learnedSkillBits |= 1u << skill;
+    Remember([this](Character& character) { character.learnedSkillBits = m_player.character.learnedSkillBits; });
     Send(Message(kSkillGained).U16(skill).U32(1));  // one copy
 }
 
@@ -145,13 +145,13 @@ bool Skills::OnCommand(std::u16string_view line) {
     }
     if (!line.starts_with(kLearn)) return false;
     // Any number leads to a skill that exists, or to 0.
-    m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
-    Learn(m_learned);
+    m_skillToPlace = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
+    Learn(m_skillToPlace);
     return true;
 }
 
 void Skills::PlaceLearned(uint32_t slot) {
-    const uint32_t skill = std::exchange(m_learned, 0);
+    const uint32_t skill = std::exchange(m_skillToPlace, 0);
     if (!skill || slot >= kSlots) return;  // the player has declined
     m_bar[slot] = skill;
     Send(Message(kSkillSlot).U32(m_player.number).U8(slot).U16(skill).U32(0));

@@ -44,6 +44,6 @@ private:
     void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;
-    uint32_t m_learned = 0;  // the skill that waits for a slot on the bar; 0: none
+    uint32_t m_skillToPlace = 0;  // the skill that waits for a slot on the bar; 0: none
     std::vector<Recharging> m_recharges;
 };

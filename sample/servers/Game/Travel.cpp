@@ -13,7 +13,7 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kToEnter = 0, kAhead = 3;  // kinds of manifests
+constexpr uint32_t kToEnter = 0, kToPreload = 3;  // kinds of manifests
 
 }  // namespace
 
@@ -129,7 +129,7 @@ void Travel::OnEarlyMessage(const ClientMessage& message) {
 void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case kCurrentMaps: return OfferManifests(message.Bytes(0));
-        case kListFiles: return SendManifest(kAhead, message.Number(0));
+        case kListFiles: return SendManifest(kToPreload, message.Number(0));
         case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // shared by all guilds
         case kTravelToMap: return GoTo(message.Number(0));
         case kTravelFromHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1));

@@ -165,16 +165,19 @@ std::string_view Ware::Material() const {
     return std::ranges::count(kWooden, type) ? "wood" : "iron";
 }
 
-const Ware* FindWare(std::string_view key) {
+const Ware* FindItemKind(std::string_view key) {
     auto found = std::ranges::find(Wares(), key, &Ware::key);
     return found == Wares().end() ? nullptr : &*found;
 }
 
 Item Item::Make(std::string_view ware, uint32_t quantity) {
     static uint32_t s_lastId = 1000;  // scenes use lower ids
-    const Ware* found = FindWare(ware);
-    return {
-        .id = ++s_lastId, .ware = found, .quantity = quantity, .dyes = found->dye, .upgrade = FindWare(found->upgrade)};
+    const Ware* found = FindItemKind(ware);
+    return {.id = ++s_lastId,
+            .ware = found,
+            .quantity = quantity,
+            .dyes = found->dye,
+            .upgrade = FindItemKind(found->upgrade)};
 }
 
 std::vector<uint32_t> Item::Modifiers() const {
@@ -199,7 +202,7 @@ Bytes Item::Describe() const {
     message.U32(id)
         .U32(FileOf(*this) | kFetchNow)
         .U8(ware->type)
-        .U8(isArmour ? kArmourTint : 0)
+        .U8(isArmour ? kArmourDyeMode : 0)
         .U16(dyes)
         .U16(ware->Slot() != kNotWorn)  // the recipe for salvage: 1 for items that can be worn, otherwise none
         .U8(0);

@@ -48,7 +48,7 @@ struct Ware {
     ArmourSet set = ArmourSet::kNone;
     std::string_view upgrade = {};  // the upgrade that a new item comes with
 };
-const Ware* FindWare(std::string_view key);  // returns null if there is none
+const Ware* FindItemKind(std::string_view key);  // returns null if there is none
 
 // Lines of an item's description that matter in a fight.
 enum ItemLine : uint32_t {

@@ -48,11 +48,11 @@ public:
     void AddReferenceMatch(uint32_t length, uint32_t position) {
         uint16_t excess = uint16_t(length - kCmpReferenceLimits.minLength);
         int32_t offset = int32_t(int64_t(position) - m_cursor.Position());
-        ++m_symbolCounts[kCmpFirstReference + LengthClass(excess)];
+        ++m_symbolCounts[kCmpFirstMatchInReference + LengthClass(excess)];
         ++m_offsetCounts[OffsetSymbol(offset)];
         ++m_matchCount;
         m_cursor.Follow(position, length);
-        Add({kCmpFirstReference, excess, offset});
+        Add({kCmpFirstMatchInReference, excess, offset});
     }
     void Write();
 
@@ -93,7 +93,8 @@ private:
 
 void Block::Write() {
     if (m_symbols.empty()) return;
-    CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstReference), m_writer);
+    CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstMatchInReference),
+                       m_writer);
     CmpEncoder distances(m_distanceCounts, m_writer);
     CmpEncoder offsets = m_hasReference ? CmpEncoder(m_offsetCounts, m_writer) : CmpEncoder(std::span<const uint8_t>());
     m_writer.Write(uint32_t((m_symbols.size() - 1) / kCmpSymbolsPerUnit), 4);

@@ -11,8 +11,8 @@
 
 constexpr uint32_t kCmpFirstMatch = 256;
 constexpr uint32_t kCmpLengthCount = 29;
-constexpr uint32_t kCmpFirstReference = kCmpFirstMatch + kCmpLengthCount;
-constexpr uint32_t kCmpSymbolCount = kCmpFirstReference + kCmpLengthCount;
+constexpr uint32_t kCmpFirstMatchInReference = kCmpFirstMatch + kCmpLengthCount;
+constexpr uint32_t kCmpSymbolCount = kCmpFirstMatchInReference + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
 // Two symbols for each class in kCmpMagnitudes: the first for positive offsets, the second for all other offsets.
 constexpr uint32_t kCmpOffsetCount = 124;

@@ -48,7 +48,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
             if (symbol < kCmpFirstMatch) {
                 *out++ = uint8_t(symbol);
                 cursor.Pass(1);
-            } else if (symbol < kCmpFirstReference) {
+            } else if (symbol < kCmpFirstMatchInReference) {
                 uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatch]) + minLength;
                 uint32_t distanceSymbol = distances.Read(bits);
                 if (distanceSymbol >= kCmpDistanceCount) return false;
@@ -57,7 +57,8 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
                 out = CopyMatch(out, end, out - distance, length);
                 cursor.Pass(length);
             } else if (HasReference && symbol < kCmpSymbolCount) {
-                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstReference]) + minReferenceLength;
+                uint32_t length =
+                    ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatchInReference]) + minReferenceLength;
                 uint32_t offsetSymbol = offsets.Read(bits);
                 if (offsetSymbol >= kCmpOffsetCount) return false;
                 int64_t offset = ReadNumber(bits, kCmpMagnitudes[offsetSymbol / 2]);

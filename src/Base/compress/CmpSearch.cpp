@@ -78,7 +78,8 @@ CmpWindow::Tables& CmpWindow::ThreadTables() {
     return *s_tables;
 }
 
-CmpWindow::CmpWindow(std::span<const uint8_t> from) : m_from(from), m_tables(ThreadTables()), m_start(m_tables.next) {
+CmpWindow::CmpWindow(std::span<const uint8_t> from)
+    : m_from(from), m_tables(ThreadTables()), m_startInTables(m_tables.next) {
     m_tables.next += uint32_t(from.size()) + kTooFar;
 }
 
@@ -103,8 +104,8 @@ void CmpWindow::Enter() {
         uint32_t& latest = tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
         const uint32_t groupHash = group * kGoldenRatio >> (32 - kGroupHashBits);
         uint32_t& latestOfGroup = tables.latestOfGroup[groupHash];
-        const uint32_t distance = std::min(m_start + at - latest, kTooFar);
-        uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
+        const uint32_t distance = std::min(m_startInTables + at - latest, kTooFar);
+        uint32_t groupDistance = std::min(m_startInTables + at - latestOfGroup, kTooFar);
         // Two groups can have the same hash. If the latest position has a different group, the previous position with
         // this group isn't known, and `distance` is used instead.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
@@ -113,7 +114,7 @@ void CmpWindow::Enter() {
         tables.backToGroup[at % kPlaces] = uint16_t(groupDistance);
         // Without a previous position, this begins with any number: only the differences matter.
         tables.number[at % kPlaces] = uint16_t(tables.number[(at - distance) % kPlaces] + 1);
-        latest = latestOfGroup = m_start + at;
+        latest = latestOfGroup = m_startInTables + at;
     }
     m_entered = end;
 }
@@ -188,7 +189,7 @@ CmpMatch CmpWindow::FindShortest(uint32_t at) const {
     if (at < m_entered)
         distance = m_tables.back[at % kPlaces];
     else  // the last position with enough bytes isn't entered, because no group begins there
-        distance = m_start + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
+        distance = m_startInTables + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
     for (uint32_t candidate = 1; candidate < kCandidateEnd && distance <= kWindowSize; ++candidate) {
         if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
             return {kCmpWindowLimits.minLength, at - distance};

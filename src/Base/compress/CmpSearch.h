@@ -41,7 +41,7 @@ private:
     std::span<const uint8_t> m_from;
     uint32_t m_entered = 0;  // positions before this one are in the tables
     Tables& m_tables;
-    uint32_t m_start;  // the position in the tables at which this data begins
+    uint32_t m_startInTables;  // the position in the tables at which this data begins
 };
 
 // Finds copies in the reference, such as the previous version of the same file.

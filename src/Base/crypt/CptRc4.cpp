@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kKeyAccess = HandleKey("cryp");
+constexpr uint32_t kHandleKey = HandleKey("cryp");
 
 struct KeyObject : HandleObject {
     explicit KeyObject(std::span<const uint8_t> key) : stream(key) {}
@@ -44,12 +44,12 @@ void CptRc4::Apply(std::span<const uint8_t> from, uint8_t* to) {
 }
 
 HCryptKey CptKeyCreate(std::span<const uint8_t> key) {
-    return HandleCreate<HCryptKey>(new KeyObject(key), "HCryptKey", kKeyAccess);
+    return HandleCreate<HCryptKey>(new KeyObject(key), "HCryptKey", kHandleKey);
 }
 
 void CptKeyProcess(HCryptKey key, Array<uint8_t>& out, std::span<const uint8_t> input) {
     out.SetCount(uint32_t(input.size()));
-    HandleGet<KeyObject>(key, kKeyAccess)->stream.Apply(input, out.Data());
+    HandleGet<KeyObject>(key, kHandleKey)->stream.Apply(input, out.Data());
 }
 
 std::array<uint8_t, 20> CptKeyDerive(std::span<const uint8_t> bytes) {

@@ -62,7 +62,7 @@ class Hash {
 
 public:
     explicit Hash(uint32_t buckets = 8, uint32_t bucketLimit = 1024)
-        : m_bucketCount(std::bit_ceil(buckets < 8 ? 8 : buckets)), m_bucketLimit(bucketLimit) {}
+        : m_bucketCount(std::bit_ceil(buckets < 8 ? 8 : buckets)), m_maxBuckets(bucketLimit) {}
 
     bool IsEmpty() const { return m_elements.IsEmpty(); }
     uint32_t BucketCount() const { return m_bucketCount; }
@@ -100,7 +100,7 @@ private:
     Bucket& BucketOf(uint32_t hash) const { return m_buckets[hash & (m_bucketCount - 1)]; }
 
     bool ShouldGrowFor(const Bucket& bucket) const {
-        if (2 * m_bucketCount > m_bucketLimit) return false;
+        if (2 * m_bucketCount > m_maxBuckets) return false;
         uint32_t length = 0;
         for ([[maybe_unused]] T* element : bucket) ++length;
         return length >= 4;
@@ -114,5 +114,5 @@ private:
     List<T, Order> m_elements;
     std::unique_ptr<Bucket[]> m_buckets;
     uint32_t m_bucketCount;
-    uint32_t m_bucketLimit;
+    uint32_t m_maxBuckets;
 };

@@ -14,9 +14,9 @@ constexpr size_t kNameKeyCharacters = 7;        // a key ignores the rest of the
 constexpr uint32_t kNameKeyStart = 0x30000000;  // added to every key
 
 constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
-    constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
-                                   12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
-    return kDigits[lowerCaseLetter - 'a'];
+    constexpr uint8_t kRadix[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
+                                  12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
+    return kRadix[lowerCaseLetter - 'a'];
 }
 
 constexpr uint32_t NameKey(std::string_view name) {
@@ -35,6 +35,6 @@ constexpr std::array<uint32_t, N> NameKeys(const std::string_view (&names)[N]) {
 
 // Returns the key of a letter with a name behind it, from the key of the name: 'u' and the key of "run" give the key
 // of "urun".
-constexpr uint32_t NameKeyBehind(char lowerCaseLetter, uint32_t key) {
+constexpr uint32_t NameKeyWithPrefix(char lowerCaseLetter, uint32_t key) {
     return (key - kNameKeyStart) * kNameKeyBase + NameKeyDigit(lowerCaseLetter) + kNameKeyStart;
 }

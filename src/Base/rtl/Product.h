@@ -28,7 +28,7 @@ constexpr char kCrashReportMail[] = "crashes@quellmark.example";
 constexpr char kCrashReportSender[] = "report@quellmark.example";
 
 // "Test connection" asks this web server for /index.html, which shows the address from which it was called.
-constexpr char16_t kOwnAddressHost[] = u"address.quellmark.example";
+constexpr char16_t kConnectionTestHost[] = u"address.quellmark.example";
 
 // The websites. `kPages` in Platform/OsUrl.cpp lists the pages that the game opens on them.
 constexpr char kGameSite[] = "https://www.quellmark.example";

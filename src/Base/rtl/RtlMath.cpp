@@ -30,7 +30,7 @@ constexpr Table kRecip = [] {
 // exponent and the upper 7 bits of its mantissa. An entry is the result for the largest number with its index, stored
 // as the bits of the float less those of 0.5.
 constexpr uint32_t kHalf = 0x3F000000;
-constexpr uint32_t kExponentOne = 0x800000;  // added to the bits of a float, this doubles it
+constexpr uint32_t kExponentStep = 0x800000;  // added to the bits of a float, this doubles it
 
 template <bool kReciprocal>
 constexpr Table kRoot = [] {
@@ -44,7 +44,7 @@ constexpr Table kRoot = [] {
 
 // MathFastSqrt and MathFastRsqrt see x as y * 4^n, with y from 0.5 to 2. The table has the root of y, and the root of x
 // is 2^n times as large. This returns n, which wraps around if it is below 0.
-uint32_t PowerOfFour(uint32_t bits) { return (bits >> 24) - 63; }
+uint32_t ExponentOfFour(uint32_t bits) { return (bits >> 24) - 63; }
 
 }  // namespace
 
@@ -56,11 +56,11 @@ float MathFastRecip(float x) {
 }
 float MathFastRsqrt(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
-    return std::bit_cast<float>(kRoot<true>[bits >> 16 & 0xFF] + kHalf - PowerOfFour(bits) * kExponentOne);
+    return std::bit_cast<float>(kRoot<true>[bits >> 16 & 0xFF] + kHalf - ExponentOfFour(bits) * kExponentStep);
 }
 float MathFastSqrt(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
-    return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + kHalf + PowerOfFour(bits) * kExponentOne);
+    return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + kHalf + ExponentOfFour(bits) * kExponentStep);
 }
 
 Vec2 Vec2Normalize(Vec2 v) { return v * MathFastRsqrt(Vec2Dot(v, v)); }

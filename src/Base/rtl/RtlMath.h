@@ -28,11 +28,11 @@ struct Circle {
 constexpr float kMathDegree = std::numbers::pi_v<float> / 180;
 
 // Rounding, with halves to even. Numbers beyond these limits are fatal: the fast method can't round them.
-constexpr float kMathMaxInt = 2'097'151;
-constexpr float kMathMaxUInt = 4'194'303;
+constexpr float kMathMaxRoundInt = 2'097'151;
+constexpr float kMathMaxRoundUInt = 4'194'303;
 
 inline float MathRound(float x) {
-    EdCheck(x >= -kMathMaxInt && x <= kMathMaxInt);
+    EdCheck(x >= -kMathMaxRoundInt && x <= kMathMaxRoundInt);
     constexpr float kWholeOnly = 0x1.Cp23f;  // floats of this size have no bits for a fraction
     return x + kWholeOnly - kWholeOnly;
 }
@@ -49,7 +49,7 @@ inline int32_t MathCeilInt(float x) { return int32_t(MathCeil(x)); }
 inline int32_t MathFloorInt(float x) { return int32_t(MathFloor(x)); }
 
 inline uint32_t MathRoundUInt(float x) {
-    EdCheck(x >= -0.5f && x <= kMathMaxUInt);
+    EdCheck(x >= -0.5f && x <= kMathMaxRoundUInt);
     constexpr float kWholeOnly = 0x1.8p23f;  // see MathRound; this smaller value allows a larger `x`
     return uint32_t(x + kWholeOnly - kWholeOnly);
 }

@@ -68,7 +68,7 @@ void OnUpgradeRemove(uint32_t upgrade) {
 // The server sends the upgrades one by one. The new list takes effect when it is complete.
 void OnUpgradeStage(uint32_t upgrade, Modifiers::Type modifiers) { Unlock(State().stagedUpgrades, upgrade, modifiers); }
 
-void OnUpgradeCommit() {
+void OnUpgradesComplete() {
     State().upgrades = std::exchange(State().stagedUpgrades, {});
     State().hasUpgrades = true;
     FrameBroadcast(kAccountUpgradesTold);
@@ -82,12 +82,12 @@ constexpr MsgRecvDef kReceives[] = {
     R<20, GameMsgIgnore, U8>,
     R<21, GameMsgIgnore, U8, U32, U32>,
     R<22, GameMsgIgnore, U8, U32>,
-    R<23, GameMsgPost<kAccountNotice>, Str<122>>,
+    R<23, GameMsgToNotice<kAccountNotice>, Str<122>>,
     R<24, OnHeroUnlock, Below<kConstHeroes, U8>, U8, U32, U32, U8>,
     R<25, OnWholeSet<&AcctCliContext::heroes, kAccountHeroesTold>, U32s<8>>,
     R<26, OnUpgradeUnlock, Upgrade, U8, Modifiers>,
     R<27, OnUpgradeStage, Upgrade, Modifiers>,
-    R<28, OnUpgradeCommit>,
+    R<28, OnUpgradesComplete>,
     R<29, OnSkillUnlock, Below<kConstSkills, U16>, U8>,
     R<30, OnWholeSet<&AcctCliContext::skills, kAccountSkillsTold>, U32s<128>>,
 };
@@ -97,7 +97,7 @@ constexpr MsgRecvDef kReceives[] = {
 void AcctCliRegister() {
     AcctCliState::Register();
     GameMsgJoin({}, kReceives);
-    ServiceJoinReset(ServiceTurn::kAccount, AcctCliGameEnd);
+    ServiceAddMapReset(ServiceResetTurn::kAccount, AcctCliGameEnd);
 }
 
 void AcctCliGameEnd() {

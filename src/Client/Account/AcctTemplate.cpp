@@ -20,7 +20,7 @@ constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZab
 // AcctCliSkillsFromText and AcctCliEquipmentFromText try to read any older code.
 constexpr uint32_t kSkillType = 14, kEquipmentType = 15, kOldEquipmentType = 1, kVersion = 0;
 constexpr uint32_t kMostAttributes = 11;
-constexpr uint32_t kUnusedDye = 1;  // 0 stands for no dye, and the colours begin at 2
+constexpr uint32_t kInvalidDye = 1;  // 0 stands for no dye, and the colours begin at 2
 
 class CodeReader {
 public:
@@ -114,7 +114,7 @@ std::optional<EquipmentTemplate> ReadEquipmentTemplate(CodeReader& reader) {
         item.id = reader.Read(itemBits);
         item.upgrades.resize(reader.Read(2));
         item.dye = reader.Read(4);
-        if (item.id >= kConstPvpItems || item.dye >= kConstDyes || item.dye == kUnusedDye) return {};
+        if (item.id >= kConstPvpItems || item.dye >= kConstDyes || item.dye == kInvalidDye) return {};
         for (uint32_t& upgrade : item.upgrades) {
             upgrade = reader.Read(upgradeBits);
             if (upgrade >= kConstPvpUpgrades) return {};

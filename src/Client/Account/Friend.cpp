@@ -17,7 +17,7 @@ SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
 // The latest status and map that arrived for somebody who isn't listed. For a new friend, they may arrive before the
 // answer that adds the friend to the list.
-GcFriendStatus s_earlyStatus;
+GcFriendStatus s_unlistedStatus;
 GcFriendValue s_earlyMap;
 
 // Whether only the client has entries of this type, not the server.
@@ -69,7 +69,7 @@ void OnMap(const GcFriendValue& told) {
 void OnStatus(const GcFriendStatus& told) {
     Friend* entry = FindAccount(told.account.text);
     if (!entry) {
-        s_earlyStatus = told;
+        s_unlistedStatus = told;
         return;
     }
     Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
@@ -94,7 +94,7 @@ void OnResult(const GcFriendResult& told) {
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
         // If the early status and map are somebody else's, OnStatus and OnMap store them again.
-        OnStatus(std::exchange(s_earlyStatus, {}));
+        OnStatus(std::exchange(s_unlistedStatus, {}));
         OnMap(std::exchange(s_earlyMap, {}));
     }
 }
@@ -125,7 +125,7 @@ void FriendApiStop() {
 void FriendListReset() {
     for (uint32_t cursor = 0; const Friend* entry = s_table.Next(cursor);) Remove(entry->index);
     s_table.Clear();  // makes the indices begin at 1 again
-    s_earlyStatus = {};
+    s_unlistedStatus = {};
     s_earlyMap = {};
 }
 

@@ -10,7 +10,7 @@
 namespace {
 
 // Checks are put off to the end of the 64 ms in which they are due, so that many agents wake together.
-constexpr uint32_t kSlotEnd = 63;
+constexpr uint32_t kTimeSlotMask = 63;
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
 Vec2 Towards(float heading) { return {std::cos(heading), std::sin(heading)}; }
@@ -28,7 +28,7 @@ void AgAgent::Enter() {
     AgLocation here = Position();
     m_obstacleCells = m_cells = {};  // a new grid doesn't list the agent yet
     UpdateCells(here);
-    m_obstacleTime = m_contactTime = After(0);
+    m_nextObstacleCheck = m_nextContactCheck = After(0);
     CheckApproachers(here);
     Schedule();
 }
@@ -45,7 +45,7 @@ void AgAgent::Remove() {
 
 uint32_t AgAgent::Now() const { return m_view.timer.Now(); }
 bool AgAgent::IsDue(uint32_t eventTime) const { return eventTime && !TimeBefore()(Now(), eventTime); }
-uint32_t AgAgent::After(uint32_t delay) const { return AgEventTime(Now() + delay); }
+uint32_t AgAgent::After(uint32_t delay) const { return AgNonzeroTime(Now() + delay); }
 
 void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
     if (!m_view.isClient) return;
@@ -94,7 +94,7 @@ void AgAgent::UpdateState() {
 void AgAgent::SetMoveStyle(AgMoveStyle newStyle) {
     EdCheck(newStyle.IsValid());
     style = newStyle;
-    m_awaitsMove = true;
+    m_awaitsGoal = true;
 }
 
 void AgAgent::Steer(const AgLocation& point, Leg leg) {
@@ -121,8 +121,8 @@ void AgAgent::Steer(const AgLocation& point, Leg leg) {
 }
 
 void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter) {
-    m_awaitsMove = false;
-    m_moveParameter = parameter.value_or(m_moveParameter);
+    m_awaitsGoal = false;
+    m_moveRequestId = parameter.value_or(m_moveRequestId);
     goal = newGoal;
     target = newTarget;
     Steer(newGoal, Leg::kFirst);
@@ -130,7 +130,7 @@ void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<ui
     AgLocation here = location;
     UpdateCells(here);
     CheckObstacles(here);
-    m_contactTime = 0;
+    m_nextContactCheck = 0;
     CheckContacts(here);
     CheckApproachers(here);
     Schedule();
@@ -142,31 +142,32 @@ void AgAgent::StopAt(AgLocation where) {
     velocity = {};
     destination = goal = kAgNowhere;
     target = 0;
-    m_cellTime = m_obstacleTime = arrivalTime = 0;  // m_contactTime may stay: standing agents touch nobody
+    m_nextCellCheck = m_nextObstacleCheck = arrivalTime =
+        0;  // m_nextContactCheck may stay: standing agents touch nobody
     m_view.world.tracks.OnChange(*this, m_view);
 }
 
 void AgAgent::StopMove(std::optional<uint32_t> parameter) {
-    m_moveParameter = parameter.value_or(m_moveParameter);
+    m_moveRequestId = parameter.value_or(m_moveRequestId);
     GiveUp(Position());
     CheckApproachers(location);
 }
 
 void AgAgent::GiveUp(const AgLocation& here) {
-    Report(AgNotifyCode::kMoveEnded, m_moveParameter);
+    Report(AgNotifyCode::kMoveEnded, m_moveRequestId);
     StopAt(here);
 }
 
 void AgAgent::Place(const AgLocation& where) {
     StopAt(where);
     UpdateCells(location);
-    m_contactTime = 0;
+    m_nextContactCheck = 0;
     CheckApproachers(location, Who::kAll);
     Schedule();
 }
 
 void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> parameter) {
-    m_turnParameter = parameter.value_or(m_turnParameter);
+    m_turnRequestId = parameter.value_or(m_turnRequestId);
     if (IsMoving() && !(flags & kAgTurnsWhileMoving)) return;
     UpdateState();
     float angle = std::abs(Wrap(heading - HeadingAt(Now())));
@@ -177,8 +178,8 @@ void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> parameter)
 }
 
 void AgAgent::StopTurn(std::optional<uint32_t> parameter) {
-    m_turnParameter = parameter.value_or(m_turnParameter);
-    Report(AgNotifyCode::kTurnStopped, m_turnParameter);
+    m_turnRequestId = parameter.value_or(m_turnRequestId);
+    Report(AgNotifyCode::kTurnStopped, m_turnRequestId);
     UpdateState();
     ClearTurn();
 }
@@ -256,25 +257,25 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
 void AgAgent::Arrive() {
     if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
-    Report(AgNotifyCode::kArrived, m_moveParameter);
+    Report(AgNotifyCode::kArrived, m_moveRequestId);
 }
 
 void AgAgent::Fire() {
-    if (std::exchange(m_awaitsMove, false)) LogPrintf(kLogProblem, "Agent %u was told how to move, but not where", id);
+    if (std::exchange(m_awaitsGoal, false)) LogPrintf(kLogProblem, "Agent %u was told how to move, but not where", id);
 
     bool arrives = IsDue(arrivalTime);
     if (arrives) Arrive();
     if (IsDue(turnEndTime)) {
         SetHeading(std::isinf(m_targetHeading) ? HeadingAt(Now()) : m_targetHeading);
-        Report(AgNotifyCode::kTurnCompleted, m_turnParameter);
+        Report(AgNotifyCode::kTurnCompleted, m_turnRequestId);
     }
 
     AgLocation here = Position();
     bool hasNewCells = false, hasNewWay = false;
-    if (arrives || IsDue(m_cellTime)) hasNewCells = UpdateCells(here);
-    if (arrives || IsDue(m_obstacleTime) || hasNewCells) hasNewWay = CheckObstacles(here);
-    const bool isContactOutdated = arrives || IsDue(m_contactTime) || hasNewWay;
-    if (isContactOutdated) m_contactTime = 0;
+    if (arrives || IsDue(m_nextCellCheck)) hasNewCells = UpdateCells(here);
+    if (arrives || IsDue(m_nextObstacleCheck) || hasNewCells) hasNewWay = CheckObstacles(here);
+    const bool isContactOutdated = arrives || IsDue(m_nextContactCheck) || hasNewWay;
+    if (isContactOutdated) m_nextContactCheck = 0;
     if (isContactOutdated || hasNewCells) hasNewWay |= CheckContacts(here);
     if (arrives || hasNewWay || hasNewCells) CheckApproachers(here);
     Schedule();
@@ -286,7 +287,7 @@ void AgAgent::Schedule() {
         if (time) delay = std::min(delay.value_or(kAgNever), AgTimerDelay(Now(), time, end));
     };
     for (uint32_t time : {arrivalTime, turnEndTime}) add(time, time);
-    for (uint32_t time : {m_cellTime, m_obstacleTime, m_contactTime}) add(time, time | kSlotEnd);
+    for (uint32_t time : {m_nextCellCheck, m_nextObstacleCheck, m_nextContactCheck}) add(time, time | kTimeSlotMask);
     if (delay)
         m_view.timer.Schedule(*this, Now() + *delay);
     else

@@ -25,7 +25,7 @@ enum AgAgentFlags : uint32_t {
 };
 
 inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
-constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
+constexpr uint32_t AgNonzeroTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
 
 struct AgMoveStyle {
     float speedFactor;
@@ -45,7 +45,7 @@ struct AgAgentState {
     Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
-    float radius, innerRadius;  // friends may come closer, up to the inner radius
+    float radius, friendRadius;  // friends may come closer, up to the inner radius
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
@@ -117,7 +117,8 @@ private:
     void CheckApproachers(const AgLocation& here, Who who = Who::kClosing);
     const AgAgent* FindTouched(const AgLocation& here);
     void Touch(const AgLocation& here, const AgAgent& other);
-    void ExpectContact(float seconds);  // keeps an earlier m_contactTime; clear that first if the agent's way is new
+    void ExpectContact(
+        float seconds);  // keeps an earlier m_nextContactCheck; clear that first if the agent's way is new
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
     void GiveUp(const AgLocation& here);  // ends the move before the goal, and reports that
     float ContactDistanceSquared(const AgAgent& other) const;
@@ -125,10 +126,11 @@ private:
     AgView& m_view;
     float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
-    uint32_t m_moveParameter = 0, m_turnParameter = 0;
-    uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;  // when to check each again; 0: never
+    uint32_t m_moveRequestId = 0, m_turnRequestId = 0;
+    uint32_t m_nextCellCheck = 0, m_nextObstacleCheck = 0,
+             m_nextContactCheck = 0;                   // when to check each again; 0: never
     AgMapCellRect m_obstacleCells = {}, m_cells = {};  // where AgView::obstacles and AgView::everybody list the agent
     bool m_isRemoved = false;
     bool m_isOnDetour;
-    bool m_awaitsMove = false;  // the next move has a style, but no goal yet
+    bool m_awaitsGoal = false;  // the next move has a style, but no goal yet
 };

@@ -51,7 +51,7 @@ void AgWorldAdvance(uint32_t elapsedMs) {
 }
 
 void AgWorldAdvanceSeconds(float elapsed) {
-    AgPace& pace = AgGetWorld().pace;
+    AgClockRate& pace = AgGetWorld().pace;
     double ms = pace.fractionMs + double(elapsed) * 1000;
     double wholeMs = std::floor(ms + 0.5);
     pace.fractionMs = ms - wholeMs;
@@ -98,7 +98,7 @@ void AgAgentRelease(AgentId id) {
     AgGetWorld().tracks.Release(id);
 }
 void AgResyncAll() { AgGetWorld().tracks.Resync(); }
-void AgRequestResync() { AgGetWorld().hasOtherPaths = true; }
+void AgRequestResync() { AgGetWorld().hasMismatchedPaths = true; }
 
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator) {
     EdCheck(kind != AgKind::kNone && kind <= AgKind::kLast);

@@ -41,7 +41,7 @@ float MsToEdge(float position, float halfSize, float velocity, float low, float 
 float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
     if (kind != other.kind) return Square(radius + other.radius);
     bool areFriends = allegiance && allegiance == other.allegiance && target != other.id && other.target != id;
-    if (areFriends) return Square(2 * std::min(innerRadius, other.innerRadius));
+    if (areFriends) return Square(2 * std::min(friendRadius, other.friendRadius));
     return Square(radius + other.radius + kAgKindSpacing);
 }
 
@@ -55,19 +55,19 @@ bool AgAgent::UpdateCells(const AgLocation& here) {
     Vec4 edges = m_cells.InWorld();
     float ms = std::min(MsToEdge(here.x, halfSize, velocity.x, edges.x, edges.z),
                         MsToEdge(here.y, halfSize, velocity.y, edges.y, edges.w));
-    m_cellTime = ms == kAgInfinity ? 0 : After(EventDelay(ms));
+    m_nextCellCheck = ms == kAgInfinity ? 0 : After(EventDelay(ms));
     return hasChanged;
 }
 
 bool AgAgent::CheckObstacles(const AgLocation& here) {
-    m_obstacleTime = 0;
+    m_nextObstacleCheck = 0;
     bool hasTouched = false;
     while (velocity != Vec2{} && flags & kAgSolid) {  // once for each direction that the agent tries
         AgObstacleHit hit = AgGetGround().Sweep(here, velocity, radius, m_obstacleCells.InWorld());
         float ms = std::nearbyint(hit.seconds * 1000);
         if (!(ms < float(kAgNever))) break;
         if (ms > 0) {
-            m_obstacleTime = After(uint32_t(ms));
+            m_nextObstacleCheck = After(uint32_t(ms));
             break;
         }
         hasTouched = true;
@@ -85,7 +85,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
 void AgAgent::ExpectContact(float seconds) {
     if (seconds == kAgInfinity) return;
     uint32_t time = After(EventDelay(seconds * 1000));
-    if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
+    if (!m_nextContactCheck || TimeBefore()(time, m_nextContactCheck)) m_nextContactCheck = time;
 }
 
 // Notes when this agent will touch other agents ahead of it. If it already touches one, returns that agent at once.
@@ -106,7 +106,7 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
 
 void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
     if (other.id == target) {
-        Report(AgNotifyCode::kArrived, m_moveParameter, &other);
+        Report(AgNotifyCode::kArrived, m_moveRequestId, &other);
         return StopAt(here);
     }
     if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
@@ -120,7 +120,7 @@ bool AgAgent::CheckContacts(const AgLocation& here) {
     while (const AgAgent* other = FindTouched(here)) {
         Touch(here, *other);
         hasTouched = true;
-        m_contactTime = 0;  // the times found so far were for the old direction
+        m_nextContactCheck = 0;  // the times found so far were for the old direction
     }
     return hasTouched;
 }
@@ -135,10 +135,10 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
         const bool isMovingApart = Vec2Dot(relativeVelocity, offset) > 0;
         if (offset == Vec2{} || (who == Who::kClosing && isMovingApart)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
-        uint32_t before = other.m_contactTime;
+        uint32_t before = other.m_nextContactCheck;
         const bool isTouching = LengthSquared(offset) <= reachSquared;
         other.ExpectContact(isTouching ? 0 : SecondsToContact(offset, relativeVelocity, reachSquared));
-        if (other.m_contactTime != before) other.Schedule();
+        if (other.m_nextContactCheck != before) other.Schedule();
     }
 }
 

@@ -22,23 +22,23 @@ AgMapCellRect AgMapRectAround(Vec2 point, float halfSize) {
 }
 
 void AgMap::Reset(AgMapCellRect grid) {
-    EdCheck(grid.minX <= grid.maxX && grid.minY <= grid.maxY);
+    EdCheck(grid.minX <= grid.endX && grid.minY <= grid.endY);
     m_grid = grid;
-    m_cells.assign(size_t((grid.maxX - grid.minX) * (grid.maxY - grid.minY)), {});
+    m_cells.assign(size_t((grid.endX - grid.minX) * (grid.endY - grid.minY)), {});
 }
 
 AgMapCellRect AgMap::Clamp(AgMapCellRect rect) const {
-    auto x = [&](int8_t cell) { return std::clamp(cell, m_grid.minX, m_grid.maxX); };
-    auto y = [&](int8_t cell) { return std::clamp(cell, m_grid.minY, m_grid.maxY); };
-    return {x(rect.minX), y(rect.minY), x(rect.maxX), y(rect.maxY)};
+    auto x = [&](int8_t cell) { return std::clamp(cell, m_grid.minX, m_grid.endX); };
+    auto y = [&](int8_t cell) { return std::clamp(cell, m_grid.minY, m_grid.endY); };
+    return {x(rect.minX), y(rect.minY), x(rect.endX), y(rect.endY)};
 }
 
 template <class Visit>
 void AgMap::ForCells(AgMapCellRect rect, Visit visit) const {
     rect = Clamp(rect);
-    const int columns = m_grid.maxX - m_grid.minX;
-    for (int y = rect.minY; y < rect.maxY; ++y)
-        for (int x = rect.minX; x < rect.maxX; ++x) visit(size_t((y - m_grid.minY) * columns + x - m_grid.minX));
+    const int columns = m_grid.endX - m_grid.minX;
+    for (int y = rect.minY; y < rect.endY; ++y)
+        for (int x = rect.minX; x < rect.endX; ++x) visit(size_t((y - m_grid.minY) * columns + x - m_grid.minX));
 }
 
 bool AgMap::Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted) {

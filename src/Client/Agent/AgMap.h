@@ -8,11 +8,11 @@
 
 constexpr float kAgCellSize = 2048;
 
-// A rectangle of cells. maxX and maxY are exclusive.
+// A rectangle of cells. endX and endY are exclusive.
 struct AgMapCellRect {
-    int8_t minX, minY, maxX, maxY;
+    int8_t minX, minY, endX, endY;
 
-    Vec4 InWorld() const { return {minX * kAgCellSize, minY * kAgCellSize, maxX * kAgCellSize, maxY * kAgCellSize}; }
+    Vec4 InWorld() const { return {minX * kAgCellSize, minY * kAgCellSize, endX * kAgCellSize, endY * kAgCellSize}; }
     bool operator==(const AgMapCellRect&) const = default;
 };
 AgMapCellRect AgMapRectOver(Vec4 bounds);

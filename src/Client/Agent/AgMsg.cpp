@@ -48,7 +48,7 @@ bool IsValid(const AgAgentState& agent) {
         !agent.arrivalTime || (agent.style.IsValid() && IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
                                AgIsInsideWorld(agent.destination.Place()));
     return agent.id && AgIsInsideWorld(agent.location.Place()) && IsMeasure(agent.speed) &&
-           IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isUnsetOrAhead(agent.arrivalTime) &&
+           IsMeasure(agent.friendRadius) && agent.friendRadius <= agent.radius && isUnsetOrAhead(agent.arrivalTime) &&
            isUnsetOrAhead(agent.turnEndTime) && isMoveValid;
 }
 
@@ -69,7 +69,7 @@ struct Spawn {
     uint32_t facingMode;
     float speed, speedFactor, radius;
     uint32_t allegiance;
-    float innerRadius;
+    float friendRadius;
     uint32_t arrivalTime, turnEndTime, stateTime;
     // The remaining fields are only valid if the agent is moving.
     uint32_t detours;
@@ -93,7 +93,7 @@ void OnSpawn(const Spawn& told) {
                           {told.speedFactor, told.facingMode},
                           told.speed,
                           told.radius,
-                          told.innerRadius,
+                          told.friendRadius,
                           told.allegiance,
                           told.stateTime,
                           told.turnEndTime,
@@ -109,7 +109,7 @@ void OnSpawn(const Spawn& told) {
     world.notify.FireAll();  // deletes the previous agent with this id, if its owner still has to be notified
     const AgKindCreator create = world.creators[told.kind];
     if (!GameMsgRequire(IsValid(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
-    AgKindEntry owner = create(told.id, told.kindValue, told.allegiance);
+    AgOwner owner = create(told.id, told.kindValue, told.allegiance);
     if (!GameMsgRequire(owner.handler)) return;
     world.Create(agent, owner);
     world.notify.Fire();
@@ -130,7 +130,7 @@ void OnAnnounce(AgentId id, uint32_t flags) {
 
 void OnCheckPosition(AgentId id, uint32_t checksum) {
     Twins twins(id);
-    if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().hasOtherPaths)
+    if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().hasMismatchedPaths)
         LogPrintf(kLogProblem, "Agent %u position out of sync with server", id);
 }
 

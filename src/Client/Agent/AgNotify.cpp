@@ -4,10 +4,10 @@
 
 #include "Client/Agent/AgWorld.h"
 
-void AgNotify::Register(AgentId id, AgKindEntry entry) {
+void AgNotify::Register(AgentId id, AgOwner entry) {
     EdCheck(id && entry.handler);
-    if (id >= m_entries.size()) m_entries.resize(id + 1);
-    m_entries[id] = entry;
+    if (id >= m_owners.size()) m_owners.resize(id + 1);
+    m_owners[id] = entry;
 }
 
 void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other, uint32_t parameter) {
@@ -27,9 +27,9 @@ void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* othe
 void AgNotify::Fire() {
     if (m_queue.empty() || std::exchange(m_isFiring, true)) return;
     for (const AgNotifyRecord& notification : std::exchange(m_queue, {})) {
-        m_entries[notification.agent].handler(notification);
+        m_owners[notification.agent].handler(notification);
         if (notification.code != AgNotifyCode::kRemoved) continue;
-        m_entries[notification.agent] = {};
+        m_owners[notification.agent] = {};
         m_world.Delete(notification.agent);
     }
     m_isFiring = false;

@@ -12,8 +12,8 @@ class AgNotify {
 public:
     explicit AgNotify(AgWorld& world) : m_world(world) {}
 
-    void Register(AgentId id, AgKindEntry entry);
-    void* RecordOf(AgentId id) const { return m_entries[id].record; }
+    void Register(AgentId id, AgOwner entry);
+    void* RecordOf(AgentId id) const { return m_owners[id].record; }
 
     // Queues a notification, unless one of the agents has been removed.
     void Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other = nullptr, uint32_t parameter = 0);
@@ -22,7 +22,7 @@ public:
 
 private:
     AgWorld& m_world;
-    std::vector<AgKindEntry> m_entries;
+    std::vector<AgOwner> m_owners;
     std::vector<AgNotifyRecord> m_queue;
     bool m_isFiring = false;
 };

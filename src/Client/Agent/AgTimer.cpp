@@ -28,7 +28,7 @@ void AgTimer::Schedule(AgTimerEntry& entry, uint32_t due) {
     EdCheck(!TimeBefore()(due, m_now));
     entry.Cancel();
     entry.m_timer = this;
-    m_queue.Insert(&entry, AgTimerEntry::Order{due, entry.m_orderKey});
+    m_queue.Insert(&entry, AgTimerEntry::Order{due, entry.m_tieBreaker});
 }
 
 int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {

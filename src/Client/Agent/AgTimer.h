@@ -16,7 +16,7 @@ class AgTimer;
 class AgTimerEntry {
 public:
     // Of entries that are due together, the one with the lowest key fires first.
-    explicit AgTimerEntry(uint32_t orderKey = 0) : m_orderKey(orderKey) {}
+    explicit AgTimerEntry(uint32_t orderKey = 0) : m_tieBreaker(orderKey) {}
     AgTimerEntry(const AgTimerEntry&) = delete;
     virtual ~AgTimerEntry() { Cancel(); }
 
@@ -37,7 +37,7 @@ private:
     };
     PriQNode<AgTimerEntry, Order> m_node;
     AgTimer* m_timer = nullptr;
-    uint32_t m_orderKey;
+    uint32_t m_tieBreaker;
 };
 
 // Returns how long to wait for an event that is due at `time` and may be put off until `end`. The result is at least 1

@@ -16,7 +16,7 @@ constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
 
 }  // namespace
 
-uint32_t AgPace::Scale(uint32_t elapsedMs) {
+uint32_t AgClockRate::Scale(uint32_t elapsedMs) {
     sinceTickMs = std::min(sinceTickMs + elapsedMs, kStallMs + kSlowDownMs);
     bool isStalled = sinceTickMs >= kStallMs;
     if (Assign(wasStalled, isStalled)) AgSendStalled(isStalled);
@@ -37,14 +37,14 @@ Vec2 AgWorld::Clamp(Vec2 point) const {
     return {std::clamp(point.x, bounds.x, bounds.z), std::clamp(point.y, bounds.y, bounds.w)};
 }
 
-void AgWorld::Create(AgAgentState state, AgKindEntry owner) {
+void AgWorld::Create(AgAgentState state, AgOwner owner) {
     ++agentCount;
     tracks.Add(state.id);
     notify.Register(state.id, owner);
     for (AgView* view : {&server, &client}) {
         // Converts the times from the server view's clock, except `stateTime`.
         for (uint32_t* time : {&state.arrivalTime, &state.turnEndTime})
-            if (*time) *time = AgEventTime(*time + view->timer.Now() - server.timer.Now());
+            if (*time) *time = AgNonzeroTime(*time + view->timer.Now() - server.timer.Now());
         if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);
         EdCheck(!view->agents[state.id]);
         view->agents[state.id] = std::make_unique<AgAgent>(*view, state);

@@ -29,7 +29,7 @@ struct AgView {
 
 // The speed of the client view's clock. It runs a little faster or slower, to stay just behind the server's. If the
 // server's ticks stop, it slows down until it stops, too.
-struct AgPace {
+struct AgClockRate {
     int32_t behindMs = 0;  // at the last tick
     uint32_t sinceTickMs = 0;
     uint32_t remainder = 0;   // in 32nds of a ms
@@ -43,14 +43,14 @@ struct AgWorld {
     AgView server = {*this, false}, client = {*this, true};
     AgNotify notify{*this};
     AgTracks tracks{*this};
-    AgPace pace;
+    AgClockRate pace;
     std::array<AgKindCreator, uint32_t(AgKind::kLast) + 1> creators = {};
     Vec4 bounds = {};
     uint32_t agentCount = 0;
-    bool hasOtherPaths = false;  // the server has different ones, so differing positions aren't logged
+    bool hasMismatchedPaths = false;  // the server has different ones, so differing positions aren't logged
 
     Vec2 Clamp(Vec2 point) const;
-    void Create(AgAgentState state, AgKindEntry owner);
+    void Create(AgAgentState state, AgOwner owner);
     void Delete(AgentId id);
     void Advance(AgView& view, uint32_t ms);
     void Tick(uint32_t elapsedMs);

@@ -1,7 +1,7 @@
 // Agents: everything that stands or moves on the map, identified by the numbers that the server gives them.
 //
 //     AgSetWorldBounds(mapRect);                   // before the server spawns anybody
-//     AgWorldAdvanceSeconds(frameTime);            // every frame
+//     AgWorldAdvanceSeconds(smoothedTime);            // every frame
 //     if (AgAgentExists(id)) Draw(AgGetAgentLocation(id), AgGetAgentFacing(id));
 //
 // Each agent exists twice. In the *server view*, it obeys each message at once, on a clock that only the server's ticks
@@ -102,11 +102,11 @@ using AgKindHandler = void (*)(const AgNotifyRecord& notification);  // called b
 
 // What a kind's owner returns when an agent is about to be created. Without a handler, the agent isn't created.
 // `kindValue` is meant for the owner: a gadget's is its type.
-struct AgKindEntry {
+struct AgOwner {
     AgKindHandler handler;
     void* record;
 };
-using AgKindCreator = AgKindEntry (*)(AgentId id, uint32_t kindValue, uint32_t allegiance);
+using AgKindCreator = AgOwner (*)(AgentId id, uint32_t kindValue, uint32_t allegiance);
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator);  // call this when the owner's context slot is created
 
 // What an agent is, and its owner's record. Before the agent's spawn, and after kRemoved has been handled, `kind` is

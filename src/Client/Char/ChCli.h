@@ -90,7 +90,7 @@ constexpr UiEventCode<PlayerNumber> kChCliPlayerGroupChanged{0x10000048};
 constexpr UiEventCode<ChCliPlayerTitle> kChCliPlayerTitleChanged{0x10000064};
 
 // The player's character.
-constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // everything is known, so the game can be shown
+constexpr UiEventCode<> kChCliInitDone{0x10000013};  // everything is known, so the game can be shown
 constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
 Vec2 ChCliOwnGetFacing();        // the direction that the character should face
 bool ChCliOwnRecentlySourced();  // has attacked within the last few seconds
@@ -177,4 +177,4 @@ constexpr UiEventCode<AgentId> kChCliPartyListLeft{0x10000037};
 // watches, and posts the result. Repeats this every few seconds.
 void ChCliObserverRank();
 // The sides' allegiance tags, the highest rank first.
-constexpr UiEventCode<std::span<const uint32_t>> kChCliSidesRanked{0x1000010B};
+constexpr UiEventCode<std::span<const uint32_t>> kChCliSidesByInterest{0x1000010B};

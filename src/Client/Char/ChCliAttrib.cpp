@@ -22,7 +22,7 @@ public:
     AttribRecord* operator->() const { return m_record; }
 
     uint32_t Request(uint32_t attribute, int32_t ranks, int32_t points);  // returns the id of the change
-    void RetireOldest();  // undoes the oldest change; the server sends its result separately
+    void UndoOldestChange();  // undoes the oldest change; the server sends its result separately
     void Store(uint32_t attribute, uint32_t baseRank, uint32_t rank);
     void FitToProfessions();
 
@@ -73,7 +73,7 @@ uint32_t Sheet::Request(uint32_t attribute, int32_t ranks, int32_t points) {
     return id;
 }
 
-void Sheet::RetireOldest() {
+void Sheet::UndoOldestChange() {
     const AttribChange change = m_record->pending.front();
     m_record->pending.pop_front();
     m_record->freeIds.push_back(change.id);
@@ -114,7 +114,7 @@ void Sheet::FitToProfessions() {
 
 void OnChangeDone(AgentId agent, uint32_t id) {
     Sheet sheet(agent);
-    if (sheet && GameMsgRequire(!sheet->pending.empty() && sheet->pending.front().id == id)) sheet.RetireOldest();
+    if (sheet && GameMsgRequire(!sheet->pending.empty() && sheet->pending.front().id == id)) sheet.UndoOldestChange();
 }
 
 void OnNewSheet(AgentId agent, uint32_t points, uint32_t total) {
@@ -153,7 +153,7 @@ void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     if (!GameMsgRequire(sheet && ChCliMap().professions.contains(agent) && areBelow(attributes, kConstAttributes) &&
                         areBelow(baseRanks, kAttribMaxRank + 1) && areBelow(ranks, kHighestRank + 1)))
         return;
-    while (!sheet->pending.empty()) sheet.RetireOldest();
+    while (!sheet->pending.empty()) sheet.UndoOldestChange();
     sheet->entries = {};
     sheet->held.clear();
     for (size_t i = 0; i < count; ++i) sheet.Store(attributes[i], baseRanks[i], ranks[i]);

@@ -26,31 +26,31 @@ void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value
                          skill);
     if (!GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff)) return;
     list[buff] = {skill, int32_t(value), buff, target};
-    FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff]});
+    FrameBroadcast(kChCliCausedBuffAdded, {agent, list[buff]});
 }
 
 void BuffSourceRemove(AgentId agent, uint32_t buff) {
     if (!FindOrLog("BuffSourceRemove", agent, &BuffState::caused, buff)) return;
     ChCliMap().buffs[agent].caused.erase(buff);
-    FrameBroadcast(kChCliBuffSourceRemoved, {agent, buff});
+    FrameBroadcast(kChCliCausedBuffRemoved, {agent, buff});
 }
 
-void AddTarget(AgentId agent, const BuffTargetEntry& entry) {
+void AddSufferedBuff(AgentId agent, const BuffTargetEntry& entry) {
     ChCliTable<BuffTargetEntry>& list = ChCliMap().buffs[agent].suffered;
     if (list.contains(entry.buff))
         return LogPrintf(kLogProblem, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already",
                          agent, entry.skill, entry.buff);
     if (!GameMsgRequire(HasRoom(list) && entry.skill)) return;
     list[entry.buff] = entry;
-    FrameBroadcast(kChCliBuffTargetAdded, {agent, entry});
+    FrameBroadcast(kChCliSufferedBuffAdded, {agent, entry});
 }
 
 void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t value, uint32_t buff) {
-    AddTarget(agent, {skill, int32_t(value), buff, source});
+    AddSufferedBuff(agent, {skill, int32_t(value), buff, source});
 }
 
 void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t value, uint32_t buff, float seconds) {
-    AddTarget(agent, {skill, int32_t(value), buff, 0, seconds, TimeGetMs()});
+    AddSufferedBuff(agent, {skill, int32_t(value), buff, 0, seconds, TimeGetMs()});
 }
 
 void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float seconds) {
@@ -60,13 +60,13 @@ void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float s
     entry->value = int32_t(value);
     entry->seconds = seconds;
     entry->startMs = TimeGetMs();
-    FrameBroadcast(kChCliBuffTargetExtended, {buff, int32_t(value), seconds});
+    FrameBroadcast(kChCliSufferedBuffExtended, {buff, int32_t(value), seconds});
 }
 
 void BuffTargetRemove(AgentId agent, uint32_t buff) {
     if (!FindOrLog("BuffTargetRemove", agent, &BuffState::suffered, buff)) return;
     ChCliMap().buffs[agent].suffered.erase(buff);
-    FrameBroadcast(kChCliBuffTargetRemoved, buff);
+    FrameBroadcast(kChCliSufferedBuffRemoved, buff);
 }
 
 constexpr MsgRecvDef kReceives[] = {

@@ -26,7 +26,7 @@ ChCliDeeds& ChCliOwnDeeds() {
 
 void ChCliRegister() {
     State::Register();
-    ServiceJoinReset(ServiceTurn::kCharacter, ChCliReset);
+    ServiceAddMapReset(ServiceResetTurn::kCharacter, ChCliReset);
     CommCliSetPlayerNames(ChCliPlayerGetNameText);
     PyCliSetPlayerAgents(ChCliPlayerGetAgentId);
 

@@ -146,7 +146,7 @@ struct ChCliMapState {
     struct {
         uint32_t flags, variant, emote, rankEmote, titleEmote;
     } nextAnimation = {};
-    uint32_t nextSkill = 0;
+    uint32_t skillOfNextHealthChange = 0;
     AgentId createdAgent = 0;
     std::set<uint32_t> requestedFiles;
     std::vector<Owned<HSound>> sounds;
@@ -156,7 +156,7 @@ struct ChCliMapState {
     ChCliTable<SkillBar> bars;
     std::deque<AgentId> adrenalineToShow;
     BitArray skillsOwned;
-    ChCliTable<uint32_t> skillCounts;  // only for skills with more than one copy
+    ChCliTable<uint32_t> skillCopiesOwned;  // only for skills with more than one copy
     ChCliTable<BuffState> buffs;
 
     ChCliTable<HeroData> heroPool;
@@ -169,24 +169,24 @@ struct ChCliMapState {
     std::vector<ChCliReward> rewards;  // for the next completed mission
     std::optional<ChCliStatsRecord> stats;
     std::array<int32_t, kBalances> balances = {}, shownBalances = {};
-    bool isBalanceToShow = false;                          // ShowBalances will soon update shownBalances
+    bool hasNewBalances = false;                           // ShowBalances will soon update shownBalances
     uint32_t ownValue = 0, ownCampaign = 0, ownFlags = 0;  // ownValue: see ChCliGetOwnValue
-    bool hidesOwnTag = false;
-    ChCliAreaCount areaCount = {};
+    bool hidesOwnGuildTag = false;
+    ChCliFoeCount foeCount = {};
     ChCliTable<ChCliTitleTrack> titleTracks;
     ChCliTable<MapMarker> markers;
     struct {
         ChCliGridSize size;
         uint32_t missing;  // bytes that are still to come
         std::vector<uint8_t> bytes;
-    } gridTransfer = {};
-    std::vector<uint32_t> scoreValues;                                 // received, but not in the table yet
+    } arrivingGrid = {};
+    std::vector<uint32_t> arrivingScores;                              // received, but not in the table yet
     std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;  // three values in each row
     uint32_t scoreRows = 0;
 
     std::u16string line, speech;  // the pieces received so far
     std::vector<ChCliNotice> notices;
-    ChCliTable<ChCliNote> notes;
+    ChCliTable<ChCliObjective> notes;
     std::vector<uint32_t> firstList, secondList;  // the received parts of the lists for the next window
 };
 

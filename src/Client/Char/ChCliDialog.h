@@ -29,7 +29,7 @@ constexpr UiEventCode<ChCliNamedLine> kChCliNamedLine{0x10000080};
 constexpr UiEventCode<ChCliPlayerLine> kChCliPlayerLine{0x10000081};
 
 // Dialogues with characters and gadgets. The speech is posted first, then the answers that the player can choose.
-struct ChCliSpeech {
+struct ChCliDialogueSpeech {
     bool isCharacter;
     AgentId agent;
     CodedString text;  // null: the dialogue is over
@@ -41,7 +41,7 @@ struct ChCliAnswer {
     CodedString text;
     uint32_t id, value;
 };
-constexpr UiEventCode<ChCliSpeech> kChCliSpeech{0x100000A3};
+constexpr UiEventCode<ChCliDialogueSpeech> kChCliDialogueSpeech{0x100000A3};
 constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
 // The message handler for the answers that characters and gadgets offer.
 void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);
@@ -60,7 +60,7 @@ struct ChCliHint {
     uint32_t ms;           // how long the hint is shown
     uint32_t kind;         // what the hint is about: see kGmHintAppeared
 };
-struct ChCliTint {
+struct ChCliScreenTint {
     uint32_t preset;  // the number of a screen effect
     float strength;   // 0: off
     uint32_t fifths;  // the strength as the server sent it
@@ -77,7 +77,7 @@ struct ChCliShakeNearPlace : ChCliShake {
 constexpr UiEventCode<ChCliBlurb> kChCliBlurb{0x1000000C};
 constexpr UiEventCode<ChCliAgentText> kChCliSpeechBubble{0x10000017};
 constexpr UiEventCode<CodedString> kChCliAnnouncement{0x10000028};
-constexpr UiEventCode<ChCliTint> kChCliTint{0x10000034};
+constexpr UiEventCode<ChCliScreenTint> kChCliScreenTint{0x10000034};
 constexpr UiEventCode<ChCliShake> kChCliShake{0x10000070};
 constexpr UiEventCode<ChCliShakeNearAgent> kChCliShakeNearAgent{0x10000072};
 constexpr UiEventCode<ChCliShakeNearPlace> kChCliShakeNearPlace{0x10000073};
@@ -96,33 +96,33 @@ constexpr UiEventCode<ChCliNotice> kChCliNoticeAdded{0x10000145};
 constexpr UiEventCode<> kChCliNoticesCleared{0x10000146};
 
 // The objectives on this map.
-struct ChCliNote {
+struct ChCliObjective {
     enum Flags : uint32_t { kDone = 0x2 };
     uint32_t id;
     std::u16string text;  // a coded string
     uint32_t flags;
 };
-const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor);
-const ChCliNote* ChCliNoteGet(uint32_t id);
-constexpr UiEventCode<ChCliNote> kChCliNoteAdded{0x10000153};
-constexpr UiEventCode<uint32_t> kChCliNoteDone{0x10000154};
-constexpr UiEventCode<uint32_t> kChCliNoteChanged{0x10000155};
+const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor);
+const ChCliObjective* ChCliNoteGet(uint32_t id);
+constexpr UiEventCode<ChCliObjective> kChCliObjectiveAdded{0x10000153};
+constexpr UiEventCode<uint32_t> kChCliObjectiveDone{0x10000154};
+constexpr UiEventCode<uint32_t> kChCliObjectiveChanged{0x10000155};
 
 // Windows.
 struct ChCliStorageOpening {
     AgentId agent;
     bool hasMaterials, hasExtraPane;
 };
-struct ChCliVote {                    // opens the dialog for reporting a player
-    uint32_t allowsRestrictedChoice;  // 0: the last choice is disabled
-    const char16_t* name;             // the player to report
+struct ChCliReportOpening {     // opens the dialog for reporting a player
+    uint32_t allowsLastChoice;  // 0: the last choice is disabled
+    const char16_t* name;       // the player to report
 };
 struct ChCliSkillToPlace {
     AgentId agent;
     uint32_t skill;
     bool isOwned;
 };
-struct ChCliSummary {  // of scores; its window is still empty, so nothing reads these members
+struct ChCliScoreSummary {  // of scores; its window is still empty, so nothing reads these members
     uint32_t kind;
     CodedString text1;
     uint32_t value1;
@@ -143,9 +143,9 @@ constexpr UiEventCode<> kChCliOpenStore{0x10000045};
 constexpr UiEventCode<ChCliLists> kChCliOpenSkillCapture{0x10000052};  // the skills, and the foes that have them
 constexpr UiEventCode<> kChCliSkillCaptureDone{0x10000053};
 constexpr UiEventCode<uint32_t> kChCliSealedDeckSeeded{0x10000061};
-constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
+constexpr UiEventCode<ChCliReportOpening> kChCliOpenReport{0x1000006D};
 constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
-constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
+constexpr UiEventCode<ChCliScoreSummary> kChCliOpenSummary{0x10000156};
 
 // Vendors. In all of these records, `kind` is the vendor's kind, on which the values, numbers and lists depend.
 // Nothing reads these yet, because the vendors' windows are still empty.

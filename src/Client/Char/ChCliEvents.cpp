@@ -20,7 +20,7 @@ enum class Event : uint32_t {
     kAuraOff = 7,
     kHeld = 8,
     kQuake = 9,
-    kNextSkill = 10,  // the skill that causes the next change of health
+    kCausedBySkill = 10,  // the skill that causes the next change of health
     kShowMarker = 11,
     kHideMarkers = 12,
     kHiddenComposites = 13,
@@ -91,11 +91,11 @@ bool IsValid(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kAppearance: return CharLooksArePossible(value);
         case Event::kAuraOn:
         case Event::kAuraOff: return value < kConstAuras;
-        case Event::kShowMarker: return value < kConstNpcBangs;
+        case Event::kShowMarker: return value < kConstNpcMarkers;
         case Event::kGlow: return value < kConstGlows;
         case Event::kEffectFromOther:
         case Event::kEffect: return value < kConstEffects;
-        case Event::kNextSkill: return value < kConstSkills;
+        case Event::kCausedBySkill: return value < kConstSkills;
         case Event::kInstantSkill:
         case Event::kUseSkill:
         case Event::kCast: return value && value < kConstSkills;
@@ -201,7 +201,7 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kCastInterrupted: return act(AvAction::CastInterrupted{});
         case Event::kPickUp: return act(AvAction::PickUp{value});
         case Event::kHiddenComposites: return act(AvAction::Relink{});
-        case Event::kNextAttackAlternates: return views.AvAlternateNextAttack(agent);
+        case Event::kNextAttackAlternates: return views.AvDoubleNextAttack(agent);
         case Event::kInstantSkill: return FrameBroadcast(kChCliInstantSkillUsed, {agent, value});
 
         case Event::kNextVariant: map.nextAnimation.variant = value; return;
@@ -252,7 +252,7 @@ void Show(Amount kind, AgentId agent, AgentId source, float amount) {
     constexpr bool kOnlyShown = true;  // the meter itself doesn't change
     AgentViews& views = Views();
     auto change = [&](const AvCharChange& effect) { views.AvQueueCharEffectOrRecord(agent, effect); };
-    auto takeSkill = [] { return std::exchange(ChCliMap().nextSkill, 0); };
+    auto takeSkill = [] { return std::exchange(ChCliMap().skillOfNextHealthChange, 0); };
     switch (kind) {
         case Amount::kDamage: return change(Damage{source, amount, takeSkill(), 0});
         case Amount::kCriticalDamage: return change(Damage{source, amount, takeSkill(), Damage::kCritical});
@@ -278,7 +278,7 @@ void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value
     ChCliMapState& map = ChCliMap();
     AgentPoolsUpdate(map.pools[agent], event, value);
     if (CharAgent* character = CharAgentFind(agent)) CharAgentSetValue(*character, event, other, value);
-    if (event == Event::kNextSkill) map.nextSkill = value;
+    if (event == Event::kCausedBySkill) map.skillOfNextHealthChange = value;
     if (event == Event::kCreated) map.createdAgent = agent;
     // Without views, the values that Show stores are lost, too, such as the agent's level.
     if (!map.isWithoutViews) Show(event, agent, other, value);

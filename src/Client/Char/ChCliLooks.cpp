@@ -43,13 +43,13 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
 void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);
-    const bool isNew = Assign(character.equipment[slot], item);
+    const bool isNewVertex = Assign(character.equipment[slot], item);
     if (slot == kEquipMainHand) {
         const bool hadBundle = character.weaponType == kItemTypeBundle;
         character.weaponType = isKnown ? ItCliItemGetInfo(item).type : kItemTypeNone;
-        if (isNew && character.weaponType == kItemTypeBundle)
+        if (isNewVertex && character.weaponType == kItemTypeBundle)
             FrameBroadcast(kChCliBundleTaken, {agent, item});
-        else if (isNew && hadBundle)
+        else if (isNewVertex && hadBundle)
             FrameBroadcast(kChCliBundleDropped, agent);
     }
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {
@@ -89,7 +89,7 @@ void OnAttackTiming(AgentId agent, float time, float speed) {
 
 void OnCapeShown(AgentId agent, uint32_t isShown) { Views().AvSetCapeShown(agent, isShown); }
 
-void OnIndicator(AgentId viewer, AgentId agent, uint32_t value) {
+void OnComboState(AgentId viewer, AgentId agent, uint32_t value) {
     if (viewer == ChCliGetOwnAgentId()) Views().AvQueueCharEffect(agent, AvEffect::Indicator{value});
 }
 
@@ -150,7 +150,7 @@ using Mannequin = Below<64, U8>;
 constexpr MsgRecvDef kReceives[] = {
     R<54, OnAttackTiming, Agent, Real, Real>,
     R<72, OnCapeShown, Agent, U8>,
-    R<92, OnIndicator, Id, Agent, Below<4, U32>>,
+    R<92, OnComboState, Id, Agent, Below<4, U32>>,
     R<106, OnFileNeeded, U32>,
     R<109, OnEquipment, Agent, Times<2, U32>>,  // only what is in the hands
     R<110, OnEquipment, Agent, Times<kEquipSlots, U32>>,

@@ -74,5 +74,5 @@ void ChCliObserverRank() {
     for (const auto& [side, score] : scores) sides.push_back(side);
     std::ranges::sort(sides, [&](uint32_t a, uint32_t b) { return scores[a] > scores[b]; });
     AgTimerScheduleServer(map.observer, AgGetServerTime() + kRankEveryMs);
-    FrameBroadcast(kChCliSidesRanked, sides);
+    FrameBroadcast(kChCliSidesByInterest, sides);
 }

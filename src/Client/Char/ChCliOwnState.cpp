@@ -44,7 +44,7 @@ uint32_t ChCliBalanceTier(int32_t level) { return level <= 10 ? 5 : level <= 15 
 
 void ShowBalances() {
     ChCliMapState& map = ChCliMap();
-    if (!std::exchange(map.isBalanceToShow, false)) return;
+    if (!std::exchange(map.hasNewBalances, false)) return;
     const auto old = std::exchange(map.shownBalances, map.balances);
     for (uint32_t balance = 0; balance < kBalances; ++balance) {
         const int32_t value = map.shownBalances[balance];
@@ -65,7 +65,7 @@ void OnBalanceChange(uint32_t balance, uint32_t change) {
         for (uint32_t kind = 0; kind < std::size(kStandings); ++kind)
             if (balance == kStandings[kind]) Views().AvQueueCharEffect(own->id, AvEffect::Standing{kind, change});
     }
-    if (!std::exchange(map.isBalanceToShow, true)) Views().AvDefer(ShowBalances);
+    if (!std::exchange(map.hasNewBalances, true)) Views().AvDefer(ShowBalances);
 }
 
 void OnBalances(std::span<const uint32_t, kBalances> values) {
@@ -89,7 +89,7 @@ void OnOwnValue(uint32_t value) {
     FrameBroadcast(kChCliOwnValueChanged, ChCliMap().ownValue);
 }
 void OnOwnCampaign(uint32_t value) { ChCliMap().ownCampaign = value; }
-void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
+void OnOwnGuildTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnGuildTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
     uint32_t& flags = ChCliMap().ownFlags;
@@ -97,26 +97,27 @@ void OnOwnFlags(uint32_t value, uint32_t mask) {
     FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
 }
 
-void OnAreaCount(uint32_t done, uint32_t remaining) {
-    ChCliMap().areaCount = {done, remaining};
-    FrameBroadcast(kChCliAreaCountChanged, ChCliMap().areaCount);
+void OnFoeCount(uint32_t done, uint32_t remaining) {
+    ChCliMap().foeCount = {done, remaining};
+    FrameBroadcast(kChCliFoeCountChanged, ChCliMap().foeCount);
 }
 
 void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name) {
     if (GameMsgRequire(HasRoomFor(ChCli().titleNames, title))) ChCli().titleNames[title] = {flags, rank, name};
 }
 
-void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString pointsText, CodedString nextText) {
+void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString pointsText,
+                  CodedString nextPointsText) {
     if (!GameMsgRequire(HasRoomFor(ChCliMap().titleTracks, number))) return;
     ChCliTitleTrack& track = ChCliMap().titleTracks[number];
-    track = {{}, pointsText, nextText};
+    track = {{}, pointsText, nextPointsText};
     std::ranges::copy(words, track.words.begin());
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 
 void OnTitleProgress(uint32_t number, uint32_t value) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
-    const bool hasNextTitle = track && !track->nextText.empty();
+    const bool hasNextTitle = track && !track->nextPointsText.empty();
     if (!hasNextTitle) return;  // the points of a finished track stay as they are
     track->words[1] = value;    // read by ChCliTitleTrack::Value
     FrameBroadcast(kChCliTitleTrackChanged, number);
@@ -128,7 +129,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<51, OnStatsValues, Times<6, U32>>,
     R<112, OnOwnValue, U8>,
     R<124, OnOwnCampaign, U32>,
-    R<125, OnOwnTagHidden, U32>,
+    R<125, OnOwnGuildTagHidden, U32>,
     R<182, PrefLoadCharacter, Bytes<256>>,
     R<234, OnBalances, Times<kBalances, U32>>,
     R<235, OnStandingMax<0>, U32>,
@@ -140,7 +141,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<244, OnTitleName, Entry, U32, U32, Str<8>>,
     R<246, OnTitleProgress, U32, U32>,
     R<247, OnTitleTrack, Entry, Times<8, U32>, Str<8>, Str<8>>,
-    R<253, OnAreaCount, U32, U32>,
+    R<253, OnFoeCount, U32, U32>,
 };
 
 }  // namespace
@@ -166,14 +167,14 @@ uint32_t ChCliGetStandingMax3() { return ChCli().standingMax[2]; }
 uint32_t ChCliGetStandingMax4() { return ChCli().standingMax[3]; }
 uint32_t ChCliGetOwnValue() { return ChCliMap().ownValue; }
 uint32_t ChCliGetOwnCampaign() { return ChCliMap().ownCampaign; }
-bool ChCliOwnTagSuppressed() { return ChCliMap().hidesOwnTag; }
+bool ChCliOwnTagSuppressed() { return ChCliMap().hidesOwnGuildTag; }
 uint32_t ChCliGetOwnFlags() { return ChCliMap().ownFlags; }
 bool ChCliGetOwnFlagBit(uint32_t bit) {
     EdCheck(bit < 8);
     return ChCliGetOwnFlags() >> bit & 1;
 }
-uint32_t ChCliGetBeatenFoes() { return ChCliMap().areaCount.done; }
-uint32_t ChCliGetRemainingFoes() { return ChCliMap().areaCount.remaining; }
+uint32_t ChCliGetBeatenFoes() { return ChCliMap().foeCount.done; }
+uint32_t ChCliGetRemainingFoes() { return ChCliMap().foeCount.remaining; }
 
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
     while (const auto* track = FindNext(ChCliMap().titleTracks, cursor))
@@ -183,7 +184,7 @@ std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
 
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track) { return FindOrBlank(ChCliMap().titleTracks, track); }
 CodedString ChCliTitleTrackPointsText(uint32_t track) { return ChCliGetTitleTrack(track).pointsText.c_str(); }
-CodedString ChCliTitleTrackNextText(uint32_t track) { return ChCliGetTitleTrack(track).nextText.c_str(); }
+CodedString ChCliTitleTrackNextText(uint32_t track) { return ChCliGetTitleTrack(track).nextPointsText.c_str(); }
 uint32_t ChCliTitleTrackValue(uint32_t track) { return ChCliGetTitleTrack(track).Value(); }
 const ChCliTitleName& ChCliGetTitleName(uint32_t title) { return FindOrBlank(ChCli().titleNames, title); }
 

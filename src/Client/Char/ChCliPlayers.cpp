@@ -24,8 +24,8 @@ const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, age
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
 const ChCliNpcRecord& NpcOf(OwnerCode code) {
-    constexpr uint32_t kNobody = ~0u;
-    const uint32_t number = OwnerIsNpc(code) ? OwnerNumber(code) : kNobody;
+    constexpr uint32_t kNoSuchPlayer = ~0u;
+    const uint32_t number = OwnerIsNpc(code) ? OwnerNumber(code) : kNoSuchPlayer;
     return FindOrBlank(ChCliMap().npcs, number);
 }
 
@@ -95,20 +95,20 @@ void OnAbilitiesForgotten(AgentId agent) {
     map.displayValues.erase(agent);
 }
 
-void OnPartyListed(AgentId agent) {
+void OnAgentInPartyList(AgentId agent) {
     if (GameMsgRequire(agent) && ChCliMap().partyList.insert(agent).second)
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
 // Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
-void OnModelWord(AgentId agent, uint32_t word) {
+void OnColourAndSize(AgentId agent, uint32_t word) {
     const uint32_t size = SizeIn(word);
     if (GameMsgRequire(!size || size >= kLeastSize)) ChCliMap().agents[agent].modelWord = word;
 }
 
 void OnAgentName(AgentId agent, CodedString name) {
-    const bool isNew = Assign(ChCliMap().agents[agent].name, name);
-    if (isNew && ChCliIsMinion(agent)) FrameBroadcast(kChCliMinionRenamed, {agent, name});
+    const bool isNewVertex = Assign(ChCliMap().agents[agent].name, name);
+    if (isNewVertex && ChCliIsMinion(agent)) FrameBroadcast(kChCliMinionRenamed, {agent, name});
 }
 
 void OnShownProfessions(AgentId agent, uint32_t primary, uint32_t secondary) {
@@ -166,8 +166,8 @@ constexpr MsgRecvDef kReceives[] = {
     R<88, OnPlayerName, Player, Str<32>>,
     R<89, OnPlayer, Player, Agent, Looks, Profession, U32, U32, Str<32>>,
     R<90, OnPlayerLeft, Player>,
-    R<113, OnPartyListed, Agent>,
-    R<155, OnModelWord, Agent, U32>,
+    R<113, OnAgentInPartyList, Agent>,
+    R<155, OnColourAndSize, Agent, U32>,
     R<156, OnAgentName, Agent, Str<32>>,
     R<167, OnShownProfessions, Agent, Profession, Profession>,
     R<171, OnMinion, Agent, U32, U32>,

@@ -50,7 +50,7 @@ constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMarkerMoved{0x1000014D};
 
 // Posted with the rewards when something has been completed.
 struct ChCliReward {
-    static constexpr uint32_t kSpecial = 4;  // the kind whose values are experience, gold and skill points
+    static constexpr uint32_t kExperienceAndGold = 4;  // the kind whose values are experience, gold and skill points
     uint32_t kind;
     std::array<uint32_t, 3> values;
 };
@@ -124,10 +124,10 @@ constexpr UiEventCode<ChCliOwnFlagsChange> kChCliOwnFlagsChanged{0x1000006B};
 // How many foes of the area are beaten, and how many remain.
 uint32_t ChCliGetBeatenFoes();
 uint32_t ChCliGetRemainingFoes();
-struct ChCliAreaCount {
+struct ChCliFoeCount {
     uint32_t done, remaining;
 };
-constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
+constexpr UiEventCode<ChCliFoeCount> kChCliFoeCountChanged{0x1000006C};
 
 // Titles. The points of a track lead to one title after another.
 // kTitleInTenths: the points are tenths. kTitleAgainstLimit: the points are shown as "12 out of 50".
@@ -136,7 +136,8 @@ struct ChCliTitleTrack {
     // The flags; the points; the current title and its threshold; the next title and its threshold (0xFFFFFFFF: there
     // is none); the number of ranks; the first title that players can show.
     std::array<uint32_t, 8> words;
-    std::u16string pointsText, nextText;  // coded strings: the points so far, and the points that the next title needs
+    std::u16string pointsText,
+        nextPointsText;  // coded strings: the points so far, and the points that the next title needs
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }

@@ -17,7 +17,7 @@ ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
     return GameMsgRequire(quest, handler) ? quest : nullptr;
 }
 
-bool CanLog(uint32_t id, const char* handler = __builtin_FUNCTION()) {
+bool FitsInQuestLog(uint32_t id, const char* handler = __builtin_FUNCTION()) {
     return GameMsgRequire(HasRoomFor(ChCliMap().quests, id), handler);
 }
 
@@ -33,7 +33,7 @@ void Describe(const ChCliQuestMarker& marker, CodedString name, CodedString desc
 
 void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint32_t flags, CodedString name,
                      CodedString description, CodedString thirdText, uint32_t challengeMap) {
-    if (!CanLog(id)) return;
+    if (!FitsInQuestLog(id)) return;
     const ChCliQuest* known = ChCliGetQuestEntry(id);
     const uint32_t keptFlags = known ? known->flags : flags;
     const AgLocation marker = AgLocationAt(point, plane);
@@ -45,7 +45,7 @@ void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint
 void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString description, CodedString thirdText,
              uint32_t challengeMap) {
     // Details only arrive with OnDetails. OnQuestToFollow accepts the flag all the same.
-    if (!GameMsgRequire(!(flags & kQuestHasDetails)) || !CanLog(id)) return;
+    if (!GameMsgRequire(!(flags & kQuestHasDetails)) || !FitsInQuestLog(id)) return;
     const ChCliQuestMarker marker = {id, kAgNowhere, kMapNone, flags};
     Describe(marker, name, description, thirdText, challengeMap);
     FrameBroadcast(kChCliQuestAdded, marker);
@@ -103,13 +103,13 @@ void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t map) {
 
 template <const UiEventCode<ChCliCompletion>& notice>
 void OnCompleted(uint32_t experience, uint32_t skillPoints, uint32_t gold) {
-    const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
+    const ChCliReward reward = {ChCliReward::kExperienceAndGold, {experience, gold, skillPoints}};
     const size_t count = experience || skillPoints || gold ? 1 : 0;
     FrameBroadcast(notice, {nullptr, {&reward, count}});
 }
 
 void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t experience, uint32_t skillPoints, uint32_t gold) {
-    const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
+    const ChCliReward reward = {ChCliReward::kExperienceAndGold, {experience, gold, skillPoints}};
     const size_t count = experience || gold ? 1 : 0;  // skill points alone don't count
     FrameBroadcast(kChCliMissionGoalsReached,
                    {nullptr, {&reward, count}, goals & kMissionGoals, newGoals & kMissionGoals});
@@ -123,7 +123,8 @@ void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
 // windows also go by that.
 void OnMissionCompleted(uint32_t rating, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
-    if (GameMsgRequire(rating <= kBestRating && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))
+    if (GameMsgRequire(rating <= kBestRating &&
+                       (rewards.size() < 2 || rewards[0].kind != ChCliReward::kExperienceAndGold)))
         FrameBroadcast(kChCliMissionCompleted, {title, rewards, rating});
 }
 

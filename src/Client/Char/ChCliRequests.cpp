@@ -13,11 +13,11 @@ void SendIf(bool fits, const auto&... values) {
 bool IsAlive() { return CharAgentOwnAlive(); }
 
 // Stops the player's character. Returns false if there is none.
-bool StopIfThere(CharAgent* own) {
+bool StopIfExists(CharAgent* own) {
     if (own) own->mover.Stop();
     return own;
 }
-bool StopIfAlive() { return StopIfThere(CharAgentOwnAlive()); }
+bool StopIfAlive() { return StopIfExists(CharAgentOwnAlive()); }
 
 bool AreWholeStacks(const ChCliGoods& goods) {
     auto isWhole = [](uint32_t item, uint32_t quantity) {
@@ -36,7 +36,7 @@ std::vector<uint8_t> QuantitiesOrOnes(const ChCliGoods& goods) {
 
 // Also sent for a dead character.
 void ChCliAttack(AgentId foe, bool isCalledOut) {
-    SendIf<42>(ChCliIsInField() && StopIfThere(CharAgentOwn()), foe, isCalledOut);
+    SendIf<42>(ChCliIsInField() && StopIfExists(CharAgentOwn()), foe, isCalledOut);
 }
 void ChCliFollow(AgentId agent) { SendIf<55>(StopIfAlive(), agent); }
 void ChCliTalkTo(AgentId agent, bool isCalledOut) { SendIf<61>(StopIfAlive(), agent, isCalledOut); }

@@ -95,4 +95,4 @@ void ChCliObserveFromAbove(uint32_t isAbove);  // 0: the observer watches from a
 void ChCliWatchAgent(AgentId selected);
 void ChCliWatchPlayer(PlayerNumber selected);
 void ChCliSendChoice(uint32_t choice);                      // no window uses it yet
-void ChCliSendVote(const char16_t* name, uint32_t choice);  // answers kChCliOpenVote; `choice` is 0 to 5
+void ChCliSendVote(const char16_t* name, uint32_t choice);  // answers kChCliOpenReport; `choice` is 0 to 5

@@ -15,7 +15,7 @@ constexpr size_t kMostValues = 1 << 20;
 // Moves the received values into the given rows and columns. If they don't fit there, drops them and returns false.
 bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable) {
     ChCliMapState& map = ChCliMap();
-    const std::vector<uint32_t> values = std::exchange(map.scoreValues, {});
+    const std::vector<uint32_t> values = std::exchange(map.arrivingScores, {});
     const uint64_t endRow = uint64_t(firstRow) + rows;
     if (endRow > kMostRows || values.size() != kCellValues * rows * uint32_t(std::popcount(columnBits))) return false;
     if (!isNewTable && firstRow != map.scoreRows) return false;
@@ -34,7 +34,7 @@ bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable
 }
 
 void OnScoreValues(std::span<const uint32_t> values) {
-    std::vector<uint32_t>& all = ChCliMap().scoreValues;
+    std::vector<uint32_t>& all = ChCliMap().arrivingScores;
     if (GameMsgRequire(HasRoom(all, kMostValues))) all.insert(all.end(), values.begin(), values.end());
 }
 

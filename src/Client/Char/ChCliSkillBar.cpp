@@ -21,13 +21,13 @@ constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
 
 // Finds a bar for the interface, where agent 0 stands for the player's character.
-SkillBar* NamedBar(AgentId agent, uint32_t slot = 0) {
+SkillBar* BarOfAgentOrOwn(AgentId agent, uint32_t slot = 0) {
     EdCheck(slot < kSkillBarSlots);
     if (agent == 0 && !BarOf(0)) agent = ChCliGetOwnAgentId();
     return BarOf(agent);
 }
-SkillBarSlot NamedSlot(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = NamedBar(agent, slot);
+SkillBarSlot SlotForUi(AgentId agent, uint32_t slot) {
+    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
     return bar ? bar->slots[slot] : SkillBarSlot{};
 }
 
@@ -59,8 +59,8 @@ void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
     if (++bar.pendingUses[skill] == 1) FrameBroadcast(kChCliSkillPending, {bar.agent, skill, true});
 }
 
-void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNew) {
-    if (!GameMsgRequire(std::ranges::all_of(skills, Skill::Accepts)) || (!isNew && !BarOf(agent))) return;
+void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNewVertex) {
+    if (!GameMsgRequire(std::ranges::all_of(skills, Skill::Accepts)) || (!isNewVertex && !BarOf(agent))) return;
     SkillBar& bar = ChCliMap().bars[agent];
     const auto old = std::exchange(bar.slots, {});
     bar.agent = agent;
@@ -68,7 +68,7 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
     for (size_t i = 0; i < skills.size(); ++i) {
         const SkillCopy skill = {skills[i], i < copies.size() ? copies[i] : 0};
         auto known = std::ranges::find(old, skill, &SkillBarSlot::skill);
-        const bool isKept = !isNew && known != old.end();
+        const bool isKept = !isNewVertex && known != old.end();
         bar.slots[i] = isKept ? *known : SkillBarSlot{skill};
         bar.slots[i].isOff = false;  // even if the slot's other values are kept
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
@@ -88,7 +88,7 @@ void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
     SkillBar* bar = BarOf(agent);
     if (!bar) return;
     bar->slots[slot].isOff = isOff;
-    FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].isOff});
+    FrameBroadcast(kChCliSlotToggled, {agent, slot, bar->slots[slot].isOff});
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
@@ -257,29 +257,29 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
-SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).skill; }
-uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).shownAdrenaline; }
-bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).isOff; }
+SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot) { return SlotForUi(agent, slot).skill; }
+uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return SlotForUi(agent, slot).shownAdrenaline; }
+bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return SlotForUi(agent, slot).isOff; }
 
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = NamedBar(agent, slot);
+    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
     return bar && bar->pendingUses.contains(bar->slots[slot].skill);
 }
 
 bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = NamedBar(agent, slot);
+    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
     return bar && bar->activeSlot == slot;
 }
 
 uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot) {
-    const uint32_t end = NamedSlot(agent, slot).rechargeEnd;
+    const uint32_t end = SlotForUi(agent, slot).rechargeEnd;
     if (!end) return 0;
     if (end == kNeverReady) return kSkillDisabled;
     return uint32_t(std::max(int32_t(end - TimeGetMs()), 1));
 }
 
 void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
-    SkillBar* bar = NamedBar(agent, slot);
+    SkillBar* bar = BarOfAgentOrOwn(agent, slot);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<95>(bar->agent, slot, skill.skill, skill.copy);
     bar->slots[slot] = {skill};  // also resets `isOff`
@@ -287,7 +287,7 @@ void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
 }
 
 void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
-    SkillBar* bar = NamedBar(agent);
+    SkillBar* bar = BarOfAgentOrOwn(agent);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<96>(bar->agent, skills);
     bar->slots = {};
@@ -300,7 +300,7 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
 
 // Doesn't ask MayRearrange, because players can change the order of their skills outside towns, too.
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
-    SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));  // checks both slots at once
+    SkillBar* bar = BarOfAgentOrOwn(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;
     const SkillCopy one = bar->slots[slot].skill, other = bar->slots[otherSlot].skill;
     if (one.skill && other.skill)
@@ -320,7 +320,7 @@ bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOu
     const SkillRecord& record = ConstSkillGet(skill.skill);
     if (record.type == kSkillTypeNone || record.type == kSkillTypePassive) return false;
     if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.Stop();
-    SkillPendingAdd(*NamedBar(agent), skill);
+    SkillPendingAdd(*BarOfAgentOrOwn(agent), skill);
     if (record.type == kSkillTypeAttack)
         CharMsgSend<43>(skill.skill, skill.copy, target, isCalledOut);
     else

@@ -95,7 +95,7 @@ struct ChCliAdrenalineGain {
     AgentId agent;
     float secondsLeft;  // until the adrenaline is lost
 };
-struct ChCliSlotSwitched {
+struct ChCliSlotToggled {
     AgentId agent;
     uint32_t slot;
     bool isOff;
@@ -112,7 +112,7 @@ struct ChCliSkillRecharge {
 };
 constexpr UiEventCode<ChCliAdrenalineGain> kChCliAdrenalineGained{0x10000058};
 constexpr UiEventCode<AgentId> kChCliAdrenalineChanged{0x10000059};
-constexpr UiEventCode<ChCliSlotSwitched> kChCliSlotSwitched{0x1000005A};
+constexpr UiEventCode<ChCliSlotToggled> kChCliSlotToggled{0x1000005A};
 constexpr UiEventCode<ChCliSkillState> kChCliSkillPending{0x1000005B};
 constexpr UiEventCode<ChCliSkillState> kChCliSkillActive{0x1000005C};
 constexpr UiEventCode<ChCliSkillRecharge> kChCliSkillRecharging{0x1000005D};
@@ -146,8 +146,8 @@ struct ChCliBuffExtended {
     int32_t value;
     float seconds;
 };
-constexpr UiEventCode<ChCliBuffAdded<BuffTargetEntry>> kChCliBuffTargetAdded{0x10000055};
-constexpr UiEventCode<ChCliBuffExtended> kChCliBuffTargetExtended{0x10000056};
-constexpr UiEventCode<uint32_t> kChCliBuffTargetRemoved{0x10000057};
-constexpr UiEventCode<ChCliBuffAdded<BuffSourceEntry>> kChCliBuffSourceAdded{0x10000062};
-constexpr UiEventCode<ChCliAgentValue> kChCliBuffSourceRemoved{0x10000063};
+constexpr UiEventCode<ChCliBuffAdded<BuffTargetEntry>> kChCliSufferedBuffAdded{0x10000055};
+constexpr UiEventCode<ChCliBuffExtended> kChCliSufferedBuffExtended{0x10000056};
+constexpr UiEventCode<uint32_t> kChCliSufferedBuffRemoved{0x10000057};
+constexpr UiEventCode<ChCliBuffAdded<BuffSourceEntry>> kChCliCausedBuffAdded{0x10000062};
+constexpr UiEventCode<ChCliAgentValue> kChCliCausedBuffRemoved{0x10000063};

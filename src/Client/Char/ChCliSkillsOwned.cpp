@@ -9,12 +9,12 @@ void SetCount(uint32_t skill, uint32_t count) {
     ChCliMapState& map = ChCliMap();
     map.skillsOwned.SetBits(skill, 1, count != 0);
     if (count > 1)
-        map.skillCounts[skill] = count;
+        map.skillCopiesOwned[skill] = count;
     else
-        map.skillCounts.erase(skill);
+        map.skillCopiesOwned.erase(skill);
 }
 
-uint32_t CountIfOwned(uint32_t skill) { return std::max(FindOrBlank(ChCliMap().skillCounts, skill), 1u); }
+uint32_t CountOrOne(uint32_t skill) { return std::max(FindOrBlank(ChCliMap().skillCopiesOwned, skill), 1u); }
 
 void OnAllOwned(std::span<const uint32_t> words) {
     BitArray owned;
@@ -37,14 +37,14 @@ void OnCount(uint32_t skill, uint32_t count) {
 }
 
 void OnLost(uint32_t skill) {
-    const uint32_t count = CountIfOwned(skill);  // 1 if it wasn't owned
+    const uint32_t count = CountOrOne(skill);  // 1 if it wasn't owned
     SetCount(skill, 0);
     for (uint32_t copy = count; copy-- > 0;) FrameBroadcast(kChCliSkillLost, {skill, copy});
 }
 
 void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
-    const uint32_t oldCount = CountIfOwned(old);
-    const bool hasSeveral = CountIfOwned(skill) > 1;  // below, the count becomes 1, so this would lose copies
+    const uint32_t oldCount = CountOrOne(old);
+    const bool hasSeveral = CountOrOne(skill) > 1;  // below, the count becomes 1, so this would lose copies
     if (!GameMsgRequire(skill && old && skill != old && !hasSeveral && copy < oldCount)) return;
     OnGained(skill, 1);
     SetCount(old, oldCount - 1);
@@ -64,13 +64,13 @@ constexpr MsgRecvDef kReceives[] = {
 
 void ChCliJoinSkillsOwned() { GameMsgJoin({}, kReceives); }
 
-uint32_t ChCliSkillOwnedCount(uint32_t skill) { return ChCliMap().skillsOwned.Get(skill) ? CountIfOwned(skill) : 0; }
+uint32_t ChCliSkillOwnedCount(uint32_t skill) { return ChCliMap().skillsOwned.Get(skill) ? CountOrOne(skill) : 0; }
 
 std::optional<SkillOwned> ChCliSkillOwnedEnumNext(uint32_t& cursor) {
     const uint32_t skill = ChCliMap().skillsOwned.FindNext(cursor);
     if (skill == kNoBit) return {};
     cursor = skill + 1;
-    return SkillOwned{skill, CountIfOwned(skill)};
+    return SkillOwned{skill, CountOrOne(skill)};
 }
 
 uint32_t ChCliSkillEnumPlayerSkills(uint32_t campaign, uint32_t profession, uint32_t& cursor) {

@@ -59,9 +59,9 @@ void OnPlayerLine(PlayerNumber sender, uint32_t channel) {
     if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliPlayerLine, {channel, text, sender});
 }
 
-void OnSpeech(AgentId speaker) {
+void OnDialogueSpeech(AgentId speaker) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(speaker);
-    FrameBroadcast(kChCliSpeech,
+    FrameBroadcast(kChCliDialogueSpeech,
                    {.isCharacter = true, .agent = speaker, .text = TextOrNull(TakeWhole(ChCliMap().speech))});
 }
 
@@ -76,45 +76,45 @@ void OnNoticesCleared() {
     FrameBroadcast(kChCliNoticesCleared);
 }
 
-void OnNote(uint32_t id, uint32_t flags, CodedString text) {
-    ChCliTable<ChCliNote>& notes = ChCliMap().notes;
+void OnObjective(uint32_t id, uint32_t flags, CodedString text) {
+    ChCliTable<ChCliObjective>& notes = ChCliMap().notes;
     if (notes.contains(id) || !GameMsgRequire(HasRoom(notes))) return;
     notes[id] = {id, text, flags};
-    FrameBroadcast(kChCliNoteAdded, notes[id]);
+    FrameBroadcast(kChCliObjectiveAdded, notes[id]);
 }
 
-void OnNoteDone(uint32_t id) {
-    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) {
-        note->flags |= ChCliNote::kDone;
-        FrameBroadcast(kChCliNoteDone, id);
+void OnObjectiveDone(uint32_t id) {
+    if (ChCliObjective* note = ServiceFind(ChCliMap().notes, id)) {
+        note->flags |= ChCliObjective::kDone;
+        FrameBroadcast(kChCliObjectiveDone, id);
     }
 }
 
-void OnNoteText(uint32_t id, CodedString text) {
-    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) {
+void OnObjectiveText(uint32_t id, CodedString text) {
+    if (ChCliObjective* note = ServiceFind(ChCliMap().notes, id)) {
         note->text = text;
-        FrameBroadcast(kChCliNoteChanged, id);
+        FrameBroadcast(kChCliObjectiveChanged, id);
     }
 }
 
 // Called when the game begins for an observer. For a player, the game begins when the server announces the player's
 // character.
-void OnGameBegins() {
+void OnObservingBegins() {
     ChCliMapState& map = ChCliMap();
     map.notices.clear();
     map.notes.clear();
     map.reportedLocation = kAgNowhere;
-    FrameBroadcast(kChCliInitReporting);
+    FrameBroadcast(kChCliInitDone);
 }
 
 void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedString text) {
     FrameBroadcast(kChCliBlurb, {speaker, name, text, isSecondSpeaker != 0});
 }
 
-void OnLabel(CodedString title, CodedString subtitle, uint32_t subtitleIsLabel, uint32_t colour) {
+void OnLabel(CodedString title, CodedString subtitle, uint32_t subtitleHasLabelStyle, uint32_t colour) {
     FrameBroadcast(kMsBanner, {.title = *title ? title : nullptr,
                                .subtitle = *subtitle ? subtitle : nullptr,
-                               .subtitleIsLabel = subtitleIsLabel,
+                               .subtitleHasLabelStyle = subtitleHasLabelStyle,
                                .color = colour});
 }
 
@@ -124,9 +124,9 @@ void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t pictureFi
         FrameBroadcast(kChCliHintShown, {key, text, pictureFile, seconds * 1000 + kExtraMs, kind});
 }
 
-void OnTint(uint32_t fifths, uint32_t preset) {
+void OnScreenTint(uint32_t fifths, uint32_t preset) {
     if (GameMsgRequire(!fifths || preset < kTintPresets))
-        FrameBroadcast(kChCliTint, {preset, float(fifths) * 0.2f, fifths});
+        FrameBroadcast(kChCliScreenTint, {preset, float(fifths) * 0.2f, fifths});
 }
 
 void OnShakeNearAgent(float strength, float seconds, AgentId agent) {
@@ -142,9 +142,9 @@ struct NotNegative : Real {
 };
 
 constexpr MsgRecvDef kReceives[] = {
-    R<52, GameMsgPost<kChCliAnnouncement>, Str<64>>,
+    R<52, GameMsgToNotice<kChCliAnnouncement>, Str<64>>,
     R<61, OnLabel, Str<8>, Str<128>, U8, U32>,
-    R<69, GameMsgPost<kChCliShake>, NotNegative, NotNegative>,
+    R<69, GameMsgToNotice<kChCliShake>, NotNegative, NotNegative>,
     R<70, OnShakeNearAgent, NotNegative, NotNegative, Id>,
     R<71, OnShakeNearPlace, NotNegative, NotNegative, Sane<Point>, U16>,
     R<93, OnPiece<&ChCliMapState::line>, Str<122>>,
@@ -152,21 +152,21 @@ constexpr MsgRecvDef kReceives[] = {
     R<95, OnAgentLine, Id, U8, Str<8>>,
     R<96, OnNamedLine, U8, Str<32>, Str<6>>,
     R<97, OnPlayerLine, U16, U8>,
-    R<107, OnTint, U8, U32>,
+    R<107, OnScreenTint, U8, U32>,
     R<122, OnHint, U32, Str<8>, U32, U32, U32>,
-    R<123, GameMsgPost<kChCliHintEnded>, U32>,
+    R<123, GameMsgToNotice<kChCliHintEnded>, U32>,
     R<126, ChCliOfferAnswer, U8, Str<128>, U32, U32>,
     R<128, OnPiece<&ChCliMapState::speech>, Str<122>>,
-    R<129, OnSpeech, Agent>,
+    R<129, OnDialogueSpeech, Agent>,
     R<159, OnBlurb, Id, Str<32>, U8, Str<122>>,
-    R<166, GameMsgPost<kChCliSpeechBubble>, Id, Str<122>>,
-    R<172, OnGameBegins>,
-    R<185, GameMsgPost<kChCliNoticesBegin>>,
+    R<166, GameMsgToNotice<kChCliSpeechBubble>, Id, Str<122>>,
+    R<172, OnObservingBegins>,
+    R<185, GameMsgToNotice<kChCliNoticesBegin>>,
     R<186, OnNotice, Str<128>, U32>,
     R<187, OnNoticesCleared>,
-    R<188, OnNote, U32, U32, Str<128>>,
-    R<189, OnNoteDone, U32>,
-    R<190, OnNoteText, U32, Str<128>>,
+    R<188, OnObjective, U32, U32, Str<128>>,
+    R<189, OnObjectiveDone, U32>,
+    R<190, OnObjectiveText, U32, Str<128>>,
 };
 
 }  // namespace
@@ -178,8 +178,8 @@ const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor) {
     return cursor < notices.size() ? &notices[cursor++] : nullptr;
 }
 
-const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().notes, cursor); }
-const ChCliNote* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes, id); }
+const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().notes, cursor); }
+const ChCliObjective* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes, id); }
 
 void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value) {
     constexpr uint32_t kLastWebPage = 51;

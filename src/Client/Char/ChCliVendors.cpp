@@ -96,15 +96,15 @@ void OnSkillCapture() {
     constexpr uint32_t kNoVendor = 0;
     if (GameMsgRequire(areSkills && !foes.empty())) FrameBroadcast(kChCliOpenSkillCapture, {kNoVendor, skills, foes});
 }
-void OnVote(const char16_t* name, uint32_t allowsRestrictedChoice) {
-    FrameBroadcast(kChCliOpenVote, {allowsRestrictedChoice, name});
+void OnReportOpening(const char16_t* name, uint32_t allowsLastChoice) {
+    FrameBroadcast(kChCliOpenReport, {allowsLastChoice, name});
 }
 
 void OnSkillToPlace(AgentId agent, uint32_t skill) {
     FrameBroadcast(kChCliOpenSkillPlace, {agent, skill, ChCliSkillOwnedCount(skill) != 0});
 }
 
-void OnSummary(uint32_t kind, uint32_t value1, uint32_t value2, CodedString text1, CodedString text2) {
+void OnScoreSummary(uint32_t kind, uint32_t value1, uint32_t value2, CodedString text1, CodedString text2) {
     FrameBroadcast(kChCliOpenSummary, {kind, text1, value1, text2, value2});
 }
 
@@ -136,29 +136,29 @@ constexpr MsgRecvDef kReceives[] = {
     R<132, OnFirstList, U32s<16>>,
     R<133, OnItemsOffered, U8>,
     R<134, OnStock, U8>,
-    R<193, OnSummary, U32, U32, U32, Str<128>, Str<128>>,
+    R<193, OnScoreSummary, U32, U32, U32, Str<128>, Str<128>>,
     R<196, OnVendor, U8, U32>,
     R<197, OnVendorChosen, Agent>,
     R<198, OnVendorWithText, U8, Str<122>>,
-    R<199, GameMsgPost<kChCliVendorValue>, U8, U32>,
+    R<199, GameMsgToNotice<kChCliVendorValue>, U8, U32>,
     R<200, OnVendorWithWords, U8, U32, U32s<16>>,
     R<201, OnVendorWithTwo, U8, U32, U32>,
     R<202, OnVendorWithOne, U8, U8>,
     R<203, OnVendorWithList, U8, U32>,
     R<204, OnVendorWithChoices, U8>,
-    R<205, GameMsgPost<kChCliVendorDone>, U8>,
+    R<205, GameMsgToNotice<kChCliVendorDone>, U8>,
     R<206, OnVendorWithThree, U8, U32, U8, U8>,
     R<207, OnUnlocked, U32, U32>,
     R<213, OnSkillCapture>,
-    R<214, GameMsgPost<kChCliSkillCaptureDone>>,
+    R<214, GameMsgToNotice<kChCliSkillCaptureDone>>,
     R<216, OnFirstList, U32s<8>>,
     R<217, OnSecondList, U32s<4>>,
     R<224, OnSealedDeck, Id, U32>,
     R<225, OnEitherList, U8, U32s<16>>,
     R<226, OnSkillsOffered, U8>,
-    R<248, GameMsgPost<kChCliVendorQuoted>, U32, U32>,
+    R<248, GameMsgToNotice<kChCliVendorQuoted>, U32, U32>,
     R<250, OnSecondList, U32s<16>>,
-    R<254, OnVote, Str<32>, U8>,
+    R<254, OnReportOpening, Str<32>, U8>,
 };
 
 }  // namespace

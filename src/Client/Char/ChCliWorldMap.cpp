@@ -43,7 +43,7 @@ void OnMapsCleared(Words words) { AssignWords(ChCliOwnDeeds().mapsCleared, words
 void OnMapCleared(uint32_t map, uint32_t experience, uint32_t skillPoints) {
     constexpr uint32_t kNoGold = 0;
     ChCliOwnDeeds().mapsCleared.Set(map);
-    const ChCliReward reward = {ChCliReward::kSpecial, {experience, kNoGold, skillPoints}};
+    const ChCliReward reward = {ChCliReward::kExperienceAndGold, {experience, kNoGold, skillPoints}};
     FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
 }
 
@@ -76,13 +76,13 @@ ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
 
 void OnGridBegins(uint32_t width, uint32_t height, uint32_t byteCount) {
     if (!GameMsgRequire(width % 32 == 0)) return;
-    ChCliMap().gridTransfer = {{width, height}, byteCount};
+    ChCliMap().arrivingGrid = {{width, height}, byteCount};
     const bool isUnexplored = byteCount == 0;  // no chunks follow
     if (isUnexplored) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
 }
 
 void OnGridChunk(Words words) {
-    auto& transfer = ChCliMap().gridTransfer;
+    auto& transfer = ChCliMap().arrivingGrid;
     if (!GameMsgRequire(transfer.missing)) return;
     const auto* bytes = reinterpret_cast<const uint8_t*>(words.data());
     const uint32_t count = std::min(uint32_t(words.size_bytes()), transfer.missing);

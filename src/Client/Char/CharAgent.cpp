@@ -48,7 +48,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     const bool canBeOwn = player && AgGetAgentAllegiance(character.id) == map.ownAllegiance;
     if (!GameMsgRequire(!isOwn || canBeOwn)) return;
     if (beginsGame) {
-        map.notes.clear();  // the notices stay, unlike in OnGameBegins
+        map.notes.clear();  // the notices stay, unlike in OnObservingBegins
         map.reportedLocation = kAgNowhere;
         TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
     }
@@ -56,7 +56,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
         map.ownPlayer = player;
         map.own = &character;
     }
-    if (beginsGame) FrameBroadcast(kChCliInitReporting);
+    if (beginsGame) FrameBroadcast(kChCliInitDone);
     if (isOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
     Views().AvSetControlledAgent(character.id);  // even if it isn't the player's
 }
@@ -78,7 +78,7 @@ void CharAgentNotify(const AgNotifyRecord& notification) {
 
 }  // namespace
 
-AgKindEntry CharAgentCreate(AgentId id, OwnerCode owner, uint32_t allegiance) {
+AgOwner CharAgentCreate(AgentId id, OwnerCode owner, uint32_t allegiance) {
     ChCliMapState& map = ChCliMap();
     const uint32_t number = OwnerNumber(owner);
     bool isKnown = OwnerIsNpc(owner) ? Covers(map.npcs, number) : OwnerIsPlayer(owner) && Covers(map.players, number);
@@ -112,8 +112,8 @@ void CharAgent::SetStatus(uint32_t newStatus) {
 }
 
 void CharAgent::SetHeld(bool isNowHeld) {
-    isHeld = isNowHeld;
-    if (isHeld)
+    isImmobile = isNowHeld;
+    if (isImmobile)
         mover.Hold();
     else
         mover.ArmTurnCheck();
@@ -126,7 +126,7 @@ void CharAgent::Face(AgentId other) const {
 }
 
 Vec2 ChCliOwnGetFacing() { return CharAgentOwn() ? CharAgentOwn()->mover.wantedFacing : Vec2{}; }
-bool ChCliOwnIsHeld() { return CharAgentOwn() && CharAgentOwn()->isHeld; }
+bool ChCliOwnIsHeld() { return CharAgentOwn() && CharAgentOwn()->isImmobile; }
 
 bool ChCliOwnRecentlySourced() {
     const CharAgent* own = CharAgentOwn();

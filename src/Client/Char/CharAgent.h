@@ -51,8 +51,8 @@ private:
     float m_keyTurnRate = 0;
     // The latest turn that was sent to the server. A move ends every turn, and sets m_sentRate to 0.
     float m_sentHeading = 0, m_sentRate = 0;
-    bool m_facesByItself = false;
-    uint32_t m_armed = 0;                      // a bit for each Check that is scheduled
+    bool m_isAutoFacing = false;
+    uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
     std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check
     uint32_t m_lastActivity = 0;
 };
@@ -81,13 +81,13 @@ struct CharAgent {
     std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};
 
     uint32_t status = 0;
-    bool isHeld = false;      // held in place, by a knock-down for example
+    bool isImmobile = false;  // held in place, by a knock-down for example
     bool canAttack = false;   // the server has sent how long its attacks take
     uint32_t attackTime = 0;  // the server time of its last attack; 0: none
     CharMover mover{*this};
 };
 
-AgKindEntry CharAgentCreate(AgentId id, uint32_t ownerCode, uint32_t allegiance);
+AgOwner CharAgentCreate(AgentId id, uint32_t ownerCode, uint32_t allegiance);
 CharAgent* CharAgentFind(AgentId id);  // also null if the agent has just been removed
 CharAgent* CharAgentOwn();
 CharAgent* CharAgentOwnAlive();

@@ -32,7 +32,7 @@ float SpeedFactor(AgFacingMode facing) {
 }
 float Heading(Vec2 direction) { return std::atan2(direction.y, direction.x); }
 
-bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
+bool IsFartherThanAStep(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
@@ -51,7 +51,7 @@ void OnNoWay(CharAgent& own) {
 
 bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) {
     auto first = std::ranges::find_if(
-        way, [&](const AgLocation& corner) { return corner.plane != from.plane || IsAStepAway(from, corner); });
+        way, [&](const AgLocation& corner) { return corner.plane != from.plane || IsFartherThanAStep(from, corner); });
     if (first == way.end()) return false;
     m_waypoints.assign(first, way.end());
     return true;
@@ -73,7 +73,7 @@ void CharMover::WalkOn(const AgLocation& from) {
 }
 
 bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing) {
-    if (m_character.status & kStatusRooted || m_character.isHeld) {
+    if (m_character.status & kStatusRooted || m_character.isImmobile) {
         Release();
     } else {
         AgLocation room[kMostCorners];
@@ -97,9 +97,9 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     const AgLocation from = AgGetAgentLocation(m_character.id);
     if (point.Place() != from.Place()) SetWantedFacing(MathVec2Normalize(point.Place() - from.Place()));
     NoteActivity();
-    if (m_character.status & kStatusRooted || m_character.isHeld) {
+    if (m_character.status & kStatusRooted || m_character.isImmobile) {
         Release();
-    } else if (IsAStepAway(from, point)) {
+    } else if (IsFartherThanAStep(from, point)) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, room);
         const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
@@ -153,7 +153,7 @@ void CharMover::SendTurn(float heading, float rate) {
 
 void CharMover::Turn(float rate) {
     const AgentId id = m_character.id;
-    bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isHeld;
+    bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isImmobile;
     m_keyTurnRate = mayTurn ? rate : 0;
     if (!mayTurn) return;
     float heading, fraction;
@@ -181,7 +181,7 @@ void CharMover::SetWantedFacing(Vec2 direction) {
 }
 
 void CharMover::SetAutoFace(bool isOn) {
-    m_facesByItself = isOn;
+    m_isAutoFacing = isOn;
     if (isOn) ArmTurnCheck();
 }
 
@@ -197,29 +197,29 @@ void CharMover::NoteActivity() {
 void CharMover::Arm(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
-    if (!(m_armed >> check & 1) || TimeBefore()(due, m_due[check])) m_due[check] = due;
-    m_armed |= 1u << check;
-    AgTimerScheduleEarliest(*this, m_armed, m_due);
+    if (!(m_scheduledChecks >> check & 1) || TimeBefore()(due, m_due[check])) m_due[check] = due;
+    m_scheduledChecks |= 1u << check;
+    AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
 }
 
 void CharMover::Fire() {
-    if (CharAgentOwn() != &m_character) m_armed = 0;
+    if (CharAgentOwn() != &m_character) m_scheduledChecks = 0;
     for (Check check : {kTurnCheck, kMoveCheck}) {
-        if (!(m_armed >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
-        m_armed &= ~(1u << check);
+        if (!(m_scheduledChecks >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
+        m_scheduledChecks &= ~(1u << check);
         if (check == kTurnCheck)
             CheckTurn();
         else
             CheckMove();
     }
-    AgTimerScheduleEarliest(*this, m_armed, m_due);
+    AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
 }
 
 // Small turns take half a second. Large ones run at full speed, and take longer.
 void CharMover::CheckTurn() {
     const AgentId id = m_character.id;
-    if (wantedFacing == Vec2{} || !m_facesByItself) return;
-    if (m_character.IsDead() || m_character.isHeld || m_keyTurnRate || AgGetAgentVelocity(id) != Vec2{})
+    if (wantedFacing == Vec2{} || !m_isAutoFacing) return;
+    if (m_character.IsDead() || m_character.isImmobile || m_keyTurnRate || AgGetAgentVelocity(id) != Vec2{})
         return ArmTurnCheck();
     const float heading = Heading(wantedFacing);
     const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);

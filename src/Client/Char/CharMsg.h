@@ -94,7 +94,7 @@ using CharacterSends =
               S<98, Agent, U32, U32, U32>,       // move a skill: agent, skill, copy, slot
               S<99, U8, U8>,                     // choose a new character's campaign and profession
               S<100, Str<32>>,                   // never sent
-              S<101, Str<32>, U8>>;              // answer kChCliOpenVote: name, choice
+              S<101, Str<32>, U8>>;              // answer kChCliOpenReport: name, choice
 
 // Fields of the messages that the client receives.
 using Skill = Below<kConstSkills, U16>;

@@ -47,14 +47,14 @@ const char16_t* CtChatEditHistoryNewer();
 void CtChatEditHistoryReset();
 
 // What the message box and the name box contained when their window closed.
-struct ChatUnsent {
+struct ChatDraft {
     std::u16string text;
     bool hasFocus = false;
 };
-void CtChatEditSaveUnsentMessage(const ChatUnsent& unsent);
-void CtChatEditSaveUnsentName(const ChatUnsent& unsent);
-const ChatUnsent& CtChatEditGetUnsentMessage();
-const ChatUnsent& CtChatEditGetUnsentName();
+void CtChatEditSaveUnsentMessage(const ChatDraft& unsent);
+void CtChatEditSaveUnsentName(const ChatDraft& unsent);
+const ChatDraft& CtChatEditGetUnsentMessage();
+const ChatDraft& CtChatEditGetUnsentName();
 
 // The names that the name box suggests: the last 8 partners of whispers, the party, then friends and guild members who
 // are online. They are coded strings in a row, each with its terminator.

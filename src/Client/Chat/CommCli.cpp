@@ -16,19 +16,19 @@ struct SentLines {
     size_t next = 0;
 } s_sent;
 
-void OnPassOn(uint32_t slot) {
+void OnLineToForward(uint32_t slot) {
     if (slot < s_sent.lines.size() && !s_sent.lines[slot].empty()) GcSendFilterText(s_sent.lines[slot].c_str());
 }
 
 constexpr uint16_t kSay = 103;
 using Sends = SendTable<S<kSay, Str<138>, Agent>>;
-constexpr MsgRecvDef kReceives[] = {R<263, OnPassOn, U32>};
+constexpr MsgRecvDef kReceives[] = {R<263, OnLineToForward, U32>};
 
 }  // namespace
 
 void CommCliRegister() {
     GameMsgJoin(Sends::kRows, kReceives);
-    ServiceJoinReset(ServiceTurn::kChat, CommCliReset);
+    ServiceAddMapReset(ServiceResetTurn::kChat, CommCliReset);
 }
 
 void CommCliReset() { s_sent = {}; }

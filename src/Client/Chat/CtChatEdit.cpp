@@ -17,7 +17,7 @@ struct Memory {
     std::deque<std::u16string> history;  // the newest first, as in `partners`
     size_t browsed = 0;                  // how many lines back the player has gone
     std::deque<std::u16string> partners;
-    ChatUnsent message, name;
+    ChatDraft message, name;
 } s_memory;
 std::u16string s_names;  // the names that were posted last
 std::optional<NoticeListener> s_listener;
@@ -85,10 +85,10 @@ const char16_t* CtChatEditHistoryNewer() {
 
 void CtChatEditHistoryReset() { s_memory.browsed = 0; }
 
-void CtChatEditSaveUnsentMessage(const ChatUnsent& unsent) { s_memory.message = unsent; }
-void CtChatEditSaveUnsentName(const ChatUnsent& unsent) { s_memory.name = unsent; }
-const ChatUnsent& CtChatEditGetUnsentMessage() { return s_memory.message; }
-const ChatUnsent& CtChatEditGetUnsentName() { return s_memory.name; }
+void CtChatEditSaveUnsentMessage(const ChatDraft& unsent) { s_memory.message = unsent; }
+void CtChatEditSaveUnsentName(const ChatDraft& unsent) { s_memory.name = unsent; }
+const ChatDraft& CtChatEditGetUnsentMessage() { return s_memory.message; }
+const ChatDraft& CtChatEditGetUnsentName() { return s_memory.name; }
 
 void CtChatEditAddPartner(std::u16string_view name) {
     std::u16string partner(name.substr(0, kNameLength));

@@ -46,19 +46,19 @@ bool IsKnown(const char16_t* sender) {
 }
 
 // Only the start of a conversation makes a sound.
-void NoteSender(const char16_t* sender) {
+void AlertIfNewSender(const char16_t* sender) {
     constexpr uint32_t kWhisperSound = 152357;
     const uint32_t now = TimeGetMs();
     std::erase_if(s_log->whisperedAt, [now](const auto& last) { return now - last.second >= kConversationMs; });
-    const bool isNew = s_log->whisperedAt.insert_or_assign(sender, now).second;
-    if (isNew) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
+    const bool isNewVertex = s_log->whisperedAt.insert_or_assign(sender, now).second;
+    if (isNewVertex) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
 }
 
 void OnWhisper(const GcWhisper& whisper) {
     constexpr TextId kTextWhisper = 1645;
     const char16_t* sender = whisper.sender;
     if (PrefGetFlag(kPrefOnlyFriendsWhisper) && !IsKnown(sender)) return;
-    NoteSender(sender);
+    AlertIfNewSender(sender);
     CtChatEditAddPartner(sender);
     CommCliShowCodedText(kChatWhisper, TextEncodeFormat(kTextWhisper, {{kStr1, sender}, {kStr2, whisper.text.text}}));
 }

@@ -35,9 +35,9 @@ struct GadgetRecord {
     std::u16string name;
 };
 
-AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t);
+AgOwner CreateGadget(AgentId agent, uint32_t type, uint32_t);
 // Plain gadgets have no record. Their handler does nothing, but without one they wouldn't be created.
-AgKindEntry CreatePlainGadget(AgentId, uint32_t, uint32_t) {
+AgOwner CreatePlainGadget(AgentId, uint32_t, uint32_t) {
     return {[](const AgNotifyRecord&) {}};
 }
 
@@ -68,7 +68,7 @@ void OnNotification(const AgNotifyRecord& notification) {
     State::Get().gadgets.erase(notification.agent);
 }
 
-AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t) {
+AgOwner CreateGadget(AgentId agent, uint32_t type, uint32_t) {
     GdCliContext& context = State::Get();
     if (!Covers(context.types, type)) return {};
     GadgetRecord& gadget = context.gadgets[agent];
@@ -93,7 +93,7 @@ void OnSpeechPiece(const char16_t* piece) {
 void OnSpeech(AgentId gadget) {
     const std::u16string speech = TakeWhole(State::Get().speech);
     const CodedString text = speech.empty() ? nullptr : speech.c_str();
-    FrameBroadcast(kChCliSpeech, {.isCharacter = false, .agent = gadget, .text = text});
+    FrameBroadcast(kChCliDialogueSpeech, {.isCharacter = false, .agent = gadget, .text = text});
 }
 
 void OnLaunch(AgentId agent) {
@@ -106,8 +106,8 @@ void OnTeam(AgentId agent, uint32_t team) {
     if (IsShown(agent)) Views().AvGadgetSetTeamColor(agent, team);
 }
 
-void OnMember(AgentId agent, uint32_t member) {
-    if (IsShown(agent) && GameMsgRequire(MsCliMemberIsSide(member))) Views().AvGadgetSetAppearance(agent, member);
+void OnSide(AgentId agent, uint32_t member) {
+    if (IsShown(agent) && GameMsgRequire(MsCliMemberIsSide(member))) Views().AvGadgetSetSide(agent, member);
 }
 
 void OnName(AgentId agent, CodedString name) {
@@ -146,17 +146,17 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 
 // Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
 // when the prop is first seen. Only the second texture shows the emblem.
-void PaintForMember(HGrTexture texture, uint32_t member, bool isSecondTexture) {
+void PaintPropForSide(HGrTexture texture, uint32_t member, bool isSecondTexture) {
     if (!MsCliMemberIsSide(member)) return;
-    const bool hasEmblem = isSecondTexture && Views().CpsApplyMemberEmblem(texture, member);
+    const bool hasEmblem = isSecondTexture && Views().CpsPaintSideEmblem(texture, member);
     if (hasEmblem) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
         GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
 }
 
-void OnPropMember(uint32_t prop, uint32_t member) {
+void OnPropSide(uint32_t prop, uint32_t member) {
     if (GameMsgRequire(!member || MsCliMemberIsSide(member)))
-        MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
+        MapPropSetTextureHook(prop, member, member ? PaintPropForSide : nullptr);
 }
 
 // The whole prop either blocks the sight or doesn't, so the last gate that changes decides.
@@ -173,18 +173,18 @@ using Type = Below<0x100000, Id>;
 constexpr MsgRecvDef kReceives[] = {
     R<264, OnType, Type, U32, U32, U8, Str<32>>,
     R<265, OnTypeWithoutModel, Type>,
-    R<266, GameMsgPost<kGdCliText>, U32, Str<122>>,
+    R<266, GameMsgToNotice<kGdCliText>, U32, Str<122>>,
     R<267, ChCliOfferAnswer, U8, Str<122>, U32, U16>,
     R<268, OnSpeechPiece, Str<122>>,
     R<269, OnSpeech, U32>,
     R<270, OnLaunch, U32>,
     R<271, OnPropAnimation, U16, Below<kPropSequences.size() + 1, U8>, U32>,
     R<272, OnPropTeam, U16, Below<kTeams, U8>>,
-    R<273, OnPropMember, U16, U32>,
+    R<273, OnPropSide, U16, U32>,
     R<274, OnPropGates, U16, U32, U32>,
     R<275, OnTeam, U32, U8>,
     R<276, OnName, U32, Str<32>>,
-    R<277, OnMember, U32, U32>,
+    R<277, OnSide, U32, U32>,
     R<278, OnSwitched, U32, U32>,
 };
 
@@ -193,7 +193,7 @@ constexpr MsgRecvDef kReceives[] = {
 void GdCliRegister() {
     State::Register();
     // Keeps the types. The gadgets are removed with their agents.
-    ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.clear(); });
+    ServiceAddMapReset(ServiceResetTurn::kGadget, [] { State::Get().speech.clear(); });
     GameMsgJoin({}, kReceives);
 }
 

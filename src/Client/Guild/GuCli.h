@@ -46,7 +46,7 @@ struct Guild {
     uint32_t serverValue = 0;        // no window shows it yet
     bool isAllied = false;
     bool isComplete = false;  // the server has sent the full description, not only the short one
-    bool isAway = false;      // in a guild hall: the guild is the visitor there
+    bool visitsHall = false;  // in a guild hall: the guild is the visitor there
     bool isFlagged = false;   // see GuCliGetFlaggedGuild
 };
 struct AllianceRecord {
@@ -127,7 +127,7 @@ const GuildClient::Event* GuCliGetEvent(uint32_t position);
 
 constexpr UiEventCode<GuildClient::Guild> kGuildJoined{0x100000C8};
 constexpr UiEventCode<> kGuildLeft{0x100000C9}, kGuildAvailable{0x100000CB}, kGuildCapeChanged{0x100000DD};
-constexpr UiEventCode<GuildRank> kGuildRankChanged{0x100000CC};
+constexpr UiEventCode<GuildRank> kGuildOwnRankChanged{0x100000CC};
 constexpr UiEventCode<uint32_t> kGuildScoreChanged{0x100000CF}, kGuildRatingChanged{0x100000DB};
 constexpr UiEventCode<uint32_t> kGuildServerValueChanged{0x100000DA}, kGuildMapChanged{0x100000D8};
 constexpr UiEventCode<GuildStanding> kGuildStandingChanged{0x100000D1};
@@ -171,7 +171,7 @@ constexpr UiEventCode<> kAllianceCleared{0x100000C7};
 // The towns that guilds hold.
 const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
 uint32_t GuCliGetLocationHolderValue();  // arrives with the list; no window uses it yet
-constexpr UiEventCode<> kGuildLocationsTold{0x100000CA};
+constexpr UiEventCode<> kGuildHeldTownsTold{0x100000CA};
 
 // Requests. The answer contains the caller's `cookie`. If the player's rank is too low, the answer comes at once.
 constexpr uint32_t kGuildNoSuchInvitation = 17, kGuildRankTooLow = 25;

@@ -22,11 +22,11 @@ const Guild& GuildOrBlank(uint32_t index) {
 void GuCliRegister() {
     GuCliState::Register();
     GameMsgJoin(GuCliSends(), GuCliReceives());
-    ServiceJoinReset(ServiceTurn::kGuild, GuCliLeaveMap);
+    ServiceAddMapReset(ServiceResetTurn::kGuild, GuCliLeaveMap);
     // The mission client, on which this service depends, calls these.
-    g_msCliAbove.GuCliClearOwnGuild = GuCliClearOwnGuild;
-    g_msCliAbove.GuCliReset = GuCliReset;
-    g_msCliAbove.GuCliGetHallValue = GuCliGetHallValue;
+    g_msCliCallbacks.GuCliClearOwnGuild = GuCliClearOwnGuild;
+    g_msCliCallbacks.GuCliReset = GuCliReset;
+    g_msCliCallbacks.GuCliGetHallValue = GuCliGetHallValue;
 }
 
 const Guild* GuCliGetGuild(uint32_t guild) { return State().guilds.Get(guild ? guild : State().own.ref.index); }

@@ -49,7 +49,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     guild.name = name;
     guild.tag = StoredTag(tag);
     // Once set, these stay until OnGuild describes the guild again.
-    if (flags & kAway) guild.isAway = true;
+    if (flags & kAway) guild.visitsHall = true;
     if (flags & kFlagged) guild.isFlagged = true;
     if (guild.isFlagged) State().flaggedGuild = guild.index;
 
@@ -169,7 +169,7 @@ void OnAvailable() {
 
 void OnOwnRank(uint32_t rank) {
     Own().rank = GuildRank(rank);
-    FrameBroadcast(kGuildRankChanged, Own().rank);
+    FrameBroadcast(kGuildOwnRankChanged, Own().rank);
 }
 
 void OnHallMap(uint32_t map) {
@@ -222,10 +222,10 @@ GuCliContext::MemberChange& Change() {
     auto& change = State().memberChange;
     return change ? *change : change.emplace();
 }
-void OnChangeCharacter(const char16_t* name) { Change().character = name; }
-void OnChangeText(uint32_t, const char16_t* text) { Change().text = text; }
-void OnChangePresence(uint32_t minutesOffline, uint32_t state) { Change().presence = {minutesOffline, state}; }
-void OnChangeRank(uint32_t rank) { Change().rank = GuildRank(rank); }
+void OnMemberCharacter(const char16_t* name) { Change().character = name; }
+void OnMemberText(uint32_t, const char16_t* text) { Change().text = text; }
+void NoteMemberPresence(uint32_t minutesOffline, uint32_t state) { Change().presence = {minutesOffline, state}; }
+void OnMemberRank(uint32_t rank) { Change().rank = GuildRank(rank); }
 
 void OnMemberChanged(const char16_t* name) {
     const auto change = std::exchange(State().memberChange, std::nullopt);
@@ -245,7 +245,7 @@ void OnMemberChanged(const char16_t* name) {
 
 // The alliance. While no ally leads it, windows show the player's guild as its leader.
 
-void AnnounceAlone() {
+void TellOwnGuildLeads() {
     if (Own().alone) FrameBroadcast(kAllianceGuildAdded, *Own().alone);
 }
 
@@ -255,7 +255,7 @@ void RemoveAlly(const GuildKey& key) {
     const AllianceRecord ally = *record;
     Own().alliance.erase(record);
     FrameBroadcast(kAllianceGuildRemoved, ally.guild);
-    if (ally.kind == AllianceKind::kLeads) AnnounceAlone();
+    if (ally.kind == AllianceKind::kLeads) TellOwnGuildLeads();
 }
 
 void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
@@ -285,7 +285,7 @@ void OnAllyGone(const GuildKey& key) {
     if (!isOwn) return RemoveAlly(key);
     Own().alliance.clear();
     FrameBroadcast(kAllianceCleared);
-    AnnounceAlone();
+    TellOwnGuildLeads();
 }
 
 // Which guilds hold towns.
@@ -298,10 +298,10 @@ void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t valu
     locations.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
 }
 
-void OnLocationsComplete(uint32_t /*stamp*/, uint32_t value) {
+void OnHeldTownsComplete(uint32_t /*stamp*/, uint32_t value) {
     State().locations.value = value;
     State().locations.isComplete = true;
-    FrameBroadcast(kGuildLocationsTold);
+    FrameBroadcast(kGuildHeldTownsTold);
 }
 
 constexpr MsgRecvDef kReceives[] = {
@@ -310,7 +310,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<281, OnOwnGuild, U16, Key, Rank>,
     R<282, OnLeft>,
     R<283, OnLocationHolder, U16, U8, Below<2, U8>, U32, Str<32>, Str<6>, Cape>,
-    R<284, OnLocationsComplete, U32, U8>,
+    R<284, OnHeldTownsComplete, U32, U8>,
     R<285, OnAvailable>,
     R<286, OnOwnRank, Rank>,
     R<287, OnFigure<&Guild::score, kGuildScoreChanged>, U16, U32>,
@@ -324,18 +324,18 @@ constexpr MsgRecvDef kReceives[] = {
     R<295, OnStatus, U16, U8>,
     R<296, OnMember, Str<20>, Str<20>, Str<20>, Str<64>, U32, U32, U32, OnlineState, Rank>,
     R<297, OnMemberGone, Str<20>>,
-    R<298, OnChangeCharacter, Str<20>>,
+    R<298, OnMemberCharacter, Str<20>>,
     R<299, OnMemberChanged, Str<20>>,
-    R<300, OnChangeText, U32, Str<64>>,
-    R<301, OnChangePresence, U32, OnlineState>,
-    R<302, OnChangeRank, Rank>,
+    R<300, OnMemberText, U32, Str<64>>,
+    R<301, NoteMemberPresence, U32, OnlineState>,
+    R<302, OnMemberRank, Rank>,
     R<303, OnHallMap, Below<kMapNone + 1, U16>>,
     R<304, OnAnnouncement, Str<256>, Str<20>>,
     R<305, OnFigure<&Guild::rating, kGuildRatingChanged>, U16, U32>,
     R<306, OnDissolved>,
-    R<307, GameMsgPost<kGuildRequestAnswered>, U32, U8>,
+    R<307, GameMsgToNotice<kGuildRequestAnswered>, U32, U8>,
     R<308, OnHallValue, U32>,
-    R<309, GameMsgPost<kGuildCapeChanged>>,
+    R<309, GameMsgToNotice<kGuildCapeChanged>>,
 };
 
 }  // namespace

@@ -50,15 +50,15 @@ bool IsConsistent(const ItCliContext& context, const CItem& item) {
 }
 
 bool IsConsistent(const ItCliContext& context, const CBag& bag) {
-    auto isHeld = [&](const CItem* item) { return IsNullOrIn(context.items, item) && item->holder == &bag; };
+    auto isImmobile = [&](const CItem* item) { return IsNullOrIn(context.items, item) && item->holder == &bag; };
     size_t used = bag.spilled.size();
     for (uint32_t slot = 0; slot < bag.slots.size(); ++slot) {
         const CItem* item = bag.slots[slot];
         if (!item) continue;
-        if (!isHeld(item) || item->slot != slot) return false;
+        if (!isImmobile(item) || item->slot != slot) return false;
         ++used;
     }
-    return used == bag.used && std::ranges::all_of(bag.spilled, isHeld) &&
+    return used == bag.used && std::ranges::all_of(bag.spilled, isImmobile) &&
            IsNullOrIn(context.inventories, bag.inventory) && IsNullOrIn(context.items, bag.item) &&
            (!bag.item || bag.item->standsFor == &bag);
 }
@@ -91,8 +91,8 @@ void ItCliRegister() {
     ItCliWorldJoin();
     ItCliMarketJoin();
     ItCliWindowsJoin();
-    ServiceJoinReset(ServiceTurn::kItem, ItCliReset);
-    g_msCliAbove.ItCliEnableFileNotify = ItCliEnableFileNotify;
+    ServiceAddMapReset(ServiceResetTurn::kItem, ItCliReset);
+    g_msCliCallbacks.ItCliEnableFileNotify = ItCliEnableFileNotify;
 }
 
 bool ItCliIsConsistent() {
@@ -115,7 +115,7 @@ void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     if (hasNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
     if (!hasNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
     files.waiting.push_back(item);                 // before the next line, which may call back at once
-    DnAddIdleCallback(OnFilesArrived, DnWhen::kFirstStored);
+    DnAddIdleCallback(OnFilesArrived, DnWhen::kUrgentStored);
 }
 
 void ItCliPrefetchComposite(uint32_t composite) {

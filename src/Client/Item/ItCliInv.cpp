@@ -12,7 +12,7 @@ using Inventory = ItCliInventory;
 
 // Wraps a handler whose message begins with an owner. The handler gets the owner's inventory instead.
 template <auto Handler>
-constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
+constexpr auto WithInventory = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
     if (Inventory* inventory = ItCliFindInventory(owner); GameMsgRequire(inventory, "An inventory's owner"))
         Handler(*inventory, fields...);
 };
@@ -351,27 +351,27 @@ void OnPvpEquipment(uint32_t owner, PvpPieces::Type told) {
 using Set = Below<kWeaponSets, U8>;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<319, OfOwner<OnPlaced>, U16, U32, U16, U8>,
-    R<320, OfOwner<OnBag>, U16, U8, U8, U16, U8, U32>,
-    R<321, OfOwner<OnGold<+1>>, U16, U32>,
-    R<322, OfOwner<OnStoredGold<+1>>, U16, U32>,
-    R<323, OfOwner<OnInventoryGone>, U16>,
-    R<324, OfOwner<OnBagCompacted>, U16, U16>,
+    R<319, WithInventory<OnPlaced>, U16, U32, U16, U8>,
+    R<320, WithInventory<OnBag>, U16, U8, U8, U16, U8, U32>,
+    R<321, WithInventory<OnGold<+1>>, U16, U32>,
+    R<322, WithInventory<OnStoredGold<+1>>, U16, U32>,
+    R<323, WithInventory<OnInventoryGone>, U16>,
+    R<324, WithInventory<OnBagCompacted>, U16, U16>,
     R<325, OnInventory, U16, U8>,
-    R<326, OfOwner<OnInventoryGone>, U16>,  // the same as 323
-    R<327, OfOwner<OnBagEquipped>, U16, Below<kBagPositions, U8>, U16, U8, U32>,
-    R<328, OfOwner<OnWeaponSet>, U16, Set, U32, U32>,
-    R<329, OfOwner<OnWeaponSetChosen>, U16, Set>,
-    R<330, OfOwner<OnBagResized>, U16, U16, U8>,
-    R<332, OfOwner<OnMoved>, U16, U32, U16, U8>,
-    R<333, OfOwner<OnBagsSwapped>, U16, U8, U8>,
-    R<334, OfOwner<OnTakenOut>, U16, U32>,
-    R<335, OfOwner<OnBagDetached>, U16, U16>,
-    R<336, OfOwner<OnGold<-1>>, U16, U32>,
-    R<337, OfOwner<OnStoredGold<-1>>, U16, U32>,
-    R<338, OfOwner<OnHeld>, U16, U32>,
-    R<339, OfOwner<OnSwapped>, U16, U32, U32>,
-    R<341, OfOwner<OnBagUnequipped>, U16, U32, U16, U8>,
+    R<326, WithInventory<OnInventoryGone>, U16>,  // the same as 323
+    R<327, WithInventory<OnBagEquipped>, U16, Below<kBagPositions, U8>, U16, U8, U32>,
+    R<328, WithInventory<OnWeaponSet>, U16, Set, U32, U32>,
+    R<329, WithInventory<OnWeaponSetChosen>, U16, Set>,
+    R<330, WithInventory<OnBagResized>, U16, U16, U8>,
+    R<332, WithInventory<OnMoved>, U16, U32, U16, U8>,
+    R<333, WithInventory<OnBagsSwapped>, U16, U8, U8>,
+    R<334, WithInventory<OnTakenOut>, U16, U32>,
+    R<335, WithInventory<OnBagDetached>, U16, U16>,
+    R<336, WithInventory<OnGold<-1>>, U16, U32>,
+    R<337, WithInventory<OnStoredGold<-1>>, U16, U32>,
+    R<338, WithInventory<OnHeld>, U16, U32>,
+    R<339, WithInventory<OnSwapped>, U16, U32, U32>,
+    R<341, WithInventory<OnBagUnequipped>, U16, U32, U16, U8>,
     R<350, OnPvpEquipment, U16, PvpPieces>,
 };
 

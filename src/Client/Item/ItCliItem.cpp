@@ -75,7 +75,7 @@ bool SetBasics(const Basics& basics) {
         Destroy(*old);
         ItCliMarketRemove(basics.id);  // Destroy leaves the market lists alone
     }
-    auto [entry, isNew] = ItCliState::Get().items.try_emplace(basics.id);
+    auto [entry, isNewVertex] = ItCliState::Get().items.try_emplace(basics.id);
     CItem& item = entry->second;
     ItCliEndReservation(item);
     item.id = basics.id;
@@ -91,7 +91,7 @@ bool SetBasics(const Basics& basics) {
         item.weaponSets = 0;
     }
     if (basics.file & kFetchNow && !(basics.flags & kItemIsComposite)) ItCliRequestFiles(item.id, {&item.info.file, 1});
-    return !isNew;
+    return !isNewVertex;
 }
 
 // Creates a separate item with the new details, and composes its texts to check them. Returns nothing if the details
@@ -181,12 +181,12 @@ void OnRenewed(uint32_t came, uint32_t went) {
 }
 
 void OnExchanged(uint32_t came, uint32_t went) {
-    if (came && came == went) return FrameBroadcast(kItemStayed, came);
+    if (came && came == went) return FrameBroadcast(kItemExchangedSame, came);
     if (CItem* item = ItCliFindItem(went)) {
         Destroy(*item);
-        FrameBroadcast(kItemWent, went);
+        FrameBroadcast(kItemExchangedOld, went);
     }
-    if (came) FrameBroadcast(kItemCame, came);
+    if (came) FrameBroadcast(kItemExchangedNew, came);
 }
 
 void OnBookPage(uint32_t book, uint32_t page, CodedString title, CodedString emptyTitle, CodedString text,

@@ -8,11 +8,11 @@
 // Items.
 constexpr UiEventCode<uint32_t> kItemChanged{0x10000103};
 constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
-// The server has replaced an item, for example when a new character gets other clothes: kItemWent reports the old item,
-// and kItemCame the new one. If they are the same item, kItemStayed is posted instead.
-constexpr UiEventCode<uint32_t> kItemWent{0x100000F6};
-constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
-constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
+// The server has replaced an item, for example when a new character gets other clothes: kItemExchangedOld reports the
+// old item, and kItemExchangedNew the new one. If they are the same item, kItemExchangedSame is posted instead.
+constexpr UiEventCode<uint32_t> kItemExchangedOld{0x100000F6};
+constexpr UiEventCode<uint32_t> kItemExchangedNew{0x100000F5};
+constexpr UiEventCode<uint32_t> kItemExchangedSame{0x100000F8};
 constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};  // for example after it was dyed
 
 // Bags. Only carried bags are reported as attached, detached or compacted.
@@ -86,7 +86,7 @@ struct ItChoices {
     uint32_t owner, item;
     std::array<uint32_t, 3> choices;  // items, or 0
 };
-struct ItUpgradeOpened {
+struct ItUpgradeReplaceAsked {
     uint32_t kind, upgrade;  // as in ItCliUpgradeApply
 };
 constexpr UiEventCode<ItBookOpened> kBookOpened{0x100000F1};
@@ -96,9 +96,9 @@ constexpr UiEventCode<ItChoices> kSalvageOffered{0x100000FA};
 constexpr UiEventCode<> kSalvageClosed{0x100000FB};
 constexpr UiEventCode<> kSalvageAcknowledged{0x100000FC};  // not used by any window yet
 constexpr UiEventCode<> kSalvagedMaterials{0x100000FD};
-constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};       // which upgrade was salvaged
-constexpr UiEventCode<ItChoices> kUpgradeOffered{0x10000105};       // answers ItCliUpgradeBegin
-constexpr UiEventCode<ItUpgradeOpened> kUpgradeOpened{0x10000106};  // asks whether to replace an upgrade
+constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};                   // which upgrade was salvaged
+constexpr UiEventCode<ItChoices> kUpgradeOffered{0x10000105};                   // answers ItCliUpgradeBegin
+constexpr UiEventCode<ItUpgradeReplaceAsked> kUpgradeReplaceAsked{0x10000106};  // asks whether to replace an upgrade
 constexpr UiEventCode<> kUpgradeClosed{0x10000107};
 constexpr UiEventCode<> kUpgradeAcknowledged{0x10000108};  // not used by any window yet
 constexpr UiEventCode<uint32_t> kUpgradeDone{0x10000109};  // a value that no window uses yet

@@ -40,7 +40,7 @@ bool HasPlaceFor(const ItItemInfo& target, uint32_t upgradeFlags) {
     return false;
 }
 
-const CBag& OwnBag(uint32_t position) {
+const CBag& OwnBagOrBlank(uint32_t position) {
     static const CBag kNone;
     const CBag* bag = ItCliFindOwnBag(position);
     return bag ? *bag : kNone;
@@ -115,7 +115,7 @@ bool ItCliItemHasClass(uint32_t item) {
 }
 
 uint32_t ItCliItemGetDamageKind(uint32_t item) { return ArgumentOf(item, kModifierDamageKind, kConstDamageKinds); }
-uint32_t ItCliItemGetMaterialKind(uint32_t item) { return ArgumentOf(item, kModifierMaterial, kConstItemKinds); }
+uint32_t ItCliItemGetMaterialKind(uint32_t item) { return ArgumentOf(item, kModifierMaterial, kConstMaterials); }
 uint32_t ItCliItemGetGrip(uint32_t item) { return ValueOf(item, kModifierGrip, 0); }
 uint32_t ItCliItemGetModifier614(uint32_t item) { return ValueOf(item, 614, 0); }
 uint32_t ItCliItemGetBookKind(uint32_t item) { return ValueOf(item, kModifierBook, kBookNone); }
@@ -170,10 +170,10 @@ uint32_t ItCliInventoryGetOwner() { return ItCliGetOwnInventory().owner; }
 uint32_t ItCliInventoryGetGold() { return ItCliGetOwnInventory().gold; }
 uint32_t ItCliInventoryGetStorageGold() { return ItCliGetOwnInventory().storedGold; }
 uint32_t ItCliInventoryGetWeaponSet() { return ItCliGetOwnInventory().weaponSet; }
-uint32_t ItCliInventoryGetBagId(uint32_t position) { return OwnBag(position).id; }
-uint32_t ItCliInventoryGetBagItemId(uint32_t position) { return IdOf(OwnBag(position).item); }
-uint32_t ItCliInventoryGetBagUsed(uint32_t position) { return OwnBag(position).used; }
-uint32_t ItCliInventoryGetBagSlots(uint32_t position) { return uint32_t(OwnBag(position).slots.size()); }
+uint32_t ItCliInventoryGetBagId(uint32_t position) { return OwnBagOrBlank(position).id; }
+uint32_t ItCliInventoryGetBagItemId(uint32_t position) { return IdOf(OwnBagOrBlank(position).item); }
+uint32_t ItCliInventoryGetBagUsed(uint32_t position) { return OwnBagOrBlank(position).used; }
+uint32_t ItCliInventoryGetBagSlots(uint32_t position) { return uint32_t(OwnBagOrBlank(position).slots.size()); }
 
 uint32_t ItCliInventoryGetStorageBagCount() {
     auto isStorage = [](const CBag* bag) { return bag && bag->type == kStorage; };
@@ -189,7 +189,7 @@ std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set) {
 
 std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position) {
     std::vector<uint32_t> items;
-    for (const CItem* item : OwnBag(position).slots) items.push_back(IdOf(item));
+    for (const CItem* item : OwnBagOrBlank(position).slots) items.push_back(IdOf(item));
     return items;
 }
 
@@ -200,9 +200,10 @@ uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after) {
         position = ItCliItemGetBagIndex(after);
         slot = ItCliItemGetSlot(after) + 1;
     }
-    // The search ends at a bag of another type. For a position without a bag, OwnBag returns an empty carried one.
-    for (; position < kBagPositions && OwnBag(position).type == kCarried; ++position, slot = 0)
-        for (const CBag& bag = OwnBag(position); slot < bag.slots.size(); ++slot)
+    // The search ends at a bag of another type. For a position without a bag, OwnBagOrBlank returns an empty carried
+    // one.
+    for (; position < kBagPositions && OwnBagOrBlank(position).type == kCarried; ++position, slot = 0)
+        for (const CBag& bag = OwnBagOrBlank(position); slot < bag.slots.size(); ++slot)
             if (const CItem* item = bag.slots[slot]; item && item->info.key == key) return item->id;
     return 0;
 }

@@ -26,20 +26,20 @@ void OnRefused(uint32_t what, uint32_t value) {
 }
 
 constexpr MsgRecvDef kReceives[] = {
-    R<311, GameMsgPost<kBookClosed>, U32>,
-    R<312, GameMsgPost<kBookOpened>, U32, U32>,
+    R<311, GameMsgToNotice<kBookClosed>, U32>,
+    R<312, GameMsgToNotice<kBookOpened>, U32, U32>,
     R<317, OnRefused, U8, U32>,
     R<342, OnTome, U32, U8, U8>,
     R<357, OnChoices<kSalvageOffered>, U16, U32, U32s<3>>,
-    R<358, GameMsgPost<kSalvageClosed>>,
-    R<359, GameMsgPost<kSalvageAcknowledged>>,
-    R<360, GameMsgPost<kSalvagedMaterials>>,
-    R<361, GameMsgPost<kSalvagedUpgrade>, U8>,
-    R<363, GameMsgPost<kUpgradeOpened>, U8, U32>,
+    R<358, GameMsgToNotice<kSalvageClosed>>,
+    R<359, GameMsgToNotice<kSalvageAcknowledged>>,
+    R<360, GameMsgToNotice<kSalvagedMaterials>>,
+    R<361, GameMsgToNotice<kSalvagedUpgrade>, U8>,
+    R<363, GameMsgToNotice<kUpgradeReplaceAsked>, U8, U32>,
     R<364, OnChoices<kUpgradeOffered>, U16, U32, U32s<3>>,
-    R<365, GameMsgPost<kUpgradeClosed>>,
-    R<366, GameMsgPost<kUpgradeAcknowledged>>,
-    R<367, GameMsgPost<kUpgradeDone>, U8>,
+    R<365, GameMsgToNotice<kUpgradeClosed>>,
+    R<366, GameMsgToNotice<kUpgradeAcknowledged>>,
+    R<367, GameMsgToNotice<kUpgradeDone>, U8>,
 };
 
 // Returns `item`. It is fatal if there is no such item.

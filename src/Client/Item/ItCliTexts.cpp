@@ -77,7 +77,9 @@ CodedString ItCliItemGetDescription(uint32_t id, uint32_t flags, uint32_t level)
 }
 
 CodedString ItCliItemKindGetName(uint32_t kind) { return TextEncodeId(ConstItemGetKindEntry(kind).name); }
-CodedString ItCliFormatGold(uint32_t amount, bool isShort) { return Keep(ItemNameFormatGold(amount, isShort)); }
+CodedString ItCliFormatGold(uint32_t amount, bool cutsLongText) {
+    return Keep(ItemNameFormatGold(amount, cutsLongText));
+}
 
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags) {
     const ConstPvpItem& row = ConstItemPvpGetItem(pvpItem);

@@ -24,7 +24,7 @@ void OnAgent(const AgNotifyRecord& notification) {
     }
 }
 
-AgKindEntry CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
+AgOwner CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
     if (!ItCliItemExists(item) || allegiance != 0) return {};  // items have no allegiance
     return {OnAgent, reinterpret_cast<void*>(UserWord(item))};
 }

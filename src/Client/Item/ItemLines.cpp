@@ -28,7 +28,7 @@ void Line(Reader& r) {
     r.out.Write(Where, How, Text(r));
 }
 template <Phrase Text>
-void MainIfLast(Reader& r) {
+void MainLineIfLastOfKind(Reader& r) {
     if (r.IsLastOfItsKind()) r.Main(Text(r));
 }
 template <auto What, Number Amount = Low>
@@ -71,18 +71,18 @@ void AddNamePart(Reader& r) {
     }
     const TextId text = ConstItemGetNamePartText(PartIndex(r));
     if (Value(r) & kIsWhole) {
-        r.nextNamePart = NamePart::kWhole;
+        r.namePartHere = NamePart::kWhole;
         if (std::exchange(r.hasWholeName, true)) return;
         r.out.wholeName = text;
         if (text == kTextNone || r.out.item.type == kItemTypeUpgrade) return;
         r.Bonus(Coded(kTextInscription, Coded(text)));
         r.out.Flush();
     } else if (Value(r) & kIsSuffix) {
-        r.nextNamePart = NamePart::kSuffix;
+        r.namePartHere = NamePart::kSuffix;
         const bool isFirst = !std::exchange(r.hasSuffix, true);
         if (isFirst && text != kTextNone) r.Suffix(Coded(text));
     } else {
-        r.nextNamePart = NamePart::kPrefix;
+        r.namePartHere = NamePart::kPrefix;
         const bool isFirst = !std::exchange(r.hasPrefix, true);
         if (isFirst && text != kTextNone) r.Prefix(Coded(text));
     }
@@ -97,7 +97,7 @@ void KeepAttribute(Reader& r) {
 // Whether the item is named after the creatures that the damage bonus harms. If so, two modifiers come before the
 // bonus: the kind of creature, and a name part without a text.
 bool IsNamedForCreatures(const Reader& r) {
-    return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
+    return r.namePartBefore == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
 }
 template <TextId FormAbove0, TextId FormBelow0>
@@ -108,15 +108,15 @@ void DamageBonus(Reader& r) {
 
 void AttributeBonus(Reader& r) {
     Plus<Attribute<Arg>>(r);
-    r.SuffixIfAsked(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
+    r.NameSuffixIfAsked(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
 }
 void AttributeAtTimes(Reader& r) {
     Plus<Attribute<Arg>, One>(r);
-    r.SuffixIfAsked(Attribute<Arg>(r));
+    r.NameSuffixIfAsked(Attribute<Arg>(r));
 }
 void AttributeForSkill(Reader& r) {
     Plus<Attribute<KeptAttribute>, Kept>(r);
-    r.SuffixIfAsked(Say<kAsItIs, Skill>(r));
+    r.NameSuffixIfAsked(Say<kAsItIs, Skill>(r));
 }
 
 void HalvedRecharge(Reader& r) {
@@ -134,7 +134,7 @@ void Customized(Reader& r) {
 
 void DamageKind(Reader& r) {
     r.damageKind = Arg(r);
-    if (r.namePart == NamePart::kPrefix) {
+    if (r.namePartBefore == NamePart::kPrefix) {
         r.Prefix(Coded(ConstCharGetDamagePrefix(Arg(r))));
         r.damageKindIsBonus = true;
     }
@@ -145,7 +145,7 @@ void WriteDamage(Reader& r) {
     r.out.Write(kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
                 Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
 }
-void UnconditionalDamage(Reader& r) {
+void DamageWithoutRequirement(Reader& r) {
     if (!r.IsLastOfItsKind()) return;
     WriteDamage(r);
     r.damageKindIsBonus = false;
@@ -158,11 +158,11 @@ void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attribute
         r.out.Flush();
     }
 }
-void RequiredDamage(Reader& r) {
+void DamageWithRequirement(Reader& r) {
     ForEachRequired(r, WriteDamage, AttributeNames(Required(r)));
     r.damageKindIsBonus = false;
 }
-void RequiredEnergy(Reader& r) {
+void EnergyWithRequirement(Reader& r) {
     constexpr Step write = Main<Signed<kMaxEnergy>>;
     // Only this group of attributes has a line for each.
     if (Required(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNames(kAnyPrimary));
@@ -183,7 +183,7 @@ void Dye(Reader& r) {
 // A skill's description serves as the line. Grades 1 to 3 stand for the ranks 0, 8 and 15.
 void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     const SkillRecord& skill = ConstSkillGet(id);
-    r.SuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
+    r.NameSuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
         r.out.Qualify(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
     const uint32_t rank = ((grade - 1) * 15 + 1) / 2;  // 7.5 for each grade after the first, rounded up
@@ -233,7 +233,7 @@ void ByPiece(Reader& r) {
         default:
             auto writeFor = [&](TextId piece, uint32_t factor) {
                 write(factor);
-                r.EndWith(Coded(piece));
+                r.EndLineWith(Coded(piece));
             };
             writeFor(kOnChest, 3);
             writeFor(kOnLegs, 2);
@@ -245,7 +245,7 @@ void ByPiece(Reader& r) {
 // Writes one of several lines that promise the same armour, each under its own condition.
 void ArmorStep(Reader& r, const Coded& when) {
     Plus<kArmor, Arg>(r);
-    r.EndWith(when);
+    r.EndLineWith(when);
 }
 template <TextId Id, uint32_t... Steps>
 void ArmorSteps(Reader& r) {
@@ -289,14 +289,14 @@ constexpr Check IsAttribute = Below<kConstAttributes, Index>;
 template <Number Index>
 constexpr Check IsSkill = Below<kConstSkills, Index>;
 
-bool HasCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
+bool HasValidCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
 bool HasSkillAndAttribute(const Reader& r) { return IsSkill<Value>(r) && IsAttribute<KeptAttribute>(r); }
-bool HasBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
-bool HasDamageKind(const Reader& r) {
-    const bool isNamed = r.namePart == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
+bool HasValidBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
+bool HasValidDamageKind(const Reader& r) {
+    const bool isNamed = r.namePartBefore == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
     return Arg(r) < kConstDamageKinds || (Arg(r) == kConstDamageKinds && !isNamed);
 }
-bool HasLaterAttribute(const Reader& r) {
+bool LaterAttributeIsValidIfAny(const Reader& r) {
     const auto bonus = r.Later(kModifierAttributeBonus);
     return !bonus || bonus->Argument() < kConstAttributes;
 }
@@ -313,7 +313,7 @@ constexpr Rule kRules[] = {
     {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},
-    {5, nullptr, When<kAgainstDamage, AnyDamage>},
+    {5, nullptr, When<kAgainstDamage, DamageKindOrUnknown>},
     {6, Level},
     {7, AddNamePart, nullptr, Below<kConstNameParts, PartIndex>},
     {kModifierAgainstCreatures, KeepCreatures, When<kAgainstCreatures, Creatures>, Below<kConstCreatureKinds, Arg>},
@@ -332,8 +332,8 @@ constexpr Rule kRules[] = {
 
     {513, Minus<kArmor>, When<kWhileAttacking>},
     {514, Minus<kArmor>, When<kWhileCasting>},
-    {515, MinusPercent<kKnockDownTime, RestOfArg>},
-    {516, MinusPercent<kCastingTime, RestOfArg>},
+    {515, MinusPercent<kKnockDownTime, HundredMinusArg>},
+    {516, MinusPercent<kCastingTime, HundredMinusArg>},
     {517, MinusPercent<kConditionTime>},
     {518, MinusPercent<kDamage>},
     {519, Minus<kDamageTaken>, ByChance},
@@ -363,9 +363,9 @@ constexpr Rule kRules[] = {
     {543, AttributeBonus, When<kStacks>, IsAttribute<Arg>},
     {544, Bonus<Say<kHalved, kCastingTime>>, ByChance},
     {545, Bonus<Say<kHalvedFor, kCastingTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
-    {546, DamageBonus<kPlus, kMinus>, nullptr, HasCreatures},
+    {546, DamageBonus<kPlus, kMinus>, nullptr, HasValidCreatures},
     {547, PlusPercent<kDamage>},
-    {548, DamageBonus<kPlusPercent, kMinusPercent>, nullptr, HasCreatures},
+    {548, DamageBonus<kPlusPercent, kMinusPercent>, nullptr, HasValidCreatures},
     {549, PlusPercent<kDamage>, When<kAgainstCursed>},
     {550, PlusPercent<kDamage>, When<kWhileBlessed>},
     {551, PlusPercent<kDamage>, WhileHealthy},
@@ -373,7 +373,7 @@ constexpr Rule kRules[] = {
     {553, PlusPercent<kDamage>, When<kWhileCursed>},
     {554, PlusPercent<kDamage>, When<kWhileInStance>},
     {555, Bonus<Say<kDrains, Low>>},
-    {556, MainIfLast<Signed<kMaxEnergy>>},
+    {556, MainLineIfLastOfKind<Signed<kMaxEnergy>>},
     {557, Plus<kEnergy>},
     {558, Bonus<Signed<kEnergyRegeneration>>},
     {559, Plus<kEnergy>, When<kWhileBlessed>},
@@ -389,7 +389,7 @@ constexpr Rule kRules[] = {
     {569, Bonus<Say<kHalvedFor, kRechargeTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
     {570, HalvedRecharge, ByChance},
     {571, Bonus<Say<kConditionsEnd>>, When<kIsPercent, kChance, Low>},
-    {572, MainIfLast<Say<kIs, kArmor, Arg>>},
+    {572, MainLineIfLastOfKind<Say<kIs, kArmor, Arg>>},
     {573, Main<ArmorByLevel>, When<kByLevel>},
     {574, PlusPercent<kAttackSpeed>},
     {575, PlusPercent<kAttackSpeed>, ByChance},
@@ -400,9 +400,9 @@ constexpr Rule kRules[] = {
     {581, Line<kLinesBonus, LineStyle::kDull, Say<kIs, kCharges, Value>>},
     {582, Bonus<Say<kLengthens, Skill>>, When<kStacks>, IsSkill<Value>},
     {583, Bonus<Say<kShortens, Skill>>, When<kStacks>, IsSkill<Value>},
-    {584, UnconditionalDamage},
+    {584, DamageWithoutRequirement},
     {585, Customized},
-    {kModifierDamageKind, DamageKind, nullptr, HasDamageKind},
+    {kModifierDamageKind, DamageKind, nullptr, HasValidDamageKind},
     {589, Dye, nullptr, Below<kConstDyes, Arg>},
     {593, Main<Say<kIs, kUses, Low>>},
     {594, Main<Say<kIs, kSlots, Arg>>},
@@ -415,7 +415,7 @@ constexpr Rule kRules[] = {
     {kModifierKit, KitUse, nullptr, Below<std::size(kKitUses), Arg>},
     {607, Bonus<Say<kSalvagesWell>>},
     {608, Bonus<Say<kCollectable>>},
-    {609, BowKind, nullptr, HasBowKind},
+    {609, BowKind, nullptr, HasValidBowKind},
     {610, Line<kLinesBonus, LineStyle::kBasic, Say<kBound>>},
     {611, OnlyOnce, nullptr, Below<2, Arg>},
     {613, Bonus<Signed<kMaxEnergy>>},
@@ -433,17 +433,17 @@ constexpr Rule kRules[] = {
     {629, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
     {631, ShortensTwo, nullptr, Below<kConstConditions + 1, Low, Arg>},
     {632, Remark, nullptr, Below<kConstRemarks, Value>},
-    {634, RequiredDamage, nullptr, IsAttribute<Required>},
+    {634, DamageWithRequirement, nullptr, IsAttribute<Required>},
     {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<Required>},
-    {636, RequiredEnergy, nullptr, IsAttribute<Required>},
+    {636, EnergyWithRequirement, nullptr, IsAttribute<Required>},
     {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<Required>},
     {638, GradedSkill, nullptr, IsSkill<ShortSkill>},
     {639, Minus<kDamageTaken, Arg>},
-    {640, Bonus<HalvedIfRequired<kCastingTime>>, ByChance},
+    {640, Bonus<HalvedForAttribute<kCastingTime>>, ByChance},
     {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<Required>},
-    {642, Bonus<HalvedIfRequired<kRechargeTime>>, ByChance},
-    {643, Plus<RequiredOrAny, One>, ByChance},
-    {644, Plus<LaterAttribute>, When<kStacks>, HasLaterAttribute},
+    {642, Bonus<HalvedForAttribute<kRechargeTime>>, ByChance},
+    {643, Plus<RequiredAttributeName, One>, ByChance},
+    {644, Plus<LaterAttribute>, When<kStacks>, LaterAttributeIsValidIfAny},
     {645, ShortensOne, nullptr, Below<kConstConditions + 1, Arg>},
     {646, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
     {649, Bonus<Signed<kMaxHealth, SignedValue>>},
@@ -465,13 +465,13 @@ void Apply(Reader& r) {
 
 void ItemLinesWrite(ItemComposer& composer) {
     for (Reader r = {composer, composer.item.modifiers}; r.at < r.all.size(); ++r.at) {
-        r.namePart = std::exchange(r.nextNamePart, NamePart::kNone);
+        r.namePartBefore = std::exchange(r.namePartHere, NamePart::kNone);
         const bool isSkipped = std::exchange(r.skipsNext, false);
         if (!isSkipped && !r.Word().IsHidden()) Apply(r);
         if (!r.Word().EndsGroup()) continue;
         composer.Flush();
         r.groupStart = r.at + 1;
-        r.nextNamePart = NamePart::kNone;
+        r.namePartHere = NamePart::kNone;
         r.skipsNext = false;
     }
     composer.Flush();

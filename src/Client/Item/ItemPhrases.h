@@ -129,7 +129,7 @@ struct Reader {
         out.Qualify(text);
         out.qualifierIsRequirement = true;
     }
-    void EndWith(const Coded& qualifier) {
+    void EndLineWith(const Coded& qualifier) {
         out.Qualify(qualifier);
         out.Flush();
     }
@@ -140,16 +140,16 @@ struct Reader {
         if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
     }
     // If a name part has no text of its own, the modifier after it supplies the suffix.
-    void SuffixIfAsked(const Coded& text) {
-        if (namePart == NamePart::kSuffix) Suffix(text);
+    void NameSuffixIfAsked(const Coded& text) {
+        if (namePartBefore == NamePart::kSuffix) Suffix(text);
     }
 
     ItemComposer& out;
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    NamePart namePart = NamePart::kNone;      // the name part that the modifier before this one has added
-    NamePart nextNamePart = NamePart::kNone;  // the one that this modifier adds
+    NamePart namePartBefore = NamePart::kNone;  // the name part that the modifier before this one has added
+    NamePart namePartHere = NamePart::kNone;    // the one that this modifier adds
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;
@@ -166,7 +166,7 @@ inline uint32_t Value(const Reader& r) { return r.Word().Value(); }
 // These two extend the sign of a number with 10 or 18 bits.
 inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
 inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
-inline uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
+inline uint32_t HundredMinusArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
 inline uint32_t One(const Reader&) { return 1; }
 inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }      // below the grade; see GradedSkill
 inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }  // between the flags of AddNamePart
@@ -211,12 +211,14 @@ constexpr Phrase Damage = From<ConstCharGetDamageName, Index>;
 constexpr Phrase Creatures = From<ConstCharGetCreatureName, Arg>;
 constexpr Phrase Skill = From<SkillName, Value>;
 
-inline Coded AnyDamage(const Reader& r) { return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown); }
-inline Coded RequiredOrAny(const Reader& r) {
+inline Coded DamageKindOrUnknown(const Reader& r) {
+    return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown);
+}
+inline Coded RequiredAttributeName(const Reader& r) {
     return Required(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<Required>(r);
 }
 template <auto What>
-Coded HalvedIfRequired(const Reader& r) {
+Coded HalvedForAttribute(const Reader& r) {
     return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
                                          : Say<kHalvedFor, What, Attribute<Required>>(r);
 }

@@ -1,7 +1,7 @@
 #include "Client/Mission/MsCliContext.h"
 #include "Platform/Install/InInstall.h"
 
-constinit MsCliAbove g_msCliAbove;
+constinit MsCliCallbacks g_msCliCallbacks;
 
 namespace {
 
@@ -35,9 +35,9 @@ int32_t MsCliGetDistrictLanguage() { return Place().language; }
 uint32_t MsCliGetPlayerNumber() { return MsCliState::Get().playerNumber; }
 bool MsCliIsObserving() { return Place().isObserving; }
 bool MsCliHasJoinedGame() { return MsCliVisit().travel.hasJoined; }
-bool MsCliIsCreating() { return MsCliVisit().travel.isCreating; }
-bool MsCliAllowsFreeCamera() { return Place().stateFlags & kAllowsFreeCamera; }
-bool MsCliAllowsDeveloper() { return Place().stateFlags & kAllowsDeveloper; }
+bool MsCliIsCreating() { return MsCliVisit().travel.isCreatingCharacter; }
+bool MsCliAllowsFreeCamera() { return Place().permissions & kAllowsFreeCamera; }
+bool MsCliAllowsDeveloper() { return Place().permissions & kAllowsDeveloper; }
 uint32_t MsCliGetServerValue() { return Place().serverValue; }
 
 uint32_t MsCliGetMapType() { return Map().type; }

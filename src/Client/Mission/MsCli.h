@@ -26,7 +26,7 @@ void MsCliStop();
 
 // Functions of services that depend on this service. The other services set these pointers when they register, so that
 // this service can call them.
-struct MsCliAbove {
+struct MsCliCallbacks {
     void (*AcctCliGameBegin)() = [] {};
     void (*GuCliClearOwnGuild)() = [] {};
     void (*GuCliReset)() = [] {};
@@ -37,7 +37,7 @@ struct MsCliAbove {
     bool (*PyCliIsLeader)() = [] { return false; };
     void (*ItCliEnableFileNotify)() = [] {};
 };
-extern MsCliAbove g_msCliAbove;
+extern MsCliCallbacks g_msCliCallbacks;
 
 // The map.
 enum InstanceType : uint32_t {
@@ -137,7 +137,7 @@ struct MsMapLoad {
 };
 constexpr UiEventCode<MsMapLoad, bool> kMsMapLoad{0x10000095};
 constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // the images' files
-constexpr UiEventCode<> kMsMapStateChanged{0x10000089};
+constexpr UiEventCode<> kMsPermissionsChanged{0x10000089};
 constexpr UiEventCode<int32_t> kMsDistrictChanged{0x100000C2};
 
 // Notices about the creation of a character.
@@ -156,7 +156,7 @@ constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
 // Whether the server has chosen mode 2. No window uses this yet.
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
-struct MsSummaryDue {  // asks for a new MsSummary with these values
+struct MsCharacterSummaryDue {  // asks for a new MsCharacterSummary with these values
     uint32_t map, unused, serverValue;
 };
-constexpr UiEventCode<MsSummaryDue> kMsSummaryDue{0x10000098};
+constexpr UiEventCode<MsCharacterSummaryDue> kMsCharacterSummaryDue{0x10000098};

@@ -65,7 +65,7 @@ struct MsTravel {
     std::optional<MsConnection> deferred;  // a transfer that arrived while the client was connecting
     bool hasAnswer = false;                // the connection was accepted, or has ended since
     bool hasEntered = false;               // the server has named the map, or said that there is none
-    bool isCreating = false;               // a character is created instead of entering a map
+    bool isCreatingCharacter = false;      // a character is created instead of entering a map
     bool hasJoined = false;                // the player is in a game, which LeaveGame ends
     bool keepsRecord = false;              // the timer that rewrites the reconnect record is running
 };
@@ -76,7 +76,7 @@ struct MsPlace {
     int32_t district = kNoDistrict;
     int32_t language = kNoDistrictLanguage;
     bool isObserving = false;
-    uint32_t stateFlags = 0;
+    uint32_t permissions = 0;
     uint32_t serverValue = 0;
 };
 
@@ -96,7 +96,7 @@ struct MsDisplay {
 };
 
 // A side of a match: a player, or a guild's party.
-struct MsMember {
+struct MsSide {
     enum Flags : uint32_t { kIsPlayer = 1, kIsGuild = 2, kShowsCape = 4 };
     struct Details {
         uint32_t rank, rating;
@@ -108,7 +108,7 @@ struct MsMember {
     std::optional<Details> player, guild;
 };
 struct MsSides {
-    std::map<uint32_t, MsMember> members;                   // by index
+    std::map<uint32_t, MsSide> members;                     // by index
     std::vector<uint32_t> order;                            // the members' indexes, in the order of arrival
     std::map<uint32_t, std::optional<MsStopwatch>> scores;  // by index
 };
@@ -145,7 +145,7 @@ struct MsTournaments {
     Table shown;
     std::optional<Table> coming;  // while the server sends the whole table again
     std::vector<Date> schedule;
-    std::vector<MsTournamentRow> comingRows;
+    std::vector<MsTournamentRow> arrivingRows;
     bool isReminding = false;
 };
 

@@ -105,7 +105,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<387, OnClock, Str<122>, U8, U32, U32>,
     R<388, OnClockStopped, U32>,
     R<389, OnClockCaption, Str<122>, U8>,
-    R<410, GameMsgPost<kMsMessageBox>, Str<122>>,
+    R<410, GameMsgToNotice<kMsMessageBox>, Str<122>>,
     R<414, OnBar, BarIndex, Str<122>, Str<122>, U8, Amount, Amount, U32, U32>,
     R<415, OnBarRemoved, BarIndex>,
     R<416, OnBarMoved, BarIndex, U8, Amount, Amount, U32, U32>,

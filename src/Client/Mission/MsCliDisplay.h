@@ -41,10 +41,10 @@ constexpr UiEventCode<MsProgressChanged> kMsProgressChanged{0x100000AD};
 
 // Texts. Other services post these notices, too.
 struct MsBanner {
-    CodedString title, subtitle;   // may be null
-    uint32_t subtitleIsLabel = 0;  // 0: the subtitle has the style of a title; otherwise, that of a label
-    float seconds = -1;            // -1: the usual time
-    uint32_t color;                // ARGB
+    CodedString title, subtitle;         // may be null
+    uint32_t subtitleHasLabelStyle = 0;  // 0: the subtitle has the style of a title; otherwise, that of a label
+    float seconds = -1;                  // -1: the usual time
+    uint32_t color;                      // ARGB
 };
 constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
@@ -76,5 +76,5 @@ struct MsScore {
     CodedString secondCaption;
     uint32_t display, styleA, styleB;
 };
-constexpr UiEventCode<MsScore> kMsScoreAdded{0x100000AE};
+constexpr UiEventCode<MsScore> kMsScoreShown{0x100000AE};
 constexpr UiEventCode<uint32_t> kMsScoreRemoved{0x100000AF};

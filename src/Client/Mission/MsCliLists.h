@@ -56,7 +56,7 @@ struct MsTournament {
     uint32_t entriesOpen, entriesClose;
     uint32_t start;                      // when the next round begins
     std::array<uint32_t, 2> partySizes;  // the smallest and the largest
-    ConstRounds rounds;
+    ConstTournamentProgress rounds;
     std::array<uint32_t, 9> values;  // AtnFigures names those that the windows show
     uint32_t state;
     uint32_t base;
@@ -67,7 +67,7 @@ struct MsTournamentRow {
     std::u16string name, tag;
     int32_t opponent;  // -1: none
     // Wins, losses, draws, byes, tie-break and points: of the whole tournament, and of this round's group.
-    std::array<uint32_t, 6> values, groupValues;
+    std::array<uint32_t, 6> values, valuesInGroup;
     std::array<uint32_t, 3> words;  // the rating; whether the party plays this round; not used
     uint32_t position;              // from 1
     uint32_t state;
@@ -83,10 +83,10 @@ void MsCliTournRemind();  // updates the reminder of the next round
 
 constexpr UiEventCode<> kMsScheduleChanged{0x10000113};
 constexpr UiEventCode<> kMsTournamentsChanged{0x10000159};
-struct MsTournamentList {
+struct MsTournamentListRef {
     uint32_t id, list;
 };
-constexpr UiEventCode<MsTournamentList> kMsTournamentRowsArrived{0x1000015A};
+constexpr UiEventCode<MsTournamentListRef> kMsTournamentRowsArrived{0x1000015A};
 struct MsReminder {
     enum Button : uint32_t { kEnter = 1, kCancel = 2, kView = 4 };
     CodedString text;  // null: the previous reminder no longer applies

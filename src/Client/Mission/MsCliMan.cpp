@@ -14,12 +14,12 @@ namespace {
 using namespace MsgTable;
 
 enum Phase : uint32_t { kComposites, kFiles, kPhases };
-constexpr size_t kLongestPhase = 1 << 20;
+constexpr size_t kMostPhaseBytes = 1 << 20;
 enum FetchKind : uint32_t {
     kToEnter,       // the server waits until the client has these files
     kSoon,          // before other files
     kWhileLoading,  // beside the files for kToEnter; nobody waits for their end
-    kAhead,         // for a map that the player may visit later; see MsCliManSendNext
+    kToPreload,     // for a map that the player may visit later; see MsCliManSendNext
     kFetchKinds,
 };
 
@@ -31,10 +31,10 @@ struct FetchRule {
 };
 // By FetchKind.
 constexpr FetchRule kRules[kFetchKinds] = {
-    {kDnFetchHeld | kDnFetchShowsProgress, 3, DnWhen::kIdle},
-    {kDnFetchHeld | kDnFetchFirst, 2, DnWhen::kIdle},
-    {kDnFetchHeld, 3, {}},
-    {kDnFetchHeld | kDnFetchLast, 1, DnWhen::kArrived},
+    {kDnFetchInterruptible | kDnFetchShowsProgress, 3, DnWhen::kIdle},
+    {kDnFetchInterruptible | kDnFetchFirst, 2, DnWhen::kIdle},
+    {kDnFetchInterruptible, 3, {}},
+    {kDnFetchInterruptible | kDnFetchLast, 1, DnWhen::kArrived},
 };
 
 MsManifests& Manifests() { return MsCliVisit().manifests; }
@@ -42,7 +42,7 @@ MsManCache& Cache() { return MsCliState::Get().manifestCache; }
 
 // Whether the map counts as up to date after the fetch. A town that the player enters doesn't.
 bool IsRemembered(uint32_t kind) {
-    return kind == kAhead || (kind == kToEnter && MsCliGetInstanceType() == kInstanceField);
+    return kind == kToPreload || (kind == kToEnter && MsCliGetInstanceType() == kInstanceField);
 }
 
 void MsCliManOnDownloaded() {
@@ -53,16 +53,16 @@ void MsCliManOnDownloaded() {
         Cache().SetVersion(fetch->map, fetch->version);
         Cache().Save();
     }
-    if (fetch->kind == kAhead) MsCliManSendNext();
+    if (fetch->kind == kToPreload) MsCliManSendNext();
     if (fetch->kind != kToEnter) return;
     if (const auto images = std::exchange(Manifests().skillImagesFound, {}); !images.empty())
         FrameBroadcast(kMsSkillImagesArrived, images);
     MsMsgSend<kMsSendFilesArrived>();
-    GcGameAwait(true);  // from now on, silence means that the connection is lost
+    GcGameSetSilenceLimited(true);  // from now on, silence means that the connection is lost
 }
 
 // Returns whether a fetch may start now. If a less important one is running, it is cancelled first.
-bool MakeRoomFor(const FetchRule& rule) {
+bool ClaimFetch(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
     if (!running) return true;
@@ -71,21 +71,21 @@ bool MakeRoomFor(const FetchRule& rule) {
     return runningOrder <= rule.order;
 }
 
-void OnPhase(uint32_t phase) {
+void OnManifestPhase(uint32_t phase) {
     Manifests().phases[phase].clear();
     Manifests().receivingPhase = phase;
 }
 
-void OnBytes(std::span<const uint8_t> bytes) {
+void OnManifestBytes(std::span<const uint8_t> bytes) {
     if (!GameMsgRequire(Manifests().receivingPhase.has_value())) return;
     std::vector<uint8_t>& phase = Manifests().phases[*Manifests().receivingPhase];
-    if (GameMsgRequire(HasRoom(phase, kLongestPhase))) phase.insert(phase.end(), bytes.begin(), bytes.end());
+    if (GameMsgRequire(HasRoom(phase, kMostPhaseBytes))) phase.insert(phase.end(), bytes.begin(), bytes.end());
 }
 
 // Decodes the ids that have arrived. Returns nothing if they can't be read, or if there were too many.
 std::optional<std::vector<uint32_t>> TakePhase(Phase phase) {
     const std::vector<uint8_t> bytes = std::exchange(Manifests().phases[phase], {});
-    return HasRoom(bytes, kLongestPhase) ? MsCliManDecode(bytes) : std::nullopt;
+    return HasRoom(bytes, kMostPhaseBytes) ? MsCliManDecode(bytes) : std::nullopt;
 }
 
 void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
@@ -95,7 +95,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     auto files = TakePhase(kFiles);
     const auto composites = TakePhase(kComposites);
     const FetchRule& rule = kRules[kind];
-    if (!GameMsgRequire(files && composites) || !MakeRoomFor(rule)) return;
+    if (!GameMsgRequire(files && composites) || !ClaimFetch(rule)) return;
 
     // In a town, the player may meet characters of any kind.
     if (kind == kToEnter && instance == kInstanceTown) Views().CpsCollectAllFiles(*files);
@@ -108,7 +108,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     manifests.receivingPhase.reset();
     // If the end of the new fetch isn't reported, `fetch` keeps the running one, whose end may have to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
-    if (kind == kToEnter) GcGameAwait(false);  // the server may be silent while it waits for the files
+    if (kind == kToEnter) GcGameSetSilenceLimited(false);  // the server may be silent while it waits for the files
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
 }
@@ -133,14 +133,14 @@ void ChangeLanguage(uint32_t language) {
     constexpr uint32_t kLastLanguage = 10;
     if (language > kLastLanguage) return;
     if (MsCliHasJoinedGame()) MsMsgSend<Message>(language);
-    Cache().ResetCurrent();
+    Cache().ClearUpToDateMaps();
     Cache().Save();
 }
 
 constexpr MsgRecvDef kReceives[] = {
-    R<405, OnBytes, Bytes<1024>>,
+    R<405, OnManifestBytes, Bytes<1024>>,
     R<406, OnManifest, Below<kFetchKinds, U8>, U16, U32>,
-    R<407, OnPhase, Below<kPhases, U8>>,
+    R<407, OnManifestPhase, Below<kPhases, U8>>,
     R<413, OnVersions, Versions>,
 };
 
@@ -154,7 +154,7 @@ void MsCliManBegin() {
     auto& images = MsCliState::Get().skillImages;
     if (!images.empty()) return;
     for (uint32_t id = 0; id < kConstSkills; ++id)
-        for (uint32_t image : {ConstSkillGet(id).image, ConstSkillGet(id).secondImage})
+        for (uint32_t image : {ConstSkillGet(id).image, ConstSkillGet(id).chineseImage})
             if (image) images.insert(image);
 }
 

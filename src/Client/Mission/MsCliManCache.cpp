@@ -58,7 +58,7 @@ MsManCache::Contents& MsManCache::Get() {
         m_contents = Contents();  // with `resetTime` 0, so that Get clears `current` after the next Load
         m_hasChanged = true;
     } else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor) {
-        ResetCurrent();
+        ClearUpToDateMaps();
     }
     return *m_contents;
 }
@@ -73,7 +73,7 @@ void MsManCache::SetVersion(uint32_t map, uint32_t version) {
     m_hasChanged = true;
 }
 
-void MsManCache::ResetCurrent() {
+void MsManCache::ClearUpToDateMaps() {
     Get().current = {};
     Get().resetTime = TimeGetFileTime();
     m_hasChanged = true;

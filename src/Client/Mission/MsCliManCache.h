@@ -17,7 +17,7 @@ public:
     void SetVersion(uint32_t map, uint32_t version);
     // The maps whose version the server has confirmed. The list is cleared after a day.
     const MapBits& Current() { return Get().current; }
-    void ResetCurrent();
+    void ClearUpToDateMaps();
     void Save();  // writes the file if anything has changed
 
 private:

@@ -43,7 +43,7 @@ bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, ui
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
                     float(facing) * kRadiansPerStep, flags},
                    isLoaded);
-    GcGameAwait(!isLoaded);  // once the map is loaded, the server may be silent for a while
+    GcGameSetSilenceLimited(!isLoaded);  // once the map is loaded, the server may be silent for a while
     if (isLoaded) return true;
     // The archive may know the file by two ids: its own, and that of its current version.
     if (uint32_t lowest, highest; FileArchiveGetIdRange(nullptr, file, lowest, highest))
@@ -75,18 +75,18 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
 void OnArrived() {
     if (MsCliGetInstanceType() == kInstanceTown && !MsCliIsObserving()) MsCliManSendNext();
     MsCliStartReconnectRecord();
-    GcGameAwait(true);  // from now on the server sends ticks, so silence means that the connection is lost
+    GcGameSetSilenceLimited(true);  // from now on the server sends ticks, so silence means that the connection is lost
 }
 
-void OnState(uint32_t flags) {
-    MsCliVisit().place.stateFlags = flags;
+void OnPermissions(uint32_t flags) {
+    MsCliVisit().place.permissions = flags;
     if (MapIsLoaded() && !MapIsPathDataInSync()) {
         LogPrintf(kLogProblem,
                   "Client pathing data out of sync with server.  You may observe your character 'warping' during "
                   "movement.");
         AgRequestResync();
     }
-    FrameBroadcast(kMsMapStateChanged);
+    FrameBroadcast(kMsPermissionsChanged);
 }
 
 void OnDistrict(uint32_t district) {
@@ -95,7 +95,7 @@ void OnDistrict(uint32_t district) {
 }
 
 void OnServerValue(uint32_t value) {
-    g_msCliAbove.ItCliEnableFileNotify();  // the message has this second meaning
+    g_msCliCallbacks.ItCliEnableFileNotify();  // the message has this second meaning
     MsCliVisit().place.serverValue = value;
 }
 
@@ -108,11 +108,11 @@ void OnMusic(uint32_t theme) {
 void OnFireworks(uint32_t kind) {
     constexpr uint32_t kStop = 2;
     if (kind < kStop) {
-        constexpr uint32_t kFiles[] = {kFireworkFlashes, kFireworkStars, kFireworkTrails, kFireworkSound};
+        constexpr uint32_t kFiles[] = {kFireworkFlashesFile, kFireworkStarsFile, kFireworkTrails, kFireworkSound};
         DnRequestFiles(kFiles, kDnFetchFirst);
         auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
-        const std::u16string stars = name(kFireworkStars);
-        MapEnvStartFireworks({.textures = {name(kFireworkFlashes), stars, name(kFireworkTrails), stars},
+        const std::u16string stars = name(kFireworkStarsFile);
+        MapEnvStartFireworks({.textures = {name(kFireworkFlashesFile), stars, name(kFireworkTrails), stars},
                               .skyTexture = stars,
                               .sound = name(kFireworkSound),
                               .kind = kind});
@@ -122,12 +122,12 @@ void OnFireworks(uint32_t kind) {
 }
 
 void OnEnterCreation() {
-    MsCliVisit().travel.isCreating = true;
+    MsCliVisit().travel.isCreatingCharacter = true;
     Enter();
 }
 
 void OnCreationReady() {
-    GcGameAwait(false);  // the server is silent while the player creates the character
+    GcGameSetSilenceLimited(false);  // the server is silent while the player creates the character
     MsMsgSend<kMsSendReadyToCreate>();
     FrameBroadcast(kMsCreationReady);
 }
@@ -143,14 +143,14 @@ using namespace MsgTable;
 using Instance = Below<kInstanceNone + 1, U8>;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<369, OnState, U8>,
+    R<369, OnPermissions, U8>,
     R<383, [](auto...) { FrameBroadcast(kMsAccountChanged); }, U8, U8, U8, U8>,
     R<384, MsCliSetCharacterName, Str<20>>,
     R<391, OnCreated, Blob<16>, Str<20>, U16, Bytes<1024>>,
     R<392, OnEnterCreation>,
     R<393, OnCreationReady>,
-    R<394, GameMsgPost<kMsCreationRefused>, U32>,
-    R<395, GameMsgPost<kMsShowCredits>, U8>,
+    R<394, GameMsgToNotice<kMsCreationRefused>, U32>,
+    R<395, GameMsgToNotice<kMsShowCredits>, U8>,
     R<396, GameMsgIgnore, U16>,
     R<397, OnArrived>,
     R<398, OnWeather, U16, U16, U32>,
@@ -162,7 +162,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<424, OnFireworks, U8>,
     R<425, OnServerValue, U32>,
     R<430, OnDistrict, U32>,
-    R<431, GameMsgPost<kMsSummaryDue>, U16, U8, U32>,
+    R<431, GameMsgToNotice<kMsCharacterSummaryDue>, U16, U8, U32>,
 };
 
 }  // namespace

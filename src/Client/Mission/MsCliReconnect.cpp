@@ -36,7 +36,7 @@ void Rewrite(const EvtInfo&, const void*) {
 
 void MsCliWriteReconnectRecord() {
     const MsCliContext& context = MsCliState::Get();
-    if (!context.connection.isField || context.visit.travel.isCreating) return MsCliDeleteReconnectRecord();
+    if (!context.connection.isField || context.visit.travel.isCreatingCharacter) return MsCliDeleteReconnectRecord();
     Record record = {BuildNumber(), context.connection, context.characterKey, TimeGetMinutes()};
     record.sum = record.Sum();
     uint8_t bytes[sizeof kVersion + sizeof record] = {kVersion};
@@ -81,7 +81,7 @@ bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
     MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
-    g_msCliAbove.GuCliReset();
+    g_msCliCallbacks.GuCliReset();
     MsCliConnect(record->first, false);
     return true;
 }

@@ -9,11 +9,11 @@ constexpr TextId kTextGuildWithTag = 2654, kTextPartyOf = 2656, kTextWinsInARow 
 
 MsSides& Sides() { return MsCliVisit().sides; }
 
-MsMember* MemberAt(uint32_t index) { return ServiceFind(Sides().members, index); }
+MsSide* SideAt(uint32_t index) { return ServiceFind(Sides().members, index); }
 
 std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
     for (uint32_t index : Sides().order) {
-        if (MemberAt(index)->key != key) continue;
+        if (SideAt(index)->key != key) continue;
         if (skip == 0) return index;
         --skip;
     }
@@ -22,33 +22,33 @@ std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
 
 void CheckIsInField() { EdCheck(MsCliGetInstanceType() == kInstanceField); }
 
-const MsMember* MemberInField(uint32_t index) {
+const MsSide* SideInField(uint32_t index) {
     CheckIsInField();
-    return MemberAt(index);
+    return SideAt(index);
 }
 
 // Returns null if there is no member, or if its details haven't arrived: the server sends them after the member itself.
-const MsMember::Details* DetailsOf(const MsMember* member) {
+const MsSide::Details* DetailsOf(const MsSide* member) {
     if (!member) return nullptr;
-    const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;
+    const auto& details = member->flags & MsSide::kIsPlayer ? member->player : member->guild;
     return details ? &*details : nullptr;
 }
 
-void OnMember(uint32_t index, uint32_t key, uint32_t flags, uint32_t team, uint32_t region, const char16_t* name) {
-    if (!GameMsgRequire(!MemberAt(index))) return;
+void OnSide(uint32_t index, uint32_t key, uint32_t flags, uint32_t team, uint32_t region, const char16_t* name) {
+    if (!GameMsgRequire(!SideAt(index))) return;
     Sides().members[index] = {key, flags, team, region, name};
     Sides().order.push_back(index);
 }
 
 void OnPlayerDetails(uint32_t index, uint32_t rank, uint32_t rating, const char16_t* name) {
-    MsMember* member = MemberAt(index);
-    if (GameMsgRequire(member && member->flags & MsMember::kIsPlayer)) member->player = {rank, rating, name};
+    MsSide* member = SideAt(index);
+    if (GameMsgRequire(member && member->flags & MsSide::kIsPlayer)) member->player = {rank, rating, name};
 }
 
 void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t emblem, uint32_t trim, uint32_t rank,
                     uint32_t rating, const char16_t* name, const char16_t* tag) {
-    MsMember* member = MemberAt(index);
-    if (!GameMsgRequire(member && member->flags & MsMember::kIsGuild)) return;
+    MsSide* member = SideAt(index);
+    if (!GameMsgRequire(member && member->flags & MsSide::kIsGuild)) return;
     // A tag has four letters at most, although the message has room for five.
     member->guild = {
         rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
@@ -66,7 +66,7 @@ void OnScore(uint32_t index, uint32_t flags, uint32_t limit, CodedString caption
     auto& clock = Sides().scores[index];
     clock = {};
     if (flags & MsScore::kHasClock) clock.emplace(limit).RunFrom(0);
-    FrameBroadcast(kMsScoreAdded, {index, flags, limit, caption, value, secondCaption, display, styleA, styleB});
+    FrameBroadcast(kMsScoreShown, {index, flags, limit, caption, value, secondCaption, display, styleA, styleB});
 }
 
 void OnScoreRemoved(uint32_t index) {
@@ -74,7 +74,7 @@ void OnScoreRemoved(uint32_t index) {
     FrameBroadcast(kMsScoreRemoved, index);
 }
 
-void OnScoreResumed(uint32_t index, uint32_t /*unused*/) {
+void OnScoreClockResumed(uint32_t index, uint32_t /*unused*/) {
     if (MsStopwatch* clock = ScoreClock(index)) clock->RunFrom(clock->Elapsed());
 }
 
@@ -134,9 +134,9 @@ CodedString Subtitle(Extra extra) {
 void OnAnnouncement(uint32_t kind, uint32_t key) {
     const std::optional<uint32_t> index = key ? FindIndex(key) : std::nullopt;
     if (kind >= std::size(kAnnouncements) || (key && !index)) return;
-    const MsMember* ownSide = MemberAt(g_msCliAbove.PyCliGetOwnPartyId());  // a side's index is its party's id
+    const MsSide* ownSide = SideAt(g_msCliCallbacks.PyCliGetOwnPartyId());  // a side's index is its party's id
     const bool isOwn = index && ownSide && ownSide->key == key, watches = MsCliIsObserving();
-    const uint32_t team = index ? MemberAt(*index)->team : 0;
+    const uint32_t team = index ? SideAt(*index)->team : 0;
 
     const Announcement& all = kAnnouncements[kind];
     const Wording& toPlayers = isOwn ? all.own : all.other;
@@ -164,10 +164,10 @@ constexpr MsgRecvDef kReceives[] = {
     R<399, OnAnnouncement, U8, U32>,
     R<420, OnScore, U8, U8, U32, Str<122>, U32, Str<122>, U32, U8, U8>,
     R<421, OnScoreRemoved, U8>,
-    R<422, OnScoreResumed, U8, U32>,
+    R<422, OnScoreClockResumed, U8, U32>,
     R<423, OnScoreStopped, U8, U32>,
     R<426, OnPlayerDetails, U16, U32, U32, Str<20>>,
-    R<427, OnMember, U16, U32, U8, U8, U8, Str<20>>,
+    R<427, OnSide, U16, U32, U8, U8, U8, Str<20>>,
     R<428, OnGuildDetails, U16, Times<5, U8>, U16, U8, U32, U32, Str<32>, Str<6>>,
 };
 
@@ -191,12 +191,12 @@ uint32_t MsCliMemberFind(uint32_t key, uint32_t skip) {
 std::vector<uint32_t> MsCliMemberListKeys() {
     CheckIsInField();
     std::vector<uint32_t> keys;
-    for (uint32_t index : Sides().order) keys.push_back(MemberAt(index)->key);
+    for (uint32_t index : Sides().order) keys.push_back(SideAt(index)->key);
     return keys;
 }
 
 CodedString MsCliMemberGetNameText(uint32_t index) {
-    const MsMember* member = MemberInField(index);
+    const MsSide* member = SideInField(index);
     if (!member) return TextEncodeId(kTextUnknown);
     if (member->player) return TextEncodePlain(member->player->name.c_str());
     if (const auto& guild = member->guild)
@@ -205,29 +205,29 @@ CodedString MsCliMemberGetNameText(uint32_t index) {
 }
 
 uint32_t MsCliMemberGetTeamValue(uint32_t index) {
-    const MsMember* member = MemberInField(index);
+    const MsSide* member = SideInField(index);
     return member ? member->team : 0;
 }
 
 uint32_t MsCliMemberGetRegion(uint32_t index) {
     constexpr uint32_t kNoRegion = 7;
-    const MsMember* member = MemberInField(index);
+    const MsSide* member = SideInField(index);
     return member ? member->region : kNoRegion;
 }
 
 uint32_t MsCliMemberGetRank(uint32_t index) {
-    const MsMember::Details* details = DetailsOf(MemberInField(index));
+    const MsSide::Details* details = DetailsOf(SideInField(index));
     return details ? details->rank : 0;
 }
 
 uint32_t MsCliMemberGetRating(uint32_t index) {
-    const MsMember::Details* details = DetailsOf(MemberInField(index));
+    const MsSide::Details* details = DetailsOf(SideInField(index));
     return details ? details->rating : 0;
 }
 
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {
-    const MsMember* member = MemberInField(index);
-    return member && member->flags & MsMember::kShowsCape && member->guild ? &member->guild->cape : nullptr;
+    const MsSide* member = SideInField(index);
+    return member && member->flags & MsSide::kShowsCape && member->guild ? &member->guild->cape : nullptr;
 }
 
 uint32_t MsCliScoreGetTime(uint32_t index) {

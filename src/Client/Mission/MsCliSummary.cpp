@@ -48,7 +48,7 @@ void Append(Array<uint8_t>& out, const Record& record) {
 
 template <class AnyHeader>
 bool Split(ByteCursor bytes, size_t itemSize, AnyHeader& header, ByteCursor& items) {
-    return ByteCursorTake(bytes, header) && header.itemCount <= MsSummary::kMostItems &&
+    return ByteCursorTake(bytes, header) && header.itemCount <= MsCharacterSummary::kMostItems &&
            ByteCursorTakeBytes(bytes, header.itemCount * itemSize, items);
 }
 
@@ -99,8 +99,8 @@ constexpr UpgradeStep kSteps[kVersion] = {nullptr, nullptr, nullptr, From3, From
 
 }  // namespace
 
-std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary) {
-    EdCheck(summary.items.size() <= MsSummary::kMostItems);
+std::vector<uint8_t> MsCliSummaryWrite(const MsCharacterSummary& summary) {
+    EdCheck(summary.items.size() <= MsCharacterSummary::kMostItems);
     Array<uint8_t> out;
     Append(out, Header{.version = kVersion,
                        .map = uint16_t(summary.map),
@@ -113,11 +113,11 @@ std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary) {
                        .secondProfession = summary.secondProfession,
                        .showsHeadgear = summary.showsHeadgear,
                        .itemCount = uint8_t(summary.items.size())});
-    for (const MsSummary::Item& item : summary.items) Append(out, Item{item.id, item.dye, item.tint});
+    for (const MsCharacterSummary::Item& item : summary.items) Append(out, Item{item.id, item.dye, item.tint});
     return {out.begin(), out.end()};
 }
 
-std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign) {
+std::optional<MsCharacterSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign) {
     if (lacksCampaign) *lacksCampaign = false;
     uint16_t version;
     if (ByteCursor first = bytes; !ByteCursorTake(first, version) || version > kVersion) return {};
@@ -126,15 +126,15 @@ std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* 
     ByteCursor items;
     const uint32_t reached = UpgradeChainApply(bytes, version, kVersion, kSteps, lacksCampaign, current);
     if (reached != kVersion || !Split(current, sizeof(Item), header, items)) return {};
-    MsSummary summary = {.map = header.map,
-                         .serverValue = header.serverValue,
-                         .appearance = header.appearance,
-                         .guild = header.guild,
-                         .campaign = header.campaign,
-                         .level = header.level,
-                         .isForArena = header.isForArena != 0,
-                         .secondProfession = header.secondProfession,
-                         .showsHeadgear = header.showsHeadgear != 0};
+    MsCharacterSummary summary = {.map = header.map,
+                                  .serverValue = header.serverValue,
+                                  .appearance = header.appearance,
+                                  .guild = header.guild,
+                                  .campaign = header.campaign,
+                                  .level = header.level,
+                                  .isForArena = header.isForArena != 0,
+                                  .secondProfession = header.secondProfession,
+                                  .showsHeadgear = header.showsHeadgear != 0};
     for (Item item; ByteCursorTake(items, item);) summary.items.push_back({item.id, item.dye, item.tint});
     return summary;
 }

@@ -7,14 +7,14 @@
 
 #include "Net/Client/Gc.h"
 
-struct MsSummary {
+struct MsCharacterSummary {
     static constexpr size_t kMostItems = 5;
     struct Item {
         uint16_t id, dye;
         uint8_t tint;
         bool operator==(const Item&) const = default;
     };
-    bool operator==(const MsSummary&) const = default;
+    bool operator==(const MsCharacterSummary&) const = default;
 
     uint32_t map = 0;
     uint32_t serverValue = 0;
@@ -29,6 +29,6 @@ struct MsSummary {
 };
 
 // Numbers that are too large for their fields are truncated.
-std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary);
+std::vector<uint8_t> MsCliSummaryWrite(const MsCharacterSummary& summary);
 // Also reads older versions. `lacksCampaign` is set for a version without a campaign, which is then guessed.
-std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign = nullptr);
+std::optional<MsCharacterSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign = nullptr);

@@ -20,7 +20,7 @@ MsTournaments& Store() { return MsCliVisit().tournaments; }
 constexpr uint32_t kAnyList = 0;
 
 // Finds the tournament among those of the player's party.
-Date* FindDate(uint32_t tournament, uint32_t list = kAnyList) {
+Date* FindParticipation(uint32_t tournament, uint32_t list = kAnyList) {
     for (Date& date : Store().schedule)
         if (date.tournament == tournament && (list == kAnyList || date.list == list)) return &date;
     return nullptr;
@@ -64,7 +64,7 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
     MsTournaments::Table& table = Store().Receiving();
     if (!GameMsgRequire(table.contains(id) || (!Replaces && HasRoom(table)))) return;
     if (!GameMsgRequire(id && kind <= MsTournament::kForGuildHalls && state <= kLastState &&
-                        prizeText < kConstTournamentTexts))
+                        prizeText < kConstPrizeTexts))
         return;
     table[id] = {{.id = id,
                   .kind = kind,
@@ -82,21 +82,21 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
     MsCliTournRemind();
 }
 
-void OnDate(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
+void OnParticipation(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
     if (!GameMsgRequire(HasRoom(Store().schedule))) return;
     Store().schedule.push_back({tournament, list, state, GcText<32>(name).text});
     TellSchedule();
 }
 
-void OnDateChanged(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
-    Date* date = FindDate(tournament);  // in any list, as the list may be what has changed
+void OnParticipationChanged(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
+    Date* date = FindParticipation(tournament);  // in any list, as the list may be what has changed
     if (!date) return;
     *date = {tournament, list, state, GcText<32>(name).text};
     TellSchedule();
 }
 
-void OnDateRemoved(uint32_t tournament, uint32_t list) {
-    Date* date = FindDate(tournament, list);
+void OnParticipationRemoved(uint32_t tournament, uint32_t list) {
+    Date* date = FindParticipation(tournament, list);
     if (!date) return;
     std::swap(*date, Store().schedule.back());
     Store().schedule.pop_back();
@@ -105,7 +105,7 @@ void OnDateRemoved(uint32_t tournament, uint32_t list) {
 
 void OnTournamentRemoved(uint32_t id) {
     if (!GameMsgRequire(Store().Receiving().contains(id))) return;
-    OnDateRemoved(id, kAnyList);
+    OnParticipationRemoved(id, kAnyList);
     Store().Receiving().erase(id);
     TellTable();
 }
@@ -114,31 +114,31 @@ void OnListsRemoved(uint32_t id) {
     MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
     if (!GameMsgRequire(entry)) return;
     entry->lists.clear();
-    OnDateRemoved(id, kAnyList);
+    OnParticipationRemoved(id, kAnyList);
     TellTable();
     MsCliTournRemind();  // also if the schedule hasn't changed
 }
 
 void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> bytes,
            Numbers<2> shorts, Numbers<4> groupBytes, Numbers<2> groupShorts, Numbers<3> words, uint32_t state) {
-    constexpr uint32_t kNobody = 0xFFFF;
-    auto& rows = Store().comingRows;
+    constexpr uint32_t kNoSuchPlayer = 0xFFFF;
+    auto& rows = Store().arrivingRows;
     if (!GameMsgRequire(HasRoom(rows))) return;
     rows.push_back(
         {.id = id,
          .name = GcText<32>(name).text,
          .tag = GcText<5>(tag).text,
-         .opponent = opponent == kNobody ? -1 : int32_t(opponent),
+         .opponent = opponent == kNoSuchPlayer ? -1 : int32_t(opponent),
          // The server sends the points before the tie-break.
          .values = {bytes[0], bytes[1], bytes[2], bytes[3], shorts[1], shorts[0]},
-         .groupValues = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupShorts[1], groupShorts[0]},
+         .valuesInGroup = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupShorts[1], groupShorts[0]},
          .words = {words[0], words[1], words[2]},
          .position = uint32_t(rows.size() + 1),
          .state = state});
 }
 
 void OnRowsComplete(uint32_t id, uint32_t list, uint32_t version) {
-    std::vector<MsTournamentRow> rows = std::exchange(Store().comingRows, {});
+    std::vector<MsTournamentRow> rows = std::exchange(Store().arrivingRows, {});
     MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
     if (!entry) return;
     MsTournaments::List& received = entry->lists[list];
@@ -158,9 +158,9 @@ constexpr MsgRecvDef kReceives[] = {
     R<373, OnTournamentRemoved, U32>,
     R<374, OnListsRemoved, U32>,
     kTournamentRow<375, true>,
-    R<376, OnDate, U32, U16, U8, Str<64>>,
-    R<377, OnDateRemoved, U32, U16>,
-    R<378, OnDateChanged, U32, U16, U8, Str<64>>,
+    R<376, OnParticipation, U32, U16, U8, Str<64>>,
+    R<377, OnParticipationRemoved, U32, U16>,
+    R<378, OnParticipationChanged, U32, U16, U8, Str<64>>,
     R<379, OnRow, U16, Str<64>, Str<6>, U16, Times<4, U8>, Times<2, U16>, Times<4, U8>, Times<2, U16>, Times<3, U32>,
       U8>,
     R<380, OnRowsComplete, U32, U16, U8>,
@@ -175,7 +175,7 @@ enum : TextId {
     kTextMustEnter = 61782,
     kTextSitsOut = 63053,
 };
-constexpr uint32_t kDateSitsOut = 1;
+constexpr uint32_t kPartySitsOut = 1;
 
 bool IsStillIn(const Date& date) {
     constexpr uint32_t kStates = 0b1'1111'1101'0010;  // a bit for each state in which the party is still in
@@ -189,15 +189,15 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
 
 // Returns the text of the reminder that a round has been called, and the button that the reminder has besides kView.
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
-    if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
-    if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
-    const bool canCancel = g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliIsLeader();
+    if (date.state == kPartySitsOut) return {kTextSitsOut, 0};
+    if (!g_msCliCallbacks.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
+    const bool canCancel = g_msCliCallbacks.PyCliIsEntering() && g_msCliCallbacks.PyCliIsLeader();
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
 // Composes the reminder. Its text is null if the tournament's state needs none.
 MsReminder Compose(const MsTournament& tournament, const Date& date) {
-    const ConstRounds& rounds = tournament.rounds;
+    const ConstTournamentProgress& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);
     switch (tournament.state) {
         case MsTournament::kTakesEntries:
@@ -231,7 +231,7 @@ void MsCliTournRemind() {
     MsReminder next = {};
     for (const auto& [id, entry] : store.shown) {
         const MsTournament& tournament = entry.tournament;
-        const Date* date = FindDate(id);
+        const Date* date = FindParticipation(id);
         const uint32_t left = uint32_t(std::max(int32_t(tournament.base + tournament.start - TimeGetSeconds()), 0));
         if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType)) continue;
         const bool isSooner = !next.text || left < next.secondsLeft;
@@ -260,7 +260,7 @@ const MsTournament* MsCliTournamentNext(uint64_t& cursor) {
 }
 
 uint32_t MsCliTournamentGetScheduleKind(uint32_t id) {
-    const Date* date = FindDate(id);
+    const Date* date = FindParticipation(id);
     return date ? date->list : 0;
 }
 

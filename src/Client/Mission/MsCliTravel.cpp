@@ -28,8 +28,8 @@ void Request(const MsTicketRequest& request) {
 void JoinGame() {
     EdCheck(!MsCliVisit().travel.hasJoined);
     MsCliVisit().travel.hasJoined = true;
-    g_msCliAbove.AcctCliGameBegin();
-    g_msCliAbove.GuCliClearOwnGuild();
+    g_msCliCallbacks.AcctCliGameBegin();
+    g_msCliCallbacks.GuCliClearOwnGuild();
     MsCliManBegin();
 }
 
@@ -38,7 +38,7 @@ void LeaveGame() {
     MsCliManStop();
     MsCliStopReconnectRecord();
     MsCliVisit() = {};
-    ServiceResetAll();
+    ServiceResetMapState();
 }
 
 void OnTicket(const GcTicket& ticket) {
@@ -184,14 +184,14 @@ void MsCliConnect(const MsConnection& connection, bool isNewJourney) {
                           .mapId = connection.map,
                           .address = connection.address,
                           .key = connection.key,
-                          .guildValue = g_msCliAbove.GuCliGetHallValue(),
+                          .guildValue = g_msCliCallbacks.GuCliGetHallValue(),
                           .isReturning = connection.isReturning});
 }
 
 void MsCliSendReady() {
     const MsTravel& travel = MsCliVisit().travel;
     if (!travel.hasAnswer || !travel.hasEntered) return;
-    if (travel.isCreating) return MsMsgSend<kMsSendReadyWithoutMap>();
+    if (travel.isCreatingCharacter) return MsMsgSend<kMsSendReadyWithoutMap>();
     // The languages in which the servers have texts and speech, as bits. For the others, the client asks for English.
     constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
     auto choose = [](PrefValue preference, uint32_t offered) {

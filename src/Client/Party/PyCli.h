@@ -73,7 +73,7 @@ struct PartyOwnChanged {
     bool isLeader;
 };
 template <class Entry>
-struct PartyEntry {
+struct WithParty {
     uint32_t party;
     Entry entry;
 };
@@ -83,17 +83,17 @@ struct PartyHeroLeft {
 constexpr UiEventCode<PartyOwnChanged> kPartyOwnChanged{0x10000111};
 constexpr UiEventCode<> kPartyLeaderChanged{0x1000011F};
 constexpr UiEventCode<bool> kPartyHardModeChanged{0x10000117};
-constexpr UiEventCode<PartyEntry<PartyClient::Player>> kPartyPlayerJoined{0x10000120}, kPartyPlayerPresent{0x10000121},
+constexpr UiEventCode<WithParty<PartyClient::Player>> kPartyPlayerJoined{0x10000120}, kPartyPlayerPresent{0x10000121},
     kPartyPlayerUnflagged{0x10000122}, kPartyPlayerAbsent{0x10000123}, kPartyPlayerFlagged{0x10000124},
     kPartyPlayerReadyChanged{0x10000126};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // the player's number
-constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
+constexpr UiEventCode<WithParty<uint32_t>> kPartyPlayerLeft{0x10000125};  // the player's number
+constexpr UiEventCode<WithParty<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
-constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the henchman's agent
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};  // the agent
-constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};  // all henchmen of this party
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
+constexpr UiEventCode<WithParty<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
+constexpr UiEventCode<WithParty<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the henchman's agent
+constexpr UiEventCode<WithParty<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};  // the agent
+constexpr UiEventCode<uint32_t> kPartyAllHenchmenLeft{0x1000011A};  // all henchmen of this party
+constexpr UiEventCode<WithParty<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
 // The targets that members of the player's party have called.
 const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: the last one to call a target
@@ -113,7 +113,7 @@ bool PyCliIsPlayerInvited(uint32_t player);
 // nothing depends yet on which of the two came.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
-constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
+constexpr UiEventCode<WithParty<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
 
 // Requests that are only sent if the player has a party.
 void PyCliSetHardMode(bool isOn);  // takes effect at once

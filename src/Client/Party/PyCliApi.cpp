@@ -54,11 +54,11 @@ void PyCliRegister() {
     GameMsgJoin(MsgTable::PartySends::kRows, PyCliRosterReceives());
     GameMsgJoin({}, PyCliEntryReceives());
     GameMsgJoin({}, PyCliSearchReceives());
-    ServiceJoinReset(ServiceTurn::kParty, PyCliReset);
-    g_msCliAbove.PyCliGetOwnPartyId = PyCliGetOwnPartyId;
-    g_msCliAbove.PyCliIsEntryPending = PyCliIsEntryPending;
-    g_msCliAbove.PyCliIsEntering = PyCliIsEntering;
-    g_msCliAbove.PyCliIsLeader = PyCliIsLeader;
+    ServiceAddMapReset(ServiceResetTurn::kParty, PyCliReset);
+    g_msCliCallbacks.PyCliGetOwnPartyId = PyCliGetOwnPartyId;
+    g_msCliCallbacks.PyCliIsEntryPending = PyCliIsEntryPending;
+    g_msCliCallbacks.PyCliIsEntering = PyCliIsEntering;
+    g_msCliCallbacks.PyCliIsLeader = PyCliIsLeader;
 }
 
 void PyCliReset() {
@@ -72,9 +72,9 @@ PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Ge
 uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? 0 : party.id; }
 
 const Party& PyCliGetParty(uint32_t party) {
-    static const Party kNobody;
+    static const Party kNoSuchPlayer;
     const Party* found = PyCliFindParty(party);
-    return found ? *found : kNobody;
+    return found ? *found : kNoSuchPlayer;
 }
 
 uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }

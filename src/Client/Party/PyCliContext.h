@@ -37,7 +37,7 @@ struct PyCliContext {
         Line line = {};
         uint32_t state = 0;  // 0: not entering
         uint32_t locks = 0;  // one for guide mode, and one while the party enters a mission or battle
-        bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
+        bool isChoosingBattle = false, isOtherMissionOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
         std::optional<PartyMissionChoices> choices;
     };

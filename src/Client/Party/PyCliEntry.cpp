@@ -18,16 +18,16 @@ bool HasParty() { return PyCliFindParty(0) != nullptr; }
 
 // Errors.
 
-constexpr TextId kAny = 2599;  // for codes without a text of their own; kPartyNotNow has the same text
+constexpr TextId kOtherError = 2599;  // for codes without a text of their own; kPartyNotNow has the same text
 constexpr TextId kErrorTexts[kPartyNoError] = {
-    59896, 63117, kAny,  2582,  2583,  2584,  62668, 55090, 55091, 2585,   //
-    2587,  2588,  2589,  62670, 2590,  2591,  59836, 59837, 61676, 59897,  //
-    64065, 64066, 64067, 61677, 59898, 59838, 59899, 61678, 59900, 64903,  //
-    68607, 80958, 2592,  kAny,  2593,  2594,  2595,  2596,  2597,  2598,   //
-    kAny,  kAny,  2599,  2600,  75274, 77637, 2601,  2602,  2603,  2604,   //
-    2605,  2606,  2607,  2608,  2609,  2610,  2611,  2612,  2613,  2614,   //
-    2615,  57807, 57808, 2616,  51802, 2617,  51803, 2618,  57809, 2619,   //
-    82876, 83575, 83576, 85987, 88098, 88099, 89153, 89154, 89155, 89156,
+    59896,       63117,       kOtherError, 2582,        2583,  2584,  62668, 55090, 55091, 2585,   //
+    2587,        2588,        2589,        62670,       2590,  2591,  59836, 59837, 61676, 59897,  //
+    64065,       64066,       64067,       61677,       59898, 59838, 59899, 61678, 59900, 64903,  //
+    68607,       80958,       2592,        kOtherError, 2593,  2594,  2595,  2596,  2597,  2598,   //
+    kOtherError, kOtherError, 2599,        2600,        75274, 77637, 2601,  2602,  2603,  2604,   //
+    2605,        2606,        2607,        2608,        2609,  2610,  2611,  2612,  2613,  2614,   //
+    2615,        57807,       57808,       2616,        51802, 2617,  51803, 2618,  57809, 2619,   //
+    82876,       83575,       83576,       85987,       88098, 88099, 89153, 89154, 89155, 89156,
 };
 constexpr TextId kBattleErrorTexts[kPartyNoBattleError] = {33746, 2620, 2621, 2622, 2623, 2624, 2625, 51804};
 using ErrorCode = Below<kPartyNoError, U8>;
@@ -37,14 +37,14 @@ CodedString ErrorText(uint32_t code) {
     constexpr uint32_t kLevelTooLow = 46, kLevelTooHigh = 47, kTooManyHelpers = 68, kLacksFeature = 70;
     constexpr TextId kTextFeature = 82779;
     // The defaults of MapRecord aren't 0.
-    constexpr MapRecord kNowhere = {.largestParty = 0, .partyReserve = 0, .lowestLevel = 0, .highestLevel = 0};
+    constexpr MapRecord kNowhere = {.largestParty = 0, .placesForPlayers = 0, .lowestLevel = 0, .highestLevel = 0};
     const bool isInMap = MsCliGetInstanceType() != kInstanceNone && MsCliGetMapId() < kMapNone;
     const MapRecord& map = isInMap ? ConstMissionGet(MsCliGetMapId()) : kNowhere;
     const TextId text = kErrorTexts[code];
     switch (code) {
         case kLevelTooLow:
         case kLevelTooHigh: return TextEncodeFormat(text, {{kNum1, map.lowestLevel}, {kNum2, map.highestLevel}});
-        case kTooManyHelpers: return TextEncodeFormat(text, {{kNum1, map.largestParty - map.partyReserve}});
+        case kTooManyHelpers: return TextEncodeFormat(text, {{kNum1, map.largestParty - map.placesForPlayers}});
         case kLacksFeature: return TextEncodeFormat(text, {{kCoded1, TextEncodeId(kTextFeature)}});
         default: return TextEncodeId(text);
     }
@@ -92,33 +92,33 @@ bool IsAvailable(const BattleGuideEntry& battle) {
 }
 
 template <PartyRequest Id>
-void RequestGuideMode(bool isOn) {
+void RequestChoosingBattle(bool isOn) {
     if (!HasParty()) return;
-    if (const uint32_t code = CheckRequest(State().isInGuideMode != isOn); code != kPartyNoError)
+    if (const uint32_t code = CheckRequest(State().isChoosingBattle != isOn); code != kPartyNoError)
         return ShowError(kPartyRequestFailed, code);
     PyMsgSend<Id>();
     State().awaited.guideMode = true;
 }
 
-void TellBattles() { FrameBroadcast(kMsScheduleChanged); }
+void TellBattlesChanged() { FrameBroadcast(kMsScheduleChanged); }
 
 // With `IsAlone`, the battle isn't part of a list. After a list, the server sends message 436.
 template <bool IsAlone>
 void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY,
               uint32_t tournament) {
     State().battles.Put(index, {index, type, name, valueX, valueY, tournament});
-    if (IsAlone && type != kTournamentSignUp) TellBattles();  // sign-ups appear with the next change
+    if (IsAlone && type != kTournamentSignUp) TellBattlesChanged();  // sign-ups appear with the next change
 }
 
 void OnBattleGone(uint32_t index) {
     if (index >= State().battles.End()) return LogPrintf(kLogProblem, "Party: there is no battle %u", index);
     State().battles.Erase(index);  // may be empty already
-    TellBattles();
+    TellBattlesChanged();
 }
 
 void OnBattlesGone() {
     State().battles.Clear();
-    TellBattles();
+    TellBattlesChanged();
 }
 
 void OnGuideModeFailed(uint32_t code) {
@@ -126,22 +126,22 @@ void OnGuideModeFailed(uint32_t code) {
     ShowError(kPartyGuideModeFailed, code);
 }
 
-void SetGuideMode(bool isOn) {
+void SetChoosingBattle(bool isOn) {
     State().awaited.guideMode = false;
-    State().isInGuideMode = isOn;
-    FrameBroadcast(kPartyGuideModeChanged, isOn);
+    State().isChoosingBattle = isOn;
+    FrameBroadcast(kPartyChoosingBattleChanged, isOn);
 }
 
 void OnGuideModeBegins() {
-    if (State().isInGuideMode) return LogPrintf(kLogProblem, "Party: guide mode begins twice");
+    if (State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode begins twice");
     Lock();
-    SetGuideMode(true);
+    SetChoosingBattle(true);
 }
 
 void OnGuideModeEnds() {
-    if (!State().isInGuideMode) return LogPrintf(kLogProblem, "Party: guide mode ends without having begun");
+    if (!State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode ends without having begun");
     OnBattlesGone();
-    SetGuideMode(false);
+    SetChoosingBattle(false);
     Unlock();
 }
 
@@ -202,8 +202,8 @@ void OnToChooseAMap() {
     FrameBroadcast(kPartyIsToChooseAMap);
 }
 
-void OnRedirectOffered() {
-    State().isRedirectOffered = true;
+void OnOtherMissionOffered() {
+    State().isOtherMissionOffered = true;
     FrameBroadcast(kPartyRedirectOffered);
 }
 
@@ -231,7 +231,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<433, OnBattle<true>, U8, U8, Str<32>, U32, U8, U32>,
     R<434, OnBattlesGone>,
     R<435, OnBattle<false>, U8, U8, Str<32>, U32, U8, U32>,
-    R<436, TellBattles>,
+    R<436, TellBattlesChanged>,
     R<437, OnBattleGone, U8>,
     R<438, OnGuideModeFailed, ErrorCode>,
     R<439, OnGuideModeBegins>,
@@ -239,11 +239,11 @@ constexpr MsgRecvDef kReceives[] = {
     R<441, OnStatusLine, U16, U8, Str<122>>,
     R<442, OnRequestFailed, ErrorCode>,
     R<443, OnTournamentFlags, U32>,
-    R<466, GameMsgPost<kMsMessageBox>, Str<122>>,
+    R<466, GameMsgToNotice<kMsMessageBox>, Str<122>>,
     R<467, OnToChooseAMap>,
     R<468, OnCancelFailed, ErrorCode>,
     R<469, OnChoices, Maps, Repeat<16, U32, U32, U32>>,
-    R<470, OnRedirectOffered>,
+    R<470, OnOtherMissionOffered>,
     R<471, OnEntryState, U8, U8, Str<122>>,
     R<481, OnEntryFailed, ErrorCode>,
     R<482, OnEntryFailedWithText, Str<122>>,
@@ -258,7 +258,7 @@ std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }
 bool PyCliIsToChooseAMap() { return State().isToChooseAMap; }
-bool PyCliIsInGuideMode() { return State().isInGuideMode; }
+bool PyCliIsChoosingBattle() { return State().isChoosingBattle; }
 
 std::optional<PartyStatusLine> PyCliGetStatusLine() {
     const auto& [text, canCancel, seconds, toldAt] = State().line;
@@ -300,13 +300,13 @@ void PyCliCancelEntry() {
 }
 
 void PyCliAcceptRedirect() {
-    if (CheckRequest(State().isRedirectOffered && !PyCliIsEntering()) != kPartyNoError) return;
+    if (CheckRequest(State().isOtherMissionOffered && !PyCliIsEntering()) != kPartyNoError) return;
     PyMsgSend<kPyAcceptRedirect>();
     State().awaited.entry = true;
 }
 
-void PyCliEnterGuideMode() { RequestGuideMode<kPyEnterGuideMode>(true); }
-void PyCliLeaveGuideMode() { RequestGuideMode<kPyLeaveGuideMode>(false); }
+void PyCliEnterGuideMode() { RequestChoosingBattle<kPyEnterGuideMode>(true); }
+void PyCliLeaveGuideMode() { RequestChoosingBattle<kPyLeaveGuideMode>(false); }
 
 const BattleGuideEntry* PyCliGetBattle(uint32_t index) { return State().battles.Get(index); }
 
@@ -318,7 +318,7 @@ const BattleGuideEntry* PyCliNextBattle(uint32_t& cursor) {
 
 void PyCliEnterBattle(uint32_t index, const char16_t* text) {
     if (!HasParty()) return;
-    if (const uint32_t code = CheckRequest(State().isInGuideMode && !PyCliIsEntering()); code != kPartyNoError)
+    if (const uint32_t code = CheckRequest(State().isChoosingBattle && !PyCliIsEntering()); code != kPartyNoError)
         return FailEntry(code);
     if (index == 0 || !PyCliGetBattle(index)) return FailEntry(kPartyNotNow);
     PyMsgSend<kPyEnterBattle>(index, text);

@@ -72,8 +72,8 @@ struct BattleGuideEntry {
 }  // namespace PartyClient
 void PyCliEnterGuideMode();
 void PyCliLeaveGuideMode();
-bool PyCliIsInGuideMode();
-constexpr UiEventCode<bool> kPartyGuideModeChanged{0x10000115};
+bool PyCliIsChoosingBattle();
+constexpr UiEventCode<bool> kPartyChoosingBattleChanged{0x10000115};
 
 // kMsScheduleChanged reports changes to battles, as it does for tournaments.
 const PartyClient::BattleGuideEntry* PyCliGetBattle(uint32_t index);

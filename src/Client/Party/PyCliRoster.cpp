@@ -13,7 +13,7 @@ namespace {
 using namespace MsgTable;
 using PartyClient::Henchman, PartyClient::Hero, PartyClient::Party;
 using PartyPlayer = PartyClient::Player;
-using PlayerNotice = UiEventCode<PartyEntry<PartyPlayer>>;
+using PlayerNotice = UiEventCode<WithParty<PartyPlayer>>;
 
 uint32_t (*s_agentOfPlayer)(uint32_t) = [](uint32_t) { return 0u; };
 
@@ -22,26 +22,26 @@ PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
 void Refuse(const char* what, uint32_t party) { LogPrintf(kLogProblem, "Party %u: %s", party, what); }
 
 // The server reports the members who join a party one by one, or it describes a whole party between two messages
-// (OnBegin and OnCommit). A whole party causes no notices.
+// (OnRosterBegin and OnCommit). A whole party causes no notices.
 
-PartyRecord* FindToJoin(uint32_t id) {
+PartyRecord* FindForNewMember(uint32_t id) {
     auto& staged = Roster().staged;
     return staged && staged->id == id ? &*staged : PyCliFindParty(id);
 }
 
-bool IsStaged(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
+bool IsHalfReceived(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
 
 // Adds a member, and notifies the windows. Returns false, without a notice, if the party isn't complete yet.
 template <class Entry>
-bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
+bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<WithParty<Entry>> notice) {
     list.push_back(entry);
     party.members.clear();
-    if (IsStaged(party)) return false;
+    if (IsHalfReceived(party)) return false;
     FrameBroadcast(notice, {PyCliIdInNotices(party), entry});
     return true;
 }
 
-void OnBegin(uint32_t id) {
+void OnRosterBegin(uint32_t id) {
     if (Roster().staged) return Refuse("begins in the middle of another", id);
     Roster().staged = PartyRecord{{id}};
 }
@@ -92,7 +92,7 @@ void OnExtraCount(uint32_t id, uint32_t count) {
 
 void OnPlayer(uint32_t id, uint32_t number, uint32_t flags) {
     constexpr uint32_t kPresent = 1, kReady = 2;
-    PartyRecord* party = FindToJoin(id);
+    PartyRecord* party = FindForNewMember(id);
     if (!party) return Refuse("isn't known, and can't be joined", id);
     if (!HasRoom(party->players)) return Refuse("is full", id);
     Join(*party, party->players, {number, 0, bool(flags & kPresent), bool(flags & kReady)}, kPartyPlayerJoined);
@@ -135,7 +135,7 @@ void OnPlayerLeft(uint32_t id, uint32_t number) {
 // Henchmen and heroes.
 
 void OnHenchman(uint32_t id, uint32_t agent, const char16_t* name, uint32_t valueA, uint32_t valueB) {
-    PartyRecord* party = FindToJoin(id);
+    PartyRecord* party = FindForNewMember(id);
     if (!party || std::ranges::count(party->henchmen, agent, &Henchman::agent)) return;
     if (Join(*party, party->henchmen, {agent, name, valueA, valueB}, kPartyHenchmanJoined))
         Views().AvUpdateAgentAllyFlag(agent);
@@ -152,12 +152,12 @@ void OnHenchmanLeft(uint32_t id, uint32_t agent) {
     Views().AvUpdateAgentAllyFlag(agent);
 }
 
-void OnHenchmenLeft(uint32_t id) {
+void OnAllHenchmenLeft(uint32_t id) {
     PartyRecord* party = PyCliFindParty(id);
     if (!party) return;
     party->henchmen.clear();
     party->members.clear();
-    FrameBroadcast(kPartyHenchmenLeft, PyCliIdInNotices(*party));
+    FrameBroadcast(kPartyAllHenchmenLeft, PyCliIdInNotices(*party));
     Views().AvUpdateAllAllyFlags();
 }
 
@@ -167,7 +167,7 @@ void RemoveHero(PartyRecord& party, uint32_t owner, uint32_t agent) {
     const uint32_t hero = entry->hero;
     party.heroes.erase(entry);
     party.members.clear();
-    if (hero && !IsStaged(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIdInNotices(party), agent, owner, hero});
+    if (hero && !IsHalfReceived(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIdInNotices(party), agent, owner, hero});
 }
 
 void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
@@ -178,7 +178,7 @@ void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
 }
 
 void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t level) {
-    PartyRecord* party = FindToJoin(id);
+    PartyRecord* party = FindForNewMember(id);
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
     // Removes the old entry of a hero who comes back as another agent. `hero` 0 isn't a certain hero.
     const auto old = std::ranges::find_if(
@@ -215,7 +215,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<444, OnHardMode, U8>,
     R<445, OnHenchman, U16, U16, Str<20>, U8, U8>,
     R<446, OnHenchmanLeft, U16, U16>,
-    R<447, OnHenchmenLeft, U16>,
+    R<447, OnAllHenchmenLeft, U16>,
     R<448, OnHero, U16, U16, U16, Below<kConstHeroes, U8>, U8>,
     R<449, OnHeroLeft, U16, U16, U16>,
     R<450, OnInvitation<kInvited, kPartyInvitationSent>, U16>,
@@ -232,7 +232,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<461, OnPlayerFlag<&PartyPlayer::isPresent, false, kPartyPlayerAbsent>, U16, U16>,
     R<462, OnPlayerLeft, U16, U16>,
     R<463, OnPlayerReady, U16, U16, U8>,
-    R<464, OnBegin, U16>,
+    R<464, OnRosterBegin, U16>,
     R<465, OnCommit, U16>,
     R<472, OnExtraCount, U16, U8>,
 };

@@ -12,10 +12,10 @@ PyCliContext::Search& State() { return PyCliState::Get().search; }
 
 void OnEntry(uint32_t id, uint32_t district, uint32_t h, uint32_t i, uint32_t j, uint32_t category, uint32_t f,
              const char16_t* description, const char16_t* name, uint32_t k, uint32_t l, uint32_t m, uint32_t n) {
-    const bool isNew = !PyCliSearchGet(id);
+    const bool isNewVertex = !PyCliSearchGet(id);
     const SearchEntry& entry =
         State().entries.Put(id, {id, district, category, description, name, f, h, i, j, k, l, m, n});
-    if (isNew)
+    if (isNewVertex)
         FrameBroadcast(kPartySearchAdded, entry);
     else
         FrameBroadcast(kPartySearchChanged, {&entry, PartySearchChanged::kAll});
@@ -59,20 +59,20 @@ void OnOwnEntry(uint32_t id) {
 
 // Only links from or to the player's own entry are kept.
 template <bool IsLinked>
-void OnLink(uint32_t from, uint32_t to) {
+void OnJoinRequest(uint32_t from, uint32_t to) {
     if (!PyCliSearchGet(from) || !PyCliSearchGet(to)) return;
     if (from == State().ownId) {
         State().linkedTo.SetBits(to, 1, IsLinked);
-        FrameBroadcast(IsLinked ? kPartySearchLinkedTo : kPartySearchUnlinked, to);
+        FrameBroadcast(IsLinked ? kPartySearchJoinRequestSent : kPartySearchUnlinked, to);
     } else if (to == State().ownId) {
         State().linkedFrom.SetBits(from, 1, IsLinked);
-        FrameBroadcast(IsLinked ? kPartySearchLinkedFrom : kPartySearchUnlinked, from);
+        FrameBroadcast(IsLinked ? kPartySearchJoinRequestReceived : kPartySearchUnlinked, from);
     }
 }
 
 constexpr MsgRecvDef kReceives[] = {
-    R<473, OnLink<true>, U16, U16>,
-    R<474, OnLink<false>, U16, U16>,
+    R<473, OnJoinRequest<true>, U16, U16>,
+    R<474, OnJoinRequest<false>, U16, U16>,
     R<475, OnEntry, U16, U16, U8, U8, U8, U8, U8, Str<32>, Str<20>, U8, U8, U8, U32>,
     R<476, OnOwnEntry, U16>,
     R<477, OnEntryGone, U16>,

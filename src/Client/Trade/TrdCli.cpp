@@ -106,7 +106,7 @@ void OnResult(uint32_t result) {
             Undo(trade, *pending);
     }
     trade.pending.reset();
-    FrameBroadcast(result == kDone ? kTrdRequestSucceeded : kTrdRequestFailed);
+    FrameBroadcast(result == kDone ? kTrdActionSucceeded : kTrdActionFailed);
 }
 
 template <bool PartnerAsks>
@@ -117,7 +117,7 @@ void OnOpened(uint32_t partner) {
     FrameBroadcast(kTrdOpened, {PartnerAsks, partner});
 }
 
-void OnPartnerProgress(uint32_t, uint32_t progress) { FrameBroadcast(kTrdPartnerProgress, progress); }
+void OnPartnerItemCount(uint32_t, uint32_t progress) { FrameBroadcast(kTrdPartnerItemCount, progress); }
 void OnPartnerItem(uint32_t item, uint32_t count) {
     std::vector<TrdOffer::Item>& items = TheTrade().partner.items;
     if (GameMsgRequire(count && ItCliItemExists(item) && HasRoom(items))) items.push_back({item, count});
@@ -142,11 +142,11 @@ void OnPartnerRetracted() {
 constexpr MsgRecvDef kReceives[] = {
     R<0, OnOpened<true>, U32>,
     R<1, OnResult, U8>,
-    R<2, OnPartnerProgress, Below<1, U8>, U32>,  // the first field is always 0
+    R<2, OnPartnerItemCount, Below<1, U8>, U32>,  // the first field is always 0
     R<3, OnPartnerSubmitted, U32>,
     R<4, OnPartnerItem, U32, U8>,
     R<5, OnOpened<false>, U32>,
-    R<6, GameMsgPost<kTrdPartnerAccepted>>,
+    R<6, GameMsgToNotice<kTrdPartnerAccepted>>,
     R<7, OnPartnerRetracted>,
     R<8, OnPartnerOfferVoid>,
     R<9, [] { End(kTrdCompleted); }>,
@@ -157,7 +157,7 @@ constexpr MsgRecvDef kReceives[] = {
 void TrdCliRegister() {
     State::Register();
     GameMsgJoin(Sends::kRows, kReceives);
-    ServiceJoinReset(ServiceTurn::kTrade, TrdCliReset);
+    ServiceAddMapReset(ServiceResetTurn::kTrade, TrdCliReset);
 }
 
 bool TrdCliAddItem(uint32_t item, uint32_t count) { return Ask<kAdd>({kAdd, {item, count}}, item, count); }

@@ -16,8 +16,8 @@ bool TrdCliAccept();
 bool TrdCliUnaccept();  // takes the offer back as well
 bool TrdCliCancel();    // also true if there is no trade
 bool TrdCliIsRequestPending();
-constexpr UiEventCode<> kTrdRequestSucceeded{0x10000164};
-constexpr UiEventCode<> kTrdRequestFailed{0x10000163};
+constexpr UiEventCode<> kTrdActionSucceeded{0x10000164};
+constexpr UiEventCode<> kTrdActionFailed{0x10000163};
 
 struct TrdOffer {
     struct Item {
@@ -39,9 +39,9 @@ struct TrdOpened {
     uint32_t partner;  // a player's number
 };
 constexpr UiEventCode<TrdOpened> kTrdOpened{0x1000015E};
-constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};      // the player has added an item
-constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};     // the item is no longer in the offer
-constexpr UiEventCode<uint32_t> kTrdPartnerProgress{0x10000162};  // how many items the partner has chosen so far
+constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};       // the player has added an item
+constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};      // the item is no longer in the offer
+constexpr UiEventCode<uint32_t> kTrdPartnerItemCount{0x10000162};  // how many items the partner has chosen so far
 constexpr UiEventCode<> kTrdPartnerSubmitted{0x1000015C};
 constexpr UiEventCode<> kTrdPartnerAccepted{0x1000015F};
 constexpr UiEventCode<> kTrdPartnerRetracted{0x10000160};

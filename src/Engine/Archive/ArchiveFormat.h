@@ -56,15 +56,15 @@ struct ArchiveDirSlot {
 };
 
 // A stream can end with tail records, which say how its contents are stored. Readers skip a record of an unknown type
-// if the type is below kArchiveTailRequired. Otherwise, they can't read the stream.
-struct ArchiveTailRecord {
+// if the type is below kStreamTailMustUnderstand. Otherwise, they can't read the stream.
+struct StreamTailHead {
     uint16_t size;  // of the whole record
     uint16_t type;
 };
-constexpr uint16_t kArchiveTailRequired = 0x8000;
+constexpr uint16_t kStreamTailMustUnderstand = 0x8000;
 constexpr uint16_t kArchiveTailCompressed = 0x8001;  // the record ends with the length of the unpacked contents
 struct ArchiveTailCompressed {
-    ArchiveTailRecord record;
+    StreamTailHead record;
     uint32_t length;
 };
 

@@ -54,7 +54,7 @@ Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
     return extents;
 }
 
-bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
+bool LoadTable(ExeArchive& archive, ArchiveTablePlace& place, uint64_t fileSize) {
     constexpr uint32_t kFirstSize = kMftFirstFile * sizeof(MftEntry);
     if (place.size % sizeof(MftEntry) || place.size < kFirstSize || place.size > fileSize ||
         place.offset > fileSize - place.size)
@@ -152,6 +152,6 @@ bool ArchiveIsTableHead(const MftHead& head) {
     return head.magic == kMftMagic && head.reserved == 0 && head.count >= kMftFirstFile;
 }
 
-bool ArchiveLoadTables(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
+bool ArchiveLoadTables(ExeArchive& archive, ArchiveTablePlace& place, uint64_t fileSize) {
     return LoadTable(archive, place, fileSize) && LoadDirectory(archive);
 }

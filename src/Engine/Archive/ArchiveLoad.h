@@ -9,10 +9,10 @@ bool ArchiveRead(ExeArchive& archive, void* to, uint64_t offset, uint32_t size);
 // Reads the header into `archive`. Returns kRepaired if the header is valid, but the archive needs a repair.
 ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize);
 
-struct ArchivePlace {  // where a table is in the file
+struct ArchiveTablePlace {  // where a table is in the file
     uint64_t offset;
     uint64_t size;
     uint32_t generation = 0;  // filled in when the table is loaded
 };
 bool ArchiveIsTableHead(const MftHead& head);
-bool ArchiveLoadTables(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize);
+bool ArchiveLoadTables(ExeArchive& archive, ArchiveTablePlace& place, uint64_t fileSize);

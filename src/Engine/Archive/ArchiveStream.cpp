@@ -23,7 +23,7 @@ Tail ReadTail(ExeFileBuffer& stored) {
         std::memcpy(&found, stored.Data() + at, std::min<size_t>(left, sizeof found));
         auto [size, type] = found.record;
         if (size < sizeof found.record || size > left) return kDamaged;
-        if (type >= kArchiveTailRequired) {
+        if (type >= kStreamTailMustUnderstand) {
             if (type != kArchiveTailCompressed || size != sizeof found || found.length > kExeFileMostBytes)
                 return kDamaged;
             tail.length = found.length;

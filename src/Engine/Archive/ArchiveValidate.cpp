@@ -42,7 +42,7 @@ bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
 
 // Looks for tables at every sector of the file and loads the newest one that is whole.
 ArchiveCondition Scan(Repair& repair) {
-    ArchivePlace newest = {};
+    ArchiveTablePlace newest = {};
     uint64_t loaded = 0;  // where in the file the loaded table is; 0: none is loaded
     bool isWhole = true;
     for (uint64_t start = 0; start < repair.fileSize; start += kWindow) {
@@ -52,7 +52,7 @@ ArchiveCondition Scan(Repair& repair) {
             MftHead head;
             std::memcpy(&head, repair.window.Data() + at, sizeof head);
             if (!ArchiveIsTableHead(head)) continue;
-            ArchivePlace place = {start + at, uint64_t(head.count) * sizeof(MftEntry)};
+            ArchiveTablePlace place = {start + at, uint64_t(head.count) * sizeof(MftEntry)};
             loaded = 0;  // even a failed attempt replaces the loaded table
             if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;  // also sets place.generation
             loaded = place.offset;
@@ -114,7 +114,7 @@ void CheckStreams(Repair& repair) {
 ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, ArchiveProgress progress) {
     ArchiveCondition condition = ArchiveCheckHeader(archive, fileSize);  // kRepaired: the archive needs a repair
     if (condition != ArchiveCondition::kSound && condition != ArchiveCondition::kRepaired) return condition;
-    ArchivePlace place = {archive.header.tableOffset, archive.header.tableSize};
+    ArchiveTablePlace place = {archive.header.tableOffset, archive.header.tableSize};
     bool isLoaded = ArchiveLoadTables(archive, place, fileSize);
     if (isLoaded && condition == ArchiveCondition::kSound) return condition;
 

@@ -17,7 +17,7 @@ void WriteHeader(ExeArchive& archive) {
 }
 
 // Writes the header, the directory or the table to a new place in the file, and updates its entry.
-uint64_t WriteReserved(ExeArchive& archive, uint32_t index, const void* data, uint32_t size, uint32_t check) {
+uint64_t WriteFixedEntry(ExeArchive& archive, uint32_t index, const void* data, uint32_t size, uint32_t check) {
     uint64_t offset = ArchiveTableAssign(archive.table, index, size, 0, check);
     if (size) archive.io.Write(ExeFileBuffer::CreateCopy(data, size), offset);
     return offset;
@@ -26,9 +26,9 @@ uint64_t WriteReserved(ExeArchive& archive, uint32_t index, const void* data, ui
 void WriteTables(ExeArchive& archive) {
     const Array<ArchiveDirSlot>& slots = archive.directory.slots;
     uint32_t size = slots.Count() * sizeof(ArchiveDirSlot);
-    WriteReserved(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
+    WriteFixedEntry(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
 
-    // One of the table's entries says where the table itself is. So WriteReserved updates this entry before it copies
+    // One of the table's entries says where the table itself is. So WriteFixedEntry updates this entry before it copies
     // the table.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
@@ -37,7 +37,7 @@ void WriteTables(ExeArchive& archive) {
     entries[0] = std::bit_cast<MftEntry>(head);
     size = entries.Count() * sizeof(MftEntry);
     archive.header.tableOffset =
-        WriteReserved(archive, kMftTable, entries.Data(), size, ArchiveTableCheckValue(archive.table));
+        WriteFixedEntry(archive, kMftTable, entries.Data(), size, ArchiveTableCheckValue(archive.table));
     archive.header.tableSize = size;
 }
 
@@ -67,7 +67,7 @@ void Create(ExeArchive& archive) {
     MemCopy(archive.header.magic, kArchiveMagic, sizeof kArchiveMagic);
     archive.header.check = CrcCompute(0, &archive.header, offsetof(ArchiveHeader, check));
     // The header has no check value in its entry, because it changes without the table.
-    uint64_t offset = WriteReserved(archive, kMftHeader, &archive.header, sizeof(ArchiveHeader), 0);
+    uint64_t offset = WriteFixedEntry(archive, kMftHeader, &archive.header, sizeof(ArchiveHeader), 0);
     EdCheck(offset == 0);
     OnChanged(archive);
 }

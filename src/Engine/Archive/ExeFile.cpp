@@ -43,17 +43,17 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
 }
 
 void WaitIo(OsLockGuard& hold, uint32_t bytes) {
-    for (uint32_t pauseMs = 0; s_bytesUnderway >= bytes; pauseMs = 1) {  // the first round doesn't sleep
+    for (uint32_t givenUpForMs = 0; s_bytesUnderway >= bytes; givenUpForMs = 1) {  // the first round doesn't sleep
         hold.Leave();
-        ExeSleep(pauseMs);
+        ExeSleep(givenUpForMs);
         hold.Enter();
     }
 }
 
 }  // namespace
 
-ExeFileEntry::ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError)
-    : path(StrDupW(path)), file(file), openSize(size), openError(openError) {
+ExeFileEntry::ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int readOnlyReason)
+    : path(StrDupW(path)), file(file), openSize(size), readOnlyReason(readOnlyReason) {
     s_files.Insert(this);
 }
 
@@ -122,7 +122,7 @@ void ExeFileWaitIo(uint32_t bytes) {
     WaitIo(hold, bytes);
 }
 
-uint32_t ExeFileGetIoBytes() {
+uint32_t ExeFileGetBytesUnderway() {
     OsLockGuard hold(g_exeFileLock);
     return s_bytesUnderway;
 }

@@ -64,4 +64,4 @@ void ExeFileArchiveSetPackedData(ExeFileStream* file, std::span<const uint8_t> p
 // Limits the memory of bulk work: a new request first waits until fewer bytes than this are being read or written.
 void ExeFileSetIoLimit(uint32_t bytes);  // 0: no limit
 void ExeFileWaitIo(uint32_t bytes);      // waits until fewer bytes than this are underway; 1: until all is done
-uint32_t ExeFileGetIoBytes();            // how many bytes are being read or written now
+uint32_t ExeFileGetBytesUnderway();      // how many bytes are being read or written now

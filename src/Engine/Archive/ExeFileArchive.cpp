@@ -14,21 +14,21 @@ ExeArchive& TablesToChange(ExeFileArchive& archive) {
 // Forgets the contents of streams that no longer exist, because new streams may soon get the same indexes.
 void ForgetRemovedStreams(ExeFileArchive& archive) {
     const Array<MftEntry>& entries = archive.tables->table.entries;
-    for (ExeFileContents* contents : archive.openContents)
+    for (ExeFileStreamContents* contents : archive.openContents)
         if (contents->index >= entries.Count() || !(entries[contents->index].flags & kMftUsed))
             archive.openContents.Remove(contents);
 }
 
 // Creates the contents of a stream. While they are in use, everything that opens the stream shares them.
-ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFileRef<ExeFileBuffer> buffer) {
-    ExeFileRef<ExeFileContents> contents = new ExeFileContents{.index = index, .buffer = std::move(buffer)};
+ExeFileRef<ExeFileStreamContents> Share(ExeFileArchive& archive, uint32_t index, ExeFileRef<ExeFileBuffer> buffer) {
+    ExeFileRef<ExeFileStreamContents> contents = new ExeFileStreamContents{.index = index, .buffer = std::move(buffer)};
     archive.openContents.Insert(contents.Get());
     return contents;
 }
 
 // Waits for the contents and unpacks them. Releases the lock meanwhile, and starts again if somebody has stored new
 // contents.
-ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileContents> contents) {
+ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileStreamContents> contents) {
     for (;;) {
         ExeFileRef<ExeFileBuffer> stored = contents->buffer;
         ExeFileWaitForContents(hold, *stored);
@@ -77,10 +77,10 @@ void ExeFileArchive::OnFlushed(uint32_t key, int error) {
     if (tables->hasFailed) ExeIoStopForDisk("The game's data could not be written to the disk.");
 }
 
-ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
+ExeFileRef<ExeFileStreamContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
     uint32_t index = ExeArchiveFindStream(*archive.tables, id, stream);
     if (!index) return {};
-    if (ExeFileContents* open = archive.openContents.Find(index)) return open;
+    if (ExeFileStreamContents* open = archive.openContents.Find(index)) return open;
     const MftEntry& entry = archive.tables->table.entries[index];
     ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailLength);
     buffer->expectedCheck = entry.check;
@@ -160,7 +160,7 @@ void ExeFileArchiveList(ExeFileArchive* archive, Array<ArchiveListRecord>& strea
 
 ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint8_t stream, uint32_t flags) {
     OsLockGuard hold(g_exeFileLock);
-    ExeFileRef<ExeFileContents> contents;
+    ExeFileRef<ExeFileStreamContents> contents;
     if (flags & kFileRead) {
         ExeFileWaitForLimit(hold);
         contents = ExeFileReadStream(*archive, id, stream);

@@ -7,10 +7,10 @@
 
 // The contents of an open stream. If the stream is removed, only code that has it open already can still use the
 // contents.
-struct ExeFileContents {
+struct ExeFileStreamContents {
     uint32_t references = 0;
     uint32_t index = 0;  // the stream's entry in the archive's table
-    HashNode<ExeFileContents> node;
+    HashNode<ExeFileStreamContents> node;
     ExeFileRef<ExeFileBuffer> buffer;  // as stored; unpacked when somebody asks for the contents
 };
 
@@ -18,7 +18,8 @@ struct ExeFileStream {
     const ExeFileRef<ExeFileArchive> archive;
     const uint32_t id;
     const uint8_t stream;
-    ExeFileRef<ExeFileContents> contents;  // null until the first write if the stream is new, or isn't open for reading
+    ExeFileRef<ExeFileStreamContents>
+        contents;  // null until the first write if the stream is new, or isn't open for reading
 };
 
 struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
@@ -31,10 +32,10 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
     void OnFlushed(uint32_t key, int error) override;
 
     std::unique_ptr<ExeArchive> tables;
-    Hash<ExeFileContents, &ExeFileContents::node, &ExeFileContents::index> openContents;
+    Hash<ExeFileStreamContents, &ExeFileStreamContents::node, &ExeFileStreamContents::index> openContents;
     bool canWrite = false;
     bool hasChanged = false;
 };
 
 // Returns a stream's contents, which may still be loading. Null: the archive has no such stream.
-ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);
+ExeFileRef<ExeFileStreamContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);

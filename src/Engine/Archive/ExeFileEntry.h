@@ -10,7 +10,7 @@
 extern OsCriticalSection g_exeFileLock;
 
 struct ExeFileEntry {
-    ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
+    ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int readOnlyReason);
     virtual ~ExeFileEntry();
 
     // Until a request is done, it holds references to the buffer and to the file.
@@ -25,7 +25,7 @@ struct ExeFileEntry {
     HashNode<ExeFileEntry> node;
     ExeIoFile* const file;
     const uint64_t openSize;
-    const int openError;                   // why the file can only be read; 0: it can be written, too
+    const int readOnlyReason;              // why the file can only be read; 0: it can be written, too
     uint64_t truncateTo = kExeIoKeepSize;  // the size to which the file is cut when it closes
 };
 
@@ -38,14 +38,14 @@ template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
     if (ExeFileEntry* found = ExeFileFind(path)) {
         auto* entry = dynamic_cast<T*>(found);  // null: it is open as the other kind of file
-        error = !entry ? kExeIoShared : flags & kFileWrite ? found->openError : kExeIoNone;
+        error = !entry ? kExeIoShared : flags & kFileWrite ? found->readOnlyReason : kExeIoNone;
         return error ? nullptr : entry;
     }
     uint64_t size;
-    int openError;
-    ExeIoFile* file = ExeFileOpenOnDisk(path, flags, size, openError);
-    error = file ? kExeIoNone : openError;
-    return file ? new T(path, file, size, openError) : nullptr;
+    int readOnlyReason;
+    ExeIoFile* file = ExeFileOpenOnDisk(path, flags, size, readOnlyReason);
+    error = file ? kExeIoNone : readOnlyReason;
+    return file ? new T(path, file, size, readOnlyReason) : nullptr;
 }
 
 // Hands contents to a caller outside the layer, who releases them with ExeFileReleaseData.

@@ -11,8 +11,8 @@ namespace {
 
 // The name of a file in the archive has two digits for its number, and one more for its stream. A digit is a character
 // from 256 on, because no path consists of only two or three of these.
-constexpr uint32_t kFirstDigit = 256;
-constexpr uint32_t kDigits = 65536 - kFirstDigit;
+constexpr uint32_t kFirstDigitChar = 256;
+constexpr uint32_t kRadix = 65536 - kFirstDigitChar;
 
 // The errors of this file. The other ones are those of ExeIoError, which has similar errors with the numbers 2 and 3.
 enum FileError : int {
@@ -22,7 +22,7 @@ enum FileError : int {
 };
 
 constexpr uint32_t kFileKey = HandleKey("file");
-constexpr uint32_t kArchiveKey = HandleKey("arch");
+constexpr uint32_t kArchiveHandleKey = HandleKey("arch");
 
 struct FileObject final : HandleObject {
     ~FileObject() override {
@@ -57,7 +57,7 @@ ArchiveObject::~ArchiveObject() {
 }
 
 ArchiveObject* FindArchive(HArchive archive) {
-    return archive ? HandleGet<ArchiveObject>(archive, kArchiveKey) : s_defaultArchive;
+    return archive ? HandleGet<ArchiveObject>(archive, kArchiveHandleKey) : s_defaultArchive;
 }
 ExeFileArchive* GetArchive(HArchive archive) {
     ArchiveObject* object = FindArchive(archive);
@@ -92,9 +92,9 @@ FileName FileIdToName(uint32_t id) { return FileIdStreamToName(id, 0); }
 FileName FileIdStreamToName(uint32_t id, uint8_t stream) {
     EdCheck(id != 0);
     FileName name = {};
-    name.text[0] = char16_t((id - 1) % kDigits + kFirstDigit);
-    name.text[1] = char16_t((id - 1) / kDigits + kFirstDigit);
-    if (stream) name.text[2] = char16_t(stream + kFirstDigit);
+    name.text[0] = char16_t((id - 1) % kRadix + kFirstDigitChar);
+    name.text[1] = char16_t((id - 1) / kRadix + kFirstDigitChar);
+    if (stream) name.text[2] = char16_t(stream + kFirstDigitChar);
     return name;
 }
 
@@ -106,10 +106,10 @@ uint32_t FileNameGetId(const char16_t* name) {
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream) {
     EdCheck(name);
     stream = 0;
-    if (name[0] < kFirstDigit || name[1] < kFirstDigit) return 0;
-    if (name[2] && (name[2] < kFirstDigit || name[3])) return 0;
-    stream = uint8_t(name[2]);  // the low byte is the stream, because kFirstDigit is 256
-    return (name[1] - kFirstDigit) * kDigits + (name[0] - kFirstDigit) + 1;
+    if (name[0] < kFirstDigitChar || name[1] < kFirstDigitChar) return 0;
+    if (name[2] && (name[2] < kFirstDigitChar || name[3])) return 0;
+    stream = uint8_t(name[2]);  // the low byte is the stream, because kFirstDigitChar is 256
+    return (name[1] - kFirstDigitChar) * kRadix + (name[0] - kFirstDigitChar) + 1;
 }
 
 std::string FileNameForLog(const char16_t* name) {
@@ -232,12 +232,12 @@ HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error, FileA
     auto* object = new ArchiveObject;
     object->archive = archive;
     object->flags = flags;
-    return Report(HandleCreate<HArchive>(object, "HArchive", kArchiveKey), 0, error);
+    return Report(HandleCreate<HArchive>(object, "HArchive", kArchiveHandleKey), 0, error);
 }
 
-void FileArchiveSetDefault(HArchive archive) { SetDefault(HandleGet<ArchiveObject>(archive, kArchiveKey)); }
+void FileArchiveSetDefault(HArchive archive) { SetDefault(HandleGet<ArchiveObject>(archive, kArchiveHandleKey)); }
 HArchive FileArchiveGetDefault() {
-    return s_defaultArchive ? HandleCreate<HArchive>(s_defaultArchive, "HArchive", kArchiveKey) : nullptr;
+    return s_defaultArchive ? HandleCreate<HArchive>(s_defaultArchive, "HArchive", kArchiveHandleKey) : nullptr;
 }
 
 bool FileArchiveHasName(HArchive archive, const char16_t* name) {

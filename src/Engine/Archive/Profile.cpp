@@ -167,9 +167,9 @@ void AppendValue(std::u16string& text, std::u16string value) {
     if (needsQuotes) text += u'"';
 }
 
-constexpr uint32_t kProfileKey = HandleKey("prof");
-constexpr uint32_t kSectionEnumKey = HandleKey("psec");
-constexpr uint32_t kKeyEnumKey = HandleKey("pkey");
+constexpr uint32_t kProfileHandleKey = HandleKey("prof");
+constexpr uint32_t kSectionEnumHandleKey = HandleKey("psec");
+constexpr uint32_t kKeyEnumHandleKey = HandleKey("pkey");
 
 struct Profile final : HandleObject {
     ~Profile() override {
@@ -180,7 +180,7 @@ struct Profile final : HandleObject {
 };
 
 Profile& Get(HProfile handle) {
-    auto* profile = HandleGet<Profile>(handle, kProfileKey);
+    auto* profile = HandleGet<Profile>(handle, kProfileHandleKey);
     EdCheck(profile);
     return *profile;
 }
@@ -249,7 +249,7 @@ struct Enum final : HandleObject {
 
 }  // namespace
 
-HProfile ProfileCreate() { return HandleCreate<HProfile>(new Profile, "HProfile", kProfileKey); }
+HProfile ProfileCreate() { return HandleCreate<HProfile>(new Profile, "HProfile", kProfileHandleKey); }
 
 bool ProfileAddFile(HProfile profile, const char16_t* fileName) {
     HFile file = FileOpen(fileName, kFileRead | kFileReadOnly);
@@ -306,16 +306,16 @@ void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* k
 
 HProfSectionEnum ProfileSectionEnumCreate(HProfile profile) {
     auto* sections = new Enum<Section>(profile, &Use(profile).sections);
-    return HandleCreate<HProfSectionEnum>(sections, "HProfSectionEnum", kSectionEnumKey);
+    return HandleCreate<HProfSectionEnum>(sections, "HProfSectionEnum", kSectionEnumHandleKey);
 }
 const char16_t* ProfileSectionEnumNext(HProfSectionEnum sections) {
-    return HandleGet<Enum<Section>>(sections, kSectionEnumKey)->Next();
+    return HandleGet<Enum<Section>>(sections, kSectionEnumHandleKey)->Next();
 }
 
 HProfKeyEnum ProfileKeyEnumCreate(HProfile profile, const char16_t* section) {
     EdCheck(section);
     const Section* found = Use(profile).sections.Find(section);
     auto* keys = new Enum<Key>(profile, found ? &found->keys : nullptr);
-    return HandleCreate<HProfKeyEnum>(keys, "HProfKeyEnum", kKeyEnumKey);
+    return HandleCreate<HProfKeyEnum>(keys, "HProfKeyEnum", kKeyEnumHandleKey);
 }
-const char16_t* ProfileKeyEnumNext(HProfKeyEnum keys) { return HandleGet<Enum<Key>>(keys, kKeyEnumKey)->Next(); }
+const char16_t* ProfileKeyEnumNext(HProfKeyEnum keys) { return HandleGet<Enum<Key>>(keys, kKeyEnumHandleKey)->Next(); }

@@ -60,7 +60,7 @@ private:
     template <class T>
     static void* Pack(const T& data) {
         if constexpr (kIsWord<T>)
-            return FrameFromValue(UserWord(data));
+            return FrameDataFromValue(UserWord(data));
         else
             return const_cast<T*>(&data);
     }

@@ -21,7 +21,7 @@ public:
     void SetPressed(bool isPressed);
     void SetImages(HFrameImageList list);
     void SetText(CodedString text);
-    void SetBaseText(const char16_t* text);
+    void SetPlainText(const char16_t* text);
     void SetBlinking(float seconds);
     void OnBlink();
     void OnMouseUp(const FrameMouseMsg& mouse);
@@ -144,7 +144,7 @@ void Button::SetText(CodedString text) {
     m_text.Set(m_frame, text);
 }
 
-void Button::SetBaseText(const char16_t* text) {
+void Button::SetPlainText(const char16_t* text) {
     EnableMnemonic(false);
     m_text.SetBase(text);
     EnableMnemonic(true);
@@ -160,7 +160,7 @@ void Button::OnText(const FrTextReady& ready) {
 }
 
 void Button::OnLanguage() {
-    if (m_text.IsBase()) return;
+    if (m_text.IsPlain()) return;
     EnableMnemonic(false);
     m_text.OnLanguage(m_frame);
 }
@@ -307,7 +307,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case CtlBtnSetImageList: self().SetImages(CtlBtnSetImageList.Read(data)); break;
         case CtlBtnSetText: self().SetText(CtlBtnSetText.Read(data)); break;
         case CtlBtnSetBlinking: self().SetBlinking(CtlBtnSetBlinking.Read(data)); break;
-        case CtlBtnSetBaseText: self().SetBaseText(CtlBtnSetBaseText.Read(data)); break;
+        case CtlBtnSetBaseText: self().SetPlainText(CtlBtnSetBaseText.Read(data)); break;
         case CtlBtnDrawCaption: self().DrawCaption(CtlBtnDrawCaption.Read(data)); break;
     }
     return FrameDefaultProc(msg, data, result);

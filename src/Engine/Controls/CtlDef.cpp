@@ -55,7 +55,9 @@ bool IsInGroup(HFrame frame) {
 
 // Only offers the focus, because a group can be activated below a modal frame. The control then gets the focus when the
 // modal frame closes.
-bool OfferFocus(HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); }
+bool OfferFocus(HFrame control, UserWord) {
+    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocusAfterModal(control);
+}
 
 void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }
 

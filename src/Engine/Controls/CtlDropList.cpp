@@ -95,7 +95,7 @@ void DropList::Clear() {
     if (!FrameIsValid(m_frame)) return;
     m_items.clear();
     m_selected = -1;
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void DropList::Select(int32_t index) {
@@ -137,7 +137,7 @@ void DropList::OnText(const FrTextReady& ready) {
     const auto item = std::ranges::find_if(m_items, [&](const auto& other) { return other->id == ready.item; });
     if (item == m_items.end() || !(*item)->text.OnReady(ready)) return;
     if (m_compare) Sort();
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void DropList::OnLanguage() {
@@ -192,7 +192,7 @@ void DropList::SetMaxHeight(float height) {
 void DropList::Arrange(const FrRect& drawing) const {
     const HFrame popup = GetPopup();
     if (!popup) return;
-    const CtlDropListPopup look = CtlDropListGetPopup(m_frame);
+    const CtlDropListPopupParams look = CtlDropListGetPopup(m_frame);
     const float height = FrameMeasure(popup, {drawing.Width(), m_maxHeight}).y, x = drawing.x0 + look.left;
     Vec2 place = {x, drawing.y0 - height + look.below};
     if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
@@ -358,7 +358,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowRoom, 0}; return 0;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrFontChanged: CtlChanged(msg.frame); break;
+        case kFrFontChanged: CtlRefresh(msg.frame); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;

@@ -50,10 +50,10 @@ constexpr CtlMessage<void(CtlDropListValue)> CtlDropListSetItemValue{77};
 bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item with this value; false: there is none
 
 // Messages that a skin can answer.
-struct CtlDropListPopup {
+struct CtlDropListPopupParams {
     FrameProc proc;      // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
     float left, right;   // how far the list's left and right edges are to the right of the control's
     float below, above;  // how far up the list is moved when it opens below or above the control
 };
-constexpr CtlMessage<CtlDropListPopup()> CtlDropListGetPopup{69};
+constexpr CtlMessage<CtlDropListPopupParams()> CtlDropListGetPopup{69};
 constexpr CtlMessage<void(FrText)> CtlDropListDrawText{78};

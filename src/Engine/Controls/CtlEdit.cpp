@@ -39,7 +39,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged:
         case kFrTextReady:
-        case kFrLanguageChanged: self().OnTextMessage(msg, data); break;
+        case kFrLanguageChanged: self().OnHintMessage(msg, data); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
 
         case kFrCharacter: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;  // a typed character
@@ -63,7 +63,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case CtlEditGetTextLength:
             CtlEditGetTextLength.Answer(result) = uint32_t(self().Text().Trimmed().size());
             break;
-        case CtlEditSetCharMarks: self().SetMarks(CtlEditSetCharMarks.Read(data)); break;
+        case CtlEditSetCharMarks: self().SetCharMarks(CtlEditSetCharMarks.Read(data)); break;
         case CtlEditSetMaxCount: self().SetMaxCount(CtlEditSetMaxCount.Read(data)); break;
         case CtlEditSetReadOnly: self().SetReadOnly(CtlEditSetReadOnly.Read(data)); break;
         case CtlEditSetHint: self().SetHint(CtlEditSetHint.Read(data)); break;

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr int32_t kCapsLockHint = 3;  // a child's id
-constexpr float kHintSide = 200;      // the greatest width and height
-constexpr float kHintGap = 16, kHintFadeSeconds = 0.15f;
+constexpr int32_t kCapsLockHint = 3;         // a child's id
+constexpr float kCapsLockHintMaxSide = 200;  // the greatest width and height
+constexpr float kCapsLockHintGap = 16, kCapsLockHintFadeSeconds = 0.15f;
 
 }  // namespace
 
@@ -27,13 +27,13 @@ void CtlEditBox::OnCreated() {
 void CtlEditBox::OnEdited() {
     Publish();
     ShowCaret();
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
 void CtlEditBox::Refresh() const {
     Publish();
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 // Changes that the program makes, not the player.
@@ -53,7 +53,7 @@ void CtlEditBox::Select(CtlEditSelectionEnds ends) {
 void CtlEditBox::SetReadOnly(bool isReadOnly) {
     m_isReadOnly = isReadOnly;
     CompleteComposition();
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void CtlEditBox::SetMaxCount(uint32_t count) {
@@ -63,9 +63,9 @@ void CtlEditBox::SetMaxCount(uint32_t count) {
     if (m_text.Length() != before) Refresh();
 }
 
-void CtlEditBox::SetMarks(std::span<const uint32_t> marks) {
-    if (std::ranges::equal(m_marks, marks)) return;
-    m_marks.assign(marks.begin(), marks.end());
+void CtlEditBox::SetCharMarks(std::span<const uint32_t> marks) {
+    if (std::ranges::equal(m_charMarks, marks)) return;
+    m_charMarks.assign(marks.begin(), marks.end());
     FrameContentClear(m_frame);
 }
 
@@ -75,7 +75,7 @@ void CtlEditBox::SetHint(CodedString text) {
         m_hint.Set(m_frame, text);
     } else {
         m_hint.Clear();
-        CtlChanged(m_frame);
+        CtlRefresh(m_frame);
     }
 }
 
@@ -200,7 +200,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();
         if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);  // deselects
-        CtlChanged(m_frame);
+        CtlRefresh(m_frame);
         if (hadIme) CtlNotify(m_frame, kCtlEditChanged);  // TurnImeOff may have dropped text
     }
     CtlNotify(m_frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
@@ -214,18 +214,18 @@ void CtlEditBox::ShowCapsLockHint(bool isShown) {
         if (!isShown) return;
         const CtlEditCapsLockHint wanted = CtlEditGetCapsLockHint(m_frame);
         if (!wanted.text) return;
-        hint = FrameCreate(m_frame, kWindowStyle, kCapsLockHint, CtlTextProc, UserWord(wanted.text));
+        hint = FrameCreate(m_frame, kFloatingWindowStyle, kCapsLockHint, CtlTextProc, UserWord(wanted.text));
         if (wanted.skin) FrameHandlerPush(hint, wanted.skin, 0);
         FrameSetAlpha(hint, 0);
     }
     const float alpha = FrameGetAlpha(hint), target = isShown ? 1 : 0;
-    if (alpha != target) FrameFade(hint, 0, alpha, target, kHintFadeSeconds);
+    if (alpha != target) FrameFade(hint, 0, alpha, target, kCapsLockHintFadeSeconds);
 }
 
 void CtlEditBox::OnArrange(const FrArrange& arrange) {
     if (HFrame hint = FrameGetChild(m_frame, kCapsLockHint)) {
-        const Vec2 size = FrameMeasure(hint, {kHintSide, kHintSide});
-        FrameSetRect(hint, {arrange.drawing.x0 - size.x - kHintGap, arrange.drawing.y0 - size.y}, size);
+        const Vec2 size = FrameMeasure(hint, {kCapsLockHintMaxSide, kCapsLockHintMaxSide});
+        FrameSetRect(hint, {arrange.drawing.x0 - size.x - kCapsLockHintGap, arrange.drawing.y0 - size.y}, size);
     }
     m_size = {arrange.width, arrange.height};
     PlaceImeWindows();

@@ -29,7 +29,7 @@ public:
     void OnFocus(bool hasFocus);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnArrange(const FrArrange& arrange);
-    void OnTextMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
+    void OnHintMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
     Vec2 Measure(Vec2 available) const;
     void DrawElement(const FrDrawElement& part) const;
 
@@ -38,7 +38,7 @@ public:
     void SetReadOnly(bool isReadOnly);
     void SetMaxCount(uint32_t count);
     void SetHint(CodedString text);
-    void SetMarks(std::span<const uint32_t> marks);
+    void SetCharMarks(std::span<const uint32_t> marks);
     void Select(CtlEditSelectionEnds ends);
 
     void OnImeState(const EvtImeState& state);
@@ -59,11 +59,11 @@ protected:
     float WidthOf(const std::u16string& shown, uint32_t count) const;
     virtual void ShowCaret() {}  // scrolls the caret into view after the player has typed
 
-    // `start` to `end` is highlighted, and `seenStart` to `seenEnd` is kept in view. While the hint is shown, these are
-    // positions in the hint.
+    // `start` to `end` is highlighted, and `revealStart` to `revealEnd` is kept in view. While the hint is shown, these
+    // are positions in the hint.
     struct Ranges {
         uint32_t start, end;
-        uint32_t seenStart, seenEnd;
+        uint32_t revealStart, revealEnd;
         bool isBlinking;  // the highlight blinks like a caret, for a syllable that is still being composed
         bool hasCaret;
     };
@@ -96,7 +96,7 @@ protected:
 
 private:
     // The style of the Caps Lock hint and of the windows of input methods.
-    static constexpr uint32_t kWindowStyle = kFrTopLevel | kFrArrangedByParent;
+    static constexpr uint32_t kFloatingWindowStyle = kFrTopLevel | kFrArrangedByParent;
     void OnShortcut(char16_t letter);
     bool Copy() const;
     void Paste();
@@ -107,7 +107,7 @@ private:
     void ScrollTo(const Ranges& ranges, const std::u16string& shown, float width);
 
     CtlTextStore m_hint;
-    std::vector<uint32_t> m_marks;
+    std::vector<uint32_t> m_charMarks;
     bool m_isReadOnly = false;
     float m_scroll = 0;  // x at which the text begins
     Vec2 m_press{};
@@ -115,7 +115,7 @@ private:
     bool m_hasFocus = false;
 
     std::vector<ImeRun> m_runs;
-    bool m_isSingleCharacter = false;  // see ImeComposition
+    bool m_isComposingSyllable = false;  // see ImeComposition
     bool m_isImeOn = false;
     CtlEditIndicatorState m_ime{};
     Vec2 m_imeAnchor{};

@@ -72,12 +72,12 @@ CtlEditBox::Ranges CtlEditBox::GetRanges() const {
     const uint32_t caret = m_text.Caret();
     Ranges ranges = {.start = m_text.Start(),
                      .end = m_text.End(),
-                     .seenStart = caret,
-                     .seenEnd = caret,
+                     .revealStart = caret,
+                     .revealEnd = caret,
                      .isBlinking = false,
                      .hasCaret = hasCaret};
     if (!m_text.IsComposing()) return ranges;
-    if (m_isSingleCharacter) {
+    if (m_isComposingSyllable) {
         ranges.isBlinking = true;
         ranges.hasCaret = false;
         return ranges;
@@ -87,18 +87,18 @@ CtlEditBox::Ranges CtlEditBox::GetRanges() const {
     bool isFirst = true;
     for (const ImeRun& run : m_runs) {
         if (run.style != ImeStyle::kTargetConverted && run.style != ImeStyle::kTargetNotConverted) continue;
-        if (std::exchange(isFirst, false)) ranges.start = ranges.seenStart = std::min(run.start, m_text.Length());
-        ranges.end = ranges.seenEnd = std::min(run.end, m_text.Length());
+        if (std::exchange(isFirst, false)) ranges.start = ranges.revealStart = std::min(run.start, m_text.Length());
+        ranges.end = ranges.revealEnd = std::min(run.end, m_text.Length());
     }
     return ranges;
 }
 
 std::vector<CtlEditBox::Underlay> CtlEditBox::GetUnderlays() const {
     std::vector<Underlay> underlays;
-    const uint32_t length = m_text.Length(), marked = std::min(uint32_t(m_marks.size()), length);
+    const uint32_t length = m_text.Length(), marked = std::min(uint32_t(m_charMarks.size()), length);
     for (uint32_t start = 0, end; start < marked; start = end) {
-        for (end = start + 1; end < marked && m_marks[end] == m_marks[start];) ++end;
-        if (m_marks[start]) underlays.push_back({kCtlEditMark + m_marks[start], start, end});
+        for (end = start + 1; end < marked && m_charMarks[end] == m_charMarks[start];) ++end;
+        if (m_charMarks[start]) underlays.push_back({kCtlEditMark + m_charMarks[start], start, end});
     }
     for (const ImeRun& run : m_runs)
         underlays.push_back(
@@ -115,7 +115,7 @@ void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, flo
     }
     // The start comes last, because it has to be in view even if the range is too long.
     for (bool isStart : {false, true}) {
-        const float x = m_scroll + WidthOf(shown, isStart ? ranges.seenStart : ranges.seenEnd);
+        const float x = m_scroll + WidthOf(shown, isStart ? ranges.revealStart : ranges.revealEnd);
         if (x > m_size.x) {
             m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
         } else if (x < margin) {

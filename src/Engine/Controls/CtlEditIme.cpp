@@ -52,7 +52,7 @@ void CtlEditBox::Publish() const {
 void CtlEditBox::OnImeState(const EvtImeState& state) {
     if (!m_isImeOn) return;
     const CtlEditIndicatorState before = std::exchange(m_ime, {state.flags, state.value});
-    if (before.language != m_ime.language || before.status != m_ime.status) CtlChanged(m_frame);
+    if (before.language != m_ime.language || before.status != m_ime.status) CtlRefresh(m_frame);
 }
 
 void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
@@ -60,7 +60,7 @@ void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
     const uint32_t caret = selection.activeEnd;
     const uint32_t anchor = selection.end == caret ? selection.start : selection.end;
     m_text.Select(caret, anchor);
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void CtlEditBox::OnComposition(const EvtComposition& composition) {
@@ -69,12 +69,12 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     const bool wasComposing = m_text.IsComposing();
     // Ignore an input method that only confirms the text that the box has already.
     if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;
-    m_isSingleCharacter = composition.isSingleCharacter;
+    m_isComposingSyllable = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
     m_text.Compose(text, composition.start, composition.end, composition.isComposing);
     if (m_text.Get() != text) Publish();  // the box has left out a part
     ShowCaret();
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
@@ -87,7 +87,7 @@ void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
     if (!window && code != kFrCandidatesChanged) {
         const CtlEditWindows windows = CtlEditGetWindows(m_frame);
         if (FrameProc proc = isReading ? windows.reading : windows.candidates)
-            window = FrameCreate(m_frame, kWindowStyle, id, proc);
+            window = FrameCreate(m_frame, kFloatingWindowStyle, id, proc);
     }
     if (window) FrameSend(window, kCtlImeUpdate, data);
 }
@@ -110,11 +110,11 @@ void CtlEditBox::PlaceImeWindows() {
         FrameSetRect(window, {x, m_imeAnchor.y - size.y}, size);
         x += size.x;
     }
-    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
-    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
+    const Vec2 topLeftWidth = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
+    const Vec2 bottomRightWidth = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
     const float pixel = FrameGetPixelSize();
     const auto height = float(EvtOsGetWindowSize().height);
     // Only the lower edge is rounded to the nearest pixel. The others are truncated.
-    ImeSetCaretRect(int32_t(topLeft.x / pixel), int32_t(height - topLeft.y / pixel), int32_t(bottomRight.x / pixel),
-                    MathRoundInt(height - bottomRight.y / pixel));
+    ImeSetCaretRect(int32_t(topLeftWidth.x / pixel), int32_t(height - topLeftWidth.y / pixel),
+                    int32_t(bottomRightWidth.x / pixel), MathRoundInt(height - bottomRightWidth.y / pixel));
 }

@@ -74,7 +74,7 @@ void CtlEditMultiLine::UpdateBar(const Layout& layout) const {
 void CtlEditMultiLine::ScrollTo(const Layout& layout, uint32_t first) {
     if (first == layout.first) return;
     m_firstSeen = layout.lines.Start(first);
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void CtlEditMultiLine::ShowCaret() {
@@ -183,15 +183,15 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
     UpdateBar(layout);
-    const uint32_t seenEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
-    const std::u16string seen = layout.shown.substr(start, lines.NextStart(seenEnd - 1) - start);
+    const uint32_t revealEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
+    const std::u16string seen = layout.shown.substr(start, lines.NextStart(revealEnd - 1) - start);
     if (paint.Wants(kFrLayerText) && !seen.empty()) CtlEditDrawText(m_frame, {.text = seen, .rect = layout.area});
 
     auto xOf = [&](uint32_t line, uint32_t place) {
         return std::min(layout.area.x0 + WidthOf(layout.Line(line), place - lines.Start(line)), layout.area.x1);
     };
     auto paintRange = [&](uint32_t kind, uint32_t from, uint32_t to, uint32_t layer) {
-        for (uint32_t line = layout.first; line < seenEnd; ++line) {
+        for (uint32_t line = layout.first; line < revealEnd; ++line) {
             const uint32_t lineFrom = std::max(from, lines.Start(line)), lineTo = std::min(to, lines.NextStart(line));
             if (lineFrom >= lineTo) continue;
             const FrRect place = layout.Place(line);
@@ -202,7 +202,7 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     paintRange(kCtlEditSelection, ranges.start, ranges.end,
                ranges.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const uint32_t caret = IsHintShown() ? 0 : m_text.Caret(), line = lines.LineOf(caret);
-    const bool isSeen = line >= layout.first && line < seenEnd;
+    const bool isSeen = line >= layout.first && line < revealEnd;
     const FrRect place = layout.Place(line);
     if (ranges.hasCaret && isSeen) PaintCaret(paint, xOf(line, caret), place.y0, place.y1);
     DrawIndicator(paint, paint.drawing.y1);

@@ -81,7 +81,7 @@ UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result) {
                       CtlImeGetTexts(reading, std::min(reading.count, kMaxTexts))};
             [[fallthrough]];
         }
-        case kFrFontChanged: CtlChanged(msg.frame); break;
+        case kFrFontChanged: CtlRefresh(msg.frame); break;
         case CtlImeReadingDrawText: FrameContentAddText(msg.frame, CtlImeReadingDrawText.Read(data)); break;
     }
     return FrameDefaultProc(msg, data, result);

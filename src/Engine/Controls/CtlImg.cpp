@@ -29,11 +29,11 @@ struct Image {
 struct Fit {
     FrRect whole;  // the whole picture, including what is cut off
     FrRect quad;
-    Vec2 textureSize, textureOrigin;
+    Vec2 textureSize, partOrigin;
 };
 Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
     const FrRect all = {0, 0, frame.x, frame.y};
-    Fit fit = {all, all, p.textureSize, p.textureOrigin};
+    Fit fit = {all, all, p.textureSize, p.partOrigin};
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
     const bool isFrameWider = frameAspect > aspect;
     // The narrower aspect as a fraction of the wider one.
@@ -47,7 +47,7 @@ Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
         if (style & kCtlImgCoversFromCorner) cut = {};
         fit.whole = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
         fit.textureSize = p.textureSize * seen;
-        fit.textureOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
+        fit.partOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
     } else if (style & kCtlImgFits) {
         const Vec2 size = isFrameWider ? Vec2{frame.x * ratio, frame.y} : Vec2{frame.x, frame.y * ratio};
         const Vec2 place = (frame - size) * 0.5f;
@@ -60,8 +60,8 @@ void Draw(const FrameMsg& msg, Image& image, const FrPaint& paint) {
     if (!paint.Wants(kFrLayerImage) || !image.picture.material) return;
     const Fit fit = FitInto(image.picture, {paint.width, paint.height}, msg.style);
     image.drawn = fit.whole;
-    HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize,
-                                         fit.textureOrigin, kFrLayerImage);
+    HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize, fit.partOrigin,
+                                         kFrLayerImage);
     if (!model) return;
     for (const CtlImgTransform& transform : image.transforms) {
         GrTransLoadIdentity(kGrStackTexture);
@@ -132,7 +132,7 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
         }
         case CtlImgSetImage:
             self().Set(CtlImgSetImage.Read(data));
-            CtlChanged(msg.frame);
+            CtlRefresh(msg.frame);
             break;
         case CtlImgSetTransforms: {
             const auto transforms = CtlImgSetTransforms.Read(data);

@@ -17,7 +17,7 @@ struct CtlImgPicture {
     Vec2 size{};                     // the size that the control asks for, and the picture's proportions
     // The part of the texture to show, in fractions of the texture. The origin is the part's upper left corner.
     Vec2 textureSize{1, 1};
-    Vec2 textureOrigin{};
+    Vec2 partOrigin{};
 };
 FrameProcedure CtlImgProc;  // creation parameter: a CtlImgPicture*, or nothing
 

@@ -13,11 +13,11 @@ void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) 
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             if (auto text = CtlCreateParam<CodedString>(data)) Set(msg.frame, text);
             break;
-        case kFrFontChanged: CtlChanged(msg.frame); break;
+        case kFrFontChanged: CtlRefresh(msg.frame); break;
         case kFrTextReady: {
             const auto& ready = FrameData<FrTextReady>(data);
             if (!OnReady(ready)) break;
-            CtlChanged(msg.frame);
+            CtlRefresh(msg.frame);
             if (arrived) CtlNotify(msg.frame, arrived, ready.item);
             break;
         }
@@ -47,7 +47,7 @@ void CtlTextStore::Clear() {
 }
 
 bool CtlTextStore::OnReady(const FrTextReady& ready) {
-    if (m_state != kRequested || ready.item != m_item) return false;
+    if (m_state != kRequested || ready.item != m_requestId) return false;
     m_shown = ready.text;
     m_state = kShown;
     return true;
@@ -59,7 +59,7 @@ void CtlTextStore::OnLanguage(HFrame frame, uint32_t item) {
 
 void CtlTextStore::Request(HFrame frame, uint32_t item) {
     m_shown.clear();
-    m_item = item;
+    m_requestId = item;
     m_state = kRequested;
     FrameRequestText(frame, m_coded.c_str(), item);
 }
@@ -82,14 +82,14 @@ void CtlTintedText::Drop() {
     m_models.clear();
 }
 
-void CtlChanged(HFrame frame) {
+void CtlRefresh(HFrame frame) {
     FrameContentClear(frame);
     FrameInvalidate(frame);
 }
 
 bool CtlNotify(HFrame frame, uint32_t code, UserWord data) {
     if (!FrameIsValid(frame)) return false;
-    FrameNotifyParent(frame, code, FrameFromValue(data));
+    FrameNotifyParent(frame, code, FrameDataFromValue(data));
     return FrameIsValid(frame);
 }
 

@@ -53,7 +53,7 @@ void CtlMeasure(void* data, const Control& control) {
 bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 
 // Redraws the frame, and has its size measured again.
-void CtlChanged(HFrame frame);
+void CtlRefresh(HFrame frame);
 
 // A control's text: either a coded string, which is decoded again when the language changes, or a base text, which is
 // shown as it is.
@@ -77,17 +77,17 @@ public:
     void OnLanguage(HFrame frame, uint32_t item = 0);
 
     bool IsShown() const { return m_state == kShown || m_state == kBase; }
-    bool IsBase() const { return m_state == kBase; }
+    bool IsPlain() const { return m_state == kBase; }
     bool IsEmpty() const { return m_state == kEmpty; }
     const std::u16string& Shown() const { return m_shown; }  // empty until the text is decoded
-    const std::u16string& Source() const { return IsBase() ? m_shown : m_coded; }
+    const std::u16string& Source() const { return IsPlain() ? m_shown : m_coded; }
 
 private:
     void Request(HFrame frame, uint32_t item);
 
     enum State { kEmpty, kRequested, kShown, kBase };
     State m_state = kEmpty;
-    uint32_t m_item = 0;
+    uint32_t m_requestId = 0;
     std::u16string m_coded, m_shown;
 };
 

@@ -32,17 +32,17 @@ enum CtlListCellFlags : uint32_t {  // the caller can use the other bits
     kCtlListCellIsOneLine = 2,
 };
 
-struct CtlListColors {  // for a cell's text, instead of the list's colours
+struct CtlListTextLook {  // for a cell's text, instead of the list's colours
     GrArgb color;
     uint32_t glyphFlags;  // GrTextFlags
-    bool operator==(const CtlListColors&) const = default;
+    bool operator==(const CtlListTextLook&) const = default;
 };
 struct CtlListCellInfo {  // each member can be left out
     CodedString text = nullptr;
     std::optional<uint32_t> flags;
     std::optional<UserWord> data;
     std::optional<std::span<const uint32_t>> images;  // indices in the list's image list
-    std::optional<CtlListColors> colors;
+    std::optional<CtlListTextLook> colors;
     std::optional<std::span<const uint8_t>> blob;  // data of the caller, which is copied
 };
 // The creation parameter, a CtlListColumns*. Without it there is one column.
@@ -68,7 +68,7 @@ struct CtlListCell {
     uint32_t flags = 0;
     UserWord data = 0;
     std::vector<uint32_t> images;
-    std::optional<CtlListColors> colors;
+    std::optional<CtlListTextLook> colors;
     std::vector<uint8_t> blob;
 };
 struct CtlListCellChange {
@@ -80,7 +80,7 @@ struct CtlListQuery {
     // Members that are left out match anything. Images and blob only have to match at the beginning.
     CtlListCellInfo info;
 };
-struct CtlListReleaseInfo {
+struct CtlListMouseUp {
     int32_t row;  // -1: the selected row
     Vec2 place;   // in the list's coordinates
     const FrameMouseMsg* mouse = nullptr;
@@ -101,8 +101,8 @@ constexpr CtlMessage<uint32_t()> CtlListGetFirstRow{73};  // the first visible r
 constexpr CtlMessage<int32_t()> CtlListGetSelectedRow{74};
 // When a mouse button is released, the list sends itself CtlListRelease or CtlListReleaseRight, and then notifies its
 // parent.
-constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListRelease{75};
-constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListReleaseRight{77};
+constexpr CtlMessage<void(CtlListMouseUp)> CtlListRelease{75};
+constexpr CtlMessage<void(CtlListMouseUp)> CtlListReleaseRight{77};
 constexpr CtlMessage<void(CtlListRowMove)> CtlListMoveRow{76};
 constexpr CtlMessage<void(HFrameImageList)> CtlListSetImages{78};
 constexpr CtlMessage<void(CtlListCellChange)> CtlListSetCell{79};
@@ -129,9 +129,9 @@ enum CtlListNotify : uint32_t {
 };
 struct CtlListEvent {
     CtlListSpot spot;
-    UserWord data;   // CtlListCellInfo::data of this cell or, for drag events, of the row's first cell
-    Vec2 place;      // in the parent's coordinates
-    Vec2 cellPlace;  // `place`, measured from the cell's lower left corner
+    UserWord data;     // CtlListCellInfo::data of this cell or, for drag events, of the row's first cell
+    Vec2 place;        // in the parent's coordinates
+    Vec2 placeInCell;  // `place`, measured from the cell's lower left corner
     Vec2 cellSize;
     uint32_t heldButtons, modifiers;
     const FrameDragMsg* drag;

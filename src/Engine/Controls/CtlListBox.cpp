@@ -34,7 +34,7 @@ void CtlListBox::OnCreated() const {
 }
 
 void CtlListBox::OnDetached() {
-    for (uint32_t row = Count(); row-- > HeaderCount();) CtlNotify(m_frame, kCtlListRowDeleted, row);
+    for (uint32_t row = Count(); row-- > HeaderRowCount();) CtlNotify(m_frame, kCtlListRowDeleted, row);
 }
 
 // Rows.
@@ -53,7 +53,7 @@ void CtlListBox::Apply(Cell& cell, const CtlListCellInfo& info) {
 void CtlListBox::Add(const CtlListNewRow& row) {
     EdCheck(row.cells.size() == m_columns.size());
     const uint32_t place = row.row >= 0 ? std::min(uint32_t(row.row), Count()) : Count();
-    EdCheck(m_rows.empty() || place >= HeaderCount());  // only the header itself can go first
+    EdCheck(m_rows.empty() || place >= HeaderRowCount());  // only the header itself can go first
     Row& added = *m_rows.insert(m_rows.begin() + place, Row(row.cells.size()));
     m_hovered = {};
     if (m_selected >= int32_t(place)) ++m_selected;
@@ -66,9 +66,9 @@ void CtlListBox::Clear() {
     const HFrame frame = m_frame;
     m_selected = -1;
     m_hovered = {};
-    while (Count() > HeaderCount()) {
+    while (Count() > HeaderRowCount()) {
         if (!CtlNotify(frame, kCtlListRowDeleted, Count() - 1)) return;
-        if (Count() > HeaderCount()) m_rows.pop_back();  // unless the parent has deleted the last row itself
+        if (Count() > HeaderRowCount()) m_rows.pop_back();  // unless the parent has deleted the last row itself
     }
     m_first = 0;
     Changed();
@@ -77,7 +77,7 @@ void CtlListBox::Clear() {
 void CtlListBox::Delete(int32_t row) {
     if (row == -1) row = m_selected;
     if (!IsRow(row)) return;
-    EdCheck(row >= int32_t(HeaderCount()));
+    EdCheck(row >= int32_t(HeaderRowCount()));
     m_hovered = {};
     if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row))) return;
     if (!IsRow(row)) return;  // the parent has deleted rows itself
@@ -100,7 +100,7 @@ void CtlListBox::SelectNeighbour(int32_t row) {
 
 void CtlListBox::Move(const CtlListRowMove& move) {
     const auto [from, to] = move;
-    EdCheck(IsRow(from) && IsRow(to) && std::min(from, to) >= int32_t(HeaderCount()));
+    EdCheck(IsRow(from) && IsRow(to) && std::min(from, to) >= int32_t(HeaderRowCount()));
     Row moved = std::move(m_rows[uint32_t(from)]);
     m_rows.erase(m_rows.begin() + from);
     m_rows.insert(m_rows.begin() + to, std::move(moved));
@@ -131,7 +131,7 @@ int32_t CtlListBox::Find(const CtlListQuery& query) const {
     auto beginsWith = [](const auto& all, auto start) {
         return start.size() <= all.size() && std::equal(start.begin(), start.end(), all.begin());
     };
-    for (uint32_t row = HeaderCount(); row < Count(); ++row) {
+    for (uint32_t row = HeaderRowCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
         // A text counts only once it is decoded.
         if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
@@ -200,7 +200,7 @@ void CtlListBox::UpdateBar() const {
     const HFrame bar = GetBar();
     if (!bar) return;
     const uint32_t last = GetWindow().LastFirst();
-    CtlScrollSetRange(bar, {0, std::max(int32_t(Count() - HeaderCount()) - 1, 0)});
+    CtlScrollSetRange(bar, {0, std::max(int32_t(Count() - HeaderRowCount()) - 1, 0)});
     CtlScrollSetPage(bar, GetWindow().Page());
     const uint32_t position = m_style & kCtlListIsReversed ? last - std::min(last, m_first) : m_first;
     CtlScrollSetPosition(bar, int32_t(position));
@@ -221,7 +221,7 @@ void CtlListBox::OnKey(uint32_t key) {
 
 void CtlListBox::OnBar(const FrNotify& notify) {
     const CtlRowWindow& window = GetWindow();
-    const uint32_t end = window.End(m_first), start = std::min(end, m_first + HeaderCount());
+    const uint32_t end = window.End(m_first), start = std::min(end, m_first + HeaderRowCount());
     const int64_t seen = end - start;
     // Scrolling by a page leaves one row of the old page in view.
     const int64_t first = m_first, step = Forward(), page = std::max<int64_t>(seen - 1, 1) * step;
@@ -243,7 +243,7 @@ bool CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, cons
     if (spot.row != -1) {
         const FrRect rect = GetRect(spot);
         event.data = At({spot.row, drag ? 0 : spot.column}).data;
-        event.cellPlace = {place.x - rect.x0, place.y - rect.y0};
+        event.placeInCell = {place.x - rect.x0, place.y - rect.y0};
         event.cellSize = {rect.Width(), rect.Height()};
     }
     if (mouse) {
@@ -283,14 +283,14 @@ void CtlListBox::OnMouseLeave() {
 
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
     if (m_selected == -1 || mouse.button == 1) return;  // 1: the middle button
-    const CtlListReleaseInfo release = {m_selected, {mouse.x, mouse.y}, &mouse};
+    const CtlListMouseUp release = {m_selected, {mouse.x, mouse.y}, &mouse};
     if (mouse.button)
         CtlListReleaseRight(m_frame, release);
     else
         CtlListRelease(m_frame, release);
 }
 
-void CtlListBox::Release(uint32_t code, const CtlListReleaseInfo& release) const {
+void CtlListBox::Release(uint32_t code, const CtlListMouseUp& release) const {
     const int32_t row = release.row == -1 ? m_selected : release.row;
     if (IsRow(row)) Notify(code, {row, 0}, release.place, release.mouse);
 }

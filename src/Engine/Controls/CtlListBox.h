@@ -50,7 +50,7 @@ public:
     void OnMouseDown(const FrameMouseMsg& mouse);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnMouseUp(const FrameMouseMsg& mouse) const;
-    void Release(uint32_t code, const CtlListReleaseInfo& release) const;
+    void Release(uint32_t code, const CtlListMouseUp& release) const;
     void OnMouseLeave();
     void OnDrag(uint32_t code, const FrameDragMsg& drag) const;
 
@@ -61,12 +61,12 @@ private:
         uint32_t flags = 0;
         UserWord data = 0;
         std::vector<uint32_t> images;
-        std::optional<CtlListColors> colors;
+        std::optional<CtlListTextLook> colors;
         std::vector<uint8_t> blob;
     };
     using Row = std::vector<Cell>;
 
-    uint32_t HeaderCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
+    uint32_t HeaderRowCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
     int32_t Forward() const { return m_style & kCtlListIsReversed ? -1 : 1; }
     HFrame GetBar() const { return FrameGetChild(m_frame, kBar); }
     bool IsRow(int32_t row) const { return row >= 0 && row < int32_t(Count()); }

@@ -15,7 +15,7 @@ constexpr float kNoLimit = 1e6f;
 void CtlListBox::Changed() {
     m_window.reset();
     FrameInvalidateLayout(m_frame);
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 // The area of the cells. Its width doesn't include the gaps after the columns.
@@ -38,7 +38,7 @@ const CtlRowWindow& CtlListBox::GetWindow() const {
         }
         heights.push_back(height);
     }
-    const bool hasHeader = HeaderCount() && Count();  // the header isn't there yet while the list is created
+    const bool hasHeader = HeaderRowCount() && Count();  // the header isn't there yet while the list is created
     return m_window.emplace(std::move(heights), hasHeader, metrics.rowGap, area.Height());
 }
 
@@ -97,7 +97,7 @@ Vec2 CtlListBox::Measure(Vec2 offered) const {
             const Vec2 cell = MeasureCell({row, column}, {room.x * m_columns[uint32_t(column)], room.y});
             size = {size.x + cell.x, std::max(size.y, cell.y)};
         }
-        if (row > int32_t(HeaderCount())) size.y += m.rowGap;  // not before the header and the first row below it
+        if (row > int32_t(HeaderRowCount())) size.y += m.rowGap;  // not before the header and the first row below it
         if (wanted.y + size.y > room.y) break;
         wanted = {std::max(wanted.x, size.x), wanted.y + size.y};
     }
@@ -126,7 +126,7 @@ Vec2 CtlListBox::MeasureCell(const CtlListSpot& spot, Vec2 available) const {
 
 void CtlListBox::Draw(const FrPaint& paint) const {
     if (m_rows.empty()) return;
-    const uint32_t header = HeaderCount(), end = GetWindow().End(m_first);
+    const uint32_t header = HeaderRowCount(), end = GetWindow().End(m_first);
     for (uint32_t row = 0; row < end; ++row) {
         if (row >= header && row < m_first + header) continue;  // scrolled out of view
         const CtlListSpot start = {int32_t(row), 0};

@@ -26,7 +26,7 @@ constexpr uint32_t kBulletStageFlags = kGrStageModulates | kGrStageAlphaFromTint
 
 struct Bullet {
     HGrMaterial material = nullptr;
-    Vec2 artSize, viewPlace, viewSize, offset;
+    Vec2 artSize, viewPlace, partSize, offset;
 };
 Bullet s_bullet;
 
@@ -55,7 +55,7 @@ void Include(FrRect& bounds, const FrRect& r) {
 
 class Walk {
 public:
-    Walk(const char16_t* text, const CtlTextMlWalk& walk)
+    Walk(const char16_t* text, const CtlTextMlWalkInput& walk)
         : m_text(text), m_walk(walk), m_style(walk.style), m_area(walk.rect) {}
 
     FrRect Run() {
@@ -101,7 +101,7 @@ private:
         switch (tag.code) {
             case Tag::kLink:
                 m_style.isInLink = true;
-                m_style.link = params.Get(Params::kValue, CtlTextMlStyle::kNoLink);
+                m_style.link = params.Get(Params::kValue, CtlTextMlStyle::kUnnumberedLink);
                 if (params.Has(Params::kColor)) {
                     m_style.linkColor = params.numbers[Params::kColor];
                     m_style.linkHoverColor = Lighten(m_style.linkColor);
@@ -144,11 +144,11 @@ private:
     void PlaceBullet(const Params& params) {
         EndLine(m_height);
         if (!m_walk.onImage || !s_bullet.material) return;
-        const Vec2 size = params.Get(Params::kSize, s_bullet.viewSize);
+        const Vec2 size = params.Get(Params::kSize, s_bullet.partSize);
         const Vec2 place = {m_area.x0 + kBulletEnd * m_walk.lineHeight - size.x + s_bullet.offset.x,
                             m_area.y1 - size.y + s_bullet.offset.y};
         m_walk.onImage(
-            {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.viewPlace, s_bullet.viewSize});
+            {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.viewPlace, s_bullet.partSize});
     }
 
     void PlaceText() {
@@ -209,7 +209,7 @@ private:
     static constexpr uint32_t kToTheEnd = 0xFFFFFFFF;
 
     const char16_t* m_text;
-    const CtlTextMlWalk& m_walk;
+    const CtlTextMlWalkInput& m_walk;
     CtlTextMlStyle m_style;
     std::vector<Tag> m_open;
     bool m_isStyleOld = false;
@@ -270,8 +270,8 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
     if (!material) return;
 
     const Vec2 size = params.Get(Params::kSize, Vec2{});
-    const Vec2 artSize = params.Get(Params::kArtSize, size), viewSize = params.Get(Params::kViewSize, size);
-    const bool isSized = std::ranges::all_of(std::initializer_list<Vec2>{size, artSize, viewSize},
+    const Vec2 artSize = params.Get(Params::kArtSize, size), partSize = params.Get(Params::kViewSize, size);
+    const bool isSized = std::ranges::all_of(std::initializer_list<Vec2>{size, artSize, partSize},
                                              [](Vec2 v) { return v.x > 0 && v.y > 0; });
     if (!params.Has(Params::kSize)) {
         CtlMarkupLog(
@@ -295,7 +295,7 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
                         size,
                         artSize,
                         params.Get(Params::kViewPlace, Vec2{}),
-                        viewSize});
+                        partSize});
 
         FrRect beside = m_area;
         beside.y0 = m_step.y0;
@@ -316,15 +316,15 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
 
 }  // namespace
 
-FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk) {
+FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalkInput& walk) {
     return text ? Walk(text, walk).Run() : FrRect{};
 }
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture) { return LoadImage(texture, kImageStageFlags); }
 
-void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset) {
+void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 partSize, Vec2 offset) {
     HandleCloseSafe(s_bullet.material);
-    s_bullet = texture ? Bullet{LoadImage(texture, kBulletStageFlags), artSize, viewPlace, viewSize, offset} : Bullet{};
+    s_bullet = texture ? Bullet{LoadImage(texture, kBulletStageFlags), artSize, viewPlace, partSize, offset} : Bullet{};
 }
 
 std::u16string CtlTextMlQuote(std::u16string_view words) {

@@ -16,7 +16,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct CtlTextMlStyle {
-    static constexpr uint32_t kNoLink = 0xFFFFFFFF;  // the number of a link that has none: "<a>"
+    static constexpr uint32_t kUnnumberedLink = 0xFFFFFFFF;  // the number of a link that has none: "<a>"
 
     uint32_t link = 0;  // the link's number, if isInLink is set
     GrArgb linkColor = 0;
@@ -47,11 +47,11 @@ struct CtlTextMlImage {
     Vec2 place;  // the image's lower left corner
     Vec2 size;
     Vec2 artSize;              // the size of the whole picture
-    Vec2 viewPlace, viewSize;  // the part of the picture to show
+    Vec2 viewPlace, partSize;  // the part of the picture to show
 };
 using CtlTextMlImageFn = std::function<void(const CtlTextMlImage& image)>;
 
-struct CtlTextMlWalk {
+struct CtlTextMlWalkInput {
     CtlTextMlStyle style;
     FrRect rect;
     float lineHeight;                     // the height of a line in the frame's font
@@ -60,12 +60,12 @@ struct CtlTextMlWalk {
     CtlTextMlImageFn onImage;  // may be empty: images are then left out
 };
 // Lays out a text, and returns the bounds of everything that was placed.
-FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);
+FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalkInput& walk);
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
 
 // Sets the bullet before list items, and how far it is moved from its usual place. Null: none.
-void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset);
+void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 partSize, Vec2 offset);
 
 // Quotes words that other players wrote, so that a marked-up text shows any tags in them as plain letters.
 std::u16string CtlTextMlQuote(std::u16string_view words);

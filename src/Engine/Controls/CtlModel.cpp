@@ -38,11 +38,11 @@ private:
 void ModelView::SetLight(const Ctl3dModelLight& light) {
     HandleCloseSafe(std::exchange(m_light, nullptr));
     HandleCloseSafe(std::exchange(m_zone, nullptr));
-    if (light.intensity == 0 && light.secondIntensity == 0) return;
+    if (light.intensity == 0 && light.ambientIntensity == 0) return;
     m_zone = GrLightZoneCreate(kGrZoneExclusive);
     m_light = GrLightCreateInZone(m_zone, GrLightKind::kDirectional, light.color, light.intensity);
     GrLightSetDirection(m_light, light.direction);
-    GrLightSetSecondaryColor(m_light, light.secondColor, light.secondIntensity);
+    GrLightSetSecondaryColor(m_light, light.secondColor, light.ambientIntensity);
     GrLightDisable(m_light);  // until Draw needs it
 }
 

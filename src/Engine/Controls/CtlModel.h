@@ -20,7 +20,7 @@ struct Ctl3dModelLight {
     GrColorBytes color;
     float intensity;
     GrColorBytes secondColor;  // lights the model from all sides
-    float secondIntensity;
+    float ambientIntensity;
 };
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetEye{64};
 constexpr CtlMessage<void(Ctl3dModelLight)> Ctl3dModelSetLight{65};  // both intensities 0: uses the world's light

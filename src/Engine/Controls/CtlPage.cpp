@@ -33,7 +33,7 @@ private:
     bool HidesTabs() const { return m_style & kCtlPageHidesSingleTab && ListTabs().size() < 2; }
     CtlPageMetrics GetMetrics() const { return CtlPageGetMetrics(m_frame, HidesTabs()); }
     void ShowAllTabs(const CtlPageMetrics& metrics) const;
-    float FitTabs(const CtlPageMetrics& metrics, float width) const;
+    float GetMaxTabWidth(const CtlPageMetrics& metrics, float width) const;
     template <class Place>
     float StackTabs(const CtlPageMetrics& metrics, float width, Place place) const;
 
@@ -127,7 +127,7 @@ void Pages::Show(int32_t id, bool notifies) {
 }
 
 // Returns the greatest width that a tab may have, so that all tabs fit. Only the widest tabs have to shrink.
-float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
+float Pages::GetMaxTabWidth(const CtlPageMetrics& metrics, float width) const {
     std::vector<float> widths;
     for (HFrame tab : ListShownTabs()) widths.push_back(FrameMeasure(tab, {0, 0}).x);
     float most = std::numeric_limits<float>::infinity();
@@ -151,7 +151,7 @@ float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
 template <class Place>
 float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) const {
     const bool wraps = m_style & kCtlPageWrapsTabs;
-    const float most = wraps ? std::numeric_limits<float>::infinity() : FitTabs(metrics, width);
+    const float most = wraps ? std::numeric_limits<float>::infinity() : GetMaxTabWidth(metrics, width);
     float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
         const float tabWidth = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);

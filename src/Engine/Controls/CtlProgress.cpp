@@ -125,7 +125,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
                 CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
             break;
         case kFrLanguageChanged: self().text.OnLanguage(msg.frame); break;
-        case kFrTick: Run(msg, self(), FrameData<FrUpdate>(data).frameTime); break;
+        case kFrTick: Run(msg, self(), FrameData<FrUpdate>(data).smoothedTime); break;
 
         case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;
         case CtlProgressGetMaximum: CtlProgressGetMaximum.Answer(result) = self().maximum; break;

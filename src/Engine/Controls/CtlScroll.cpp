@@ -296,7 +296,7 @@ UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result) {
         case kFrTimer:
             if (FrameData<FrTimer>(data).id == kRepeatTimer) self().OnRepeat();
             break;
-        case kFrTick: self().OnTick(FrameData<FrUpdate>(data).frameTime); break;
+        case kFrTick: self().OnTick(FrameData<FrUpdate>(data).smoothedTime); break;
 
         case CtlScrollGetPressedPart: CtlScrollGetPressedPart.Answer(result) = self().pressedPart; break;
         case CtlScrollGetPage: CtlScrollGetPage.Answer(result) = self().page; break;

@@ -77,7 +77,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
                 FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
             break;
         case CtlTextSetGlyphFlags:
-            if (Assign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) CtlChanged(msg.frame);
+            if (Assign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) CtlRefresh(msg.frame);
             break;
         case CtlTextSetText:
             EdCheck(data);
@@ -86,7 +86,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSetBaseText:
             EdCheck(data);
             self().text.SetBase(CtlTextSetBaseText.Read(data));
-            CtlChanged(msg.frame);
+            CtlRefresh(msg.frame);
             break;
     }
     return FrameDefaultProc(msg, data, result);

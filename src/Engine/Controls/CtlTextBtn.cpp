@@ -107,7 +107,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextBtnSetGlyphFlags:
             self().glyphFlags = CtlTextBtnSetGlyphFlags.Read(data);
-            CtlChanged(msg.frame);
+            CtlRefresh(msg.frame);
             break;
         case CtlTextBtnSetHoverColor:
             self().hoverColor = CtlTextBtnSetHoverColor.Read(data);

@@ -71,7 +71,7 @@ void MarkedText::SetText(const CtlTextMlPictured& text) {
 
 void MarkedText::Changed() const {
     FrameInvalidateLayout(m_frame);
-    CtlChanged(m_frame);
+    CtlRefresh(m_frame);
 }
 
 void MarkedText::ArriveAgain() {
@@ -169,7 +169,7 @@ void MarkedText::AddImage(const CtlTextMlImage& image) const {
     const Vec2 art = image.artSize;
     CtlImgSetImage(child, {image.material,
                            image.size,
-                           {image.viewSize.x / art.x, image.viewSize.y / art.y},
+                           {image.partSize.x / art.x, image.partSize.y / art.y},
                            {image.viewPlace.x / art.x, image.viewPlace.y / art.y}});
     FrameSetRect(child, image.place, image.size);
 }
@@ -195,7 +195,7 @@ std::u16string MarkedText::GetLinkText(uint32_t link) const {
 void OnNotify(HFrame frame, const FrNotify& notify) {
     if ((notify.childId == kLinkImage && notify.code == kCtlImgPressed) ||
         (notify.childId == kLinkText && notify.code == kCtlTextBtnActivated))
-        FrameNotifyParent(frame, kCtlTextMlLinkActivated, FrameFromValue(FrameGetUserData(notify.child)));
+        FrameNotifyParent(frame, kCtlTextMlLinkActivated, FrameDataFromValue(FrameGetUserData(notify.child)));
 }
 
 }  // namespace

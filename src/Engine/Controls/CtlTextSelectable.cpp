@@ -7,12 +7,12 @@
 namespace {
 
 struct Item {
-    bool HasNumber() const { return number.number != CtlSelectableNumber::kNone; }
+    bool HasNumber() const { return number.number != CtlNumberLabel::kNone; }
 
     CtlTextStore text;
     bool isSelected = false;
     bool isSelectable = true;
-    CtlSelectableNumber number;
+    CtlNumberLabel number;
 };
 
 // Returns a Latin letter as a capital without its accent, so that Ä comes beside A and not after Z. Returns any other
@@ -92,7 +92,7 @@ void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
         if (item.text.IsEmpty()) return;
         item.text.Clear();
     }
-    CtlChanged(frame);
+    CtlRefresh(frame);
 }
 
 }  // namespace
@@ -147,7 +147,7 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSelectableIsSelected: CtlTextSelectableIsSelected.Answer(result) = self().isSelected; break;
         case CtlTextSelectableGetText: CtlTextSelectableGetText.Answer(result) = self().text.Shown(); break;
         case CtlTextSelectableSetNumber:
-            if (Assign(self().number, CtlTextSelectableSetNumber.Read(data))) CtlChanged(msg.frame);
+            if (Assign(self().number, CtlTextSelectableSetNumber.Read(data))) CtlRefresh(msg.frame);
             break;
         case CtlTextSelectableSetSelectable:
             SetSelectable(msg.frame, self(), CtlTextSelectableSetSelectable.Read(data));

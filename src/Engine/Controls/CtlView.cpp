@@ -11,7 +11,7 @@ namespace {
 
 enum ChildId : int32_t { kViewport = 0, kHeader = 1, kHorzBar = 2, kVertBar = 3 };
 constexpr uint32_t kChildStyle = kFrArrangedByParent | kFrSizesParent;
-constexpr uint32_t kHeaderPlace = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
+constexpr uint32_t kHeaderPlaceFlags = kMarginsTop | kMarginsFillWidth | kMarginsSubtractHeight;
 constexpr float kBarGap = 4;
 
 // A side of the view that can have a scroll bar.
@@ -28,11 +28,11 @@ struct Direction {
 constexpr Direction kHorz = {.bar = kHorzBar,
                              .barStyle = kFrArrangedByParent | uint32_t(kCtlScrollIsHorizontal),
                              .sides = {{kCtlViewHasBarAbove, kMarginsTop}, {kCtlViewHasBarBelow, kMarginsBottom}},
-                             .place = kMarginsFillWidth | kMarginsUseHeight};
+                             .place = kMarginsFillWidth | kMarginsSubtractHeight};
 constexpr Direction kVert = {.bar = kVertBar,
                              .barStyle = kFrArrangedByParent,
                              .sides = {{kCtlViewHasBarRight, kMarginsRight}, {kCtlViewHasBarLeft, kMarginsLeft}},
-                             .place = kMarginsFillHeight | kMarginsUseWidth};
+                             .place = kMarginsFillHeight | kMarginsSubtractWidth};
 
 UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
     if (msg.code != kFrChildNotify) return 0;
@@ -48,7 +48,7 @@ public:
 
     HFrame GetContent() const { return FrameIsValid(m_viewport) ? FrameGetChild(m_viewport, 0) : 0; }
     HFrame GetHeader() const { return FrameGetChild(m_frame, kHeader); }
-    CtlViewScroll GetScroll(const Direction& direction) const;
+    CtlViewScrollState GetScroll(const Direction& direction) const;
     void SetContent(const CtlViewChild& child);
     void SetHeader(const CtlViewChild& child);
     void ShowHeader(bool isShown) const;
@@ -89,7 +89,7 @@ void View::Begin() {
     FrameSetMouseFlags(m_viewport, 0, kFrTakesAll);
 }
 
-CtlViewScroll View::GetScroll(const Direction& direction) const {
+CtlViewScrollState View::GetScroll(const Direction& direction) const {
     const HFrame bar = GetBar(direction);
     if (!bar) return {};
     const CtlScrollSpan range = CtlScrollGetRange(bar);
@@ -176,7 +176,7 @@ void View::Arrange(Vec2 size) {
     // The view's size without bars decides whether it needs any.
     FrRect rect = {0, 0, size.x, size.y};
     Vec2 unused{};
-    if (header) MarginsMeasureFrame(header, kHeaderPlace, rect, unused);
+    if (header) MarginsMeasureFrame(header, kHeaderPlaceFlags, rect, unused);
     Vec2 seen = {rect.Width(), rect.Height()};
     // Where the view scrolls, the content may be of any size (0).
     m_contentSize = FrameMeasure(content, {Scrolls(kHorz) ? 0 : seen.x, Scrolls(kVert) ? 0 : seen.y});
@@ -187,7 +187,7 @@ void View::Arrange(Vec2 size) {
     rect = {0, 0, size.x, size.y};
     ArrangeBar(kVert, needsBar(kVert, seen.y, m_contentSize.y), rect);
     ArrangeBar(kHorz, needsBar(kHorz, seen.x, m_contentSize.x), rect);
-    if (header) MarginsPlaceFrame(header, kHeaderPlace, rect);
+    if (header) MarginsPlaceFrame(header, kHeaderPlaceFlags, rect);
 
     if (const Vec2 besideBars = {rect.Width(), rect.Height()}; besideBars != seen) {
         seen = besideBars;
@@ -212,7 +212,7 @@ void View::Arrange(Vec2 size) {
         FrameSetMouseFlags(m_frame, 0, kFrTakesWheel);
     if (m_contentSize == before.content) return;
     CtlViewResize resize = {before, GetExtent()};
-    FrameNotifyParent(m_frame, kCtlViewResized, &resize);
+    FrameNotifyParent(m_frame, kCtlViewContentResized, &resize);
 }
 
 void View::OnNotify(const FrNotify& notify) const {

@@ -28,18 +28,20 @@ enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for wh
     kCtlViewKeepsBars = 0x20000,  // shows the bars even if all of the content can be seen
 };
 
-struct CtlViewScroll {  // all 0: there is no bar
-    int32_t page;       // how much can be seen at once
+struct CtlViewScrollState {  // all 0: there is no bar
+    int32_t page;            // how much can be seen at once
     int32_t first, last, position;
 };
 struct CtlViewExtent {
     Vec2 content;
-    CtlViewScroll horz, vert;
+    CtlViewScrollState horz, vert;
 };
 struct CtlViewResize {
     CtlViewExtent before, now;
 };
-enum CtlViewNotify : uint32_t { kCtlViewResized = 0x7FFFFFFF };  // the content's size has changed; data: CtlViewResize
+enum CtlViewNotify : uint32_t {
+    kCtlViewContentResized = 0x7FFFFFFF
+};  // the content's size has changed; data: CtlViewResize
 
 // The codes are far above those of other controls, because the view passes on all other messages to its content.
 // Positions are in frame units, from the content's left and top edges.
@@ -51,9 +53,9 @@ constexpr CtlMessage<void(int32_t)> CtlViewSetHorzPos{0x7FFFFFF7};
 constexpr CtlMessage<void(CtlViewChild)> CtlViewSetHeader{0x7FFFFFF8};
 constexpr CtlMessage<void(FrRect)> CtlViewEnsureVisible{0x7FFFFFF9};  // in the content's coordinates
 constexpr CtlMessage<void(bool)> CtlViewShowScrollBars{0x7FFFFFFA};   // hidden bars keep their space
-constexpr CtlMessage<CtlViewScroll()> CtlViewGetVertScrollState{0x7FFFFFFB};
+constexpr CtlMessage<CtlViewScrollState()> CtlViewGetVertScrollState{0x7FFFFFFB};
 constexpr CtlMessage<HFrame()> CtlViewGetContent{0x7FFFFFFC};
-constexpr CtlMessage<CtlViewScroll()> CtlViewGetHorzScrollState{0x7FFFFFFE};
+constexpr CtlMessage<CtlViewScrollState()> CtlViewGetHorzScrollState{0x7FFFFFFE};
 constexpr CtlMessage<HFrame()> CtlViewGetHeader{0x7FFFFFFF};
 
 // A skin can answer this with a procedure to put on top of each scroll bar.

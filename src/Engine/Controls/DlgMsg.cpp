@@ -44,7 +44,7 @@ void ShowIcon(HFrame icon, uint32_t style) {
     if (!s_icons) return;
     // If a box has several of the styles, icon 2 comes first, then icon 0.
     const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon0 ? 0 : 1;
-    FrImagePlace place;
+    FrTextureArea place;
     HGrMaterial material = FrameImageListGetImage(s_icons, index, place);
     CtlImgSetImage(icon, {material, FrameImageListGetCellSize(s_icons), place.size, place.origin});
     HandleClose(material);
@@ -81,14 +81,14 @@ Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     FrRect rect = area;
     for (int32_t id : {kCancel, kOk, kNo, kYes})  // from right to left
         if (HFrame button = FrameGetChild(box, id))
-            put(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, rect, buttons,
+            put(button, kMarginsRight | kMarginsBottom | kMarginsSubtractWidth, rect, buttons,
                 {kMarginsMinWidth, kLeastButtonWidth, 0});
     rect = area;
     MarginsInsetRect(kMarginsBottom, rect, buttons.y);
 
     const HFrame iconFrame = FrameGetChild(box, kIcon);
     if (iconFrame) {
-        put(iconFrame, kMarginsLeft | kMarginsTop | kMarginsUseWidth, rect, icon,
+        put(iconFrame, kMarginsLeft | kMarginsTop | kMarginsSubtractWidth, rect, icon,
             {kMarginsFixedWidth | kMarginsFixedHeight, kIconSide, kIconSide});
         MarginsInsetRectAccumulate(kMarginsLeft, rect, kGap, icon);
     }
@@ -96,12 +96,12 @@ Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     if (HFrame frame = FrameGetChild(box, kCheckBox)) {
         gapBelowText = 16;
         MarginsInsetRectAccumulate(kMarginsBottom, rect, kGap, checkBox);
-        put(frame, kMarginsLeft | kMarginsBottom | kMarginsUseHeight, rect, checkBox);
+        put(frame, kMarginsLeft | kMarginsBottom | kMarginsSubtractHeight, rect, checkBox);
     }
     MarginsInsetRectAccumulate(kMarginsBottom, rect, gapBelowText, checkBox);
     MarginsInsetRectAccumulate(kMarginsTop, rect, kGap, margins);
     if (iconFrame) MarginsInsetRectAccumulate(kMarginsRight, rect, kRightMargin, margins);
-    put(FrameGetChild(box, kText), kMarginsLeft | kMarginsTop | kMarginsUseHeight, rect, text);
+    put(FrameGetChild(box, kText), kMarginsLeft | kMarginsTop | kMarginsSubtractHeight, rect, text);
     return {std::max({buttons.x, checkBox.x, text.x + margins.x + icon.x}),
             std::max(icon.y, text.y + margins.y) + checkBox.y + buttons.y};
 }

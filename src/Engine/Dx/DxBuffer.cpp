@@ -59,7 +59,7 @@ DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isP
 }
 
 DxBufferAlloc* Alloc(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame) {
-    DxBufferState& buffers = device.buffers;
+    DxBuffers& buffers = device.buffers;
     if (!buffers.allocator) buffers.allocator = std::make_unique<DxBufferAllocator>();
     DxBufferAlloc* alloc = buffers.allocator->pool.Alloc();
     alloc->format = format;
@@ -142,7 +142,7 @@ void DxBufferTouch(DxDevice& device, DxBufferBlock& block) {
 }
 
 void DxBufferBindVertices(DxDevice& device, DxBufferAlloc& alloc) {
-    DxBufferState& buffers = device.buffers;
+    DxBuffers& buffers = device.buffers;
     EdCheck(alloc.owner && alloc.format);
     DxBufferTouch(device, *alloc.owner);
     if (buffers.boundVertices == alloc.owner && buffers.boundStride == alloc.stride) return;

@@ -50,7 +50,7 @@ struct DxBufferAllocator {
 };
 
 // The device's copies of the graphics layer's geosets, by id.
-struct DxBufferState {
+struct DxBuffers {
     struct Indices {
         DxBufferAlloc* alloc;
         uint32_t vertexCount;
@@ -93,7 +93,7 @@ struct DxGeometry {
     DxBufferAlloc* indices = nullptr;   // null: every three vertices are a triangle
     uint32_t vertexCount = 0;
     DxFvf format = 0;
-    bool isPlaced = false;  // the vertices are already transformed by the model's matrices
+    bool isInWorldSpace = false;  // the vertices are already transformed by the model's matrices
 };
 DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
 DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& command);

@@ -15,7 +15,7 @@ Array<std::unique_ptr<DxDevice>>& s_devices = *new Array<std::unique_ptr<DxDevic
 std::thread::id s_owner;  // the only thread that may draw, until the last device is destroyed
 
 // Lets another thread draw when the last device is gone.
-void GiveUpThread() {
+void ClearOwnerIfNoDevices() {
     while (!s_devices.IsEmpty() && !s_devices.Last()) s_devices.RemoveLast();
     if (s_devices.IsEmpty()) s_owner = {};
 }
@@ -32,7 +32,7 @@ void ReleaseObject(DxDevice& device, const GrCmdReleaseObject& command) {
         case GrIdType::kGeoset: return DxBufferReleaseIndices(device, command.id);
         case GrIdType::kVertices: return DxBufferReleaseVertices(device, command.id);
         case GrIdType::kPerfGraph: return DxPerfHudRemove(device, {command.id});
-        case GrIdType::kTexture: return DxTextureRelease(device, {command.id});
+        case GrIdType::kTexture: return DxTextureDestroy(device, {command.id});
         default: return device.ReleaseObject(command.type, command.id);
     }
 }
@@ -71,8 +71,8 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kCopyBackBuffer: return DxCopyBackBuffer(device, GrAs<GrCmdCopyBackBuffer>(command));
         case GrOp::kSetCursor: return DxSetCursor(device, GrAs<GrCmdSetCursor>(command));
         case GrOp::kDestroyDevice: s_devices[id.value] = nullptr; return kOk;
-        case GrOp::kClearCaps: return DxClearCaps(device, GrAs<GrCmdClearCaps>(command));
-        case GrOp::kGetDescription: DxGetDescription(device, GrAs<GrCmdGetDescription>(command)); return kOk;
+        case GrOp::kClearCaps: return DxDisableCaps(device, GrAs<GrCmdClearCaps>(command));
+        case GrOp::kGetDescription: DxGetChipFamily(device, GrAs<GrCmdGetDescription>(command)); return kOk;
         case GrOp::kGetWindow: return GetWindow(device, GrAs<GrCmdGetWindow>(command));
         case GrOp::kSetHaze: DxSetHaze(device, GrAs<GrCmdSetHaze>(command)); return kOk;
         case GrOp::kSetHazeHeight: DxSetHazeHeight(device, GrAs<GrCmdSetHazeHeight>(command)); return kOk;
@@ -113,13 +113,13 @@ GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const 
     while (!commands.empty()) {
         const auto& command = *reinterpret_cast<const GrCommand*>(commands.data());
         // For a batch, `command.size` doesn't include the items that follow.
-        const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).batchSize : command.size;
+        const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).totalBytes : command.size;
         EdCheck(size >= sizeof(GrCommand) && size <= commands.size());
         result = Run(version, device, command);
         // The back-end recovers from these two errors, so callers needn't know of them.
         if (result == kDeviceLost || result == kDriverError) result = kOk;
         commands = commands.subspan(size);
     }
-    GiveUpThread();
+    ClearOwnerIfNoDevices();
     return result;
 }

@@ -258,7 +258,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     return true;
 }
 
-GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command) {
+GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command) {
     EdCheck(command.mask & (kDxPixelShader11 | kDxUsesVertexShaders | kDxVertexShader11));
     uint32_t mask = command.mask;
     if (mask & kDxVertexShader11) mask |= kDxUsesVertexShaders;
@@ -267,7 +267,7 @@ GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command) {
     return GrDdiResult::kOk;
 }
 
-void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command) {
+void DxGetChipFamily(const DxDevice& device, const GrCmdGetDescription& command) {
     *command.isUsable = !(device.adapter.quirks & kDxNotUsable);
     StrCopyW(command.text, device.adapter.family, command.capacity);
 }

@@ -20,11 +20,11 @@ struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;          // kOwnSize: the window is hidden
     DxWish wish;                                    // what the player and the settings ask for
-    DxPlace place;                                  // what DxFindPlace chose for `wish`
+    DxWindowPlace place;                            // what DxFindPlace chose for `wish`
     std::vector<HostScreen> screens;                // the screens on which `place` is based
     std::vector<GrDisplayMode> modes;               // the display modes of the window's screen
     HostRect storedWindowed{}, storedFullScreen{};  // the window's places as last written to the settings
-    DxLook shown;                                   // mode and border, as last reported to the game
+    DxWindowStyle shown;                            // mode and border, as last reported to the game
     ImgSize reported;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
@@ -115,10 +115,10 @@ struct DxDevice {
     Array<GrPlane> clipPlanes;
     DxLight lights[kDxLights];
 
-    DxBufferState buffers;
+    DxBuffers buffers;
     DxTextureState textures;
     DxStates states;
-    DxDrawState draw;
+    DxBatchView draw;
     std::unique_ptr<DxPerfHud> hud;  // null until it is first shown
 };
 
@@ -134,7 +134,7 @@ struct DxDeviceOf : DxDevice {
         if (!D3DFailed(result)) direct3D.reset(made);
         return result;
     }
-    Interface& GetDirect3D() { return static_cast<Interface&>(*direct3D); }
+    Interface& GetInterface() { return static_cast<Interface&>(*direct3D); }
 };
 
 // Creation and settings.
@@ -145,8 +145,8 @@ void DxDeviceRequestReset(DxDevice& device);  // after an error of the driver
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
 uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
-GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command);
-void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command);
+GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command);
+void DxGetChipFamily(const DxDevice& device, const GrCmdGetDescription& command);
 
 // The game's window.
 bool DxWindowCreate(DxDevice& device);
@@ -175,12 +175,12 @@ GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command);
 // Returns an object's entry in one of the device's tables, and asks the graphics layer to report the object's end
 // (kReleaseObject). The entry must be removed then, because ids are reused.
 template <class Table, GrIdType Type>
-auto& DxHold(DxDevice& device, Table& table, GrId<Type> id) {
+auto& DxFindOrAddEntry(DxDevice& device, Table& table, GrId<Type> id) {
     if constexpr (requires { table.SetCount(0); }) {  // an Array, not a std::vector
         if (id.value >= table.Count()) table.SetCount(id.value + 1);
     } else {
         if (id.value >= table.size()) table.resize(id.value + 1);
     }
-    device.layer.idMark(device.id, Type, id.value);
+    device.layer.idMarkCopied(device.id, Type, id.value);
     return table[id.value];
 }

@@ -44,12 +44,12 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
     const GrCmdBatchTextureSet* textures = nullptr;
     const auto* start = reinterpret_cast<const uint8_t*>(&batch);
     FormatGroups groups;
-    for (uint32_t at = batch.size; at < batch.batchSize;) {
+    for (uint32_t at = batch.size; at < batch.totalBytes;) {
         const auto& command = *reinterpret_cast<const GrCommand*>(start + at);
-        EdCheck(command.size >= sizeof(GrCommand) && command.size <= batch.batchSize - at);
+        EdCheck(command.size >= sizeof(GrCommand) && command.size <= batch.totalBytes - at);
         at += command.size;
         auto add = [&](const GrDraw& draw, const DxGeometry& geometry) {
-            if (!s_items.IsEmpty() && s_items.Last().draw->stateGroup != draw.stateGroup) groups = {};
+            if (!s_items.IsEmpty() && s_items.Last().draw->reorderGroup != draw.reorderGroup) groups = {};
             s_items.Add(&draw, material, textures, geometry, groups.FindOrAdd(geometry.format));
         };
         switch (command.op) {
@@ -69,8 +69,8 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
         }
     }
     for (uint32_t first = 0, last; first < s_items.Count(); first = last) {
-        const uint32_t stateGroup = s_items[first].draw->stateGroup;
-        for (last = first; last < s_items.Count() && s_items[last].draw->stateGroup == stateGroup;) ++last;
+        const uint32_t reorderGroup = s_items[first].draw->reorderGroup;
+        for (last = first; last < s_items.Count() && s_items[last].draw->reorderGroup == reorderGroup;) ++last;
         FormatGroups::AddToOrder({&s_items[first], last - first});
     }
 }

@@ -18,7 +18,7 @@ constexpr uint32_t kDxLights = 32;
 constexpr float kDxFarthestLight = 1e19f;  // the longest range of a light: its square is still a finite float
 constexpr float kDxLightFalloff = 32;      // strength of a point light = range / (kDxLightFalloff * distance)
 
-struct DxDrawState {
+struct DxBatchView {
     bool isInBatch = false;
     GrViewId view;
     GrCamera camera{};  // the camera of `view`

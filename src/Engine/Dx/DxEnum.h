@@ -30,7 +30,7 @@ enum DxCaps : uint32_t {
     kDxRenderTargets = 0x80000,
     kDxRenderTargetsWithAlpha = 0x100000,
     kDxStencil = 0x200000,
-    kDxUsesVertexShaders = 0x400000,  // together with kDxVertexShader11, until the game does without (DxClearCaps)
+    kDxUsesVertexShaders = 0x400000,  // together with kDxVertexShader11, until the game does without (DxDisableCaps)
     kDxVertexShader11 = 0x800000,
     kDxDrawsInWindows = 0x2000000,
 };

@@ -165,8 +165,8 @@ private:
     void LayOut(ImgSize size) {
         for (TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Clear();
         m_lines.clear();
-        const bool isNew = Assign(m_size, size);
-        if (isNew)
+        const bool isNewVertex = Assign(m_size, size);
+        if (isNewVertex)
             for (std::vector<LineVertex>& points : m_series) points.clear();
         m_isLaidOut = true;
         if (size.width < kSmallestWidth) return;
@@ -175,7 +175,7 @@ private:
         const float left = kMargin, right = float(size.width - kRoomOnRight);
         m_top = float((size.height - height) / 2);
         m_bottom = m_top + float(height);
-        if (isNew) {
+        if (isNewVertex) {
             m_next = 0;
             const uint32_t pointCount = (size.width - kRoomOnRight - kMargin) / kPointDistance;
             for (size_t i = 0; i < m_series.size(); ++i)
@@ -240,7 +240,7 @@ void DxPerfHudShow(DxDevice& device, const GrCmdPerfHud& command) {
 
 void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command) {
     if (!device.hud || !device.direct3D || device.isLost) return;
-    auto& graph = DxHold(device, device.hud->graphs, command.graph);
+    auto& graph = DxFindOrAddEntry(device, device.hud->graphs, command.graph);
     if (!graph) {
         const GrPerfGraphInfo info = device.layer.perfGraphDescribe(command.graph);
         if (info.seriesNames.empty()) return;
@@ -276,7 +276,7 @@ void DxPerfHudCycle(DxDevice& device, bool isBackwards) {
     hud.current = 0;
 }
 
-void DxPerfHudToggle(DxDevice& device, char16_t key) {
+void DxPerfHudFlipSwitch(DxDevice& device, char16_t key) {
     const uint32_t toggle = key >= '0' && key <= '9'   ? key - '0'
                             : key >= 'a' && key <= 'z' ? key - 'a' + 10u
                                                        : kMostToggles;

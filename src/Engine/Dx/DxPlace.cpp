@@ -8,7 +8,7 @@ ImgSize SizeOf(const HostRect& rect) { return {uint32_t(rect.width), uint32_t(re
 
 // Returns the screen's size in pixels. If text would be too small to read at this size, the size is divided by 2, 3 and
 // so on.
-ImgSize OwnSize(const HostScreen& screen) {
+ImgSize ReadableSize(const HostScreen& screen) {
     constexpr uint32_t kMostLines = 1600;
     const auto [width, height] = SizeOf(screen.area);
     const uint32_t parts = 1 + std::min(width, height) / (kMostLines + 1);  // the fewest that leave kMostLines or less
@@ -29,7 +29,7 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
     constexpr ImgSize kUsual[] = {{1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},  {1280, 1024},
                                   {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080},
                                   {1920, 1200}, {2560, 1080}, {2560, 1440}, {2560, 1600}, {3440, 1440}};
-    std::vector<ImgSize> sizes = {OwnSize(screen)};
+    std::vector<ImgSize> sizes = {ReadableSize(screen)};
     auto add = [&](const ImgSize& size) {
         if (IsSuitable(screen, size) && std::ranges::find(sizes, size) == sizes.end()) sizes.push_back(size);
     };
@@ -50,13 +50,13 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
     const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,
                            all.height - border.top - border.bottom};
     HostRect window = wish.lastPlace;
-    if (!wish.isThere && (window.width < kLeastWidth || window.height < kLeastHeight)) {
+    if (!wish.mayStay && (window.width < kLeastWidth || window.height < kLeastHeight)) {
         window.width = DxWish().lastPlace.width;
         window.height = DxWish().lastPlace.height;
     }
     window.width = std::max(std::min(window.width, room.width), 1);
     window.height = std::max(std::min(window.height, room.height), 1);
-    if (!wish.isThere) {
+    if (!wish.mayStay) {
         window.x = std::min(window.x, room.x + room.width - window.width);
         window.y = std::min(window.y, room.y + room.height - window.height);
     }
@@ -67,15 +67,15 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
 
 }  // namespace
 
-DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
+DxWindowPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
     if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.lastPlace, .picture = SizeOf(wish.lastPlace)};
-    const bool isNew = !wish.isThere && !wish.lastPlace.x && !wish.lastPlace.y;
-    DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.lastPlace)};
+    const bool isNewVertex = !wish.mayStay && !wish.lastPlace.x && !wish.lastPlace.y;
+    DxWindowPlace place = {.screen = isNewVertex ? 0 : HostScreenUnder(screens, wish.lastPlace)};
     const HostScreen& screen = screens[place.screen];
     place.window = wish.look.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);
     if (wish.look.mode != GrDevMode::kFullScreen) return place;
-    place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : OwnSize(screen);
+    place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : ReadableSize(screen);
     if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
     return place;
 }

@@ -4,31 +4,31 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Host/HostWindow.h"
 
-struct DxLook {
+struct DxWindowStyle {
     GrDevMode mode = GrDevMode::kWindowed;
     bool isBorderless = false;
     bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
-    bool operator==(const DxLook&) const = default;
+    bool operator==(const DxWindowStyle&) const = default;
 };
 
 struct DxWish {
-    DxLook look;
+    DxWindowStyle look;
     HostRect lastPlace = {0, 0, 1024, 768};  // where the user has left the window; at 0, 0: it has no place yet
     HostBorder border{};                     // around the window
-    bool isThere = false;  // the window is at `lastPlace` now, and may stay there even if it is partly off the screen
+    bool mayStay = false;  // the window is at `lastPlace` now, and may stay there even if it is partly off the screen
     ImgSize chosenFull;    // the resolution that the player has chosen for full screen; none: the screen's own
     uint32_t rate = 0;     // the refresh rate in full screen; 0: the screen's own
 };
 
-struct DxPlace {
+struct DxWindowPlace {
     size_t screen = 0;  // index
     HostRect window{};
     ImgSize picture;  // the picture is stretched over the window
     uint32_t rate = 0;
-    bool operator==(const DxPlace&) const = default;
+    bool operator==(const DxWindowPlace&) const = default;
 };
 
-DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish);
+DxWindowPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish);
 
 // Lists the display modes of a full screen, the screen's own size first.
 std::vector<GrDisplayMode> DxListModes(const HostScreen& screen);

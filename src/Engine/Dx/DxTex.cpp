@@ -125,9 +125,9 @@ void Fill(DxDevice& device, DxTexture& texture) {
             const GrPixels to = {locked.bits, texture.format, ImgCalcLevelSize(texture.size, level),
                                  uint32_t(locked.pitch)};
             if (isCube)
-                device.layer.textureCubeBlt(texture.id, face, level, to);
+                device.layer.textureReadCube(texture.id, face, level, to);
             else
-                device.layer.textureBlt(texture.id, level, to);
+                device.layer.textureRead(texture.id, level, to);
             texture.texture->UnlockRect(face, level);
         }
     if (texture.flags & kGrTextureIsDiscardable) device.layer.textureDiscardImages(texture.id);
@@ -202,7 +202,7 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     }
     texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
     // Not earlier: textureDescribe may load the texture, and a device that already holds it would have to drop it.
-    DxHold(device, state.byId, id) = std::move(owned);
+    DxFindOrAddEntry(device, state.byId, id) = std::move(owned);
     state.byUse.InsertLast(&texture);
     return texture;
 }
@@ -245,7 +245,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
 
 void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
     // A lost device can't change the texture. It will get the new pixels when it is created again.
-    if (device.isLost) return DxTextureRelease(device, command.texture);
+    if (device.isLost) return DxTextureDestroy(device, command.texture);
     DxTexture* texture = Find(device, command.texture);
     const bool isPlaceholder = texture && texture->format == kImgNoFormat;
     if (!texture || !texture->texture || isPlaceholder) return;
@@ -266,13 +266,13 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
         DxCheck(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
         levels[level] = {locked.bits, texture->format, ImgCalcLevelSize(texture->size, level), uint32_t(locked.pitch)};
     }
-    device.layer.textureBltRect(texture->id, {levels, texture->levels}, {left, top, right, bottom});
+    device.layer.textureReadRect(texture->id, {levels, texture->levels}, {left, top, right, bottom});
     for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
     DxCheck(object.AddDirtyRect({left, top, right, bottom}));
     if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->texture.get()));
 }
 
-void DxTextureRelease(DxDevice& device, GrTextureId id) {
+void DxTextureDestroy(DxDevice& device, GrTextureId id) {
     DxTexture* texture = Find(device, id);
     if (!texture) return;
     EdCheck(device.target.texture != id);

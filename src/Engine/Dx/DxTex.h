@@ -43,7 +43,7 @@ struct DxTextureState {
 
 void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
 void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command);
-void DxTextureRelease(DxDevice& device, GrTextureId id);
+void DxTextureDestroy(DxDevice& device, GrTextureId id);
 
 void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float depth);
 void DxTextureResetStages(DxDevice& device);

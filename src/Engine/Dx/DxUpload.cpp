@@ -34,7 +34,7 @@ bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
 
 void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
                     DxGeometry& geometry) {
-    DxBufferState::Vertices& slot = DxHold(device, device.buffers.vertices, command.vertices);
+    DxBuffers::Vertices& slot = DxFindOrAddEntry(device, device.buffers.vertices, command.vertices);
     if (!slot.sourceFormat) slot.sourceFormat = device.layer.geosetGetVertices(command.vertices).format;
     GrFvf format = FormatFor(device, slot.sourceFormat, descFlags);
     geometry.format = DxFvfFromGrFvf(format);
@@ -59,7 +59,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     if (isPerFrame) {
         format &= ~uint32_t(kGrFvfBone);
         geometry.format = DxFvfFromGrFvf(format);
-        geometry.isPlaced = true;
+        geometry.isInWorldSpace = true;
         palette = device.layer.modelGetTransforms(command.draw.model, command.draw.part).data();
         count = std::min(count, usedVertices);  // other copies also serve geosets that use more of the vertices
     }
@@ -125,7 +125,7 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 }
 
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
-    DxBufferState::Indices& slot = DxHold(device, device.buffers.indices, command.geoset);
+    DxBuffers::Indices& slot = DxFindOrAddEntry(device, device.buffers.indices, command.geoset);
     if (command.draw.createFlags & kGrMaterialSorts) {
         const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
@@ -150,7 +150,7 @@ DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCm
     if (!geometry.indices) return {};
     UploadVertices(device, descFlags, command, geometry.vertexCount, geometry);
     if (geometry.vertices)
-        device.layer.perfAddCount(geometry.isPlaced ? kGrPerfSoftwareVertices : kGrPerfHardwareVertices,
+        device.layer.perfAddCount(geometry.isInWorldSpace ? kGrPerfSoftwareVertices : kGrPerfHardwareVertices,
                                   DxBufferGetRange(*geometry.vertices).count);
     return geometry;
 }
@@ -175,7 +175,7 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
     void* indexBytes = indices ? DxBufferLock(device, *indices) : nullptr;
     bool isLocked = vertexBytes && (indexBytes || !indices);
     if (isLocked)
-        geometry.isPlaced =
+        geometry.isInWorldSpace =
             layer.geometryOutput(command.geometry, command.draw.view,
                                  {.vertices = vertexBytes,
                                   .format = format,

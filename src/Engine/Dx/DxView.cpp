@@ -61,12 +61,12 @@ GrMatrix4x4 DxMultiply(const GrMatrix4x4& a, const GrMatrix4x4& b) {
 }
 
 GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item) {
-    return item.geometry.isPlaced ? kDxIdentity
-                                  : device.layer.modelGetTransforms4x4(item.draw->model, item.draw->part)[0];
+    return item.geometry.isInWorldSpace ? kDxIdentity
+                                        : device.layer.modelGetTransforms4x4(item.draw->model, item.draw->part)[0];
 }
 
 void DxSetView(DxDevice& device, GrViewId view) {
-    DxDrawState& state = device.draw;
+    DxBatchView& state = device.draw;
     if (state.view == view) return;
     state.view = view;
     device.layer.viewGetCamera(view, state.camera);

@@ -30,7 +30,7 @@ bool IsBorderless(const DxDevice& device) {
            DxGetSetting(device, GrDevSetting::kBorderless);
 }
 
-void PressKey(DxDevice& device, const HostInput& input) {
+void RunShortcut(DxDevice& device, const HostInput& input) {
     constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;  // scan codes
     if (!(input.modifiers & kHostAlt) || input.isRepeat) return;
     if (input.value == kEnter)
@@ -40,10 +40,10 @@ void PressKey(DxDevice& device, const HostInput& input) {
         OsInputPost({.kind = OsInputKind::kClose});
 }
 
-void PressCharacter(DxDevice& device, const HostInput& input) {
+void PressHudKey(DxDevice& device, const HostInput& input) {
     if (!device.hud) return;
     if (input.modifiers & kHostAlt)
-        DxPerfHudToggle(device, char16_t(input.value));
+        DxPerfHudFlipSwitch(device, char16_t(input.value));
     else if (input.value == u'\t')
         DxPerfHudCycle(device, input.modifiers & kHostShift);
 }
@@ -91,7 +91,7 @@ void ReadWish(DxDevice& device) {
 }
 
 void TellSettings(DxDevice& device) {
-    const DxPlace& place = device.window.place;
+    const DxWindowPlace& place = device.window.place;
     const bool isFull = device.window.mode == GrDevMode::kFullScreen;
     HostRect& stored = StoredPlace(device.window);
     stored = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
@@ -143,8 +143,8 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
             break;
         case HostInputKind::kFocusGained: HostCursorClip(window.host, isFullScreen); break;
         case HostInputKind::kFocusLost: HostCursorClip(window.host, false); break;
-        case HostInputKind::kKeyDown: PressKey(device, input); break;
-        case HostInputKind::kCharacter: PressCharacter(device, input); break;
+        case HostInputKind::kKeyDown: RunShortcut(device, input); break;
+        case HostInputKind::kCharacter: PressHudKey(device, input); break;
         default: break;
     }
     return false;
@@ -186,9 +186,9 @@ void DxWindowFindPlace(DxDevice& device) {
     wish.border = HostWindowGetBorder(window.host);
     // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
     // where the user has put it until the screens change.
-    wish.isThere =
+    wish.mayStay =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
-    if (wish.isThere && coversScreen) wish.lastPlace = HostWindowGetPlace(window.host);
+    if (wish.mayStay && coversScreen) wish.lastPlace = HostWindowGetPlace(window.host);
     window.place = DxFindPlace(screens, wish);
     if (!coversScreen) window.wish.lastPlace = window.place.window;
     window.modes = DxListModes(screens[window.place.screen]);
@@ -199,7 +199,7 @@ void DxWindowFindPlace(DxDevice& device) {
 void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
     const auto& [screen, place, picture, rate] = window.place;
-    const DxLook look = window.wish.look;
+    const DxWindowStyle look = window.wish.look;
     // In full screen, the window covers the screen that it is on, so it may have to move to another screen first.
     const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
     if (!look.CoversScreen() || !isOnScreen) {
@@ -207,7 +207,7 @@ void DxWindowShow(DxDevice& device) {
         HostWindowSetPlace(window.host, place);
     }
     if (look.CoversScreen()) HostWindowSetFullScreen(window.host, true, rate);
-    HostWindowSetPicture(window.host, int32_t(picture.width), int32_t(picture.height));
+    HostWindowSetPictureSize(window.host, int32_t(picture.width), int32_t(picture.height));
     if (window.mode == GrDevMode::kOwnSize)
         HostWindowHide(window.host);
     else
@@ -260,7 +260,7 @@ void DxWindowUpdateCursor(DxDevice& device) {
         const ImgSize size = device.layer.textureDescribe(window.cursor).size;
         Array<uint32_t> pixels;
         pixels.SetCount(size.width * size.height);
-        device.layer.textureBlt(window.cursor, 0, {pixels.Data(), kImgArgb8888, size, size.width * 4});
+        device.layer.textureRead(window.cursor, 0, {pixels.Data(), kImgArgb8888, size, size.width * 4});
         for (uint32_t y = 0; y < std::min(size.height * scale, side); ++y)
             for (uint32_t x = 0; x < std::min(size.width * scale, side); ++x)
                 if (uint32_t pixel = pixels[y / scale * size.width + x / scale]; pixel >= kOpaque)

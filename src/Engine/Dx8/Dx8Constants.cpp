@@ -27,7 +27,7 @@ public:
     }
 
     void SetMatrices(uint32_t uses) {
-        const DxDrawState& state = m_device.draw;
+        const DxBatchView& state = m_device.draw;
         const GrMatrix4x4 world = DxWorldOf(m_device, m_item);
         if (uses & kDx8UsesWorldViewProj) Set(kDx8WorldViewProj, DxMultiply(world, state.viewProjection), 4);
         if (uses & kDx8UsesWorld) Set(kDx8World, world, 3);
@@ -87,7 +87,7 @@ bool Update(float* known, std::span<const float> values) {
 void SetVertexConstants(Dx8Device& device, uint32_t first, std::span<const float> values) {
     EdCheck(first + values.size() / 4 <= kD3DVertexConstants8);
     if (Update(device.shaders.vertexConstants[first], values))
-        DxCheck(device.GetDirect3D().SetVertexShaderConstant(first, values));
+        DxCheck(device.GetInterface().SetVertexShaderConstant(first, values));
 }
 
 // Sends consecutive registers in one call.
@@ -129,12 +129,12 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
                                                      : Dx8Haze::kDistance,
                      .directionalLights = hasNormal ? lights.directionalCount : 0,
                      .pointLights = hasNormal ? lights.pointCount : 0,
-                     .hasSecondLight = hasNormal && descFlags & kGrDescTwoLights,
+                     .hasSecondColor = hasNormal && descFlags & kGrDescTwoLights,
                      .isFarthest = (descFlags & kGrDescFarthest) != 0,
                      .program = pass.vertexProgram};
         std::ranges::copy(pass.coords, key.stages);
         const Dx8Shader& shader = Dx8GetVertexShader(device, key);
-        Dx8BindVertices(device, shader.handle);
+        Dx8BindVertexShader(device, shader.handle);
         values.SetMatrices(shader.uses);
         SendVertexConstants(device, values, shader.constants);
         if (DxFvfIsSkinned(format)) SendBones(device, item);
@@ -146,7 +146,7 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
         const Vec4 value = values.Get(constant.id);
         const std::span<const float> floats(&value.x, 4);
         if (Update(device.shaders.pixelConstants[constant.place], floats))
-            DxCheck(device.GetDirect3D().SetPixelShaderConstant(constant.place, floats));
+            DxCheck(device.GetInterface().SetPixelShaderConstant(constant.place, floats));
     }
 }
 

@@ -25,26 +25,26 @@ Dx8Device::~Dx8Device() {
 }
 
 D3DResult Dx8Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
-    return GetDirect3D().CreateImageSurface(desc.width, desc.height, desc.format, surface);
+    return GetInterface().CreateImageSurface(desc.width, desc.height, desc.format, surface);
 }
 D3DResult Dx8Device::CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) {
-    return GetDirect3D().CopyRects(from, to);
+    return GetInterface().CopyRects(from, to);
 }
 D3DResult Dx8Device::ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) {
-    return GetDirect3D().CopyRects(from, memory);
+    return GetInterface().CopyRects(from, memory);
 }
 D3DResult Dx8Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) {
-    return GetDirect3D().SetRenderTarget(color, depth);
+    return GetInterface().SetRenderTarget(color, depth);
 }
 D3DResult Dx8Device::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
-    return GetDirect3D().SetTextureStageState(sampler, StageStateOf(state), value);
+    return GetInterface().SetTextureStageState(sampler, StageStateOf(state), value);
 }
-void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertices(*this, format); }
+void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertexShader(*this, format); }
 
 D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
-    DxCheck(GetDirect3D().SetIndices(indices, baseVertex));
-    return GetDirect3D().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, vertexCount, firstIndex, triangles);
+    DxCheck(GetInterface().SetIndices(indices, baseVertex));
+    return GetInterface().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, vertexCount, firstIndex, triangles);
 }
 
 void Dx8Device::BeforeReset() {
@@ -83,7 +83,7 @@ void Dx8Device::ApplyLight(uint32_t slot) {
         light.attenuation0 = 0;
         light.attenuation1 = kDxLightFalloff / from.range;
     }
-    DxCheck(GetDirect3D().SetLight(slot, light));
+    DxCheck(GetInterface().SetLight(slot, light));
 }
 
 DxVersion& Dx8GetVersion() {

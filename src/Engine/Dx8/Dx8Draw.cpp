@@ -20,7 +20,7 @@ uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
         flags |= kDxPassNoColor;
     else if (descFlags & kGrDescOnlyAlpha)
         flags |= kDxPassOnlyAlpha;
-    if (descFlags & kGrDescTranslucent && pass.endFlags & kGrStageLit)
+    if (descFlags & kGrDescTranslucent && pass.endStageFlags & kGrStageLit)
         flags |= kDxPassSameDepth;
     else if (descFlags & (kGrDescTranslucent | kGrDescSplit))
         flags |= kDxPassTestsDepth;
@@ -28,7 +28,7 @@ uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
 }
 
 void SetTransform(Dx8Device& device, uint32_t transform, const GrMatrix4x4& matrix) {
-    DxCheck(device.GetDirect3D().SetTransform(transform, matrix.m));
+    DxCheck(device.GetInterface().SetTransform(transform, matrix.m));
 }
 
 void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
@@ -38,9 +38,9 @@ void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass)
         SetTransform(device, D3DTS_VIEW, device.draw.camera.view);
         SetTransform(device, D3DTS_PROJECTION, device.draw.camera.projection);
     }
-    const bool staysIdentity = fixed.isWorldIdentity && item.geometry.isPlaced;
+    const bool staysIdentity = fixed.isWorldIdentity && item.geometry.isInWorldSpace;
     if (!staysIdentity) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
-    fixed.isWorldIdentity = item.geometry.isPlaced;
+    fixed.isWorldIdentity = item.geometry.isInWorldSpace;
 
     Dx8TextureTransforms transforms;
     Dx8GetTextureTransforms(device, item, pass, transforms);
@@ -57,7 +57,7 @@ void SetLights(Dx8Device& device, const DxDrawItem& item) {
     for (uint32_t changed = wanted ^ device.fixed.lights; changed;) {
         const uint32_t slot = MathLog2Floor(changed);
         changed &= ~(1u << slot);
-        DxCheck(device.GetDirect3D().LightEnable(slot, wanted >> slot & 1));
+        DxCheck(device.GetInterface().LightEnable(slot, wanted >> slot & 1));
     }
     device.fixed.lights = wanted;
 }
@@ -81,12 +81,12 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     if (!hasShader) {
         SetMatrices(*this, item, pass);
         SetLights(*this, item);
-        Dx8BindVertices(*this, item.geometry.format);
+        Dx8BindVertexShader(*this, item.geometry.format);
     }
     Dx8SetUpShaders(*this, item, pass, DxSelectLights(*this, item), hasShader);
 }
 
 void Dx8Device::EndBatch() {
     fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
-    DxCheck(GetDirect3D().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
+    DxCheck(GetInterface().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
 }

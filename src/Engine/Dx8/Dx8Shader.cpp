@@ -26,7 +26,7 @@ Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
 bool IsAccepted(Dx8Device& device, const Dx8Pass& pass) {
     Dx8ApplyPass(device, pass, bool(pass.vertexProgram));
     uint32_t neededPasses = 0;
-    const D3DResult result = device.GetDirect3D().ValidateDevice(neededPasses);
+    const D3DResult result = device.GetInterface().ValidateDevice(neededPasses);
     if (result == D3DERR_DEVICELOST) device.isLost = true;
     return !D3DFailed(result) && neededPasses < 2;
 }
@@ -45,9 +45,9 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         pass.coords.push_back(CoordsOf(record, stage));
         pass.transforms.push_back(DxTransformOf(record));
         // Refuses a texture transform in later stages, because only the first ones have registers for it.
-        if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
+        if (pass.coords.back().transform && stage >= kDx8MostTextureTransforms) return {};
     }
-    pass.endFlags = end.flags;
+    pass.endStageFlags = end.flags;
     const bool isWireframe = end.flags & kGrStageSplit;
     pass.depthBias = isWireframe ? index : 0;  // lies in front of the earlier passes
     pass.pixelProgram = end.pixelProgram;
@@ -58,7 +58,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
 }
 
 void BindPixelShader(Dx8Device& device, uint32_t shader) {
-    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetDirect3D().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetInterface().SetPixelShader(shader));
 }
 
 // The fields of a vertex, in their order in memory.
@@ -77,7 +77,7 @@ void LogRefusal(const Dx8VsKey& key) {
               "Error creating shader: 0x%x fvf, %u dir lights, %u point lights, haze mode: %u, dual light: %s, "
               "skinned: %s",
               key.format, key.directionalLights, key.pointLights, uint32_t(key.haze),
-              key.hasSecondLight ? "true" : "false", DxFvfIsSkinned(key.format) ? "true" : "false");
+              key.hasSecondColor ? "true" : "false", DxFvfIsSkinned(key.format) ? "true" : "false");
     const auto& s = key.stages;
     LogPrintf(kLogProblem, "[0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] ",
               s[0].source, s[0].transform, s[1].source, s[1].transform, s[2].source, s[2].transform, s[3].source,
@@ -92,7 +92,7 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
                                           : Dx8ShaderLink(key, device.layer.vertexProgramGet(key.program),
                                                           device.layer.materialConstRegister);
         const D3DResult result =
-            device.GetDirect3D().CreateVertexShader(inputs, {code.tokens.Data(), code.tokens.Count()}, shader.handle);
+            device.GetInterface().CreateVertexShader(inputs, {code.tokens.Data(), code.tokens.Count()}, shader.handle);
         if (!D3DFailed(result)) {
             shader.constants = std::move(code.constants);
             shader.uses = code.uses;
@@ -110,7 +110,7 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
 }
 
 void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
-    IDirect3DDevice8& direct3D = device.GetDirect3D();
+    IDirect3DDevice8& direct3D = device.GetInterface();
     if (isPixel) {
         if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
         DxCheck(direct3D.DeletePixelShader(shader.handle));
@@ -124,7 +124,7 @@ void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
 }  // namespace
 
 const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material) {
-    auto& made = DxHold(device, device.shaders.materials, material);
+    auto& made = DxFindOrAddEntry(device, device.shaders.materials, material);
     if (made) return *made;
     made = std::make_unique<Dx8Material>(DxCompileMaterial<Dx8Pass>(
         device, material, [&](std::span<const GrStageRecord> records, uint32_t descFlags, uint32_t index) {
@@ -150,30 +150,30 @@ void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) 
     BindPixelShader(device, pass.pixelProgram ? Dx8GetPixelShader(device, pass.pixelProgram).handle : 0);
 }
 
-void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat) {
+void Dx8BindVertexShader(Dx8Device& device, uint32_t shaderOrFormat) {
     if (Assign(device.shaders.vertexShader, shaderOrFormat))
-        DxCheck(device.GetDirect3D().SetVertexShader(shaderOrFormat));
+        DxCheck(device.GetInterface().SetVertexShader(shaderOrFormat));
 }
 
 const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key) {
-    auto [at, isNew] = device.shaders.vertexShaders.try_emplace(key);
-    if (isNew) {
+    auto [at, isNewVertex] = device.shaders.vertexShaders.try_emplace(key);
+    if (isNewVertex) {
         Create(device, key, at->second);
-        if (key.program) device.layer.idMark(device.id, GrIdType::kVertexProgram, key.program.value);
+        if (key.program) device.layer.idMarkCopied(device.id, GrIdType::kVertexProgram, key.program.value);
     }
     return at->second;
 }
 
 const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program) {
-    auto [at, isNew] = device.shaders.pixelShaders.try_emplace(program.value);
+    auto [at, isNewVertex] = device.shaders.pixelShaders.try_emplace(program.value);
     Dx8Shader& shader = at->second;
-    if (isNew) {
+    if (isNewVertex) {
         Dx8ShaderCode code =
             Dx8ShaderLinkPixel(device.layer.pixelProgramGet(program), device.layer.materialConstRegister);
-        DxCheck(device.GetDirect3D().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));
+        DxCheck(device.GetInterface().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));
         shader.constants = std::move(code.constants);
         shader.uses = code.uses;
-        device.layer.idMark(device.id, GrIdType::kPixelProgram, program.value);
+        device.layer.idMarkCopied(device.id, GrIdType::kPixelProgram, program.value);
     }
     return shader;
 }
@@ -210,8 +210,8 @@ void Dx8Device::ReleaseShaderState() {
 void Dx8Device::ResetShaderState() {
     shaders.vertexShader = shaders.pixelShader = 0;
     DxResetStates(*this);
-    DxCheck(GetDirect3D().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
-    DxCheck(GetDirect3D().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
+    DxCheck(GetInterface().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
+    DxCheck(GetInterface().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
     ApplyHaze();
 }
 

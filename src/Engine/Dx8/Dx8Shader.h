@@ -14,7 +14,7 @@ struct Dx8Device;
 struct Dx8Pass : DxStagePass {
     std::vector<Dx8VsKey::Stage> coords;  // the source of each stage's texture coordinates
     std::vector<int32_t> transforms;      // each stage's texture transform, may include kDxTransformBump; -1: none
-    uint32_t endFlags = 0;                // GrStageFlags of the record that ends the pass
+    uint32_t endStageFlags = 0;           // GrStageFlags of the record that ends the pass
     uint32_t depthBias = 0;               // D3DRS_ZBIAS
     GrPixelProgramId pixelProgram;        // none: the texture stages are used
     GrVertexProgramId vertexProgram;      // none: a shader is generated when one is needed
@@ -47,7 +47,7 @@ struct Dx8ShaderState {
 
 const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material);
 void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader);
-void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat);
+void Dx8BindVertexShader(Dx8Device& device, uint32_t shaderOrFormat);
 
 // Binds the vertex shader for an item, if it has one, and sends the constants that its shaders read. The view and the
 // item's states must be set before.

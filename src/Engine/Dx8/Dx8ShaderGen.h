@@ -57,8 +57,8 @@ struct Dx8ShaderCode {
 // kDistance grows with the depth, kRadial with the distance from the camera. No item asks for kRadial yet.
 enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 
-constexpr uint32_t kDx8MostStages = 7;      // more than DxCompileMaterial ever puts into a pass
-constexpr uint32_t kDx8MostTransforms = 4;  // texture transforms; there are no registers for more
+constexpr uint32_t kDx8MostStages = 7;             // more than DxCompileMaterial ever puts into a pass
+constexpr uint32_t kDx8MostTextureTransforms = 4;  // texture transforms; there are no registers for more
 
 // The properties of an item that determine its vertex shader. Dx8VsKeyHash reads its bytes, so there must be no
 // padding. That is why truth values are stored as uint32_t.
@@ -74,7 +74,7 @@ struct Dx8VsKey {
     DxFvf format = 0;
     Dx8Haze haze = Dx8Haze::kNone;
     uint32_t directionalLights = 0, pointLights = 0;
-    uint32_t hasSecondLight = false;  // the second colour holds the light without the directional lights
+    uint32_t hasSecondColor = false;  // the second colour holds the light without the directional lights
     uint32_t isFarthest = false;      // draws everything on the far plane
     Stage stages[kDx8MostStages] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}};
     GrVertexProgramId program;  // none: the shader is generated

@@ -35,7 +35,7 @@ void Dx8SyncCreate(Dx8Device& device) {
 
 void Dx8SyncBeginScene(Dx8Device& device) {
     if (!IsActive(device) || device.target.texture) return;
-    IDirect3DDevice8& direct3D = device.GetDirect3D();
+    IDirect3DDevice8& direct3D = device.GetInterface();
     IDirect3DSurface *color = nullptr, *depth = nullptr;
     if (D3DFailed(direct3D.GetRenderTarget(color))) return;
     const D3DPtr<IDirect3DSurface> colorOwner(color);  // releases `color` at the end
@@ -59,5 +59,5 @@ void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene) {
     if (elapsed > kSlow) sync.isSlow = true;
     if (elapsed < kFast) sync.isSlow = false;
     if (wasInScene && IsActive(device))
-        device.GetDirect3D().CopyRects(SurfaceOf(*sync.target).get(), SurfaceOf(*sync.memory).get());
+        device.GetInterface().CopyRects(SurfaceOf(*sync.target).get(), SurfaceOf(*sync.memory).get());
 }

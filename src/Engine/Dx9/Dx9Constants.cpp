@@ -23,7 +23,7 @@ public:
 
     void Send(const Dx9Constant& constant) {
         const uint32_t id = constant.id;
-        const DxDrawState& state = m_device.draw;
+        const DxBatchView& state = m_device.draw;
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
             // A register without a value keeps its old one. For pixel shaders, such registers become 0.
@@ -120,7 +120,7 @@ void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float>
     float* known = device.shaders.constants.vertex[0] + 4 * size_t{first};
     if (!std::memcmp(known, values.data(), values.size_bytes())) return;
     std::memcpy(known, values.data(), values.size_bytes());
-    DxCheck(device.GetDirect3D().SetVertexShaderConstantF(first, values));
+    DxCheck(device.GetInterface().SetVertexShaderConstantF(first, values));
 }
 
 void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value) {
@@ -128,7 +128,7 @@ void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value) {
     float* known = device.shaders.constants.pixel[place];
     if (!std::memcmp(known, &value, sizeof value)) return;
     std::memcpy(known, &value, sizeof value);
-    DxCheck(device.GetDirect3D().SetPixelShaderConstantF(place, {known, 4}));
+    DxCheck(device.GetInterface().SetPixelShaderConstantF(place, {known, 4}));
 }
 
 void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,

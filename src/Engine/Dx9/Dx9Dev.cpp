@@ -9,10 +9,10 @@ namespace {
 D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
     const auto [format, width, height] = device.backBuffer;
     IDirect3DSurface* made = nullptr;
-    D3DResult result = device.GetDirect3D().CreateRenderTarget(width, height, format, made);
+    D3DResult result = device.GetInterface().CreateRenderTarget(width, height, format, made);
     if (D3DFailed(result)) {
-        device.GetDirect3D().EvictManagedResources();  // makes room on the graphics card
-        result = device.GetDirect3D().CreateRenderTarget(width, height, format, made);
+        device.GetInterface().EvictManagedResources();  // makes room on the graphics card
+        result = device.GetInterface().CreateRenderTarget(width, height, format, made);
     }
     D3DPtr<IDirect3DSurface> copy(made);
     if (D3DFailed(result)) {
@@ -21,7 +21,7 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
                   height, format, result);
         return nullptr;
     }
-    result = device.GetDirect3D().StretchRect(from, made);
+    result = device.GetInterface().StretchRect(from, made);
     if (!D3DFailed(result)) return copy;
     LogPrintf(kLogProblem, "StretchRect to resolve surface failed. (%u, %u) %u 0x%08x", width, height, format, result);
     return nullptr;
@@ -33,29 +33,29 @@ Dx9Device::Dx9Device() : DxDeviceOf(Dx9GetVersion()) {}
 Dx9Device::~Dx9Device() { ReleaseShaderState(); }
 
 D3DResult Dx9Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
-    return GetDirect3D().CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, surface);
+    return GetInterface().CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, surface);
 }
 D3DResult Dx9Device::CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) {
-    return GetDirect3D().StretchRect(from, to);
+    return GetInterface().StretchRect(from, to);
 }
 D3DResult Dx9Device::ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) {
     const bool hasSamples = multisample && from == target.backBuffer.get();
     const D3DPtr<IDirect3DSurface> resolved = hasSamples ? Resolve(*this, from) : nullptr;
-    return GetDirect3D().GetRenderTargetData(resolved ? resolved.get() : from, memory);
+    return GetInterface().GetRenderTargetData(resolved ? resolved.get() : from, memory);
 }
 D3DResult Dx9Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) {
-    const D3DResult result = GetDirect3D().SetRenderTarget(color);
-    return D3DFailed(result) ? result : GetDirect3D().SetDepthStencilSurface(depth);
+    const D3DResult result = GetInterface().SetRenderTarget(color);
+    return D3DFailed(result) ? result : GetInterface().SetDepthStencilSurface(depth);
 }
 D3DResult Dx9Device::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
-    return GetDirect3D().SetSamplerState(sampler, state, value);
+    return GetInterface().SetSamplerState(sampler, state, value);
 }
-void Dx9Device::SetPixelVertices(uint32_t format) { GetDirect3D().SetFVF(format); }
+void Dx9Device::SetPixelVertices(uint32_t format) { GetInterface().SetFVF(format); }
 
 D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
-    if (Assign(boundIndices, indices)) DxCheck(GetDirect3D().SetIndices(indices));
-    return GetDirect3D().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, baseVertex, vertexCount, firstIndex, triangles);
+    if (Assign(boundIndices, indices)) DxCheck(GetInterface().SetIndices(indices));
+    return GetInterface().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, baseVertex, vertexCount, firstIndex, triangles);
 }
 
 DxVersion& Dx9GetVersion() {

@@ -10,18 +10,18 @@
 namespace {
 
 void BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
-    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetDirect3D().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetInterface().SetPixelShader(shader));
 }
 
 void UnbindShaders(Dx9Device& device) {
     BindPixelShader(device, nullptr);
-    if (Assign(device.shaders.vertexShader, nullptr)) DxCheck(device.GetDirect3D().SetVertexShader(nullptr));
+    if (Assign(device.shaders.vertexShader, nullptr)) DxCheck(device.GetInterface().SetVertexShader(nullptr));
 }
 
 }  // namespace
 
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material) {
-    auto& made = DxHold(device, device.shaders.materials, material);
+    auto& made = DxFindOrAddEntry(device, device.shaders.materials, material);
     if (made) return *made;
     made = std::make_unique<Dx9Material>();
     if (device.layer.materialIsFileBased(material)) *made = Dx9ShaderBinaryCreate(device, material);
@@ -68,7 +68,7 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 
 void Dx9Device::EndBatch() {
     boundIndices = nullptr;
-    DxCheck(GetDirect3D().SetIndices(nullptr));
+    DxCheck(GetInterface().SetIndices(nullptr));
     UnbindShaders(*this);
 }
 
@@ -83,7 +83,7 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
         uint32_t haze = !device.haze.isOn || createFlags & kGrMaterialIgnoresHaze ? kDx9VsNoHaze
                         : device.haze.hasHeight                                   ? kDx9VsHazeHeight
                                                                                   : 0u;
-        Dx9VsInput input = {
+        Dx9VsCacheKey input = {
             .key = lighting | haze | std::min(lights.pointCount, kDx9MostLights) * kDx9VsPoint |
                    std::min(lights.directionalCount, kDx9MostLights) * kDx9VsDirectional,
             .format = format,
@@ -95,8 +95,8 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
     Dx9ShaderState& shaders = device.shaders;
     IDirect3DVertexShader9* shader = program->vertexShader.get();
     EdCheck(shader);
-    if (Assign(shaders.vertexShader, shader)) DxCheck(device.GetDirect3D().SetVertexShader(shader));
-    if (Assign(shaders.format, format)) Dx9FvfApply(device.GetDirect3D(), shaders.declarations, format);
+    if (Assign(shaders.vertexShader, shader)) DxCheck(device.GetInterface().SetVertexShader(shader));
+    if (Assign(shaders.format, format)) Dx9FvfApply(device.GetInterface(), shaders.declarations, format);
     return {program->constants.Data(), program->constants.Count()};
 }
 
@@ -105,8 +105,8 @@ void Dx9Device::ResetShaderState() {
     shaders.pixelShader = nullptr;
     shaders.format = 0;
     DxResetStates(*this);
-    DxCheck(GetDirect3D().SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
-    DxCheck(GetDirect3D().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
+    DxCheck(GetInterface().SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
+    DxCheck(GetInterface().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
 }
 
 void Dx9Device::ReleaseShaderState() {

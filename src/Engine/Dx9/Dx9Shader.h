@@ -43,15 +43,15 @@ struct Dx9ShaderCode {
     bool operator==(const Dx9ShaderCode&) const = default;
     bool IsPixelShader() const { return tokens[0] >= 0xFFFF0000; }  // the first token is the version
 };
-struct Dx9VsInput {
+struct Dx9VsCacheKey {
     uint32_t key = 0;  // Dx9VsKey
     DxFvf format = 0;
     uint32_t coordCount = 0;
     uint32_t coords[kDx9MostCoords] = {};  // Dx9TexCoordDesc
-    bool operator==(const Dx9VsInput&) const = default;
+    bool operator==(const Dx9VsCacheKey&) const = default;
 };
 struct Dx9VsInputHash {
-    size_t operator()(const Dx9VsInput& input) const { return HashComputeBytes(&input, sizeof input); }
+    size_t operator()(const Dx9VsCacheKey& input) const { return HashComputeBytes(&input, sizeof input); }
 };
 struct Dx9ShaderCache {
     struct Loaded {
@@ -59,12 +59,12 @@ struct Dx9ShaderCache {
         std::weak_ptr<const Dx9Program> program;
     };
     std::vector<Loaded> loaded;
-    std::unordered_map<Dx9VsInput, Dx9Program, Dx9VsInputHash> generated;
-    const std::pair<const Dx9VsInput, Dx9Program>* latest = nullptr;  // the entry of `generated` that was used last
+    std::unordered_map<Dx9VsCacheKey, Dx9Program, Dx9VsInputHash> generated;
+    const std::pair<const Dx9VsCacheKey, Dx9Program>* latest = nullptr;  // the entry of `generated` that was used last
 };
 // Returns null if the device refuses the shader.
 std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code);
-const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsInput& input);
+const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& input);
 
 // The current values of the constant registers.
 struct Dx9Registers {

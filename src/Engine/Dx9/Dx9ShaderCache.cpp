@@ -60,13 +60,13 @@ bool Simplify(uint32_t& key) {
     return true;
 }
 
-void Generate(Dx9Device& device, Dx9VsInput input, Dx9Program& program) {
+void Generate(Dx9Device& device, Dx9VsCacheKey input, Dx9Program& program) {
     static Array<uint32_t> s_tokens(64);
     do {
         IDirect3DVertexShader9* shader = nullptr;
         bool fits = Dx9ShaderGenerate(s_tokens, program.constants, input.key, input.format,
                                       {input.coords, input.coordCount}, device.boneMatrices);
-        if (fits && !D3DFailed(device.GetDirect3D().CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
+        if (fits && !D3DFailed(device.GetInterface().CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
             program.vertexShader.reset(shader);
             return;
         }
@@ -85,11 +85,11 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
     auto program = std::make_shared<Dx9Program>();
     if (code.IsPixelShader()) {
         IDirect3DPixelShader9* shader = nullptr;
-        if (D3DFailed(device.GetDirect3D().CreatePixelShader(code.tokens, shader))) return nullptr;
+        if (D3DFailed(device.GetInterface().CreatePixelShader(code.tokens, shader))) return nullptr;
         program->pixelShader.reset(shader);
     } else {
         IDirect3DVertexShader9* shader = nullptr;
-        if (D3DFailed(device.GetDirect3D().CreateVertexShader(code.tokens, shader))) return nullptr;
+        if (D3DFailed(device.GetInterface().CreateVertexShader(code.tokens, shader))) return nullptr;
         program->vertexShader.reset(shader);
     }
     for (size_t i = 0; i < code.names.size(); ++i) {
@@ -102,11 +102,11 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
     return program;
 }
 
-const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsInput& input) {
+const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& input) {
     Dx9ShaderCache& cache = device.shaders.cache;
     if (cache.latest && cache.latest->first == input) return cache.latest->second;
-    auto [at, isNew] = cache.generated.try_emplace(input);
-    if (isNew) Generate(device, input, at->second);
+    auto [at, isNewVertex] = cache.generated.try_emplace(input);
+    if (isNewVertex) Generate(device, input, at->second);
     cache.latest = &*at;
     return at->second;
 }

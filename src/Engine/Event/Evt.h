@@ -20,7 +20,7 @@ enum class EvtType : uint32_t {
     kStart = 4,    // EvtStart; a context's first event
     kCapture = 5,  // EvtNumber: 0 when mouse look starts, 1 when it ends
     kQuit = 6,
-    kFrameMismatch = 7,  // EvtFrameMismatch; a frame of a replay differs from the recorded one
+    kFrameMismatch = 7,  // EvtReplayMismatch; a frame of a replay differs from the recorded one
     kDeviceFailed = 8,   // the graphics device must be reset
     kDeviceReset = 9,    // the graphics device was reset
     kCandidatesChanged = 10,
@@ -52,22 +52,22 @@ enum class EvtType : uint32_t {
 
 // kEvtReplayed: the event comes from a recording. kEvtLive: the event was first queued in a normal session, not during
 // a replay.
-enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
+enum EvtOrigin : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 
 // Two checksums of a frame. Frame handlers choose what they add to each, and a replay compares them with the recorded
 // ones.
-struct EvtFrameResult {
+struct EvtFrameChecksums {
     uint32_t checkA;
     uint32_t checkB;
-    bool operator==(const EvtFrameResult&) const = default;
+    bool operator==(const EvtFrameChecksums&) const = default;
 };
 
 struct EvtInfo {
     uint32_t mask;
     EvtType type;
-    uint32_t size;           // the size of the data, in bytes
-    bool* stop;              // set `*stop` to skip the handlers of lower priority
-    EvtFrameResult* result;  // null, except for kFrame
+    uint32_t size;              // the size of the data, in bytes
+    bool* stop;                 // set `*stop` to skip the handlers of lower priority
+    EvtFrameChecksums* result;  // null, except for kFrame
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 
@@ -91,9 +91,9 @@ struct EvtMessage {
     uint32_t tag;  // the id of the network connection that the message is about; 0: none
     uint32_t size;
 };
-struct EvtFrameMismatch {
-    EvtFrameResult recorded;
-    EvtFrameResult current;
+struct EvtReplayMismatch {
+    EvtFrameChecksums recorded;
+    EvtFrameChecksums current;
 };
 struct EvtTimerData {
     UserWord user;

@@ -41,12 +41,12 @@ void Quit(EvtContext& context) {
 }
 
 void StepLive(EvtContext& context, EvtNumber elapsed) {
-    if (!context.isStarted) return EvtDrain(context);  // the start event comes before everything else
+    if (!context.isStarted) return EvtDispatchQueued(context);  // the start event comes before everything else
     Send(context, EvtType::kElapsed, elapsed);
-    EvtDrain(context);
+    EvtDispatchQueued(context);
     if (context.isQuitting) return;
     Send(context, EvtType::kFrame, elapsed);
-    Send(context, EvtType::kFrameCheck, EvtFrameResult(context.frame));  // records the checksums for replays
+    Send(context, EvtType::kFrameCheck, EvtFrameChecksums(context.frame));  // records the checksums for replays
 }
 
 void Record(EvtContext& context, const EvtRecord& event) {
@@ -123,7 +123,7 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
     uint32_t mask = 0;
     if (isReplayed) mask |= kEvtReplayed;
     if (event.isLive) mask |= kEvtLive;
-    EvtFrameResult* result = nullptr;
+    EvtFrameChecksums* result = nullptr;
     EvtOsTrack(event);
     switch (event.type) {
         case EvtType::kStart: {
@@ -141,7 +141,7 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
             result = &context.frame;
             break;
         case EvtType::kFrameCheck: {
-            EvtFrameMismatch sums{.recorded = Read<EvtFrameResult>(event), .current = context.frame};
+            EvtReplayMismatch sums{.recorded = Read<EvtFrameChecksums>(event), .current = context.frame};
             if (sums.recorded != sums.current)
                 EvtHandlerListDispatch(context.handlers, mask, EvtType::kFrameMismatch, sizeof sums, &sums);
             break;
@@ -156,7 +156,7 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
     context.mask = 0;
 }
 
-void EvtDrain(EvtContext& context) {
+void EvtDispatchQueued(EvtContext& context) {
     EvtQueueIter events(context.events);
     for (EvtRecord event; events.Next(event);) EvtDispatchEvent(context, event, false);
 }

@@ -15,12 +15,12 @@ struct EvtContext {
     bool isPlayback = false;
     bool isStarted = false;
     bool isQuitting = false;
-    uint32_t mask = 0;  // EvtMask of the event that is being handled
+    uint32_t mask = 0;  // EvtOrigin of the event that is being handled
     EvtHandlerLists handlers;
     EvtTimerQueue timers;
     EvtQueue events;
     EvtQueue playback;  // the part of the recording that hasn't been replayed yet
-    EvtFrameResult frame{};
+    EvtFrameChecksums frame{};
 
     EvtDue due{};  // when the next step is due; guarded by the pump's lock
 
@@ -52,7 +52,7 @@ uint32_t EvtPump(uint32_t now);
 bool EvtPumpIsQuitting();
 
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed);
-void EvtDrain(EvtContext& context);  // dispatches the events queued so far, but none that are added meanwhile
+void EvtDispatchQueued(EvtContext& context);  // dispatches the events queued so far, but none that are added meanwhile
 
 void EvtPlaybackLoad(EvtQueue& playback, const char16_t* path);
 void EvtPlaybackStep(EvtContext& context);  // replays events up to the end of a recorded frame

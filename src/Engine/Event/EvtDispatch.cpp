@@ -32,7 +32,7 @@ void EvtHandlerListRemove(EvtHandlerLists& handlers, EvtType type, EvtHandler pr
 }
 
 void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType type, uint32_t size, const void* data,
-                            EvtFrameResult* result) {
+                            EvtFrameChecksums* result) {
     auto& list = ListOf(handlers, type);
     bool stop = false;
     EvtInfo info{.mask = mask, .type = type, .size = size, .stop = &stop, .result = result};

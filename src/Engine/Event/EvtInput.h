@@ -38,10 +38,10 @@ struct EvtWindowSize {  // kWindowSize; 0 while the window is minimized
 };
 
 // Text from input methods, for the edit box that has the focus. Records with a `size` are followed by that many bytes.
-struct EvtImeState {      // kImeState
-    uint32_t isReported;  // 1: `value` comes from the input method itself; 0: it is assumed
-    uint32_t value;       // 1: the input method is on
-    uint32_t flags;       // ImeLanguage
+struct EvtImeState {   // kImeState
+    uint32_t isKnown;  // 1: `value` comes from the input method itself; 0: it is assumed
+    uint32_t value;    // 1: the input method is on
+    uint32_t flags;    // ImeLanguage
 };
 struct EvtImeSelection {  // kImeSelection
     uint32_t activeEnd;   // where the caret is: `start` or `end`
@@ -57,8 +57,8 @@ struct EvtComposition {  // kComposition: the box's whole text, including the pa
     uint32_t isComposing;
     uint32_t isSingleCharacter;  // a syllable that is still being composed
     uint32_t runCount;
-    uint32_t textSize, runSize;  // bytes; the text ends with one or two zeros
-    uint32_t size;               // textSize + runSize
+    uint32_t textSize, runBytes;  // bytes; the text ends with one or two zeros
+    uint32_t size;                // textSize + runBytes
 };
 struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of candidates, each text ending with a 0
     uint32_t isVertical;

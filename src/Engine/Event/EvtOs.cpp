@@ -26,7 +26,7 @@ struct {
     Keys keys;
     uint32_t buttons;
     EvtWindowSize window;
-} s_shown;
+} s_dispatchedInput;
 
 EvtImeState s_imeState;
 
@@ -84,10 +84,10 @@ float Fraction(int32_t part, uint32_t whole) { return whole ? float(part) / floa
 bool SetPlace(const OsInputRecord& record) {
     float x = Fraction(record.x, s_input.window.width);
     float y = s_input.window.height ? 1 - Fraction(record.y, s_input.window.height) : 0;
-    bool isNew = x != s_input.x || y != s_input.y;
+    bool isNewVertex = x != s_input.x || y != s_input.y;
     s_input.x = x;
     s_input.y = y;
-    return isNew;
+    return isNewVertex;
 }
 
 void AddMouse(EvtQueue& events, EvtType type, int32_t button, uint32_t flags = 0) {
@@ -153,7 +153,7 @@ void AddComposition(EvtQueue& events) {
     std::u16string text = composition->text;
     text.resize((text.size() / 2 + 1) * 2);  // ends with one or two zeros, so that the runs after it are aligned
     auto textSize = uint32_t(text.size() * sizeof(char16_t));
-    auto runSize = uint32_t(composition->runs.size() * sizeof(ImeRun));
+    auto runBytes = uint32_t(composition->runs.size() * sizeof(ImeRun));
     EvtComposition head{.start = composition->start,
                         .end = composition->end,
                         .caret = composition->caret,
@@ -161,10 +161,10 @@ void AddComposition(EvtQueue& events) {
                         .isSingleCharacter = composition->isSingleCharacter,
                         .runCount = uint32_t(composition->runs.size()),
                         .textSize = textSize,
-                        .runSize = runSize,
-                        .size = textSize + runSize};
+                        .runBytes = runBytes,
+                        .size = textSize + runBytes};
     EvtQueueAdd(events, EvtType::kComposition, {&head, sizeof head},
-                {{text.data(), textSize}, {composition->runs.data(), runSize}});
+                {{text.data(), textSize}, {composition->runs.data(), runBytes}});
 }
 
 // Queues the input method's candidates: the head, then their texts, each ending with a 0.
@@ -205,7 +205,7 @@ void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
         case OsInputKind::kCharacter: return Add(events, EvtType::kCharacter, character());
         case OsInputKind::kImeCharacter: return Add(events, EvtType::kImeCharacter, character());
         case OsInputKind::kImeState:
-            s_imeState = {.isReported = uint32_t(record.x), .value = uint32_t(record.value), .flags = record.flags};
+            s_imeState = {.isKnown = uint32_t(record.x), .value = uint32_t(record.value), .flags = record.flags};
             return Add(events, EvtType::kImeState, s_imeState);
         case OsInputKind::kImeSelection:
             return Add(events, EvtType::kImeSelection,
@@ -247,20 +247,20 @@ void EvtOsTrack(const EvtRecord& event) {
         case EvtType::kKeyDown:
         case EvtType::kKeyUp:
             if (auto key = Read<EvtKey>(event).key; key < kKeyCount)  // a recording may hold anything
-                s_shown.keys.set(key, event.type == EvtType::kKeyDown);
+                s_dispatchedInput.keys.set(key, event.type == EvtType::kKeyDown);
             break;
         case EvtType::kMouseDown:
         case EvtType::kMouseUp:
         case EvtType::kMouseMove:
-        case EvtType::kMouseWheel: s_shown.buttons = Read<EvtMouse>(event).heldButtons; break;
-        case EvtType::kWindowSize: s_shown.window = Read<EvtWindowSize>(event); break;
+        case EvtType::kMouseWheel: s_dispatchedInput.buttons = Read<EvtMouse>(event).heldButtons; break;
+        case EvtType::kWindowSize: s_dispatchedInput.window = Read<EvtWindowSize>(event); break;
         default: break;
     }
 }
 
 bool EvtOsIsKeyDown(OsKeyCode key) {
     EdCheck(key < kKeyCount);
-    return s_shown.keys[key];
+    return s_dispatchedInput.keys[key];
 }
 bool EvtOsIsKeyToggled(OsKeyCode key) {
     EdCheck(key == kKeyCapsLock);
@@ -268,9 +268,9 @@ bool EvtOsIsKeyToggled(OsKeyCode key) {
 }
 bool EvtOsIsButtonDown(uint32_t button) {
     EdCheck(button < kEvtButtons);
-    return s_shown.buttons >> button & 1;
+    return s_dispatchedInput.buttons >> button & 1;
 }
-EvtWindowSize EvtOsGetWindowSize() { return s_shown.window; }
+EvtWindowSize EvtOsGetWindowSize() { return s_dispatchedInput.window; }
 
 void EvtOsSetImeState(const EvtImeState& state) { s_imeState = state; }
 uint32_t EvtOsGetImeValue() { return s_imeState.value; }

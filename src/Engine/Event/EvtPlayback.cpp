@@ -49,7 +49,7 @@ bool Replay(EvtContext& context, const EvtRecord& record) {
     switch (record.type) {
         case EvtType::kQuit: return true;  // ignored: a replay only quits at the end of its recording
         case EvtType::kFrame:
-            EvtDrain(context);
+            EvtDispatchQueued(context);
             if (context.isQuitting) return false;
             break;
         case EvtType::kRequestDone:

@@ -85,7 +85,7 @@ bool EvtQueueIter::Next(EvtRecord& record) {
     while (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirst();
     if (m_chunks.empty()) return false;
     EvtChunk& chunk = m_chunks.front();
-    m_latest = chunk.read;
+    m_latestOffset = chunk.read;
     Header header;
     std::memcpy(&header, &chunk.bytes[chunk.read], sizeof header);
     record = {.type = EvtType(header.type),
@@ -98,7 +98,7 @@ bool EvtQueueIter::Next(EvtRecord& record) {
 
 void EvtQueueIter::PutBack() {
     EdCheck(!m_chunks.empty());
-    m_chunks.front().read = m_latest;
+    m_chunks.front().read = m_latestOffset;
 }
 
 void EvtQueueIter::RecycleFirst() {

@@ -55,5 +55,5 @@ private:
 
     EvtQueue& m_queue;
     std::list<EvtChunk> m_chunks;
-    uint32_t m_latest = 0;  // where the latest event from Next begins in the first chunk
+    uint32_t m_latestOffset = 0;  // where the latest event from Next begins in the first chunk
 };

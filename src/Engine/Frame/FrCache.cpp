@@ -15,7 +15,7 @@ std::vector<HFrame> s_order;
 bool s_isOrderValid = false;
 // How many more calls of FrameRenderCacheEnable had true than false. Below 0, the interface is hidden, and only frames
 // without kFrIsCached are drawn.
-int32_t s_shows = 0;
+int32_t s_enableBalance = 0;
 
 // The drawing commands. They are kept until the order of frames, a clip rectangle or the number of a frame's models
 // changes.
@@ -46,7 +46,7 @@ uint32_t Walk(FrameRecord& frame, uint32_t depth) {
     if (frame.state & kFrUnseen) return depth;
     if (FrameRenderCacheIsActive() || !(frame.state & kFrIsCached)) {
         s_order.push_back(frame.handle);
-        frame.drawDepth = depth;
+        frame.drawLevel = depth;
     }
     return WalkChildren(frame, depth);
 }
@@ -55,7 +55,7 @@ uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth) {
     uint32_t deepest = depth;
     uint32_t childDepth = depth + 1;
     const FrameRecord* before = nullptr;
-    for (FrameRecord* child : frame.stackInSight) {
+    for (FrameRecord* child : frame.childrenInSight) {
         if (child->IsTopLevel()) continue;  // BuildOrder adds these
         if (before && before->sortKey != child->sortKey) childDepth = deepest + 1;
         deepest = std::max(deepest, Walk(*child, childDepth));
@@ -69,7 +69,7 @@ void BuildOrder() {
     uint32_t deepest = Walk(IFrameGetRoot(), 0);
     for (FrameRecord* frame : IFrameListTopLevels())
         if (IFrameIsSeen(*frame)) deepest = std::max(deepest, Walk(*frame, deepest + 1));
-    std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawDepth; });
+    std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawLevel; });
     s_isOrderValid = true;
 }
 
@@ -83,8 +83,8 @@ public:
         } kPasses[] = {{kFrLayerFace, kFrLayerFill, false},
                        {kFrLayerFill, kFrLayerTop, true},
                        {kFrLayerTop, kFrLayerCount, false}};
-        if (frame.drawDepth != m_depth) Flush();
-        m_depth = frame.drawDepth;
+        if (frame.drawLevel != m_depth) Flush();
+        m_depth = frame.drawLevel;
         uint32_t rank = 0;  // how many of the frame's layers have been added
         for (const auto& pass : kPasses) {
             if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame))) continue;
@@ -101,7 +101,7 @@ public:
         for (std::vector<FrLayerModels*>& group : m_groups) {
             const uint32_t first = uint32_t(s_models.size());
             for (FrLayerModels* layer : group) {
-                layer->listNumber = s_listNumber;
+                layer->listVersion = s_listNumber;
                 layer->first = uint32_t(s_models.size());
                 layer->count = layer->models.Count();
                 s_models.insert(s_models.end(), layer->models.begin(), layer->models.end());
@@ -158,7 +158,7 @@ void BuildCommands() {
 }
 
 std::span<HGrModel> FindListed(const FrLayerModels& layer) {
-    if (!s_areCommandsValid || layer.listNumber != s_listNumber) return {};
+    if (!s_areCommandsValid || layer.listVersion != s_listNumber) return {};
     return {&s_models[layer.first], layer.count};
 }
 
@@ -227,7 +227,7 @@ const std::vector<HFrame>& IFrameCacheGetOrder() {
 
 uint32_t IFrameCacheGetDepth(const FrameRecord& frame) {
     IFrameCacheGetOrder();  // updates the depths if they are out of date
-    return frame.drawDepth;
+    return frame.drawLevel;
 }
 
 void IFrameCacheDraw(float seconds) {
@@ -252,8 +252,8 @@ void IFrameCacheDraw(float seconds) {
 
 void FrameRenderCacheEnable(bool on) {
     const bool wasActive = FrameRenderCacheIsActive();
-    s_shows += on ? 1 : -1;
+    s_enableBalance += on ? 1 : -1;
     if (FrameRenderCacheIsActive() != wasActive) IFrameCacheInvalidate();
 }
 
-bool FrameRenderCacheIsActive() { return s_shows >= 0; }
+bool FrameRenderCacheIsActive() { return s_enableBalance >= 0; }

@@ -10,7 +10,7 @@ constexpr uint32_t kAllLayers = 0xFFFFFFFF;
 constexpr uint32_t kClientLayers = 0x1F0;  // layers 4 to 8; the others are behind or around the client's contents
 
 List<FrameRecord, &FrameRecord::paintQueue> s_paintQueue;
-uint32_t s_paintedLayers = 0;  // the layers in which the current frame may draw
+uint32_t s_layersToPaint = 0;  // the layers in which the current frame may draw
 
 struct {
     HFrame frame = 0;
@@ -65,7 +65,7 @@ void Paint(FrameRecord& frame) {
 
     const uint32_t layers = std::exchange(frame.invalidLayers, 0);
     CloseModels(frame, layers);
-    s_paintedLayers = layers;
+    s_layersToPaint = layers;
     if (layers & FrLayerBit(kFrLayerFace)) {
         constexpr uint32_t kBackground = 0;
         IFrameVeilRebuild(frame);
@@ -77,7 +77,7 @@ void Paint(FrameRecord& frame) {
                                drawing, parts.pressed,        parts.hovered};
         IFrameMsgSend(frame, kFrPaint, &paint);
     }
-    s_paintedLayers = 0;
+    s_layersToPaint = 0;
     if (!FrameIsValid(handle)) return;
     ForEachLayer(frame, layers, IFrameCacheReplaceModels);
     BindLayers(frame, layers);
@@ -103,7 +103,7 @@ void IFrameContentRebind(FrameRecord& frame) {
 }
 
 void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
-    EdCheck(!models.empty() && s_paintedLayers & FrLayerBit(layer));
+    EdCheck(!models.empty() && s_layersToPaint & FrLayerBit(layer));
     if (frame.layers.Count() <= layer) frame.layers.SetCount(layer + 1);
     frame.layers[layer].models.Append(models);
     const uint8_t alpha = frame.state & kFrAlphaNotify ? 255 : IFrameFadeGetAlpha(frame);

@@ -30,10 +30,10 @@ HGrModel Add(HFrame frame, const FrRect& rect, uint32_t layer, Make make) {
 
 }  // namespace
 
-HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
-                             Vec2 textureOrigin, uint32_t layer) {
+HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize, Vec2 partOrigin,
+                             uint32_t layer) {
     return Add(frame, rect, layer, [&](const FrRect& snapped) {
-        return FrModelMakeQuad(snapped, textureOrigin, textureOrigin + textureSize, material);
+        return FrModelMakeQuad(snapped, partOrigin, partOrigin + textureSize, material);
     });
 }
 
@@ -70,7 +70,7 @@ HGrModel FrameContentAddModel(HFrame frame, const FrRect& rect, GrArgb color, ui
 }
 
 HGrModel FrameContentAddImage(HFrame frame, const FrRect& rect, HFrameImageList list, uint32_t index, uint32_t layer) {
-    FrImagePlace place;
+    FrTextureArea place;
     HGrMaterial material = FrameImageListGetImage(list, index, place);
     HGrModel model = FrameContentAddQuad(frame, rect, material, place.size, place.origin, layer);
     HandleClose(material);

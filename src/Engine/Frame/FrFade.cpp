@@ -44,7 +44,7 @@ void Apply(FrameRecord& frame, float alpha) {
 }
 
 // Sets how much of the fade is already over, judging by the frame's current alpha.
-void SetElapsed(FrameRecord& frame) {
+void SetElapsedFromAlpha(FrameRecord& frame) {
     FrFade& fade = frame.fade;
     const bool isInstant = fade.duration <= 0 || fade.start == fade.target;
     fade.elapsed = isInstant ? fade.duration : fade.duration * (frame.alpha - fade.start) / (fade.target - fade.start);
@@ -63,7 +63,7 @@ void Step(FrameRecord& frame, float seconds) {
     }
     frame.alpha = fade.start + done * (fade.target - fade.start);
     Apply(frame, GetAlphaInTree(frame));
-    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameOfferFocus(handle);
+    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameSetFocusAfterModal(handle);
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ void FrameSetAlpha(HFrame frame, float alpha) {
     FrameRecord& record = IFrameGetRecord(frame);
     if (record.alpha == alpha) return;
     record.alpha = alpha;
-    if (record.fades.IsLinked()) SetElapsed(record);
+    if (record.fades.IsLinked()) SetElapsedFromAlpha(record);
     Apply(record, GetAlphaInTree(record));
 }
 
@@ -97,6 +97,6 @@ void FrameFade(HFrame frame, uint32_t flags, float start, float target, float se
     FrameRecord* record = IFrameFind(frame);
     if (!record) return;
     record->fade = {flags, start, target, 0, seconds};
-    SetElapsed(*record);
+    SetElapsedFromAlpha(*record);
     s_fades.InsertLast(record);
 }

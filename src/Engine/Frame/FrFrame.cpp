@@ -37,7 +37,7 @@ UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {
     const bool wasOn = !(record.state & offBit);
     if (wasOn == on) return on;
     IFrameSetState(record, offBit, !on);
-    return FrameIsValid(frame) ? IFrameMsgSend(record, code, FrameFromValue(on)) : 0;
+    return FrameIsValid(frame) ? IFrameMsgSend(record, code, FrameDataFromValue(on)) : 0;
 }
 
 bool HasState(HFrame frame, uint32_t bits) { return IFrameGetRecord(frame).state & bits; }
@@ -141,7 +141,7 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code) {
     auto mark = [&](HFrame handle, bool on) {
         IFrameSetState(IFrameGetRecord(handle), state, on);
-        if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
+        if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameDataFromValue(on));
     };
     const HFrame old = std::exchange(marked, 0);
     if (FrameIsValid(old)) mark(old, false);

@@ -18,7 +18,7 @@ uint32_t ToTextureSide(uint32_t side) { return std::max(4u, std::bit_ceil(side))
 
 // Finds an image in a texture. The coordinates run between the centres of the outermost pixels, so that no neighbouring
 // image shows.
-FrImagePlace ToFractions(ImgSize texture, ImgPoint corner, ImgSize cell) {
+FrTextureArea ToFractions(ImgSize texture, ImgPoint corner, ImgSize cell) {
     const float width = float(texture.width), height = float(texture.height);
     return {{float(cell.width - 1) / width, float(cell.height - 1) / height},
             {(float(corner.x) + 0.5f) / width, (float(corner.y) + 0.5f) / height}};
@@ -110,7 +110,7 @@ public:
         }
         return HandleDuplicate(m_materials[page]);
     }
-    FrImagePlace GetFractions(ImgPoint corner) const { return ToFractions(m_page, corner, m_cell); }
+    FrTextureArea GetFractions(ImgPoint corner) const { return ToFractions(m_page, corner, m_cell); }
 
 private:
     struct Stage {
@@ -199,14 +199,14 @@ void FrameImageListCopyImage(HFrameImageList handle, uint32_t index, HFrameImage
     FrameImageListSetImage(handle, index, from.GetPage(0, place.page), place.corner, mode);
 }
 
-HGrMaterial FrameImageListGetImage(HFrameImageList handle, uint32_t index, FrImagePlace& place) {
+HGrMaterial FrameImageListGetImage(HFrameImageList handle, uint32_t index, FrTextureArea& place) {
     ImageList& list = Get(handle);
     const ImageList::Place found = list.Find(index);
     place = list.GetFractions(found.corner);
     return list.GetMaterial(found.page);
 }
 
-HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, FrImagePlace& place) {
+HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, FrTextureArea& place) {
     ImageList& list = Get(handle);
     const ImageList::Place found = list.Find(index);
     const ImgSize cell = list.Cell(), size = {ToTextureSide(cell.width), ToTextureSide(cell.height)};

@@ -53,7 +53,7 @@ struct FrLayerModels {
     Array<HGrModel> models;
     // Where `models` are in the list of all drawn models. That list gets a new number each time it is built, which
     // makes places in the old one invalid.
-    uint32_t listNumber = 0, first = 0, count = 0;
+    uint32_t listVersion = 0, first = 0, count = 0;
 };
 struct FrFade {
     uint32_t flags = 0;
@@ -67,7 +67,7 @@ struct FrIsBelow {
     bool operator()(const FrameRecord* a, const FrameRecord* b) const;
 };
 using FrStack = std::set<FrameRecord*, FrIsBelow>;
-struct FrChildSpan {
+struct FrChildExtent {
     float bottom;
     float top;  // the highest top edge of this child and all children before it
     FrameRecord* child;
@@ -108,15 +108,16 @@ struct FrameRecord {
     Link<FrameRecord> siblings;
     Link<FrameRecord> topLevels;  // linked as long as the frame can be activated
     List<FrameRecord, &FrameRecord::siblings> children;
-    FrStack stack, stackInSight;  // all children, and those that aren't clipped out
+    FrStack stack, childrenInSight;  // all children, and those that aren't clipped out
 
     // The frame's rectangles, in screen coordinates. While the frame is out of sight, the rectangles aren't updated
     // when its parent moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};                        // clips the frame's contents and children
-    Vec2 parentCorner{};                  // the parent's lower left client corner when the rectangles were computed
-    std::vector<FrChildSpan> childSpans;  // in client coordinates, sorted by their bottoms; empty: a child has changed
+    FrRect clip{};            // clips the frame's contents and children
+    Vec2 lastParentCorner{};  // the parent's lower left client corner when the rectangles were computed
+    std::vector<FrChildExtent>
+        childExtents;  // in client coordinates, sorted by their bottoms; empty: a child has changed
     Vec2 minSize{}, maxSize{};
     Vec2 scrollOffset{};
     Link<FrameRecord> layoutQueue;
@@ -127,7 +128,7 @@ struct FrameRecord {
     float alpha = 1;
     FrFade fade;
     Link<FrameRecord> paintQueue, fades;
-    uint32_t drawDepth = 0;  // frames with a greater depth are drawn later
+    uint32_t drawLevel = 0;  // frames with a greater depth are drawn later
 
     // Mouse, keys and time.
     uint32_t mouseFlags;

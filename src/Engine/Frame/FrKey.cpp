@@ -278,7 +278,7 @@ bool FrameSetFocus(HFrame frame) {
 
 HFrame FrameGetFocus() { return s_focus; }
 
-bool FrameOfferFocus(HFrame frame) {
+bool FrameSetFocusAfterModal(HFrame frame) {
     Modal* over = FindModalOver(frame);
     if (!over) return FrameSetFocus(frame);
     if (!IFrameIsSeen(IFrameGetRecord(frame))) return false;

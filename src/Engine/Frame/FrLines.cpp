@@ -65,7 +65,7 @@ Line BreakLine(std::u16string_view text, const FrLineFont& font, float width, bo
 // Returns how many lines fit into `height`. The last one counts if there is room for half of it.
 uint32_t CountLines(float height, float lineHeight) {
     constexpr uint32_t kMost = 1000;
-    constexpr float kUnlimited = kMathMaxUInt;
+    constexpr float kUnlimited = kMathMaxRoundUInt;
     if (height > kUnlimited) return kMost;
     return std::max(1u, uint32_t(std::lrint((height + kSpacing) / (lineHeight + kSpacing))));
 }

@@ -47,12 +47,12 @@ HGrModel MakeModel(const Mesh& mesh, HGrMaterial material) {
     return model;
 }
 
-// A line of a grid: its position, and its texture coordinate. MakeGrid fills the space between neighbouring lines with
+// A line of a grid: its position, and its texture coordinate. MakeQuads fills the space between neighbouring lines with
 // quads.
 struct Line {
     float place, texture;
 };
-HGrModel MakeGrid(std::span<const Line> columns, std::span<const Line> rows, HGrMaterial material) {
+HGrModel MakeQuads(std::span<const Line> columns, std::span<const Line> rows, HGrMaterial material) {
     Mesh mesh;
     const uint32_t width = uint32_t(columns.size());
     for (uint32_t y = 0; y < rows.size(); ++y)
@@ -99,7 +99,7 @@ std::array<Line, 4> Cut(float start, float end, float startBorder, float endBord
 HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material) {
     const Line columns[] = {{rect.x0, textureStart.x}, {rect.x1, textureEnd.x}};
     const Line rows[] = {{rect.y0, textureEnd.y}, {rect.y1, textureStart.y}};
-    return MakeGrid(columns, rows, material);
+    return MakeQuads(columns, rows, material);
 }
 
 // The texture coordinates end at the centres of the outermost pixels, so that no pixels beyond them show.
@@ -118,7 +118,7 @@ HGrModel FrModelMakeNinePatch(const FrRect& rect, const FrPicture& picture, cons
     auto rows = Cut(rect.y0, rect.y1, borders.bottom, borders.top, float(picture.size.height));
     for (Line& row : rows) row.texture = 1 - row.texture;
     HGrMaterial material = MakeMaterial(picture);
-    HGrModel model = MakeGrid(columns, rows, material);
+    HGrModel model = MakeQuads(columns, rows, material);
     HandleClose(material);
     return model;
 }

@@ -10,13 +10,13 @@ namespace {
 std::vector<FrameProc> s_procs;  // sorted; the procedures that got kFrClassFirst, and not yet kFrClassLast
 std::vector<std::unique_ptr<FrHandler>> s_oldHandlers;
 
-void SendToClass(FrameProc proc, uint32_t code, void* data = nullptr) { proc({.code = code}, data, nullptr); }
+void SendToProc(FrameProc proc, uint32_t code, void* data = nullptr) { proc({.code = code}, data, nullptr); }
 
 void RegisterProc(FrameProc proc) {
     auto at = std::lower_bound(s_procs.begin(), s_procs.end(), proc, std::less<>());
     if (at != s_procs.end() && *at == proc) return;
     s_procs.insert(at, proc);
-    SendToClass(proc, kFrClassFirst);
+    SendToProc(proc, kFrClassFirst);
 }
 
 UserWord Call(FrameRecord& frame, uint32_t index, uint32_t code, void* data, void* result) {
@@ -44,7 +44,7 @@ void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
         uint32_t baseFlags = 0;
         UserWord baseParam = createParam;
         FrBaseQuery query = {frame.idKey.parent, &frame.style, createParam, &base, &baseFlags, &baseParam};
-        SendToClass(proc, kFrQueryBase, &query);
+        SendToProc(proc, kFrQueryBase, &query);
         EdCheck(base != proc && !(baseFlags & FrHandler::kActive));
         proc = base;
         createParam = baseParam;
@@ -72,7 +72,7 @@ void IFrameMsgRecycle() { s_oldHandlers.clear(); }
 
 void IFrameMsgReleaseProcs() {
     for (std::vector<FrameProc> procs = std::exchange(s_procs, {}); !procs.empty(); procs.pop_back())
-        SendToClass(procs.back(), kFrClassLast);
+        SendToProc(procs.back(), kFrClassLast);
 }
 
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void* result) {

@@ -51,7 +51,7 @@ void SetParts(FrMouseParts parts, uint32_t eventFlags) {
     if (!changed) return;
     FrameRecord* target = IFrameFind(s_target);
     if (!target) return;
-    const FrPartChanged data = {(eventFlags & kOsInputDoubleClick) != 0, changed, parts.pressed, parts.hovered};
+    const FrPartStateChanged data = {(eventFlags & kOsInputDoubleClick) != 0, changed, parts.pressed, parts.hovered};
     IFrameMsgSend(*target, kFrPartChanged, &data);
 }
 

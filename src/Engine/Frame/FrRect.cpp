@@ -185,39 +185,39 @@ void QueueChildren(const FrameRecord& frame) {
 FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
 
 // How far the parent has moved since the frame's rectangles were computed.
-Vec2 GetLag(const FrameRecord& frame) { return GetParentCorner(frame) - frame.parentCorner; }
+Vec2 GetParentMovement(const FrameRecord& frame) { return GetParentCorner(frame) - frame.lastParentCorner; }
 
-FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -frame.parentCorner); }
+FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -frame.lastParentCorner); }
 
 // Finds the children that may be, at least in part, between `bottom` and `top`.
-std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, float top) {
-    std::vector<FrChildSpan>& spans = frame.childSpans;
+std::span<const FrChildExtent> FindChildren(FrameRecord& frame, float bottom, float top) {
+    std::vector<FrChildExtent>& spans = frame.childExtents;
     if (spans.empty()) {
         for (FrameRecord* child : frame.children) {
             const FrRect outer = GetOuterInParent(*child);
             spans.push_back({outer.y0, outer.y1, child});
         }
-        std::ranges::sort(spans, {}, &FrChildSpan::bottom);
+        std::ranges::sort(spans, {}, &FrChildExtent::bottom);
         for (size_t i = 1; i < spans.size(); ++i) spans[i].top = std::max(spans[i].top, spans[i - 1].top);
     }
-    const auto first = std::ranges::upper_bound(spans, bottom, {}, &FrChildSpan::top);
-    return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildSpan::bottom)};
+    const auto first = std::ranges::upper_bound(spans, bottom, {}, &FrChildExtent::top);
+    return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildExtent::bottom)};
 }
 
 // Updates the children of a frame that has moved, but is otherwise unchanged. Queues only children that are or were in
 // sight; in a long list that scrolls, these are just a few.
 void QueueChildrenInSight(FrameRecord& frame) {
-    for (FrameRecord* child : frame.stackInSight) IRectQueue(*child);
-    if (frame.stackInSight.size() == frame.stack.size()) return;
+    for (FrameRecord* child : frame.childrenInSight) IRectQueue(*child);
+    if (frame.childrenInSight.size() == frame.stack.size()) return;
     const FrRect clip = IRectGetClientClip(frame);
-    for (const FrChildSpan& span : FindChildren(frame, clip.y0 - frame.client.y0, clip.y1 - frame.client.y0))
+    for (const FrChildExtent& span : FindChildren(frame, clip.y0 - frame.client.y0, clip.y1 - frame.client.y0))
         if (span.child->state & kFrIsClippedOut) IRectQueue(*span.child);
 }
 
 // Top-level frames follow their parent, even while the parent is out of sight.
-void QueueLateTopLevels() {
+void QueueTopLevelsLeftBehind() {
     for (FrameRecord* frame : IFrameListTopLevels()) {
-        const Vec2 lag = GetLag(*frame);
+        const Vec2 lag = GetParentMovement(*frame);
         if (frame->parent->state & kFrIsPlaced && Vec2Dot(lag, lag) > 0) IRectQueue(*frame);
     }
 }
@@ -229,8 +229,8 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     const bool resized = moved && SizeDiffers(target, frame.outer);
     const FrRect before = GetOuterInParent(frame);
     if (moved) frame.outer = target;
-    frame.parentCorner = GetParentCorner(frame);
-    if (frame.parent && Differs(GetOuterInParent(frame), before)) frame.parent->childSpans.clear();
+    frame.lastParentCorner = GetParentCorner(frame);
+    if (frame.parent && Differs(GetOuterInParent(frame), before)) frame.parent->childExtents.clear();
 
     const FrRect seen = Intersect(frame.outer, IRectGetFrameClip(frame));
     IFrameSetState(frame, kFrIsClippedOut, !(seen.Width() > 0 && seen.Height() > 0));
@@ -290,8 +290,8 @@ void Place(FrameRecord& frame) {
 void Reset(FrameRecord& frame) {
     frame.state &= ~kFrIsPlaced;
     frame.outer = frame.client = frame.clip = {};
-    frame.parentCorner = {};
-    frame.childSpans.clear();
+    frame.lastParentCorner = {};
+    frame.childExtents.clear();
     IRectQueue(frame);
     for (FrameRecord* child : frame.children) Reset(*child);
 }
@@ -327,7 +327,7 @@ void IRectLayoutRun() {
             frame->layoutQueue.Unlink();
             Place(*frame);
         }
-        QueueLateTopLevels();
+        QueueTopLevelsLeftBehind();
     }
 }
 
@@ -346,8 +346,8 @@ void IRectAffectParent(HFrame parent, uint32_t style) {
     if (style & kFrArrangedByParent && FrameIsValid(parent)) FrameInvalidateLayout(parent);
 }
 
-FrRect IRectGetOuter(const FrameRecord& frame) { return Move(frame.outer, GetLag(frame)); }
-FrRect IRectGetClient(const FrameRecord& frame) { return Move(frame.client, GetLag(frame)); }
+FrRect IRectGetOuter(const FrameRecord& frame) { return Move(frame.outer, GetParentMovement(frame)); }
+FrRect IRectGetClient(const FrameRecord& frame) { return Move(frame.client, GetParentMovement(frame)); }
 
 FrRect IRectGetDrawing(const FrameRecord& frame) {
     const FrRect& o = frame.outer;

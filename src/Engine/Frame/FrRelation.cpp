@@ -20,12 +20,12 @@ void Stack(FrameRecord& frame) {
     static uint64_t s_turn = 0;
     frame.sortTurn = ++s_turn;
     frame.parent->stack.insert(&frame);
-    if (!(frame.state & kFrIsClippedOut)) frame.parent->stackInSight.insert(&frame);
+    if (!(frame.state & kFrIsClippedOut)) frame.parent->childrenInSight.insert(&frame);
 }
 
 void Unstack(FrameRecord& frame) {
     frame.parent->stack.erase(&frame);
-    frame.parent->stackInSight.erase(&frame);
+    frame.parent->childrenInSight.erase(&frame);
 }
 
 // Puts a top-level frame in front of all others, except the tooltip and the frame that follows the pointer.
@@ -51,11 +51,11 @@ void BringToFront(FrameRecord& frame) {
 // messages.
 void Activate(FrameRecord* frame) {
     const HFrame handle = frame ? frame->handle : 0;
-    if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameFromValue(0));
+    if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameDataFromValue(0));
     if (!frame || !FrameIsValid(handle) || !frame->topLevels.IsLinked()) return;
     BringToFront(*frame);
     IFrameCacheInvalidate();
-    IFrameMsgSend(*frame, kFrActivated, FrameFromValue(1));
+    IFrameMsgSend(*frame, kFrActivated, FrameDataFromValue(1));
 }
 
 }  // namespace
@@ -83,7 +83,7 @@ void IFrameRelationDone(FrameRecord& frame) {
     EdCheck(!frame.parent || frame.siblings.IsLinked());
     if (frame.parent) {
         Unstack(frame);
-        frame.parent->childSpans.clear();
+        frame.parent->childExtents.clear();
     }
     frame.siblings.Unlink();
     frame.idNode.Unlink();
@@ -93,9 +93,9 @@ void IFrameRelationDone(FrameRecord& frame) {
 void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before) {
     if (!frame.parent || !((before ^ frame.state) & kFrIsClippedOut)) return;
     if (frame.state & kFrIsClippedOut)
-        frame.parent->stackInSight.erase(&frame);
+        frame.parent->childrenInSight.erase(&frame);
     else
-        frame.parent->stackInSight.insert(&frame);
+        frame.parent->childrenInSight.insert(&frame);
 }
 
 FrameRecord& IFrameGetRoot() {

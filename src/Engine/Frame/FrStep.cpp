@@ -13,8 +13,8 @@
 
 namespace {
 
-HFrame s_root = 0;      // 0: the frame system isn't running
-float s_frameTime = 0;  // the smoothed step time; after many very short steps, it can be 0 or less
+HFrame s_root = 0;         // 0: the frame system isn't running
+float s_smoothedTime = 0;  // the smoothed step time; after many very short steps, it can be 0 or less
 float s_stepTime = 0;
 bool s_canDraw = false;     // false: the window is minimized
 float s_undrawnTime = 0;    // the time that has passed while the window was minimized
@@ -64,14 +64,14 @@ private:
     ImgPicture m_picture{kImgRgb888, kSize, 1};
     uint32_t m_count = 0;
 };
-std::unique_ptr<Capture> s_capture;
+std::unique_ptr<Capture> s_replayCapture;
 
 void OnElapsed(const EvtInfo&, const void* data) {
     s_stepTime = float(static_cast<const EvtNumber*>(data)->value) * 0.001f;
-    s_frameTime = s_smoother.Step(s_stepTime);
-    if (s_frameTime <= 0) return;
+    s_smoothedTime = s_smoother.Step(s_stepTime);
+    if (s_smoothedTime <= 0) return;
     IFrameRecycleHandles();
-    const FrUpdate update = {s_frameTime, s_stepTime};
+    const FrUpdate update = {s_smoothedTime, s_stepTime};
     FrameBroadcastCode(kFrTick, &update);
 }
 
@@ -84,7 +84,7 @@ void Draw(float seconds) {
     IFrameCursorApply();
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
     IFrameCacheDraw(seconds);
-    if (s_capture) s_capture->Save();
+    if (s_replayCapture) s_replayCapture->Save();
     GrDeviceFlush(nullptr);  // draws what is pending, so that frames may change again
     FrameBroadcastCode(kFrAfterDraw);
     GrDeviceEndFrame(nullptr);
@@ -93,17 +93,17 @@ void Draw(float seconds) {
 void OnFrame(const EvtInfo& info, const void*) {
     constexpr float kLongestSeconds = 60;
     EdCheck(info.mask != 0);
-    if (s_frameTime <= 0) return;
-    const FrUpdate update = {s_frameTime, s_stepTime, info.mask};
+    if (s_smoothedTime <= 0) return;
+    const FrUpdate update = {s_smoothedTime, s_stepTime, info.mask};
     FrameBroadcastCode(kFrUpdate, &update);
     IFrameTimerTick(s_stepTime);
     if (!s_canDraw) {
-        s_undrawnTime += s_frameTime;
+        s_undrawnTime += s_smoothedTime;
         return;
     }
     // The first picture after the window was minimized leaves out the time of its own step.
     const float undrawn = std::exchange(s_undrawnTime, 0.0f);
-    Draw(std::min(undrawn ? undrawn : s_frameTime, kLongestSeconds));
+    Draw(std::min(undrawn ? undrawn : s_smoothedTime, kLongestSeconds));
 }
 
 void OnWindowSize(const EvtInfo&, const void* data) {
@@ -145,7 +145,7 @@ void FrameInitialize(HGrDevice device) {
     s_smoother = {};
     if (EvtIsPlayback()) {
         FrameCursorShow(false);
-        if (Capture::IsWanted()) s_capture = std::make_unique<Capture>(device);
+        if (Capture::IsWanted()) s_replayCapture = std::make_unique<Capture>(device);
     }
     EvtGrAttach(device);
     if (!GrDeviceApplySettings(device)) EdAssert("Failed to validate Gr device");
@@ -164,7 +164,7 @@ void FrameShutdown() {
     if (!s_root) return;
     ForEachHandler(EvtHandlerRemove);
     FrameDestroy(std::exchange(s_root, 0));
-    s_capture.reset();
+    s_replayCapture.reset();
     FrameModelCacheClear();
     IFrameCursorStop();
     FrFontShutdown();

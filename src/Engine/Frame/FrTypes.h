@@ -42,7 +42,7 @@ T& FrameData(void* data) {
     return *static_cast<T*>(data);
 }
 inline UserWord FrameValue(const void* data) { return reinterpret_cast<UserWord>(data); }
-inline void* FrameFromValue(UserWord value) { return reinterpret_cast<void*>(value); }
+inline void* FrameDataFromValue(UserWord value) { return reinterpret_cast<void*>(value); }
 
 enum FrameStyle : uint32_t {
     kFrHidden = 0x1,
@@ -127,7 +127,7 @@ enum FrameCode : uint32_t {
     kFrDrop = 32,          // FrameDragMsg
     kFrDropOver = 33,      // value: 1 or 0
     kFrQueryDrop = 34,     // FrameDragMsg; a nonzero result accepts the drop
-    kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at, or no longer
+    kFrPartChanged = 35,   // FrPartStateChanged: a part of the frame is pressed or pointed at, or no longer
     kFrMouseMove = 36,     // FrameMouseMsg
     kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
     kFrMouseUp = 38,       // FrameMouseMsg
@@ -208,7 +208,7 @@ enum FrPart : uint32_t {
     kFrFirstOwnPart = 13,
 };
 constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }  // parts from 32 on share the lower bits
-struct FrPartChanged {
+struct FrPartStateChanged {
     bool isDoubleClick;
     uint32_t changed;  // FrPartBits of the parts whose state has changed
     uint32_t pressed, hovered;
@@ -251,9 +251,9 @@ struct FrTimer {
     float seconds;
 };
 struct FrUpdate {
-    float frameTime;  // in seconds, smoothed
-    float stepTime;   // in seconds
-    uint32_t flags;   // kFrUpdate: EvtMask
+    float smoothedTime;  // in seconds, smoothed
+    float stepTime;      // in seconds
+    uint32_t flags;      // kFrUpdate: EvtOrigin
 };
 struct FrChange {
     uint32_t before, now;

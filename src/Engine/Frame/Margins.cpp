@@ -62,21 +62,23 @@ FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& ext
                          .limit = size.height,
                          .start = rect.y0,
                          .end = rect.y1};
-    const bool isCentered = flags & kMarginsCenter;
-    if (!x.fills && !x.isStart && !x.isEnd && !isCentered) EdAssert("No horizontal placement flags were specified.");
-    if (!y.fills && !y.isStart && !y.isEnd && !isCentered) EdAssert("No vertical placement flags were specified.");
+    const bool takesGeneratedCoords = flags & kMarginsCenter;
+    if (!x.fills && !x.isStart && !x.isEnd && !takesGeneratedCoords)
+        EdAssert("No horizontal placement flags were specified.");
+    if (!y.fills && !y.isStart && !y.isEnd && !takesGeneratedCoords)
+        EdAssert("No vertical placement flags were specified.");
 
     Vec2 wanted{};
     if (x.NeedsMeasure() || y.NeedsMeasure()) wanted = FrameMeasure(frame, {x.Room(), y.Room()});
     const float width = x.Length(wanted.x), height = y.Length(wanted.y);
     const Vec2 corner = {x.Place(width), y.Place(height)};
-    if (flags & kMarginsUseWidth) {
+    if (flags & kMarginsSubtractWidth) {
         UseUp(rect.x0, rect.x1, x, width);
         extent.x += width;
     } else {
         extent.x = std::max(extent.x, width);
     }
-    if (flags & kMarginsUseHeight) {
+    if (flags & kMarginsSubtractHeight) {
         UseUp(rect.y0, rect.y1, y, height);
         extent.y += height;
     } else {

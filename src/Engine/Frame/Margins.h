@@ -1,8 +1,8 @@
-// Places frames in a rectangle, one after another: each at a side of the space that is left. With kMarginsUseWidth or
-// kMarginsUseHeight, that space shrinks by the frame's width or height.
+// Places frames in a rectangle, one after another: each at a side of the space that is left. With kMarginsSubtractWidth
+// or kMarginsSubtractHeight, that space shrinks by the frame's width or height.
 //
 //     FrRect left = {10, 10, width - 10, height - 10};
-//     MarginsPlaceFrame(button, kMarginsRight | kMarginsBottom | kMarginsUseHeight, left);
+//     MarginsPlaceFrame(button, kMarginsRight | kMarginsBottom | kMarginsSubtractHeight, left);
 //     MarginsPlaceFrame(text, kMarginsFill, left);
 #pragma once
 
@@ -17,8 +17,8 @@ enum MarginsFlags : uint32_t {
     kMarginsFillWidth = 0x20,
     kMarginsFillHeight = 0x40,
     kMarginsFill = kMarginsFillWidth | kMarginsFillHeight,
-    kMarginsUseWidth = 0x80,
-    kMarginsUseHeight = 0x100,
+    kMarginsSubtractWidth = 0x80,
+    kMarginsSubtractHeight = 0x100,
 };
 // Without a limit, a frame gets its preferred size.
 enum MarginsLimits : uint32_t {
@@ -38,8 +38,8 @@ struct MarginsSize {
 // Places the frame and returns its rectangle. All rectangles are in the client coordinates of the frame's parent.
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size = {});
 // Like MarginsPlaceFrame, but doesn't move the frame. Enlarges `extent` so that the frame fits in. With
-// kMarginsUseWidth, the frame's width is added to that of `extent`; otherwise, `extent` gets the greater of the two.
-// The same goes for heights.
+// kMarginsSubtractWidth, the frame's width is added to that of `extent`; otherwise, `extent` gets the greater of the
+// two. The same goes for heights.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
 // Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, the
 // frame becomes too small to be seen. With a size of 0, it would get its preferred size, and cover other frames.

@@ -145,10 +145,10 @@ struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
     uint32_t isInFrame;
 };
 
-// A batch: this header, then records of kinds 22 to 25. `batchSize` is the length of the header and these records, in
+// A batch: this header, then records of kinds 22 to 25. `totalBytes` is the length of the header and these records, in
 // bytes.
 struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
-    uint32_t batchSize;
+    uint32_t totalBytes;
 };
 struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
     GrTextureSetId set;
@@ -164,8 +164,8 @@ struct GrDraw {
     GrViewId view;
     uint32_t createFlags;  // the material's creation flags
     GrArgb color;
-    uint32_t stateGroup;  // within a group, the back-end may change the order of drawing
-    uint32_t lightMask;   // a bit for each slot with a light that shines on the part
+    uint32_t reorderGroup;  // within a group, the back-end may change the order of drawing
+    uint32_t lightMask;     // a bit for each slot with a light that shines on the part
 };
 struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
     GrDraw draw;

@@ -93,7 +93,7 @@ struct GrDdiCallbacks {
 
     // The back-end calls this for each object that it copies. When the object changes or is destroyed, the back-end
     // gets a GrCmdReleaseObject.
-    void (*idMark)(GrDeviceId device, GrIdType type, uint32_t id);
+    void (*idMarkCopied)(GrDeviceId device, GrIdType type, uint32_t id);
     uint32_t (*modelGetTag)(GrModelId model);  // for log messages
 
     void (*perfAddCount)(uint32_t counter, uint32_t amount);
@@ -111,9 +111,9 @@ struct GrDdiCallbacks {
     bool (*materialIsFileBased)(GrMaterialDescId material);
 
     void (*textureDiscardImages)(GrTextureId texture);  // call this when the back-end has its own copy
-    void (*textureBlt)(GrTextureId texture, uint32_t level, const GrPixels& to);
-    void (*textureBltRect)(GrTextureId texture, std::span<const GrPixels> levels, const int32_t (&rect)[4]);
-    void (*textureCubeBlt)(GrTextureId texture, uint32_t face, uint32_t level, const GrPixels& to);
+    void (*textureRead)(GrTextureId texture, uint32_t level, const GrPixels& to);
+    void (*textureReadRect)(GrTextureId texture, std::span<const GrPixels> levels, const int32_t (&rect)[4]);
+    void (*textureReadCube)(GrTextureId texture, uint32_t face, uint32_t level, const GrPixels& to);
     GrTextureLayout (*textureDescribe)(GrTextureId texture);
     // Attempt 0 gives the texture's own format, further ones substitutes. Returns false if there are no more.
     bool (*textureGetFormat)(GrTextureId texture, uint32_t attempt, ImgFormat& format, uint32_t& bitsPerPixel);

@@ -92,8 +92,8 @@ void GrDeviceSetImeState(HGrDevice device, GrImeOperation operation, UserWord fi
 enum GrClearFlags : uint32_t { kGrClearColor = 1, kGrClearDepth = 2, kGrClearStencil = 4 };
 void GrDeviceClear(HGrDevice device, uint32_t flags, GrArgb color);
 enum GrRenderFlags : uint32_t {
-    kGrRenderKeepDepths = 1,  // draws opaque materials in the same order as the previous GrDeviceRenderModels
-    kGrRenderOverlay = 2,     // draws only parts in kGrSortOverlay, which all other calls leave out
+    kGrRenderPreviousOrder = 1,  // draws opaque materials in the same order as the previous GrDeviceRenderModels
+    kGrRenderOnlyOverlay = 2,    // draws only parts in kGrSortOverlay, which all other calls leave out
 };
 void GrDeviceRenderModels(HGrDevice device, std::span<const HGrModel> models, uint32_t flags = 0);
 bool GrDeviceFlush(HGrDevice device);     // submits everything drawn so far; then the render target can change

@@ -92,9 +92,9 @@ struct GrLightningDesc {
 HGrLightning GrLightningCreate(const GrLightningDesc& desc);
 
 // Where bolts can begin or end, around a source or target. A hemisphere is turned towards the bolt's other end.
-enum class GrLightningShape : uint32_t { kDisc, kHemisphere, kBall };
+enum class GrLightningEndShape : uint32_t { kDisc, kHemisphere, kBall };
 struct GrLightningEnd {
-    GrLightningShape shape = GrLightningShape::kDisc;
+    GrLightningEndShape shape = GrLightningEndShape::kDisc;
     GrRange radius = {};
     Vec3 position = {};
 };

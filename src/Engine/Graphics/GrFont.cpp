@@ -16,7 +16,7 @@ std::vector<CIGrFont*> s_fonts;
 
 // Whether the outline of a letter decides how close it is set to its neighbours. This is done for Latin letters,
 // including accented ones.
-bool IsMeasured(uint32_t code) {
+bool IsKerned(uint32_t code) {
     return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code <= 0x17F);
 }
 
@@ -36,7 +36,7 @@ void Unload(GrFontRange& range, GrFontRange::State state) {
     range.pictures = {};
     range.glyphs = std::vector<FntGlyph>();
     range.histogram = {};
-    range.profileThreshold = 0;
+    range.inkThreshold = 0;
     range.state = state;
 }
 
@@ -85,7 +85,7 @@ CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
     : metrics(fontMetrics),
       glyphSpacing((metrics.lineHeight + 23) / 24),  // a 24th, rounded up
       spaceWidth((metrics.lineHeight + 3) / 4),      // a quarter, rounded up
-      m_isAnalysed(isAnalysed) {
+      m_findsThresholds(isAnalysed) {
     EdCheck(metrics.lineHeight > 0 && metrics.lineHeight < kFntPageSide);
     s_fonts.push_back(this);
 }
@@ -102,7 +102,7 @@ void CIGrFont::Prepare(std::u16string_view text) {
         if (range == m_ranges.end()) continue;
         range->lastUse = GrTextFrameTime();
         if (range->state == GrFontRange::State::kUnread) Load(*range);
-        if (!range->glyphs.empty() && range->profileThreshold == 0) hasNewGlyphs = true;
+        if (!range->glyphs.empty() && range->inkThreshold == 0) hasNewGlyphs = true;
     }
     if (hasNewGlyphs) Analyse();
 }
@@ -116,7 +116,7 @@ CIGrFont::Letter CIGrFont::Find(char16_t code) const {
 // Finds the coverages at which the glyphs' soft edges end and their full strokes begin, and computes the profiles of
 // new glyphs.
 void CIGrFont::Analyse() {
-    if (m_isAnalysed) {
+    if (m_findsThresholds) {
         uint32_t colorStart = 255, alphaEnd = 0, colorEnd = 0;
         for (const GrFontRange& range : m_ranges) {
             if (range.glyphs.empty()) continue;
@@ -136,11 +136,11 @@ void CIGrFont::Analyse() {
     }
     const uint32_t threshold = std::max(m_thresholds.alphaEnd / 2, 1);  // 0 would mean that there are no profiles
     for (GrFontRange& range : m_ranges) {
-        if (range.profileThreshold == threshold) continue;
+        if (range.inkThreshold == threshold) continue;
         for (uint32_t i = 0; i < range.glyphs.size(); ++i)
             FntGlyphCalcProfile(range.glyphs[i], range.pictures, metrics.lineHeight, threshold,
-                                IsMeasured(range.first + i));
-        range.profileThreshold = range.glyphs.empty() ? 0 : threshold;
+                                IsKerned(range.first + i));
+        range.inkThreshold = range.glyphs.empty() ? 0 : threshold;
     }
 }
 
@@ -166,14 +166,14 @@ bool GrTextLine::Next(Step& step) {
         bool isMeasured = glyph->profile.isMeasured;
         uint32_t gap = isMeasured ? m_font->glyphSpacing + boldness : boldness;
         // An unmeasured letter leaves no gap behind it, so a measured one that follows also needs a gap before it.
-        const uint32_t gapBefore = isMeasured && !m_isAfterMeasured ? gap : 0;
-        step.x = m_pen.Place(glyph->profile, gapBefore, m_isAfterMeasured);
+        const uint32_t gapBefore = isMeasured && !m_lastWasKerned ? gap : 0;
+        step.x = m_pen.Place(glyph->profile, gapBefore, m_lastWasKerned);
         m_width = m_pen.Advance(glyph->profile, gap);
-        m_isAfterMeasured = isMeasured;
+        m_lastWasKerned = isMeasured;
     } else {
         step.x = m_pen.Skip(m_font->spaceWidth);
         m_width = step.x + m_font->spaceWidth;
-        m_isAfterMeasured = true;
+        m_lastWasKerned = true;
     }
     return true;
 }

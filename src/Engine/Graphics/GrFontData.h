@@ -21,7 +21,7 @@ struct GrFontRange {
     ImgBytes pictures;              // `contents`, or the built-in glyphs
     std::vector<FntGlyph> glyphs;   // the glyphs of the characters from `first` on
     std::unique_ptr<FntHistogram> histogram = {};
-    uint32_t profileThreshold = 0;  // the threshold with which the glyphs' profiles were made; 0: no profiles yet
+    uint32_t inkThreshold = 0;  // the threshold with which the glyphs' profiles were made; 0: no profiles yet
 };
 
 class CIGrFont : public HandleObject {
@@ -49,7 +49,7 @@ private:
 
     std::vector<GrFontRange> m_ranges;
     FntThresholds m_thresholds;
-    bool m_isAnalysed;
+    bool m_findsThresholds;
 };
 
 CIGrFont& GrFontGet(HGrFont font);
@@ -74,7 +74,7 @@ private:
     uint32_t m_flags;
     uint32_t m_count = 0;
     uint32_t m_width = 0;
-    bool m_isAfterMeasured = true;  // after a letter with a measured profile, after a space, or at the start
+    bool m_lastWasKerned = true;  // after a letter with a measured profile, after a space, or at the start
     FntPen m_pen;
 };
 
@@ -82,7 +82,7 @@ private:
 struct GrTextPicture {
     std::vector<ImgPicture> pages;
     ImgSize used;  // how much of the first page holds text
-    std::vector<FntQuad> quads;
+    std::vector<FntBandQuad> quads;
 };
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags);

@@ -84,7 +84,7 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }
 
-bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
+bool GrGeosetSetTriangles(GrKeptTriangles& slot, std::span<const Vec3> corners) {
     if (corners.empty()) {
         slot = {};
         return true;

@@ -67,7 +67,7 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
 }
 
 // The depth at which the segment from `p` to `end` enters the volume. Infinity: the segment misses the volume.
-float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
+float SegmentEntryDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     Vec3 d = end - p;
     // The point p + t * d is on the volume's surface where a * t * t + b * t + c = 0.
     float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
@@ -106,7 +106,8 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
         auto isInner = [&](const Vec3& from, const Vec3& to) { return CrossZ(to - from, contact - from) <= 0; };
         if (isInner(a, b) && isInner(b, c) && isInner(c, a)) return std::max(contact.z, low);
     }
-    return std::min({EdgeDepth(volume, a, b), EdgeDepth(volume, b, c), EdgeDepth(volume, c, a)});
+    return std::min(
+        {SegmentEntryDepth(volume, a, b), SegmentEntryDepth(volume, b, c), SegmentEntryDepth(volume, c, a)});
 }
 
 // Calls `hit` for each triangle that is hit nearer than `best`, with the position of its first index, and the depth.

@@ -10,22 +10,22 @@
 #include "Engine/Graphics/GrId.h"
 
 // What an object is made of, as bytes. Objects with equal keys are equal.
-class GrIdentity {
+class GrContentKey {
 public:
     // Adds another object by its address. The key keeps that object alive, so no other can get the same address.
     template <class T>
-    GrIdentity& Add(const GrRef<T>& object) {
+    GrContentKey& Add(const GrRef<T>& object) {
         m_objects.emplace_back(object.get());
         return Add(reinterpret_cast<UserWord>(object.get()));
     }
     template <class T>
-    GrIdentity& Add(const T& value) {
+    GrContentKey& Add(const T& value) {
         static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
         m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
         return *this;
     }
     template <class Range>
-    GrIdentity& AddAll(const Range& range) {
+    GrContentKey& AddAll(const Range& range) {
         Add(uint32_t(std::size(range)));
         for (const auto& value : range) Add(value);
         return *this;
@@ -47,9 +47,9 @@ public:
 
     // Finds the object with this key. If there is none, `make` creates it.
     template <class Make>
-    static GrRef<T> Find(const GrIdentity& key, Make make) {
-        auto [at, isNew] = Table().try_emplace(key.Bytes());
-        if (isNew) {
+    static GrRef<T> Find(const GrContentKey& key, Make make) {
+        auto [at, isNewVertex] = Table().try_emplace(key.Bytes());
+        if (isNewVertex) {
             T* object = make();
             at = Table().find(key.Bytes());  // `make` may have added other objects, so `at` may be invalid
             at->second = object;

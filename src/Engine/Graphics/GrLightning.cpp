@@ -26,7 +26,7 @@ struct Source : GrLightningSource {
 };
 
 void Check(const GrLightningEnd& end) {
-    EdCheck(end.shape <= GrLightningShape::kBall && end.radius.min <= end.radius.max);
+    EdCheck(end.shape <= GrLightningEndShape::kBall && end.radius.min <= end.radius.max);
 }
 
 // A mask with the lowest `count` bits set.
@@ -34,12 +34,12 @@ uint32_t LowBits(uint32_t count) { return count < 32 ? (1u << count) - 1 : ~0u; 
 
 Vec3 DrawPointNear(const GrLightningEnd& end, const Vec3& facing) {
     const GrSpread radius = end.radius;
-    if (end.shape == GrLightningShape::kDisc) {
+    if (end.shape == GrLightningEndShape::kDisc) {
         float angle = 2 * std::numbers::pi_v<float> * GrRandomUnit(), length = radius.Draw();
         return end.position + Vec3{length * std::cos(angle), length * std::sin(angle), 0};
     }
     Vec3 offset = radius.DrawVector();
-    if (end.shape == GrLightningShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset = -offset;
+    if (end.shape == GrLightningEndShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset = -offset;
     return end.position + offset;
 }
 

@@ -67,7 +67,7 @@ GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDes
     // For a file, kGrSortOpaque is only a placeholder: the file's header has the order (Resolve).
     uint32_t order = isFile ? uint32_t(kGrSortOpaque) : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
-    GrIdentity key;
+    GrContentKey key;
     key.Add(textures).Add(desc).Add(flags).Add(order);
     const GrRef<Record> made = Record::Find(key, [&] {
         auto* record = new Record;
@@ -123,13 +123,13 @@ void Resolve(CIGrMaterial& material) {
         LogPrintf(kLogTrace, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         if (material.textures->Count() < header->textures) material.isValid = false;
     }
-    if (uint32_t kinds = material.textures->Kinds(); kinds != header->textureKinds) {
+    if (uint32_t kinds = material.textures->Kinds(); kinds != header->cubeMask) {
         if (file.name.empty())
-            LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!",
-                      header->textureKinds, kinds);
+            LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!", header->cubeMask,
+                      kinds);
         else
             LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
-                      header->textureKinds, kinds);
+                      header->cubeMask, kinds);
     }
     uint32_t transforms = uint32_t(desc.TransformMap().size());
     if (header->transforms != transforms) {
@@ -155,7 +155,7 @@ GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
-    GrIdentity key;
+    GrContentKey key;
     for (const GrRef<CIGrTexture>& texture : textures) {
         EdCheck(bool(texture));
         key.Add(texture);
@@ -217,7 +217,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
     for (const GrMaterialPass& pass : passes) {
         std::vector<GrStageRecord>& records = all.emplace_back();
         uint32_t carried = 0;  // flags of earlier stages that all later records of the pass get, too
-        for (const GrMaterialState& state : pass.states) {
+        for (const GrDeviceStage& state : pass.states) {
             EdCheck(state.colorOp <= kGrStageBumpOp && state.alphaOp <= kGrStageBumpOp);
             GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
             uint32_t stageFlags = StageFlagsFor(state.flags | carried, state.coordSet);
@@ -231,8 +231,8 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         // For a whole pass, these codes mean the same as those by the texture's alpha.
         static constexpr uint8_t kByTextureAlpha[] = {1, 2, 4, 5, 7, 8};
         uint32_t blend = pass.blendCode;
-        if (blend >= kGrStageFirstByEarlierAlpha && blend <= kGrStageLastByEarlierAlpha)
-            blend = kByTextureAlpha[blend - kGrStageFirstByEarlierAlpha];
+        if (blend >= kGrStageFirstOpByEarlierAlpha && blend <= kGrStageLastOpByEarlierAlpha)
+            blend = kByTextureAlpha[blend - kGrStageFirstOpByEarlierAlpha];
         records.push_back({.inputs = kGrStageUnused,
                            .colorOp = blend,
                            .alphaOp = kGrStagePassEnd,
@@ -285,7 +285,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
                                            std::span<const char* const> constants) {
     EdCheck(!tokens.empty() && PropIsInteractive());
-    GrIdentity key;
+    GrContentKey key;
     key.Add(kind).AddAll(tokens);
     for (const char* name : constants) key.AddAll(std::string_view(name));
     auto program = CIGrMaterialProgram::Find(key, [&] { return new CIGrMaterialProgram(kind, tokens, constants); });
@@ -294,7 +294,7 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
 
 HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms, uint32_t flags) {
-    GrIdentity key;
+    GrContentKey key;
     key.Add('n').AddAll(std::u16string_view(name));
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
     file->Read(false);  // starts reading
@@ -304,7 +304,7 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
 
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms, uint32_t flags) {
-    GrIdentity key;
+    GrContentKey key;
     key.Add('d').AddAll(data);
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(data); });
     auto record = MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
@@ -354,7 +354,7 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
         if (auto header = file->GetHeader())
-            needed = header->textureUse[std::min<size_t>(shaderLevel, std::size(header->textureUse) - 1)];
+            needed = header->neededTextures[std::min<size_t>(shaderLevel, std::size(header->neededTextures) - 1)];
     GrIdMarkTextures(device, material.textures->Ids(), needed);
 }
 

@@ -85,7 +85,7 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
                              uint32_t sortOrder = kGrSortByMaterial);
 
 // A stage exactly as the device gets it.
-struct GrMaterialState {
+struct GrDeviceStage {
     HGrTexture texture;  // may be null
     uint32_t inputs;     // GrStageInputs
     uint32_t colorOp;    // GrBlend, or an operation from GrStage.h
@@ -96,7 +96,7 @@ struct GrMaterialState {
 };
 struct GrMaterialPass {
     uint32_t blendCode;  // GrBlend
-    std::span<const GrMaterialState> states;
+    std::span<const GrDeviceStage> states;
 };
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,
                                        uint32_t sortOrder = kGrSortByMaterial);

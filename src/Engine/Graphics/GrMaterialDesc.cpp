@@ -253,7 +253,7 @@ uint32_t GrDescFlagsOfFile(uint32_t flags) {
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
     descFlags &= ~kImpliedByStages;
-    GrIdentity key;
+    GrContentKey key;
     key.Add('o').Add(descFlags).AddAll(stages.ops).AddAll(stages.flags);
     key.AddAll(stages.coordSets).AddAll(stages.transforms);
     return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags); });
@@ -261,7 +261,7 @@ GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
 
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
     descFlags &= ~kImpliedByStages;
-    GrIdentity key;
+    GrContentKey key;
     key.Add('s').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);
     return GrMaterialDesc::Find(key, [&] { return new RecordsDesc(std::move(passes), descFlags, {}); });
@@ -272,7 +272,7 @@ GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlag
     descFlags |= kGrDescHasPrograms;
     for (const auto& program : programs)
         if (program->Type() == GrIdType::kVertexProgram) descFlags |= kGrDescNeedsVertexShader;
-    GrIdentity key;
+    GrContentKey key;
     key.Add('p').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);
     return GrMaterialDesc::Find(key,
@@ -281,7 +281,7 @@ GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlag
 
 GrRef<GrMaterialDesc> GrDescFromFile(GrRef<GrMaterialFile> file, uint32_t descFlags,
                                      std::span<const uint32_t> transformMap) {
-    GrIdentity key;
+    GrContentKey key;
     key.Add('f').Add(file).Add(descFlags).AddAll(transformMap);
     return GrMaterialDesc::Find(key, [&] { return new FileDesc(std::move(file), descFlags, transformMap); });
 }

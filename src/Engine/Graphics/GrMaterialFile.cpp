@@ -113,16 +113,16 @@ std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
 
 std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRMT"));
-    if (chunk.size() < 8 + sizeof(Header::textureUse)) return {};
+    if (chunk.size() < 8 + sizeof(Header::neededTextures)) return {};
     Header header = {.coordSets = chunk[0],
                      .textures = chunk[1],
                      .transforms = chunk[2],
                      .sortOrder = kGrSortOpaque,
                      .descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags),
-                     .textureKinds = uint32_t(chunk[6] | chunk[7] << 8),
-                     .textureUse = {}};
+                     .cubeMask = uint32_t(chunk[6] | chunk[7] << 8),
+                     .neededTextures = {}};
     if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
-    std::memcpy(header.textureUse, &chunk[8], sizeof header.textureUse);
+    std::memcpy(header.neededTextures, &chunk[8], sizeof header.neededTextures);
     if (header.coordSets > 8) {
         LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
         return {};

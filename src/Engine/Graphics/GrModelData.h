@@ -48,7 +48,7 @@ public:
     }
 
     Array<GrModelPart> parts;
-    GrCombiner combiner;
+    GrModelMatrices combiner;
     Array<GrMatrix> textureTransforms;
     Array<GrMatrix> bumpMatrices;
     GrRef<GrViewSnapshot> view;

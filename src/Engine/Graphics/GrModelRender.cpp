@@ -16,7 +16,7 @@
 namespace {
 
 constexpr uint32_t kBuckets = kGrSortOverlay + 1;
-constexpr float kFar = std::numeric_limits<float>::infinity();
+constexpr float kNoDepth = std::numeric_limits<float>::infinity();
 
 // How the parts in a bucket are sorted. There is a bucket for each GrSortOrder.
 enum class Order { kFrontToBack, kBackToFront, kByIds };
@@ -42,15 +42,15 @@ std::vector<Item> s_buckets[kBuckets];
 class DepthTable {
 public:
     void Reset() {
-        for (uint32_t id : m_seen) m_depths[id] = kFar;
+        for (uint32_t id : m_seen) m_depths[id] = kNoDepth;
         m_seen.clear();
     }
     void Lower(uint32_t id, float depth) {
-        if (id >= m_depths.size()) m_depths.resize(id + 1, kFar);
-        if (m_depths[id] == kFar) m_seen.push_back(id);
+        if (id >= m_depths.size()) m_depths.resize(id + 1, kNoDepth);
+        if (m_depths[id] == kNoDepth) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // Makes the table reach to this id, for kGrRenderKeepDepths. New entries get a depth of 0.
+    // Makes the table reach to this id, for kGrRenderPreviousOrder. New entries get a depth of 0.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
@@ -78,7 +78,7 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
-    const bool wantsOverlay = flags & kGrRenderOverlay;
+    const bool wantsOverlay = flags & kGrRenderOnlyOverlay;
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
         float depth;
         const GrBounds& bounds = model.combiner.PartBounds(i);
@@ -163,7 +163,7 @@ bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
     return hasNormals && (debug || part.info.descFlags & kGrDescLit);
 }
 
-void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t stateGroup) {
+void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t reorderGroup) {
     const GrModelPart& part = item.Part();
     const GrArgb half = part.color >> 1 & 0x7F7F7F7F;  // halves each of the four channels
     const GrDraw draw = {.model = {item.model->Id()},
@@ -171,7 +171,7 @@ void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, 
                          .view = {item.model->view->Id()},
                          .createFlags = createFlags,
                          .color = createFlags & kGrMaterialHalfColors ? half : part.color,
-                         .stateGroup = stateGroup,
+                         .reorderGroup = reorderGroup,
                          .lightMask = item.lights};
     if (part.geoset) {
         auto& command = buffer.Add<GrCmdBatchDrawGeoset>();
@@ -191,7 +191,7 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
     GrMaterialDescId material;
     GrTextureSetId textures;
     uint32_t bucket = 0;
-    uint32_t stateGroup = 0;  // the back-end may change the order of draws in the same group
+    uint32_t reorderGroup = 0;  // the back-end may change the order of draws in the same group
     for (const Item* item : items) {
         GrMaterialInfo info = item->Info();
         const float textureDepth = s_textureDepths[info.textureSet.value];
@@ -207,10 +207,10 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
             command.depth = textureDepth;
         }
         bool isNewBucket = Assign(bucket, info.sortOrder);
-        if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++stateGroup;
-        WriteDraw(buffer, *item, info.createFlags, stateGroup);
+        if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++reorderGroup;
+        WriteDraw(buffer, *item, info.createFlags, reorderGroup);
     }
-    buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
+    buffer.At<GrCmdDrawBatch>(start).totalBytes = buffer.Offset() - start;
 }
 
 // Starts a new batch when a part needs more lights than there are slots left. The lights are chosen before a batch is
@@ -264,7 +264,7 @@ bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& vers
 
 // Whether the model's picture stays the same until the model itself changes. Lights, occluders, generated geometry,
 // materials from files and textures that are still loading rule this out.
-bool IsSteady(const CIGrModel& model) {
+bool CanKeep(const CIGrModel& model) {
     return model.view->occluders.IsEmpty() && std::ranges::all_of(model.parts, [](const GrModelPart& part) {
                return part.geoset && !(part.info.descFlags & kGrDescLit) && !part.material->desc->File() &&
                       IGrMaterialIsReady(*part.material);
@@ -274,7 +274,7 @@ bool IsSteady(const CIGrModel& model) {
 void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::span<CIGrModel* const> models,
           std::span<const uint8_t> commands, const GrRenderTotals& totals) {
     drawing.Forget();
-    if (!std::ranges::all_of(models, [](const CIGrModel* model) { return IsSteady(*model); })) return;
+    if (!std::ranges::all_of(models, [](const CIGrModel* model) { return CanKeep(*model); })) return;
     for (CIGrModel* model : models) {
         if (model->drawing == &drawing) return drawing.Forget();  // the model is in the list twice
         if (model->drawing) model->drawing->Forget();
@@ -333,7 +333,7 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint3
     for (CIGrModel* model : s_models) QueueModel(device, *model, flags, totals);
     AddToStatistics(totals, layerTriangles);
 
-    FindDepths(flags & kGrRenderKeepDepths);
+    FindDepths(flags & kGrRenderPreviousOrder);
     const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
     WriteBatches(device, shaderLevel, debug);
 

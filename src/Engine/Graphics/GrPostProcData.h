@@ -64,5 +64,5 @@ private:
     ImgSize m_size;
     uint32_t m_testedAt = 0;  // GrDeviceGetFrameCount when the targets were last tested
     Target m_bound = kScreen;
-    HGrModel m_glare = nullptr;  // the bright layer that replaces the glow on devices without shaders
+    HGrModel m_plainGlow = nullptr;  // the bright layer that replaces the glow on devices without shaders
 };

@@ -55,7 +55,7 @@ HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
 }
 
 // Whether a debug view replaces the materials by flat colours.
-bool HasFlatColors() {
+bool DebugViewHasFlatColors() {
     constexpr uint32_t kPerformanceDisplay = 1;  // the only view that leaves the materials as they are
     return GrDeviceGetDebugView(nullptr) > kPerformanceDisplay;
 }
@@ -89,23 +89,23 @@ PostProcPainter::PostProcPainter() = default;
 PostProcPainter::~PostProcPainter() {
     for (HGrModel pass : m_passes) HandleCloseSafe(pass);
     for (HGrTexture target : m_targets) HandleCloseSafe(target);
-    HandleCloseSafe(m_glare);
+    HandleCloseSafe(m_plainGlow);
 }
 
 void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> models,
                            std::span<const HGrModel> overlay, uint32_t clearFlags, GrArgb color) {
-    const bool canUseShaders = GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && !HasFlatColors();
+    const bool canUseShaders = GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && !DebugViewHasFlatColors();
     if (!look.passes || !canUseShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
     // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene is
     // drawn there and then copied.
-    const bool isMoving = look.passes & kPostProcMotion;
-    const bool isCopied = isMoving || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
+    const bool isPlaying = look.passes & kPostProcMotion;
+    const bool isCopied = isPlaying || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
     Bind(isCopied ? kScreen : kFull);
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
-    if (isMoving) {
+    if (isPlaying) {
         // The last picture, which kFull still holds, grows from the middle: the shader multiplies texture coordinates
         // by the constant's y, and then adds its x.
         GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
@@ -138,7 +138,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         DrawPass(kCopy);
     }
     Bind(kScreen);
-    GrDeviceRenderModels(nullptr, overlay, kGrRenderOverlay);
+    GrDeviceRenderModels(nullptr, overlay, kGrRenderOnlyOverlay);
     GrDeviceFlush(nullptr);
 }
 
@@ -148,19 +148,19 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     Bind(kScreen);
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
-    if (look.amount > 0 && !HasFlatColors()) {
-        if (!m_glare) {
+    if (look.amount > 0 && !DebugViewHasFlatColors()) {
+        if (!m_plainGlow) {
             constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
             constexpr int32_t kFromPosition = -1;
             const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor,
                                            kFromPosition};
-            m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
+            m_plainGlow = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }
         // kGrBlendModulateTwice leaves the picture as it is at 128, and makes it brighter above.
         const uint32_t gray = uint32_t(std::min((look.mode ? 0.125f : 0.25f) * look.amount * 255 + 128, 255.0f));
-        GrModelSetColor(m_glare, gray * 0x01010101);
-        GrDeviceRenderModels(nullptr, {&m_glare, 1});
+        GrModelSetColor(m_plainGlow, gray * 0x01010101);
+        GrDeviceRenderModels(nullptr, {&m_plainGlow, 1});
     }
     GrDeviceFlush(nullptr);
 }
@@ -172,9 +172,9 @@ bool PostProcPainter::PrepareTargets() {
                           GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
     if (!size.width || !size.height) return false;
     const uint32_t resets = GrDeviceGetFrameCount(nullptr);
-    const bool isNew = size != m_size;
-    if (!isNew && resets == m_testedAt) return true;
-    if (isNew) {
+    const bool isNewVertex = size != m_size;
+    if (!isNewVertex && resets == m_testedAt) return true;
+    if (isNewVertex) {
         for (Target target : {kFull, kSmall, kOtherSmall}) {
             const ImgSize wanted = target == kFull ? size : QuarterOf(size);
             if (m_targets[target])
@@ -191,7 +191,7 @@ bool PostProcPainter::PrepareTargets() {
     }
     Bind(kScreen);
     if (isGood) m_testedAt = resets;
-    s_isRefused = isNew && !isGood;  // targets that worked before may work again later
+    s_isRefused = isNewVertex && !isGood;  // targets that worked before may work again later
     if (s_isRefused)
         for (HGrTexture& target : m_targets) HandleCloseSafe(std::exchange(target, nullptr));
     return isGood;

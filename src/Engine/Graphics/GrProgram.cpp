@@ -13,9 +13,9 @@ struct Name {
     uint32_t bits;
 };
 
-constexpr uint32_t kFirstPiece = 0xF000;  // from here on: code that the back-end inserts
+constexpr uint32_t kFirstMacro = 0xF000;  // from here on: code that the back-end inserts
 constexpr uint32_t kEnd = 0xFFFF;
-constexpr uint32_t kWithPrevious = 1u << 30;  // runs at the same time as the instruction before
+constexpr uint32_t kRunsWithPrevious = 1u << 30;  // runs at the same time as the instruction before
 constexpr Name kInstructions[] = {
     {"mov", 1},
     {"add", 2},
@@ -48,10 +48,10 @@ constexpr Name kInstructions[] = {
     {"texm3x3vspec", 77},
     {"expp", 78},
     {"cnd", 80},
-    {"haze", kFirstPiece},
-    {"coords", kFirstPiece + 1},
-    {"worldposition", kFirstPiece + 2},
-    {"worldnormal", kFirstPiece + 3},
+    {"haze", kFirstMacro},
+    {"coords", kFirstMacro + 1},
+    {"worldposition", kFirstMacro + 2},
+    {"worldnormal", kFirstMacro + 3},
 };
 // A factor is stored as an exponent of four bits: 15 is -1, which halves the result.
 constexpr Name kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}};
@@ -140,7 +140,7 @@ struct Assembler {
         if (!(parts >> first)) return;
         uint32_t pairing = 0;
         if (first == "+") {
-            pairing = kWithPrevious;
+            pairing = kRunsWithPrevious;
             parts >> first;
         }
         std::string_view name = first;
@@ -150,7 +150,7 @@ struct Assembler {
         EdCheck(instruction);
         words.push_back(instruction->bits | pairing);
         // The mask of temporaries stays 0: the back-end finds out which ones are used.
-        if (instruction->bits >= kFirstPiece) words.push_back(0);
+        if (instruction->bits >= kFirstMacro) words.push_back(0);
         uint32_t target = 0;
         if (parts >> operand) target = Target(operand) | resultBits;
         words.push_back(target);

@@ -15,8 +15,8 @@ constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
-// `kSwapped` has the operation that then gives the same result. Its numbers from 17 on are kGrStageFirstByEarlierAlpha
-// to kGrStageLastByEarlierAlpha.
+// `kSwapped` has the operation that then gives the same result. Its numbers from 17 on are
+// kGrStageFirstOpByEarlierAlpha to kGrStageLastOpByEarlierAlpha.
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
 constexpr uint32_t kFollows =
     1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << kAddSmoothly | 1u << kGrBlendModulate;
@@ -27,7 +27,7 @@ bool CanLead(uint32_t op) { return kLeads >> op & 1; }
 bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
 // Returns true for operations that need no alpha, so that the stages don't have to combine it. kGrBlendDarken needs
 // none either, but isn't among them.
-bool IsPlain(uint32_t op) {
+bool IgnoresAlpha(uint32_t op) {
     return op < 16 && kSwapped[op] < 16 && op != kGrBlendMultiplied && op != kAddByInvertedAlpha;
 }
 
@@ -42,7 +42,7 @@ uint32_t TintOpOf(uint32_t flags) {
 class Planner {
 public:
     Planner(const GrStageLayers& layers, uint32_t wantedPass, uint32_t* counts, GrStageRecord* records)
-        : m_layers(layers), m_wantedPass(wantedPass), m_counts(counts), m_records(records) {}
+        : m_heldPlaces(layers), m_wantedPass(wantedPass), m_counts(counts), m_records(records) {}
 
     bool Run(bool& isLast) {
         isLast = false;
@@ -62,16 +62,16 @@ public:
     }
 
 private:
-    uint32_t Op(uint32_t layer) const { return m_layers.ops[m_start + layer]; }
-    uint32_t Flags(uint32_t layer) const { return m_layers.flags[m_start + layer]; }
+    uint32_t Op(uint32_t layer) const { return m_heldPlaces.ops[m_start + layer]; }
+    uint32_t Flags(uint32_t layer) const { return m_heldPlaces.flags[m_start + layer]; }
     // The pass also needs room for the record that ends it.
     bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }
-    bool IsLastRun() const { return m_start + m_length == m_layers.count; }
+    bool IsLastRun() const { return m_start + m_length == m_heldPlaces.count; }
 
     // Finds the next run of layers that can share passes. Returns false if no layers are left, or if they can't be
     // combined.
     bool Scan() {
-        uint32_t left = m_layers.count - m_start;
+        uint32_t left = m_heldPlaces.count - m_start;
         m_textured = m_second = m_tinted = m_first = 0;
         m_isBroken = false;
         if (!left) return false;
@@ -118,12 +118,12 @@ private:
             m_records[m_stages] = {.inputs = 0,
                                    .colorOp = colorOp,
                                    .alphaOp = alphaOp,
-                                   .flags = flags | m_marks,
+                                   .flags = flags | m_charMarks,
                                    .texture = hasTexture ? int32_t(m_start + layer) : -1,
                                    .coordSet = 0,
                                    .transform = -1};
         ++m_stages;
-        m_marks |= flags & (kGrStageLit | kGrStageSplit);
+        m_charMarks |= flags & (kGrStageLit | kGrStageSplit);
         uint32_t others = ~(1u << layer);
         if (hasTexture)
             m_textured &= others;
@@ -149,14 +149,14 @@ private:
         if (layer && m_startsOpaque) {
             uint32_t swapped = kSwapped[Op(layer)];
             if (swapped == kNoOp) return false;
-            const bool readsEarlierAlpha = swapped >= kGrStageFirstByEarlierAlpha;
+            const bool readsEarlierAlpha = swapped >= kGrStageFirstOpByEarlierAlpha;
             if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;  // no room for an earlier stage
             m_swappedOp = swapped;
             isSwapped = true;
         }
         uint32_t tintOp = TintOpOf(Flags(layer));
-        bool isPlain = IsPlain(m_passOp) && (!isSwapped || IsPlain(m_swappedOp));
-        return Emit(tintOp, isPlain ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
+        bool isOneColor = IgnoresAlpha(m_passOp) && (!isSwapped || IgnoresAlpha(m_swappedOp));
+        return Emit(tintOp, isOneColor ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
     }
 
     // Adds the next layer, but not its tint.
@@ -170,7 +170,7 @@ private:
             if (!IsOpaque(op) && m_stages == 1 && m_swappedOp) return false;
             if (op == kGrBlendReplace) op = m_swappedOp;
         }
-        uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
+        uint32_t alphaOp = m_stages || IgnoresAlpha(m_passOp) ? kGrStageKeep : op;
         return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, !kWithTint);
     }
 
@@ -182,8 +182,8 @@ private:
         uint32_t layer = uint32_t(std::countr_zero(open)), tintOp = TintOpOf(Flags(layer));
         if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, !kWithTexture, kWithTint);
         m_passOp = tintOp;
-        return Emit(kGrBlendReplace, IsPlain(tintOp) ? kGrStageKeep : uint32_t(kGrBlendReplace), Flags(layer), layer,
-                    !kWithTexture, kWithTint);
+        return Emit(kGrBlendReplace, IgnoresAlpha(tintOp) ? kGrStageKeep : uint32_t(kGrBlendReplace), Flags(layer),
+                    layer, !kWithTexture, kWithTint);
     }
 
     // Whether the pass has room for more stages, and there is something that can go into them. `m_second` doesn't
@@ -192,7 +192,7 @@ private:
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_first && !(open & ~m_first))) return false;
         if (!IsOpaque(m_passOp) && !(CanLead(m_passOp) && open)) return false;
-        return !(m_marks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
+        return !(m_charMarks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
     }
 
     bool EndPass(bool& isLast) {
@@ -204,14 +204,14 @@ private:
         m_stages = 0;
         m_passOp = Op(m_length - 1);  // the operation that the run repeats
         m_swappedOp = 0;
-        m_marks &= ~uint32_t(kGrStageSplit);
+        m_charMarks &= ~uint32_t(kGrStageSplit);
         m_isBroken = false;
         isLast = !(m_textured | m_tinted) && IsLastRun();
         ++m_pass;
         return true;
     }
 
-    const GrStageLayers& m_layers;
+    const GrStageLayers& m_heldPlaces;
     uint32_t m_wantedPass;
     uint32_t* m_counts;
     GrStageRecord* m_records;
@@ -219,7 +219,7 @@ private:
     uint32_t m_pass = 0, m_stages = 0;
     uint32_t m_passOp = 0;     // how the pass is blended with the picture
     uint32_t m_swappedOp = 0;  // from `kSwapped`, if the pass begins with a layer that had to be swapped; 0: none
-    uint32_t m_marks = 0;      // flags of earlier stages that later ones get, too
+    uint32_t m_charMarks = 0;  // flags of earlier stages that later ones get, too
 
     // The run of layers that is being turned into stages.
     uint32_t m_start = 0, m_length = 0;

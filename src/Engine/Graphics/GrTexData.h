@@ -68,7 +68,7 @@ public:
     void Draw(ImgPoint place, const ImgView& picture, ImgRect rect, uint32_t flags = 0);
     void ProcessAdjustColor(const GrColorChange& change);
     void ProcessRemoveLevel();
-    void ProcessUnpack(ImgUnpackHalf half);
+    void ProcessUnpack(ImgAlphaRange half);
     void ProcessCopy(CIGrTextureData& from);
     uint32_t SampleAlpha(Vec2 coordinates, uint32_t level);
 

@@ -16,19 +16,19 @@ namespace {
 
 constexpr ImgFormat kFormat = kImgArgb4444;
 constexpr uint32_t kBytesPerPixel = 2;
-constexpr uint32_t kTextLayer = 6;  // for statistics
+constexpr uint32_t kTextStatsLayer = 6;  // for statistics
 
 std::vector<GrRef<GrTextureSheet>> s_sheets;
 
 // Counts the texts that are made. A program that makes all of them again in every frame has a fault, which is logged.
-constexpr uint32_t kBusyFrame = 50;  // texts in one frame
-constexpr uint32_t kTooMany = 800;   // texts in a short time
-constexpr uint32_t kPauseMs = 100;   // after a frame that took longer, the count begins again
+constexpr uint32_t kManyInFrame = 50;   // texts in one frame
+constexpr uint32_t kTooMany = 800;      // texts in a short time
+constexpr uint32_t kLongFrameMs = 100;  // after a frame that took longer, the count begins again
 struct {
     uint32_t inFrame = 0;
     uint32_t busyFrames = 0;  // falls again with each calm frame
     uint32_t total = 0;       // falls by 1 in each frame
-} s_texts;
+} s_textCounts;
 uint32_t s_frameTime;
 
 // Draws a text band by band.
@@ -117,7 +117,7 @@ HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& re
     std::vector<uint16_t> indices;
     ImgSize size = text.pages[page].size;
     constexpr float kSide = kFntPageSide, kHalfTexel = 0.5f / kSide;
-    for (const FntQuad& quad : text.quads) {
+    for (const FntBandQuad& quad : text.quads) {
         if (quad.page != page) continue;
         auto [left, top, right, bottom] = quad.place;
         // The left and right edges move inward by half a texel, but the top and bottom ones both move down. The reason
@@ -171,7 +171,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
 HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
                           GrArgb color, uint32_t flags) {
     EdCheck(PropIsInteractive() && height > 0);
-    ++s_texts.inFrame;
+    ++s_textCounts.inFrame;
     GrTextPicture picture = GrTextDraw(GrFontGet(font), text, height, {place.x, place.y}, clip, color, flags);
     std::vector<GrModelPartDesc> parts;
     for (uint32_t page = 0; page < picture.pages.size(); ++page) {
@@ -182,7 +182,7 @@ HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, 
         parts.push_back({MakeGeoset(picture, page, rect, place.z), MakeMaterial(texture)});
     }
     HGrModel model = GrModelCreate(parts);
-    GrModelSetLayer(model, kTextLayer);
+    GrModelSetLayer(model, kTextStatsLayer);
     GrMatrix identity;
     GrMatrixIdentity(identity);
     GrModelGet(model).combiner.SetSlot(0, identity);  // the vertices are already in place
@@ -198,24 +198,24 @@ void GrTextFreePages() { s_sheets.clear(); }
 
 void IGrFontEndFrame() {
     GrPerfAddCount(kGrPerfGlyphPages, uint32_t(s_sheets.size()));
-    const uint32_t made = std::exchange(s_texts.inFrame, 0);
-    if (made > kBusyFrame) {
-        const bool isFirst = s_texts.busyFrames == 0;
-        if (!isFirst) s_texts.total += made;  // a single busy frame is normal: a window has opened
-        ++s_texts.busyFrames;
+    const uint32_t made = std::exchange(s_textCounts.inFrame, 0);
+    if (made > kManyInFrame) {
+        const bool isFirst = s_textCounts.busyFrames == 0;
+        if (!isFirst) s_textCounts.total += made;  // a single busy frame is normal: a window has opened
+        ++s_textCounts.busyFrames;
     } else {
-        s_texts.total += made;
-        if (s_texts.busyFrames) --s_texts.busyFrames;
+        s_textCounts.total += made;
+        if (s_textCounts.busyFrames) --s_textCounts.busyFrames;
     }
 
     uint32_t now = TimeGetMs();
-    if (s_texts.total >= kTooMany) {
+    if (s_textCounts.total >= kTooMany) {
         LogPrintf(kLogTrace, "GrFontBuildModel(): Extremely frequent calls. %u pages allocated.", s_sheets.size());
-        s_texts.total = 0;
-    } else if (s_frameTime && now - s_frameTime > kPauseMs) {
-        s_texts.total = 0;
-    } else if (s_texts.total) {
-        --s_texts.total;
+        s_textCounts.total = 0;
+    } else if (s_frameTime && now - s_frameTime > kLongFrameMs) {
+        s_textCounts.total = 0;
+    } else if (s_textCounts.total) {
+        --s_textCounts.total;
     }
     s_frameTime = now;
     GrFontAgeRanges();

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("grtx");
 
-uint32_t s_generation = 1;
+uint32_t s_idsVersion = 1;
 
 HGrTexture MakeHandle(CIGrTexture* texture) { return GrTextureToHandle(GrRef(texture)); }
 HGrTextureCube MakeCubeHandle(CIGrTexture* texture) {
@@ -72,10 +72,10 @@ void CIGrTexture::MakeUnique() {
     m_data = shared->Clone();
     m_data->AttachHandle(this, false);
     shared->DetachHandle(this);
-    ++s_generation;
+    ++s_idsVersion;
 }
 
-uint32_t GrTextureGeneration() { return s_generation; }
+uint32_t GrTextureGeneration() { return s_idsVersion; }
 
 GrRef<CIGrTexture> GrTextureFromHandle(HGrTexture texture) { return GrRef(HandleGet<CIGrTexture>(texture, kKey)); }
 HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture) {

@@ -71,7 +71,7 @@ void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     if (m_primary == texture) m_primary = nullptr;
     // Without a texture object, nobody sees the results of the pending edits, so they are dropped. But they are needed
     // if another texture still has to copy from this one.
-    if (--m_objects == 0 && edits.count && !edits.readers) GrTextureDropEdits();
+    if (--m_objects == 0 && edits.count && !edits.readers) GrTextureDropUselessEdits();
 }
 
 bool CIGrTextureData::PrepareUnique() {
@@ -148,12 +148,12 @@ void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCo
     bool hasOwnLevels = m_flags & kGrTextureHasOwnLevels && levelCount > 0;
     if (!hasOwnLevels) levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
     // Reading discarded pixels again doesn't count as a change, because the back-end has just asked for them.
-    bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
+    bool isNewVertex = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
     m_size = size;
     m_levelCount = levelCount;
     m_hasData = true;
-    if (isNew) MarkChanged();
+    if (isNewVertex) MarkChanged();
 }
 
 void CIGrTextureData::FinishFile() {

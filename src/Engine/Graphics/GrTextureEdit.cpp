@@ -106,7 +106,7 @@ void GrTextureRunEdits(CIGrTextureData* texture) {
     }
 }
 
-void GrTextureDropEdits() {
+void GrTextureDropUselessEdits() {
     // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
     for (auto edit = s_edits.end(); edit != s_edits.begin();) {
         --edit;
@@ -143,7 +143,7 @@ void GrTextureRemoveLevel(HGrTexture texture) {
         texture, nullptr, [](CIGrTextureData& target, CIGrTextureData&) { target.ProcessRemoveLevel(); }, kIsFree);
 }
 
-void GrTextureUnpack(HGrTexture texture, ImgUnpackHalf half) {
+void GrTextureUnpack(HGrTexture texture, ImgAlphaRange half) {
     Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessUnpack(half); });
 }
 
@@ -225,7 +225,7 @@ void CIGrTextureData::ProcessRemoveLevel() {
     MarkChanged();
 }
 
-void CIGrTextureData::ProcessUnpack(ImgUnpackHalf half) {
+void CIGrTextureData::ProcessUnpack(ImgAlphaRange half) {
     if (!CanEdit() || m_faces.empty()) return;
     if (!ImgUnpackIsPossible(m_format))
         return LogPrintf(kLogProblem, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));

@@ -7,4 +7,4 @@ void GrTextureCopy(GrRef<CIGrTextureData> to, GrRef<CIGrTextureData> from);  // 
 // Makes all edits that the texture needs, however long they take. If `texture` is null, makes as many edits as this
 // frame still has time for.
 void GrTextureRunEdits(CIGrTextureData* texture);
-void GrTextureDropEdits();  // drops edits whose results nobody can see any more
+void GrTextureDropUselessEdits();  // drops edits whose results nobody can see any more

@@ -34,7 +34,7 @@ struct Stack {
 };
 
 Stack s_stacks[kGrStackBump + 1];
-Stack s_inverse;  // the inverse of the projection, always up to date
+Stack s_inverseProjection;  // the inverse of the projection, always up to date
 
 struct SnapshotMemory {
     alignas(GrViewSnapshot) std::byte bytes[sizeof(GrViewSnapshot)];
@@ -52,7 +52,7 @@ struct Change {
     explicit Change(GrStack stack) : current(StackOf(stack)) {
         bool isCamera = stack == kGrStackProjection || stack == kGrStackView;
         if (isCamera) s_snapshot = {};  // shows the old camera
-        if (stack == kGrStackProjection) inverse = &s_inverse;
+        if (stack == kGrStackProjection) inverse = &s_inverseProjection;
     }
     Stack& current;
     Stack* inverse = nullptr;
@@ -88,7 +88,7 @@ GrPlane PlaneThrough(const Vec3& a, const Vec3& b, const Vec3& c) {
 
 // Converts a point to the world, from the projected space in which the window reaches from -1 to 1.
 Vec3 Unproject(const GrViewSnapshot& snapshot, const Vec3& point) {
-    return GrTransInversePoint(snapshot.view, GrTransForwardPoint(s_inverse.Top(), point));
+    return GrTransInversePoint(snapshot.view, GrTransForwardPoint(s_inverseProjection.Top(), point));
 }
 
 void BuildFrustum(GrViewSnapshot& snapshot) {
@@ -300,7 +300,7 @@ void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> point
     const GrMatrix& matrix = GrTransGetCurrent(stack);
     for (Vec3& point : points)
         point = !isInverse                    ? GrTransForwardPoint(matrix, point)
-                : stack == kGrStackProjection ? GrTransForwardPoint(s_inverse.Top(), point)
+                : stack == kGrStackProjection ? GrTransForwardPoint(s_inverseProjection.Top(), point)
                                               : GrTransInversePoint(matrix, point);
 }
 
@@ -308,7 +308,7 @@ void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vect
     const GrMatrix& matrix = GrTransGetCurrent(stack);
     for (Vec3& vector : vectors)
         vector = !isInverse                    ? GrMatrixTransformVector(matrix, vector)
-                 : stack == kGrStackProjection ? GrMatrixTransformVector(s_inverse.Top(), vector)
+                 : stack == kGrStackProjection ? GrMatrixTransformVector(s_inverseProjection.Top(), vector)
                                                : GrMatrixInverseVector(matrix, vector);
 }
 
@@ -322,12 +322,12 @@ void GrTransTransformPlanes(std::span<GrPlane> planes) {
 
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y) {
     float depth = isFar ? 1 : kNearDepth;
-    Vec3 inCamera = GrTransForwardPoint(s_inverse.Top(), {depth * x, depth * y, depth});
+    Vec3 inCamera = GrTransForwardPoint(s_inverseProjection.Top(), {depth * x, depth * y, depth});
     return GrTransInversePoint(GrTransGetCurrent(kGrStackView), inCamera);
 }
 
 Vec3 GrTransUnprojectDirection(float x, float y) {
-    Vec3 inCamera = GrMatrixTransformVector(s_inverse.Top(), {x, y, 1});
+    Vec3 inCamera = GrMatrixTransformVector(s_inverseProjection.Top(), {x, y, 1});
     return Vec3Normalize(GrMatrixInverseVector(GrTransGetCurrent(kGrStackView), inCamera));
 }
 

@@ -77,14 +77,14 @@ using Adjuster = void(uint8_t* pixels, size_t size, const FixedMatrix& matrix);
 
 template <ImgFormat kFormat>
 void AdjustPixels(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
-    using Pixel = ImgPixel<kFormat>;
+    using Pixel = ImgPixelCodec<kFormat>;
     using Word = typename Pixel::Word;
     for (uint8_t* at = pixels; at < pixels + size; at += sizeof(Word))
         ImgStore<Word>(at, Pixel::Store(matrix.Apply(Pixel::Load(ImgLoad<Word>(at)))));
 }
 
 uint64_t AdjustEndpoint(uint64_t color, const FixedMatrix& matrix) {
-    using Rgb565 = ImgPixel<kImgRgb565>;
+    using Rgb565 = ImgPixelCodec<kImgRgb565>;
     return Rgb565::Store(matrix.Apply(Rgb565::Load(uint16_t(color))));
 }
 
@@ -107,9 +107,9 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         if (isFourColor && first == second)
             indices = 0;  // DXT1 now has three colours, and index 3 would be transparent
         else if (isSwapped && isFourColor)
-            indices ^= kDxtColor1;  // exchanges 0 and 1, and also 2 and 3
+            indices ^= kDxtColorOnes;  // exchanges 0 and 1, and also 2 and 3
         else if (isSwapped)
-            indices ^= ~(indices >> 1) & kDxtColor1;  // exchanges only 0 and 1
+            indices ^= ~(indices >> 1) & kDxtColorOnes;  // exchanges only 0 and 1
         ImgStore(at, first | second << 16 | indices << 32);
     }
 }

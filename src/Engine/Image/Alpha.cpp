@@ -17,7 +17,7 @@ uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize leve
 
 namespace {
 
-uint32_t Stretch(uint32_t color, ImgUnpackHalf half) {
+uint32_t Stretch(uint32_t color, ImgAlphaRange half) {
     uint32_t alpha = ImgAlphaOf(color);
     if (half == kImgUnpackLower)
         alpha = alpha < 128 ? 2 * alpha : 255;
@@ -30,7 +30,7 @@ uint32_t Stretch(uint32_t color, ImgUnpackHalf half) {
 
 bool ImgUnpackIsPossible(ImgFormat format) { return format == kImgArgb8888 || format == kImgDxt5; }
 
-void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half) {
+void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half) {
     EdCheck(ImgUnpackIsPossible(image.format));
     for (uint32_t level = 0; level < image.levelCount; ++level) {
         uint8_t* at = image.levels[level];

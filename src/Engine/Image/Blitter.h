@@ -50,13 +50,13 @@ struct ImgBltArea {
 };
 using ImgBlitter = void(const ImgBltArea& area);
 
-struct ImgBlitterRow {
+struct ImgBlitterEntry {
     ImgFormat to;
     ImgFormat from;
     uint32_t flags;
     ImgBlitter* blit;
 };
-extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders,
+extern const std::span<const ImgBlitterEntry> kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders,
     kImgDxtTranscoders, kImgDxtBlenders;
 
 uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
@@ -77,8 +77,8 @@ public:
 private:
     ImgBlitter* m_first = nullptr;  // converts to ARGB 8888; null: `m_last` converts directly
     ImgBlitter* m_last = nullptr;
-    uint32_t m_toRows;  // rows of pixels that one pitch covers: 4 in formats with blocks
-    uint32_t m_fromRows;
+    uint32_t m_toBlockHeight;  // rows of pixels that one pitch covers: 4 in formats with blocks
+    uint32_t m_fromBlockHeight;
     const uint32_t* m_toPalette = nullptr;
     const uint32_t* m_fromPalette = nullptr;
     std::unique_ptr<ImgPalMap> m_toMap;

@@ -11,7 +11,7 @@ constexpr uint32_t ImgRedOf(uint32_t color) { return color >> 16 & 0xFF; }
 constexpr uint32_t ImgGreenOf(uint32_t color) { return color >> 8 & 0xFF; }
 constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
 // Whether the pixel is visible in formats whose alpha is a single bit.
-constexpr bool ImgIsVisible(uint32_t color) { return ImgAlphaOf(color) >= 128; }
+constexpr bool ImgAlphaBitOf(uint32_t color) { return ImgAlphaOf(color) >= 128; }
 
 // Convert a channel of 0, 1, 4, 5, 6 or 8 bits to 8 bits, and back to the same value. A channel without bits counts as
 // full.

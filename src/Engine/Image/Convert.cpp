@@ -14,7 +14,7 @@ struct BlitterIndex {
     BlitterIndex() {
         for (auto family : {kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders, kImgDxtTranscoders,
                             kImgDxtBlenders})
-            for (const ImgBlitterRow& row : family) blitters[row.to][row.from][row.flags] = row.blit;
+            for (const ImgBlitterEntry& row : family) blitters[row.to][row.from][row.flags] = row.blit;
     }
 };
 
@@ -44,7 +44,7 @@ uint32_t ImgCalcPitch(ImgFormat format, uint32_t width) {
 }
 
 ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
-    : m_toRows(ImgFmtGetBlockSize(to.format).height), m_fromRows(ImgFmtGetBlockSize(from.format).height) {
+    : m_toBlockHeight(ImgFmtGetBlockSize(to.format).height), m_fromBlockHeight(ImgFmtGetBlockSize(from.format).height) {
     if (ImgFmtGetFlags(to.format) & kImgFmtPalette) {
         EdCheck(to.palette);
         m_toPalette = to.palette;
@@ -76,9 +76,9 @@ void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t
     size_t stripPitch = size.width * sizeof(uint32_t);
     for (uint32_t row = 0; row < size.height; row += kStripRows) {
         ImgSize part = {size.width, std::min(size.height - row, kStripRows)};
-        m_first(
-            {strip, stripPitch, from + row / m_fromRows * fromPitch, fromPitch, part, nullptr, nullptr, m_fromPalette});
-        m_last({to + row / m_toRows * toPitch, toPitch, strip, stripPitch, part, m_toPalette, m_toMap.get()});
+        m_first({strip, stripPitch, from + row / m_fromBlockHeight * fromPitch, fromPitch, part, nullptr, nullptr,
+                 m_fromPalette});
+        m_last({to + row / m_toBlockHeight * toPitch, toPitch, strip, stripPitch, part, m_toPalette, m_toMap.get()});
     }
 }
 

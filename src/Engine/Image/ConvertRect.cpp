@@ -47,7 +47,7 @@ struct AlignedStarts {
 };
 
 // Whether any pixels of the two images line up. If both formats have blocks, whole blocks have to line up.
-bool LineUp(const Start& t, const Start& f) {
+bool AreAligned(const Start& t, const Start& f) {
     uint64_t block = t.whole * f.whole;
     uint64_t toPart = t.part * f.whole;
     uint64_t fromPart = f.part * t.whole;
@@ -159,7 +159,8 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
         }
         halve();
         ++level;
-        if (innerRight <= toX.blocks || innerBottom <= toY.blocks || !LineUp(toX, fromX) || !LineUp(toY, fromY)) break;
+        if (innerRight <= toX.blocks || innerBottom <= toY.blocks || !AreAligned(toX, fromX) || !AreAligned(toY, fromY))
+            break;
     }
     // The remaining levels can't be converted, so each is made from the next larger one.
     for (; level < to.levelCount; ++level) {

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kTag = ByteCursorTag("DDS ");
 constexpr uint32_t kHeaderBytes = 124;
-constexpr uint32_t kLevelsAt = 4 + kHeaderBytes;
+constexpr uint32_t kPixelsAt = 4 + kHeaderBytes;
 constexpr uint32_t kPixelFormatBytes = 32;
 constexpr uint32_t kFaces = 6;
 
@@ -113,7 +113,7 @@ uint32_t PixelFlagsOf(ImgFormat format) {
 
 bool ImgDdsProbe(ImgBytes file, ImgFileInfo& info) {
     auto field = [file](Field at) { return ImgReadAt<uint32_t>(file, at); };
-    if (file.size() < kLevelsAt || ImgReadAt<uint32_t>(file, 0) != kTag) return false;
+    if (file.size() < kPixelsAt || ImgReadAt<uint32_t>(file, 0) != kTag) return false;
     constexpr uint32_t kShortHeaderBytes = 120;  // without the last field, which isn't used
     if (field(kSize) != kShortHeaderBytes && field(kSize) < kHeaderBytes) return false;
     uint32_t flags = field(kFlags);
@@ -156,8 +156,8 @@ bool ImgDdsWrite(const ImgView& image, Array<uint8_t>& file) {
     uint64_t chainBytes = ChainBytes({image.format, image.size, image.levelCount});
 
     file.Clear();
-    file.Reserve(uint32_t(kLevelsAt + chainBytes));
-    file.SetCount(kLevelsAt);
+    file.Reserve(uint32_t(kPixelsAt + chainBytes));
+    file.SetCount(kPixelsAt);
     auto set = [&](uint32_t at, uint32_t value) { ImgStore(file.Data() + at, value); };
     uint32_t flags = kHasCaps | kHasHeight | kHasWidth | kHasPixelFormat | (hasBlocks ? kHasLinearSize : kHasPitch);
     uint32_t caps = kTexture;

@@ -47,36 +47,36 @@ constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
 using DxtPixels = std::array<uint32_t, 16>;  // ARGB 8888, row by row
 
 // The pixels' part of a half, if each pixel has the value 1. Multiplied by n, it gives each pixel the value n.
-constexpr uint64_t kDxtColor1 = 0x55555555;
-constexpr uint64_t kDxtSteps1 = 0x1111111111111111;
-constexpr uint64_t kDxtRange1 = 0x249249249249;
-constexpr uint64_t kDxtColor3 = 3 * kDxtColor1;
+constexpr uint64_t kDxtColorOnes = 0x55555555;
+constexpr uint64_t kDxtStepsOnes = 0x1111111111111111;
+constexpr uint64_t kDxtRangeOnes = 0x249249249249;
+constexpr uint64_t kDxtColorThrees = 3 * kDxtColorOnes;
 
 // A colour half has four colours if the first one is the larger number, otherwise three. In DXT1, index 3 of a half
 // with three colours is a transparent pixel.
 constexpr bool ImgDxtIsFourColor(uint64_t half) { return (half & 0xFFFF) > (half >> 16 & 0xFFFF); }
 constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
     uint64_t indices = half >> 32;
-    bool hasIndex3 = indices & indices >> 1 & kDxtColor1;  // a pair of bits is set
+    bool hasIndex3 = indices & indices >> 1 & kDxtColorOnes;  // a pair of bits is set
     return ImgDxtIsFourColor(half) || !hasIndex3;
 }
-constexpr bool ImgDxtIsClearAsDxt1(uint64_t half) { return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColor3; }
+constexpr bool ImgDxtIsClearAsDxt1(uint64_t half) { return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColorThrees; }
 
 // Whether a kRange alpha half is opaque, or transparent, in all pixels. Recognises only the forms that encoders write.
 // Index 7 can be exactly 255 (ImgDxtAlphaPalette).
-constexpr bool ImgDxtIsOpaque(uint64_t half) {
+constexpr bool ImgDxtIsOpaqueAlpha8(uint64_t half) {
     uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
     return (first == 255 && indices == 0) || (second >= first && indices == 0xFFFFFFFFFFFF);
 }
-constexpr bool ImgDxtIsClear(uint64_t half) {
+constexpr bool ImgDxtIsClearAlpha8(uint64_t half) {
     uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
-    return (first == 0 && indices == 0) || (second == 0 && indices == kDxtRange1);
+    return (first == 0 && indices == 0) || (second == 0 && indices == kDxtRangeOnes);
 }
 
 // Returns the colours of a colour half, without alpha. If the half has only three, the last one is repeated.
 inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
-    uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
-    uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
+    uint32_t a = ImgPixelCodec<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
+    uint32_t b = ImgPixelCodec<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
     auto mix = [a, b](auto channel) {
         return ImgArgb(0, channel(ImgRedOf(a), ImgRedOf(b)), channel(ImgGreenOf(a), ImgGreenOf(b)),
                        channel(ImgBlueOf(a), ImgBlueOf(b)));

@@ -24,7 +24,7 @@ constexpr uint32_t Keep(uint32_t flags, uint32_t drawn, uint32_t present) {
 
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
 void DrawPixels(const ImgBltArea& area) {
-    using Word = typename ImgPixel<kFrom>::Word;
+    using Word = typename ImgPixelCodec<kFrom>::Word;
     static constexpr DxtLayout kLayout = ImgDxtLayout(kTo);
     auto [width, height] = area.size;
     for (uint32_t y = 0; y < height; y += 4)
@@ -36,7 +36,7 @@ void DrawPixels(const ImgBltArea& area) {
                 for (uint32_t column = 0; column < std::min(width - x, 4u); ++column) {
                     const uint8_t* from = area.from + (y + row) * area.fromPitch + (x + column) * sizeof(Word);
                     uint32_t& pixel = pixels[row * 4 + column];
-                    const uint32_t over = ImgPixel<kFrom>::Load(ImgLoad<Word>(from));
+                    const uint32_t over = ImgPixelCodec<kFrom>::Load(ImgLoad<Word>(from));
                     pixel = Keep(kFlags, ImgBlend(over, pixel), pixel);
                 }
             ImgDxtEncodeBlock(block, pixels, kLayout);
@@ -47,13 +47,13 @@ void DrawPixels(const ImgBltArea& area) {
 bool IsOpaque(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
     if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsFourColor(half);
-    return layout.alpha == DxtAlpha::kSteps ? half == ~uint64_t(0) : ImgDxtIsOpaque(half);
+    return layout.alpha == DxtAlpha::kSteps ? half == ~uint64_t(0) : ImgDxtIsOpaqueAlpha8(half);
 }
 
 bool IsClear(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
     if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsClearAsDxt1(half);
-    return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClear(half);
+    return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClearAlpha8(half);
 }
 
 // Draws an opaque block by copying it. Returns false if the two blocks have to be blended instead.
@@ -102,11 +102,11 @@ constexpr uint32_t kDrawColor = kImgBltBlend | kImgBltKeepAlpha;
 constexpr uint32_t kDrawAlpha = kImgBltBlend | kImgBltKeepColor;
 
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
-constexpr ImgBlitterRow kDrawsBlocks = {kTo, kFrom, kFlags, DrawBlocks<kTo, kFrom, kFlags>};
+constexpr ImgBlitterEntry kDrawsBlocks = {kTo, kFrom, kFlags, DrawBlocks<kTo, kFrom, kFlags>};
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
-constexpr ImgBlitterRow kDrawsPixels = {kTo, kFrom, kFlags, DrawPixels<kTo, kFrom, kFlags>};
+constexpr ImgBlitterEntry kDrawsPixels = {kTo, kFrom, kFlags, DrawPixels<kTo, kFrom, kFlags>};
 
-constexpr ImgBlitterRow kBlenders[] = {
+constexpr ImgBlitterEntry kBlenders[] = {
     kDrawsBlocks<kImgDxt1, kImgDxt1, kDraw>,          kDrawsBlocks<kImgDxt1, kImgDxt1, kDrawColor>,
     kDrawsBlocks<kImgDxt2, kImgDxt2, kDraw>,          kDrawsBlocks<kImgDxt2, kImgDxt2, kDrawColor>,
     kDrawsBlocks<kImgDxt3, kImgDxt3, kDraw>,          kDrawsBlocks<kImgDxt3, kImgDxt3, kDrawColor>,
@@ -128,4 +128,4 @@ constexpr ImgBlitterRow kBlenders[] = {
 
 }  // namespace
 
-const std::span<const ImgBlitterRow> kImgDxtBlenders = kBlenders;
+const std::span<const ImgBlitterEntry> kImgDxtBlenders = kBlenders;

@@ -73,19 +73,19 @@ void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
 
 template <ImgFormat kTo, ImgFormat kFrom>
 IMG_FAST void DecodeTo(const ImgBltArea& area) {
-    using Word = typename ImgPixel<kTo>::Word;
+    using Word = typename ImgPixelCodec<kTo>::Word;
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFrom);
     EachDecodedBlock<Word, kLayout.Bytes()>(area, [](std::array<Word, 16>& words, const uint8_t* block) {
         if constexpr (kLayout.alpha == DxtAlpha::kBit) {
             auto half = ImgLoad<uint64_t>(block);
             std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
             Word palette[4];
-            for (int i = 0; i < 4; ++i) palette[i] = ImgPixel<kTo>::Store(colors[i]);
+            for (int i = 0; i < 4; ++i) palette[i] = ImgPixelCodec<kTo>::Store(colors[i]);
             for (int i = 0; i < 16; ++i) words[i] = palette[half >> (32 + 2 * i) & 3];
         } else {
             DxtPixels pixels;
             ImgDxtDecodeBlock(pixels, block, kLayout);
-            for (int i = 0; i < 16; ++i) words[i] = ImgPixel<kTo>::Store(pixels[i]);
+            for (int i = 0; i < 16; ++i) words[i] = ImgPixelCodec<kTo>::Store(pixels[i]);
         }
     });
 }
@@ -112,9 +112,9 @@ void ReplaceAlphaOfDxt3(const ImgBltArea& area) {
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
-constexpr ImgBlitterRow kDecodes = {kTo, kFrom, 0, DecodeTo<kTo, kFrom>};
+constexpr ImgBlitterEntry kDecodes = {kTo, kFrom, 0, DecodeTo<kTo, kFrom>};
 
-constexpr ImgBlitterRow kDecoders[] = {
+constexpr ImgBlitterEntry kDecoders[] = {
     kDecodes<kImgArgb8888, kImgDxt1>,
     kDecodes<kImgArgb8888, kImgDxt2>,
     kDecodes<kImgArgb8888, kImgDxt3>,
@@ -142,4 +142,4 @@ constexpr ImgBlitterRow kDecoders[] = {
 
 }  // namespace
 
-const std::span<const ImgBlitterRow> kImgDxtDecoders = kDecoders;
+const std::span<const ImgBlitterEntry> kImgDxtDecoders = kDecoders;

@@ -93,7 +93,7 @@ namespace {
 // Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last one inside.
 template <size_t kBlockBytes, ImgFormat kFrom, class Encode>
 void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
-    using Word = typename ImgPixel<kFrom>::Word;
+    using Word = typename ImgPixelCodec<kFrom>::Word;
     auto [width, height] = area.size;
     for (uint32_t y = 0; y < height; y += 4) {
         uint8_t* block = area.to + y / 4 * area.toPitch;
@@ -104,8 +104,8 @@ void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
                 uint32_t column = x + i % 4;
                 uint32_t row = y + i / 4;
                 if (column < width && row < height)
-                    last =
-                        ImgPixel<kFrom>::Load(ImgLoad<Word>(area.from + row * area.fromPitch + column * sizeof(Word)));
+                    last = ImgPixelCodec<kFrom>::Load(
+                        ImgLoad<Word>(area.from + row * area.fromPitch + column * sizeof(Word)));
                 pixels[i] = last;
             }
             encode(block, pixels);
@@ -138,9 +138,9 @@ void EncodeDxt1Keeping(const ImgBltArea& area) {
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
-constexpr ImgBlitterRow kEncodes = {kTo, kFrom, 0, EncodeFrom<kTo, kFrom>};
+constexpr ImgBlitterEntry kEncodes = {kTo, kFrom, 0, EncodeFrom<kTo, kFrom>};
 
-constexpr ImgBlitterRow kEncoders[] = {
+constexpr ImgBlitterEntry kEncoders[] = {
     kEncodes<kImgDxt1, kImgArgb8888>,
     kEncodes<kImgDxt2, kImgArgb8888>,
     kEncodes<kImgDxt3, kImgArgb8888>,
@@ -159,4 +159,4 @@ constexpr ImgBlitterRow kEncoders[] = {
 
 }  // namespace
 
-const std::span<const ImgBlitterRow> kImgDxtEncoders = kEncoders;
+const std::span<const ImgBlitterEntry> kImgDxtEncoders = kEncoders;

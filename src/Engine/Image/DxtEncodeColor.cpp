@@ -86,9 +86,9 @@ public:
         int64_t count = block.count;
         int64_t mainSum = sums[mainAxis];
         int64_t spread = count * products[mainAxis] - mainSum * mainSum;
-        bool isFlat = spread < count;  // the main component hardly varies
+        bool hasFlatTexture = spread < count;  // the main component hardly varies
         for (int c = 0; c < kComponents; ++c) {
-            m_slopes[c] = isFlat ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
+            m_slopes[c] = hasFlatTexture ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
             if (std::abs(m_slopes[c]) > kSteepest) m_slopes[c] = 0;
             m_intercepts[c] = (double(sums[c]) - m_slopes[c] * double(mainSum)) / double(count);
         }
@@ -221,8 +221,8 @@ Endpoints Move(const Fit& best, uint32_t move, bool isOpaque) {
 IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold) {
     if (std::all_of(pixels.begin(), pixels.end(), [=](uint32_t pixel) { return ImgAlphaOf(pixel) < threshold; })) {
         // The smaller number is first, so the half has three colours, and index 3 is transparent.
-        uint32_t color = std::max<uint32_t>(ImgPixel<kImgRgb565>::Store(pixels[0]), 1);
-        return (color - 1) | color << 16 | kDxtColor3 << 32;
+        uint32_t color = std::max<uint32_t>(ImgPixelCodec<kImgRgb565>::Store(pixels[0]), 1);
+        return (color - 1) | color << 16 | kDxtColorThrees << 32;
     }
 
     Block block(pixels, threshold);
@@ -269,7 +269,7 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     // With three colours, index 2 is the middle between the two. 5 counts as the middle, but 7 doesn't: texture files
     // depend on the exact result.
     if (allowThreeColors && (count == 0 || position == 5 || position == 6))
-        return std::min(first, second) | std::max(first, second) << 16 | (2 * kDxtColor1) << 32;
+        return std::min(first, second) | std::max(first, second) << 16 | (2 * kDxtColorOnes) << 32;
 
     if (count == 0) {  // only two different numbers make a half with four colours
         if (second == 0xFFFF) {
@@ -284,5 +284,5 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
         position = 12 - position;
     }
     uint64_t index = position <= 1 ? 0 : position <= 5 ? 2 : position <= 9 ? 3 : 1;
-    return first | second << 16 | (index * kDxtColor1) << 32;
+    return first | second << 16 | (index * kDxtColorOnes) << 32;
 }

@@ -47,7 +47,7 @@ void Dxt3ToDxt1(const ImgBltArea& area) {
             ImgStore(to, color);
         } else if (alpha == 0) {
             uint64_t first = color & 0xFFFF;
-            ImgStore(to, first | first << 16 | kDxtColor3 << 32);  // with equal colours, index 3 is transparent
+            ImgStore(to, first | first << 16 | kDxtColorThrees << 32);  // with equal colours, index 3 is transparent
         } else {
             DxtPixels pixels;
             ImgDxtDecodeBlock(pixels, from, ImgDxtLayout(kImgDxt3));
@@ -67,12 +67,12 @@ void Dxt5ToDxt3(const ImgBltArea& area) {
 
 void DxtLToDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
-        constexpr uint64_t kBlack = kDxtColor1 << 32 | 1;  // all pixels have the second colour, which is 0
+        constexpr uint64_t kBlack = kDxtColorOnes << 32 | 1;  // all pixels have the second colour, which is 0
         uint64_t brightness = LoadHalf(from);
         uint64_t color = LoadHalf(from + 8);
-        if (ImgDxtIsOpaque(brightness) && ImgDxtIsOpaqueAsDxt1(color)) {
+        if (ImgDxtIsOpaqueAlpha8(brightness) && ImgDxtIsOpaqueAsDxt1(color)) {
             ImgStore(to, color);
-        } else if (ImgDxtIsClear(brightness)) {
+        } else if (ImgDxtIsClearAlpha8(brightness)) {
             ImgStore(to, kBlack);
         } else {
             DxtPixels pixels;
@@ -84,7 +84,7 @@ void DxtLToDxt1(const ImgBltArea& area) {
 
 // Copies only the transparency. Blocks that change lose their other colours: all visible pixels get the smaller one of
 // the two that the block stores.
-void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
+void ReplaceAlphaOfDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t source = LoadHalf(from);
         uint64_t target = LoadHalf(to);
@@ -103,17 +103,17 @@ void CopyAlphaHalf(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 16>(area, [](uint8_t* to, const uint8_t* from) { MemCopy(to, from, 8); });
 }
 
-constexpr ImgBlitterRow kTranscoders[] = {
+constexpr ImgBlitterEntry kTranscoders[] = {
     {kImgDxt3, kImgDxt1, 0, Dxt1ToDxt3},
     {kImgDxt5, kImgDxt1, 0, Dxt1ToDxt5},
     {kImgDxt1, kImgDxt3, 0, Dxt3ToDxt1},
     {kImgDxt3, kImgDxt5, 0, Dxt5ToDxt3},
     {kImgDxt1, kImgDxtL, 0, DxtLToDxt1},
-    {kImgDxt1, kImgDxt1, kImgBltKeepColor, Dxt1AlphaIntoDxt1},
+    {kImgDxt1, kImgDxt1, kImgBltKeepColor, ReplaceAlphaOfDxt1},
     {kImgDxt3, kImgDxt3, kImgBltKeepColor, CopyAlphaHalf},
     {kImgDxt5, kImgDxt5, kImgBltKeepColor, CopyAlphaHalf},
 };
 
 }  // namespace
 
-const std::span<const ImgBlitterRow> kImgDxtTranscoders = kTranscoders;
+const std::span<const ImgBlitterEntry> kImgDxtTranscoders = kTranscoders;

@@ -106,13 +106,13 @@ bool FntGlyphInit(FntGlyph& glyph, ImgBytes file, uint32_t& offset) {
 void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isMeasured) {
     FntGlyphProfile& profile = glyph.profile;
     profile.isMeasured = isMeasured && lineHeight;
-    std::fill_n(profile.start, kFntStripes, 0);
-    std::fill_n(profile.width, kFntStripes, profile.isMeasured ? 0 : glyph.size.width);
+    std::fill_n(profile.start, kFntKerningStripes, 0);
+    std::fill_n(profile.width, kFntKerningStripes, profile.isMeasured ? 0 : glyph.size.width);
     if (!profile.isMeasured) return;
 
     Reader reader(file, glyph.offset);
     for (uint32_t row = glyph.top; row < glyph.top + glyph.size.height; ++row) {
-        uint32_t stripe = std::min(row * kFntStripes / lineHeight, kFntStripes - 1);
+        uint32_t stripe = std::min(row * kFntKerningStripes / lineHeight, kFntKerningStripes - 1);
         uint32_t& start = profile.start[stripe];
         uint32_t& width = profile.width[stripe];
         uint8_t value;

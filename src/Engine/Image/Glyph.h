@@ -9,11 +9,11 @@
 
 // Kerning: a line of text is divided into four horizontal stripes. Letters move together until their ink would meet in
 // one of the stripes.
-constexpr uint32_t kFntStripes = 4;
+constexpr uint32_t kFntKerningStripes = 4;
 struct FntGlyphProfile {
-    uint32_t start[kFntStripes];  // the first column with ink
-    uint32_t width[kFntStripes];  // 0: no ink
-    bool isMeasured;              // false: the picture's whole width counts as ink
+    uint32_t start[kFntKerningStripes];  // the first column with ink
+    uint32_t width[kFntKerningStripes];  // 0: no ink
+    bool isMeasured;                     // false: the picture's whole width counts as ink
 };
 
 struct FntGlyph {

@@ -167,16 +167,16 @@ bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from
 
 bool ImgPalHasAlpha(const uint32_t* palette);
 
-// Changing images in place. The functions that end in IsPossible say which formats are supported.
+// Changing images in place. The functions that end in IsPlausible say which formats are supported.
 
 // Makes the levels from `start` up to `end`, which isn't included. Each is made from the next larger one.
 bool ImgMipIsPossible(ImgFormat format);
 void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 
 // Stretches one half of the alpha range to the whole range. So a texture can contain two alpha masks, one in each half.
-enum ImgUnpackHalf : uint32_t { kImgUnpackUpper, kImgUnpackLower };
+enum ImgAlphaRange : uint32_t { kImgUnpackUpper, kImgUnpackLower };
 bool ImgUnpackIsPossible(ImgFormat format);
-void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half);
+void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half);
 
 // An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green
 // and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after those that

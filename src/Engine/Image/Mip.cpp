@@ -11,12 +11,12 @@ enum class Rule { kPlain, kWeighted, kAlphaBit };
 
 // Makes one pixel from two or four. There are no branches, so that the compiler can vectorise the loop.
 template <Rule kRule, size_t kCount>
-ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
+ImgChannels Reduce(const ImgChannels (&pixels)[kCount]) {
     constexpr auto kTotal = uint32_t(kCount);
     uint32_t alphaSum = 0;
     uint32_t alphaBits = 0;   // with kAlphaBit: the alpha of an opaque pixel, or 0 if there is none
     uint32_t unevenBits = 0;  // 0: all alphas are the same
-    for (const ImgFields& pixel : pixels) {
+    for (const ImgChannels& pixel : pixels) {
         alphaSum += pixel.alpha;
         alphaBits |= pixel.alpha;
         unevenBits |= pixel.alpha ^ pixels[0].alpha;
@@ -27,16 +27,16 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * extraWeight : kTotal;
     uint32_t rounding = kIsWeighted && unevenBits ? 0 : weightSum / 2;
     float share = 1 / float(int32_t(weightSum));
-    auto mean = [&](uint32_t ImgFields::*channel) {
+    auto mean = [&](uint32_t ImgChannels::*channel) {
         uint32_t sum = rounding;
-        for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + extraWeight : 1);
+        for (const ImgChannels& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + extraWeight : 1);
         // The sums are small enough for the float to give the exact quotient. Signed numbers are converted faster.
         return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
-    uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgFields::alpha);
+    uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgChannels::alpha);
     // The new pixel is opaque if at least half of the old ones are.
     if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;
-    return {alpha, mean(&ImgFields::red), mean(&ImgFields::green), mean(&ImgFields::blue)};
+    return {alpha, mean(&ImgChannels::red), mean(&ImgChannels::green), mean(&ImgChannels::blue)};
 }
 
 constexpr Rule RuleOf(ImgFormat format) {
@@ -62,7 +62,7 @@ constexpr size_t kChunk = 128;  // pixels of the result that are made at a time
 template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {
-    using Word = typename ImgPixel<kFormat>::Word;
+    using Word = typename ImgPixelCodec<kFormat>::Word;
     constexpr uint32_t kEvenBytes = 0x00FF00FF;
     constexpr uint32_t kRounding = 0x00020002;  // half of the divisor 4
     Word uneven = 0;
@@ -86,7 +86,7 @@ bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const u
 // Halves the width, the height or both. `area.size` is the size of the result.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 IMG_FAST void ReducePixels(const ImgBltArea& area) {
-    using Pixel = ImgPixel<kFormat>;
+    using Pixel = ImgPixelCodec<kFormat>;
     using Word = typename Pixel::Word;
     // The pixels that become one.
     constexpr size_t kColumns = kWide ? 2 : 1;
@@ -103,7 +103,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
             if constexpr (kHasFastPath && kWide && kTall)
                 if (ReduceEvenly<kFormat>(to, from, from + fromPitch, count)) continue;
             for (size_t x = 0; x < count; ++x) {
-                ImgFields pixels[kCount];
+                ImgChannels pixels[kCount];
                 for (size_t i = 0; i < kCount; ++i) {
                     size_t column = kColumns * x + i % kColumns;
                     size_t row = i / kColumns;
@@ -125,14 +125,14 @@ uint32_t Unmultiply(uint32_t color) {
 // Reduces the pixels of one block to a half or quarter of another block. The rows of `to` are 4 pixels apart.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlock(const DxtPixels& source, uint32_t* to) {
-    using Pixel = ImgPixel<kImgArgb8888>;
+    using Pixel = ImgPixelCodec<kImgArgb8888>;
     constexpr uint32_t kColumns = kWide ? 2 : 1;
     constexpr uint32_t kRows = kTall ? 2 : 1;
     for (uint32_t y = 0; y < 4 / kRows; ++y)
         for (uint32_t x = 0; x < 4 / kColumns; ++x) {
             const uint32_t* from = &source[kRows * y * 4 + kColumns * x];
             constexpr uint32_t kNeighbor = kWide ? 1 : 4;  // on the right, or below
-            ImgFields fields;
+            ImgChannels fields;
             if constexpr (kWide && kTall)
                 fields = Reduce<RuleOf(kFormat)>(
                     {Pixel::Split(from[0]), Pixel::Split(from[1]), Pixel::Split(from[4]), Pixel::Split(from[5])});

@@ -24,7 +24,7 @@ class Grid {
 public:
     explicit Grid(const uint32_t* palette) : m_palette(palette), m_cells(kCells * kCells * kCells) {
         for (uint32_t i = 0; i < kEntries; ++i)
-            if (ImgIsVisible(palette[i])) AddToCellsAround(i);
+            if (ImgAlphaBitOf(palette[i])) AddToCellsAround(i);
         for (uint32_t red = 0; red < kCells; ++red)
             for (uint32_t green = 0; green < kCells; ++green)
                 for (uint32_t blue = 0; blue < kCells; ++blue) {
@@ -60,7 +60,7 @@ private:
         int distance = INT32_MAX;
         // On a tie, the last entry wins here, but the first one in Nearest.
         for (uint32_t i = 0; i < kEntries; ++i)
-            if (ImgIsVisible(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
+            if (ImgAlphaBitOf(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
                 distance = Distance(m_palette[i], center);
                 nearest = i;
             }
@@ -83,12 +83,12 @@ std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette) {
         palette, palette + kEntries, [](uint32_t a, uint32_t b) { return ImgAlphaOf(a) < ImgAlphaOf(b); });
     map->entries[ImgPalMap::kTransparent] = uint8_t(transparent - palette);
 
-    if (std::none_of(palette, palette + kEntries, ImgIsVisible)) {
+    if (std::none_of(palette, palette + kEntries, ImgAlphaBitOf)) {
         std::fill_n(map->entries, ImgPalMap::kTransparent, map->entries[ImgPalMap::kTransparent]);
         return map;
     }
     Grid grid(palette);
     for (uint32_t color = 0; color < ImgPalMap::kTransparent; ++color)
-        map->entries[color] = grid.Nearest(ImgPixel<kImgRgb565>::Load(uint16_t(color)));
+        map->entries[color] = grid.Nearest(ImgPixelCodec<kImgRgb565>::Load(uint16_t(color)));
     return map;
 }

@@ -1,14 +1,14 @@
 // How formats without blocks store a colour. Load converts a pixel to ARGB 8888, and Store converts it back. Split and
-// Join use ImgFields instead: the channels with their stored precision.
+// Join use ImgChannels instead: the channels with their stored precision.
 #pragma once
 
 #include "Engine/Image/Blitter.h"
 #include "Engine/Image/Color.h"
 
 template <ImgFormat kFormat>
-struct ImgPixel;
+struct ImgPixelCodec;
 
-struct ImgFields {
+struct ImgChannels {
     uint32_t alpha, red, green, blue;
 };
 
@@ -23,11 +23,11 @@ template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
 struct ImgPackedPixel {
     using Word = WordType;
 
-    static constexpr ImgFields Split(Word pixel) {
+    static constexpr ImgChannels Split(Word pixel) {
         return {Field(pixel, kAlphaAt, kAlpha), Field(pixel, kRedAt, kRed), Field(pixel, kGreenAt, kGreen),
                 Field(pixel, 0, kBlue)};
     }
-    static constexpr Word Join(const ImgFields& f) {
+    static constexpr Word Join(const ImgChannels& f) {
         uint32_t alpha = kAlpha ? f.alpha << kAlphaAt : 0;  // so the compiler leaves out an alpha that isn't stored
         return Word(alpha | f.red << kRedAt | f.green << kGreenAt | f.blue);
     }
@@ -62,7 +62,7 @@ struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
     using Packed = ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha>;
 
     static constexpr uint32_t Load(Word pixel) {
-        ImgFields f = Packed::Split(pixel);
+        ImgChannels f = Packed::Split(pixel);
         return ImgWiden(f.alpha, kAlpha) << 24 | ImgWiden(f.red, kGrey) * 0x010101;
     }
     static constexpr Word Store(uint32_t color) {
@@ -71,39 +71,39 @@ struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
 };
 
 template <>
-struct ImgPixel<kImgArgb4444> : ImgPackedPixel<uint16_t, 4, 4, 4, 4> {};
+struct ImgPixelCodec<kImgArgb4444> : ImgPackedPixel<uint16_t, 4, 4, 4, 4> {};
 template <>
-struct ImgPixel<kImgArgb1555> : ImgPackedPixel<uint16_t, 5, 5, 5, 1> {};
+struct ImgPixelCodec<kImgArgb1555> : ImgPackedPixel<uint16_t, 5, 5, 5, 1> {};
 template <>
-struct ImgPixel<kImgRgb565> : ImgPackedPixel<uint16_t, 5, 6, 5, 0> {};
+struct ImgPixelCodec<kImgRgb565> : ImgPackedPixel<uint16_t, 5, 6, 5, 0> {};
 template <>
-struct ImgPixel<kImgRgb555> : ImgPackedPixel<uint16_t, 5, 5, 5, 0> {};
+struct ImgPixelCodec<kImgRgb555> : ImgPackedPixel<uint16_t, 5, 5, 5, 0> {};
 template <>
-struct ImgPixel<kImgAl88> : ImgGreyPixel<uint16_t, 8, 8> {};
+struct ImgPixelCodec<kImgAl88> : ImgGreyPixel<uint16_t, 8, 8> {};
 template <>
-struct ImgPixel<kImgAl44> : ImgGreyPixel<uint8_t, 4, 4> {};
+struct ImgPixelCodec<kImgAl44> : ImgGreyPixel<uint8_t, 4, 4> {};
 template <>
-struct ImgPixel<kImgL8> : ImgGreyPixel<uint8_t, 8, 0> {};
+struct ImgPixelCodec<kImgL8> : ImgGreyPixel<uint8_t, 8, 0> {};
 
 template <>
-struct ImgPixel<kImgArgb8888> : ImgPackedPixel<uint32_t, 8, 8, 8, 8> {
+struct ImgPixelCodec<kImgArgb8888> : ImgPackedPixel<uint32_t, 8, 8, 8, 8> {
     static constexpr uint32_t Load(Word pixel) { return pixel; }
     static constexpr Word Store(uint32_t color) { return color; }
 };
 
 // Load ignores the unused byte. Store writes the alpha into it.
 template <>
-struct ImgPixel<kImgXrgb8888> : ImgPixel<kImgArgb8888> {
+struct ImgPixelCodec<kImgXrgb8888> : ImgPixelCodec<kImgArgb8888> {
     static constexpr uint32_t Load(Word pixel) { return pixel | 0xFF000000; }
 };
 
 template <>
-struct ImgPixel<kImgRgb888> {
+struct ImgPixelCodec<kImgRgb888> {
     struct Word {
         uint8_t blue, green, red;
     };
-    static constexpr ImgFields Split(Word pixel) { return {0, pixel.red, pixel.green, pixel.blue}; }
-    static constexpr Word Join(const ImgFields& f) { return {uint8_t(f.blue), uint8_t(f.green), uint8_t(f.red)}; }
+    static constexpr ImgChannels Split(Word pixel) { return {0, pixel.red, pixel.green, pixel.blue}; }
+    static constexpr Word Join(const ImgChannels& f) { return {uint8_t(f.blue), uint8_t(f.green), uint8_t(f.red)}; }
     static constexpr uint32_t Load(Word pixel) { return ImgArgb(255, pixel.red, pixel.green, pixel.blue); }
     static constexpr Word Store(uint32_t color) {
         return {uint8_t(ImgBlueOf(color)), uint8_t(ImgGreenOf(color)), uint8_t(ImgRedOf(color))};
@@ -112,7 +112,7 @@ struct ImgPixel<kImgRgb888> {
 
 // Has no Store: nothing is converted to this format.
 template <>
-struct ImgPixel<kImgR32F> {
+struct ImgPixelCodec<kImgR32F> {
     using Word = float;
     static constexpr uint32_t Load(Word pixel) {
         uint32_t grey = uint32_t(int32_t(pixel * 255)) & 0xFF;  // values beyond 1 begin at 0 again
@@ -122,19 +122,19 @@ struct ImgPixel<kImgR32F> {
 
 // One byte is both the luminance and the alpha.
 template <>
-struct ImgPixel<kImgAl8> : ImgPixel<kImgL8> {
+struct ImgPixelCodec<kImgAl8> : ImgPixelCodec<kImgL8> {
     static constexpr uint32_t Load(Word pixel) { return pixel * 0x01010101u; }
 };
 
 template <>
-struct ImgPixel<kImgA8> {
+struct ImgPixelCodec<kImgA8> {
     using Word = uint8_t;
     static constexpr uint32_t Load(Word pixel) { return uint32_t(pixel) << 24 | 0xFFFFFF; }
     static constexpr Word Store(uint32_t color) { return Word(ImgAlphaOf(color)); }
 };
 
 template <>
-struct ImgPixel<kImgVu88> {
+struct ImgPixelCodec<kImgVu88> {
     using Word = uint16_t;
     static constexpr uint32_t kSignBits = 0x8080;  // flipping them turns -128 to 127 into 0 to 255, and back
     static constexpr uint32_t Load(Word pixel) {
@@ -145,21 +145,21 @@ struct ImgPixel<kImgVu88> {
 };
 
 template <>
-struct ImgPixel<kImgP8> {
+struct ImgPixelCodec<kImgP8> {
     using Word = uint8_t;
     const uint32_t* palette;
     const ImgPalMap* map;
 
     uint32_t Load(Word pixel) const { return palette[pixel]; }
     Word Store(uint32_t color) const {
-        uint32_t index = ImgIsVisible(color) ? ImgPixel<kImgRgb565>::Store(color) : ImgPalMap::kTransparent;
+        uint32_t index = ImgAlphaBitOf(color) ? ImgPixelCodec<kImgRgb565>::Store(color) : ImgPalMap::kTransparent;
         return map->entries[index];
     }
 };
 
 // Returns the codec for one side of a conversion. Only P 8 needs the palettes.
 template <ImgFormat kFormat>
-ImgPixel<kFormat> ImgMakePixel(const uint32_t* palette, const ImgPalMap* map) {
+ImgPixelCodec<kFormat> ImgMakeCodec(const uint32_t* palette, const ImgPalMap* map) {
     if constexpr (kFormat == kImgP8)
         return {palette, map};
     else

@@ -17,8 +17,8 @@ void EachRow(const ImgBltArea& area, ConvertRow convert) {
 // Sets each target pixel to make(source, target).
 template <ImgFormat kTo, ImgFormat kFrom, class Make>
 void EachPixel(const ImgBltArea& area, Make make) {
-    using ToWord = typename ImgPixel<kTo>::Word;
-    using FromWord = typename ImgPixel<kFrom>::Word;
+    using ToWord = typename ImgPixelCodec<kTo>::Word;
+    using FromWord = typename ImgPixelCodec<kFrom>::Word;
     EachRow<sizeof(ToWord), sizeof(FromWord)>(
         area, [&](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
             for (size_t i = 0; i < count; ++i) {
@@ -30,8 +30,8 @@ void EachPixel(const ImgBltArea& area, Make make) {
 
 template <ImgFormat kTo, ImgFormat kFrom>
 IMG_FAST void Convert(const ImgBltArea& area) {
-    auto to = ImgMakePixel<kTo>(area.toPalette, area.toMap);
-    auto from = ImgMakePixel<kFrom>(area.fromPalette, nullptr);
+    auto to = ImgMakeCodec<kTo>(area.toPalette, area.toMap);
+    auto from = ImgMakeCodec<kFrom>(area.fromPalette, nullptr);
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t*) { return to.Store(from.Load(source)); });
 }
 
@@ -40,7 +40,7 @@ template <ImgFormat kFrom>
 IMG_FAST void Widen(const ImgBltArea& area) {
     EachRow<4, 2>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
         for (size_t i = 0; i < count; ++i) {
-            ImgHalves color = ImgPixel<kFrom>::LoadHalves(ImgLoad<uint16_t>(from + i * 2));
+            ImgHalves color = ImgPixelCodec<kFrom>::LoadHalves(ImgLoad<uint16_t>(from + i * 2));
             ImgStore(to + i * 4, color.low);
             ImgStore(to + i * 4 + 2, color.high);
         }
@@ -52,28 +52,28 @@ IMG_FAST void Narrow(const ImgBltArea& area) {
     EachRow<2, 4>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
         for (size_t i = 0; i < count; ++i) {
             ImgHalves color = {ImgLoad<uint16_t>(from + i * 4), ImgLoad<uint16_t>(from + i * 4 + 2)};
-            ImgStore(to + i * 2, ImgPixel<kTo>::StoreHalves(color));
+            ImgStore(to + i * 2, ImgPixelCodec<kTo>::StoreHalves(color));
         }
     });
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
 IMG_FAST void Blend(const ImgBltArea& area) {
-    auto to = ImgMakePixel<kTo>(area.toPalette, area.toMap);
-    auto from = ImgMakePixel<kFrom>(area.fromPalette, nullptr);
+    auto to = ImgMakeCodec<kTo>(area.toPalette, area.toMap);
+    auto from = ImgMakeCodec<kFrom>(area.fromPalette, nullptr);
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t* target) {
-        return to.Store(ImgBlend(from.Load(source), to.Load(ImgLoad<typename ImgPixel<kTo>::Word>(target))));
+        return to.Store(ImgBlend(from.Load(source), to.Load(ImgLoad<typename ImgPixelCodec<kTo>::Word>(target))));
     });
 }
 
 // For formats whose alpha is a single bit: a pixel is either drawn or not.
 template <ImgFormat kFormat>
-IMG_FAST void DrawOpaque(const ImgBltArea& area) {
-    auto to = ImgMakePixel<kFormat>(area.toPalette, area.toMap);
-    auto from = ImgMakePixel<kFormat>(area.fromPalette, nullptr);
+IMG_FAST void DrawVisible(const ImgBltArea& area) {
+    auto to = ImgMakeCodec<kFormat>(area.toPalette, area.toMap);
+    auto from = ImgMakeCodec<kFormat>(area.fromPalette, nullptr);
     EachPixel<kFormat, kFormat>(area, [&](auto source, uint8_t* target) {
         uint32_t color = from.Load(source);
-        return to.Store(ImgIsVisible(color) ? color : to.Load(ImgLoad<typename ImgPixel<kFormat>::Word>(target)));
+        return to.Store(ImgAlphaBitOf(color) ? color : to.Load(ImgLoad<typename ImgPixelCodec<kFormat>::Word>(target)));
     });
 }
 
@@ -88,7 +88,7 @@ IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
             store(2, word(1) >> 16 | word(2) << 16);
             store(3, word(2) >> 8);
         }
-        using Pixel = ImgPixel<kImgRgb888>;
+        using Pixel = ImgPixelCodec<kImgRgb888>;
         for (size_t i = count & ~size_t(3); i < count; ++i)
             ImgStore(to + i * 4, Pixel::Load(ImgLoad<Pixel::Word>(from + i * 3)));
     });
@@ -121,7 +121,7 @@ constexpr ImgBlitter* kCopyBlock16 = Copy<16, 4>;
 
 // If neither picture has an alpha, blending one onto the other is the same as copying it. DXTA is copied, too, although
 // it has an alpha.
-constexpr ImgBlitterRow kCopies[] = {
+constexpr ImgBlitterEntry kCopies[] = {
     {kImgArgb8888, kImgArgb8888, 0, Copy<4>},
     {kImgXrgb8888, kImgXrgb8888, 0, Copy<4>},
     {kImgArgb4444, kImgArgb4444, 0, Copy<2>},
@@ -155,12 +155,12 @@ constexpr ImgBlitterRow kCopies[] = {
 };
 
 template <ImgFormat kTo, ImgFormat kFrom>
-constexpr ImgBlitterRow kConverts = {kTo, kFrom, 0, Convert<kTo, kFrom>};
+constexpr ImgBlitterEntry kConverts = {kTo, kFrom, 0, Convert<kTo, kFrom>};
 template <ImgFormat kTo, ImgFormat kFrom>
-constexpr ImgBlitterRow kBlends = {kTo, kFrom, kImgBltBlend, Blend<kTo, kFrom>};
+constexpr ImgBlitterEntry kBlends = {kTo, kFrom, kImgBltBlend, Blend<kTo, kFrom>};
 
 // Blending treats the fourth byte of XRGB 8888 as an alpha.
-constexpr ImgBlitterRow kConversions[] = {
+constexpr ImgBlitterEntry kConversions[] = {
     kConverts<kImgArgb8888, kImgXrgb8888>,
     {kImgArgb8888, kImgArgb4444, 0, Widen<kImgArgb4444>},
     {kImgArgb8888, kImgArgb1555, 0, Widen<kImgArgb1555>},
@@ -197,12 +197,12 @@ constexpr ImgBlitterRow kConversions[] = {
     kBlends<kImgArgb8888, kImgArgb8888>,
     {kImgXrgb8888, kImgXrgb8888, kImgBltBlend, Blend<kImgArgb8888, kImgArgb8888>},
     kBlends<kImgArgb4444, kImgArgb4444>,
-    {kImgArgb1555, kImgArgb1555, kImgBltBlend, DrawOpaque<kImgArgb1555>},
+    {kImgArgb1555, kImgArgb1555, kImgBltBlend, DrawVisible<kImgArgb1555>},
     kBlends<kImgAl88, kImgAl88>,
     kBlends<kImgAl44, kImgAl44>,
     kBlends<kImgAl8, kImgAl8>,
     kBlends<kImgA8, kImgA8>,
-    {kImgP8, kImgP8, kImgBltBlend, DrawOpaque<kImgP8>},
+    {kImgP8, kImgP8, kImgBltBlend, DrawVisible<kImgP8>},
 
     {kImgXrgb8888, kImgArgb8888, kImgBltBlend, Blend<kImgArgb8888, kImgArgb8888>},
     kBlends<kImgArgb4444, kImgArgb8888>,
@@ -220,5 +220,5 @@ constexpr ImgBlitterRow kConversions[] = {
 
 }  // namespace
 
-const std::span<const ImgBlitterRow> kImgCopyBlitters = kCopies;
-const std::span<const ImgBlitterRow> kImgPixelBlitters = kConversions;
+const std::span<const ImgBlitterEntry> kImgCopyBlitters = kCopies;
+const std::span<const ImgBlitterEntry> kImgPixelBlitters = kConversions;

@@ -74,8 +74,8 @@ FntSlot FntBandLayoutGetSlot(const FntBandLayout& layout, uint32_t band) {
     return {band / perPage, band % perPage * layout.buffer.height};
 }
 
-std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place) {
-    std::vector<FntQuad> quads(FntBandLayoutGetCount(layout));
+std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place) {
+    std::vector<FntBandQuad> quads(FntBandLayoutGetCount(layout));
     FntPages pages = FntBandLayoutGetPages(layout);
     float scale = place.height / float(place.text.height);
     float height = float(layout.seen.bottom - layout.seen.top);
@@ -102,7 +102,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool 
     }
 
     uint32_t inkEnd = 0;
-    for (uint32_t i = 0; i < kFntStripes; ++i) {
+    for (uint32_t i = 0; i < kFntKerningStripes; ++i) {
         if (!profile.width[i]) continue;
         // Ink that begins beyond the edge gets no overlap, as the difference would be below 0.
         uint32_t overlap = profile.start[i] <= m_edges[i] ? profile.start[i] : 0;
@@ -121,7 +121,7 @@ uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
     m_x += gapAfter;
     uint32_t end = m_x;
     if (profile.isMeasured) {
-        for (uint32_t i = 0; i < kFntStripes; ++i) {
+        for (uint32_t i = 0; i < kFntKerningStripes; ++i) {
             uint32_t ink = profile.width[i] ? profile.start[i] + profile.width[i] : 0;
             m_edges[i] = std::max(m_x + ink, m_edges[i] + gapAfter);
             end = std::max(end, m_edges[i]);
@@ -129,14 +129,14 @@ uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
     } else {
         // Only the top stripe of the glyphs before this one counts.
         end = std::max(m_x + profile.width[0], m_edges[0] + gapAfter);
-        std::fill_n(m_edges, kFntStripes, end);
+        std::fill_n(m_edges, kFntKerningStripes, end);
     }
     return end;
 }
 
 uint32_t FntPen::Skip(uint32_t width) {
-    uint32_t start = std::max(m_x, *std::max_element(m_edges, m_edges + kFntStripes));
+    uint32_t start = std::max(m_x, *std::max_element(m_edges, m_edges + kFntKerningStripes));
     m_x = start + width;
-    std::fill_n(m_edges, kFntStripes, m_x);
+    std::fill_n(m_edges, kFntKerningStripes, m_x);
     return start;
 }

@@ -52,12 +52,12 @@ FntPages FntBandLayoutGetPages(const FntBandLayout& layout);
 FntSlot FntBandLayoutGetSlot(const FntBandLayout& layout, uint32_t band);
 
 // The quad for a band: its rectangle on the screen, and the part of the page that it shows, from 0 to 1.
-struct FntQuad {
+struct FntBandQuad {
     uint32_t page;
     FntRect place;
     FntRect texture;  // whole columns; to draw them, move the left and right sides inwards by half a pixel
 };
-std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place);
+std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place);
 
 // Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
@@ -69,6 +69,6 @@ public:
     uint32_t Skip(uint32_t width);                                        // adds a space, and returns where it starts
 
 private:
-    uint32_t m_x = 0;                    // the next letter can't begin before this column
-    uint32_t m_edges[kFntStripes] = {};  // how far the ink reaches in each stripe
+    uint32_t m_x = 0;                           // the next letter can't begin before this column
+    uint32_t m_edges[kFntKerningStripes] = {};  // how far the ink reaches in each stripe
 };

@@ -55,7 +55,7 @@ void Fill(Ramp& ramp) {
         uint32_t alpha = AlphaAt(coverage, ramp.key);
         uint32_t channels[3];
         for (uint32_t i = 0; i < 3; ++i) channels[i] = ColorAt(int32_t(coverage), ramp.key, i);
-        for (uint32_t shadow = 0; shadow < kFntShadows; ++shadow) {
+        for (uint32_t shadow = 0; shadow < kFntShadowStrengths; ++shadow) {
             uint32_t shadowAlpha = shadow ? AlphaAt((shadow - 1) * 16, ramp.key) : 0;  // see Over
             uint32_t wholeAlpha = 255 - (255 - shadowAlpha) * (255 - alpha) / 255;
             uint32_t pixel = wholeAlpha << 24;

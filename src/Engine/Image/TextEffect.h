@@ -17,8 +17,8 @@ struct FntThresholds {
 
 // The pixels of a text colour: for each strength of the shadow 256 pixels, one for each coverage. The first 256 are
 // without a shadow. Pixels of 8 or 16 bits are in the low bits.
-constexpr uint32_t kFntShadows = 17;
-using FntColorTable = uint32_t[kFntShadows * 256];
+constexpr uint32_t kFntShadowStrengths = 17;
+using FntColorTable = uint32_t[kFntShadowStrengths * 256];
 const FntColorTable& FntColorRampGet(ImgFormat format, uint32_t color, const FntThresholds& thresholds);
 void FntColorPurge(bool all);  // call this once a frame: frees colours that haven't been used for long
 

@@ -116,9 +116,9 @@ void ReadPalette(const Tga& tga, uint32_t* palette) {
         reader.Read(entry, (tga.entryBits + 7) / 8);
         uint32_t& color = palette[tga.firstEntry + i];
         if (tga.entryBits == 15)
-            color = ImgPixel<kImgRgb555>::Load(ImgLoad<uint16_t>(entry));
+            color = ImgPixelCodec<kImgRgb555>::Load(ImgLoad<uint16_t>(entry));
         else if (tga.entryBits == 16)
-            color = ImgPixel<kImgArgb1555>::Load(ImgLoad<uint16_t>(entry));
+            color = ImgPixelCodec<kImgArgb1555>::Load(ImgLoad<uint16_t>(entry));
         else
             color = ImgLoad<uint32_t>(entry);
     }

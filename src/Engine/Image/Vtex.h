@@ -28,7 +28,7 @@ enum VtexPasses : uint32_t {
 };
 
 // How many classes of blocks a pass distinguishes.
-constexpr uint32_t kVtexClasses = 2;       // unchanged, stored
+constexpr uint32_t kVtexBlockClasses = 2;  // unchanged, stored
 constexpr uint32_t kVtexAlphaClasses = 3;  // unchanged, transparent, the most common alpha
 
 // The halves of a block that are settled, because a pass has stored them.

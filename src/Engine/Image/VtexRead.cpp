@@ -139,13 +139,13 @@ void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t num
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
     if (hasBorder) level.MarkBorder();
     if (hasPass(kVtexClear))
-        ReadRuns(words, level, kVtexAllSettled, kVtexClasses,
+        ReadRuns(words, level, kVtexAllSettled, kVtexBlockClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });
-    if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * kDxtSteps1);
+    if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * kDxtStepsOnes);
     if (hasPass(kVtexAlpha8)) ReadAlphaPass(words, level, ImgDxtEncodeSolidAlpha(words.ReadBits(8)));
     if (hasPass(kVtexColor)) {
         uint64_t half = ImgDxtEncodeSolidColor(words.ReadBits(24), image.format == kImgDxt1);
-        ReadRuns(words, level, kVtexColorSettled, kVtexClasses,
+        ReadRuns(words, level, kVtexColorSettled, kVtexBlockClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), half); });
     }
     words.EndBits();

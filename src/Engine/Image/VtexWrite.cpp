@@ -71,7 +71,7 @@ public:
 
 private:
     Code ClassCode(uint32_t c) const {
-        if (c == 0 || m_classCount == kVtexClasses) return {c, 1};
+        if (c == 0 || m_classCount == kVtexBlockClasses) return {c, 1};
         return {c + 1, 2};  // 10 or 11
     }
     template <class Visit>
@@ -100,9 +100,9 @@ constexpr int kMixed = -1;
 
 // Returns the alpha of all pixels of a half, or kMixed if they differ.
 int AlphaOf(uint64_t half, bool hasSteps) {
-    if (hasSteps) return half == (half & 15) * kDxtSteps1 ? int(half & 15) : kMixed;
+    if (hasSteps) return half == (half & 15) * kDxtStepsOnes ? int(half & 15) : kMixed;
     uint64_t index = half >> 16 & 7;
-    return half >> 16 == index * kDxtRange1 ? ImgDxtAlphaPalette(half)[index] : kMixed;
+    return half >> 16 == index * kDxtRangeOnes ? ImgDxtAlphaPalette(half)[index] : kMixed;
 }
 
 bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
@@ -129,7 +129,7 @@ bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
 
 bool IsUniform(uint64_t colorHalf) {
     uint64_t indices = colorHalf >> 32;
-    return indices == (indices & 3) * kDxtColor1;
+    return indices == (indices & 3) * kDxtColorOnes;
 }
 
 // Returns the colour of a uniform half. The alpha is 0 if DXT1 shows the half as transparent.
@@ -164,7 +164,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
     }
     uint32_t common = FindCommonColor(std::move(colors));
 
-    Pass pass(level, kVtexColorSettled, kVtexClasses);
+    Pass pass(level, kVtexColorSettled, kVtexBlockClasses);
     pass.Classify([&](size_t i) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
         return IsUniform(half) && ColorOf(half) == common ? 1 : 0;
@@ -182,7 +182,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 }
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
-    Pass pass(level, kVtexAllSettled, kVtexClasses);
+    Pass pass(level, kVtexAllSettled, kVtexBlockClasses);
     pass.Classify([&](size_t i) { return ImgDxtIsClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
     return pass.WriteIfShorter(bits, {});
 }

@@ -15,7 +15,7 @@ std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cel
     return {cell, std::min(float(cellEnd - texelStart) / float(cells), 1.0f)};
 }
 
-HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
+HGrTexture PaintCoverage(const PathBlockedGrid& grid) {
     // Why the texture must not be higher than wide isn't known.
     const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
     auto blocked = [&](uint32_t column, uint32_t row) {
@@ -45,7 +45,7 @@ void MapCyclePropsDebugMode() { PropsCycleDebugMode(*MapCurrent().props); }
 void MapToggleOcclusionPlanes() {
     LogPrintf(kLogTrace, "Occlusion plane rendering is only enabled for Dev. build versions.");
 }
-void MapToggleVisData() { MapCurrent().vis.ToggleVisData(); }
+void MapToggleVisData() { MapCurrent().vis.ToggleVisDataUse(); }
 
 void MapTogglePathOverlay() {
     MapObject& map = MapCurrent();

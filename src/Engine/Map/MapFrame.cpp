@@ -128,7 +128,7 @@ void SetHighDetail(bool isOn) {
     const uint32_t level = isOn ? 2 : 1;
     EnvSetHazeScale(isOn ? 1.8f : 1);
     ZnSetDetailLevel(level);
-    PropsSetDetailLevel(level);
+    PropsSetDistanceMultiplier(level);
     TrnSetRadiusMultiplier(level);  // high detail doubles the radius
     TrnLodSetScale(MapIsLoaded() ? MapCurrent().terrain.get() : nullptr, isOn ? 10 : 1);
     // Other code asks for full models, too, so these functions count their calls.
@@ -141,7 +141,7 @@ void SetCinematic(MapObject& map, bool isOn) {
     TrnSetUpdateBudget(*map.terrain, isOn ? TrnBudget::kCinematic : TrnBudget::kPlay);
     if (!isOn) TrnSetUpdateEnabled(*map.terrain, true);  // the cinematic may have paused this
     PropsSetFading(*map.props, !isOn);
-    ZnSetUpdateMode(map.zones.get(), isOn ? ZnUpdateMode::kCinematic : ZnUpdateMode::kNormal);
+    ZnSetUpdateMode(map.zones.get(), isOn ? ZnCameraMode::kCinematic : ZnCameraMode::kNormal);
     const bool hasMusic = !isOn, hasBackground = true;
     MapSoundEnable(map.sound, hasMusic, hasBackground);
 }

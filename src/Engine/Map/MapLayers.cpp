@@ -91,7 +91,7 @@ bool ImportEnvironment(MapObject& map, Source source) {
 
 SightHulls ReadHulls(const char16_t* model) {
     SightHulls hulls;
-    for (const ModelObstacle& obstacle : ModelFileReadObstacles(Owned(ModelOpenCollision(model)))) {
+    for (const ModelSightHull& obstacle : ModelFileReadObstacles(Owned(ModelOpenCollision(model)))) {
         SightHull& hull = hulls.emplace_back(SightHull{obstacle.flags});
         for (const GrPlane& plane : obstacle.planes) hull.planes.push_back({plane.a, plane.b, plane.c, plane.d});
     }
@@ -103,7 +103,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
     if (!context.props) return false;
     std::vector<SightPlacement> placed;
     for (const PropPlacement& at : PropsExportForSight(*context.props))
-        if (!(at.flags & kPropHasNoObstacles))
+        if (!(at.flags & kPropNeverBlocksSight))
             placed.push_back({at.modelName, ModelMakePlacementMatrix(at.position, at.forward, at.up, at.scale), at.id});
     if (context.zones)
         for (const ZnPlacement& at : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, kSkipSizeless))
@@ -115,9 +115,9 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
 bool ImportVisData(MapObject& map, Source source) {
     map.visData = MapVisDataImport(map.params, source.data);
     if (!map.visData) return true;
-    map.vis.SetMargin(float(map.visData->margin));
-    map.vis.SetVisData([&map](uint32_t column, uint32_t row, std::span<MapVis::Cell, kMapVisDataCells> cells) {
-        float tops[kMapVisDataCells];
+    map.vis.SetObjectHeight(float(map.visData->margin));
+    map.vis.SetVisData([&map](uint32_t column, uint32_t row, std::span<MapVis::Cell, kMapVisDataChunkCells> cells) {
+        float tops[kMapVisDataChunkCells];
         for (size_t i = 0; i < cells.size(); ++i) tops[i] = cells[i].top;
         MapVisDataDecode(*map.visData, column, row, tops);
         for (size_t i = 0; i < cells.size(); ++i) cells[i].top = tops[i];

@@ -52,5 +52,5 @@ int32_t MapGetMissionId() { return MapCurrent().missionId; }
 
 void MapSetMissionId(int32_t id) {
     MapCurrent().missionId = id;
-    PathSetMissionId(MapCurrent().path.get(), uint32_t(id));
+    PathSetLogMissionId(MapCurrent().path.get(), uint32_t(id));
 }

@@ -50,7 +50,7 @@ bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3
     const bool isOnTerrain = TrnQueryAltitude(*map.terrain, {place, radius}, altitude, point.plane ? nullptr : normal);
     if (!point.plane) return isOnTerrain;
 
-    const PathProp prop = PathGetProp(map.path.get(), point.plane);
+    const PathPropPlaneId prop = PathGetProp(map.path.get(), point.plane);
     std::optional<float> onProp =
         PropsQueryAltitude(*map.props, prop.index, prop.subPlane, {place.x, place.y, altitude}, radius);
     if (onProp) altitude = std::min(altitude, *onProp);
@@ -86,7 +86,7 @@ uint32_t MapGetSurfaceCode(const MapPoint& point) {
             if (model && ModelGetFileFlags(model) & fileFlag) return code;
         return 0;
     }
-    TrnSample sample;
+    TrnSamplePlace sample;
     if (!TrnNearestSample(*map.terrain, point.Place(), sample)) return 0;
     uint32_t code = TrnGetSampleSurface(*map.terrain, sample) & kTrnSurfaceCodeMask;
     return code ? code : kPlainGround;
@@ -251,7 +251,7 @@ MapEnvLight MapGetEnvLight(MapEnvLightOf which) {
     const EnvLayer& environment = *MapCurrent().environment;
     const EnvSettings& settings = which == MapEnvLightOf::kBase ? EnvGetBase(environment) : EnvGetCurrent(environment);
     const EnvLightSettings& light = settings.light;
-    return {light.ambientColor, light.ambientIntensity, light.mainColor, light.mainIntensity, settings.lightAngle};
+    return {light.ambientColor, light.ambientIntensity, light.mainColor, light.mainIntensity, settings.lightElevation};
 }
 
 // EnvLightGetZone also selects the zone. Its kinds are the values of MapLightPass.

@@ -11,7 +11,7 @@ const TrnTerrain& Terrain() { return *MapCurrent().terrain; }
 Vec2 MapGetTerrainCellSize(TrnCellKind kind) { return TrnGetCellSize(kind); }
 GridRect MapGetTerrainSampleRect() { return TrnGetSampleRect(Terrain()); }
 
-bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSample* center,
+bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSamplePlace* center,
                                   TrnSize* span) {
     return TrnWorldRectToSamples(Terrain(), rect, alignment, samples, center, span);
 }
@@ -25,6 +25,6 @@ TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples) {
 std::span<const int32_t> MapGetTerrainTypeSurfaces() { return TrnGetTypeSurfaces(Terrain()); }
 std::span<const uint16_t> MapGetTerrainTexTable() { return TrnGetAverageColors(Terrain()); }
 
-HGrTexture MapGetTerrainLightTexture(TrnSample sample, uint32_t& level) {
+HGrTexture MapGetTerrainLightTexture(TrnSamplePlace sample, uint32_t& level) {
     return TrnTerrainGetLightTexture(Terrain(), sample, level);
 }

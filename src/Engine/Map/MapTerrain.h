@@ -5,8 +5,8 @@
 
 Vec2 MapGetTerrainCellSize(TrnCellKind kind);
 GridRect MapGetTerrainSampleRect();
-bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSample* center = nullptr,
-                                  TrnSize* span = nullptr);
+bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples,
+                                  TrnSamplePlace* center = nullptr, TrnSize* span = nullptr);
 TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // visits the heights
 TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // visits the types of ground
 
@@ -14,4 +14,4 @@ TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // vi
 std::span<const int32_t> MapGetTerrainTypeSurfaces();
 std::span<const uint16_t> MapGetTerrainTexTable();  // average colours, RGB 565
 
-HGrTexture MapGetTerrainLightTexture(TrnSample sample, uint32_t& level);  // a new handle, or null
+HGrTexture MapGetTerrainLightTexture(TrnSamplePlace sample, uint32_t& level);  // a new handle, or null

@@ -9,11 +9,11 @@
 const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
 void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
-struct MdlMotion {
+struct MdlAdvanceResult {
     float blendWeight;  // current weight of the second sequence
-    bool isMoving;      // false: all sequences have ended
+    bool isPlaying;     // false: all sequences have ended
 };
-MdlMotion MdlAdvance(CIModel& model, int32_t ticks);
+MdlAdvanceResult MdlAdvance(CIModel& model, int32_t ticks);
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);  // `file` has the event
 
 // Bones and tracks.

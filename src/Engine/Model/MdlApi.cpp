@@ -17,7 +17,7 @@ constexpr uint32_t kKey = HandleKey("mdl ");
 uint32_t s_count;  // number of living models
 bool s_keepsFiles;
 
-void ReleaseAll() {
+void ReleaseUnused() {
     MdlMaterialsShutdown();
     ModelFileFlush();
 }
@@ -38,7 +38,7 @@ void ForEachChild(const CIModel& model, Action action) {
 
 void RequestAlpha(CIModel& model, uint8_t alpha) {
     model.requestedAlpha = alpha;
-    model.needsColors = model.isDirty = true;
+    model.isColorDirty = model.isDirty = true;
     ForEachChild(model, [=](CIModel& child) {
         if (!(child.linkFlags & kModelLinkOwnAlpha)) RequestAlpha(child, alpha);
     });
@@ -46,7 +46,7 @@ void RequestAlpha(CIModel& model, uint8_t alpha) {
 
 }  // namespace
 
-// Releases everything before it calls ReleaseAll, which frees only what nobody uses any more.
+// Releases everything before it calls ReleaseUnused, which frees only what nobody uses any more.
 CIModel::~CIModel() {
     for (ModelLinkState& link : links)
         while (!link.children.empty()) MdlUnlink(link, link.children.size() - 1);
@@ -56,7 +56,7 @@ CIModel::~CIModel() {
     geometry.reset();  // before the animation, to whose tables it refers
     anim.reset();
     skeleton.reset();
-    if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
+    if (--s_count == 0 && !s_keepsFiles) ReleaseUnused();
 }
 
 CIModel& ModelGet(HModel model) {
@@ -106,7 +106,7 @@ HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, 
 void ModelSetKeepFiles(bool isKept) { s_keepsFiles = isKept; }
 void ModelShutdown() {
     MdlPreloadShutdown();
-    ReleaseAll();
+    ReleaseUnused();
     ModelEffectsStartup(0);  // only unloads the effects files
 }
 
@@ -136,7 +136,7 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
     return matrix;
 }
 
-ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head) {
+ModelOrientation ModelTurnTowards(const Vec3& direction, const Vec3& head) {
     const Vec3 c = Vec3Cross(direction, head);
     // Apart from signs, `c`, `direction` and `head` are the columns of the model's matrix. The result is its second and
     // third row.
@@ -202,14 +202,14 @@ void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
         const uint32_t once = flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0;
         MdlPlay(child, parent.player.sequence->id, kModelPlayAtOnce | once);
     }
-    MdlBindEmitters(child, &parent);
+    MdlSetEmitterSurface(child, &parent);
     parent.isDirty = true;
 }
 
 void MdlUnlink(ModelLinkState& link, size_t index) {
     HModel handle = link.children[index];
     CIModel& child = ModelGet(handle);
-    MdlBindEmitters(child, nullptr);
+    MdlSetEmitterSurface(child, nullptr);
     link.children[index] = link.children.back();
     link.children.pop_back();
     child.isLinked = false;
@@ -252,7 +252,7 @@ std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel handle, uint32_t key) {
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
     const bool changesMaterials = (model.alpha == 255) != (alpha == 255);
     model.alpha = alpha;
-    model.needsColors = model.isDirty = true;
+    model.isColorDirty = model.isDirty = true;
     if (changesMaterials && model.isBuilt) MdlApplyMaterials(model);
     ForEachChild(model, [=](CIModel& child) {
         if (!(child.linkFlags & kModelLinkOwnAlpha)) MdlSetAlphaNow(child, alpha);
@@ -261,7 +261,7 @@ void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
 
 void ModelSetAlpha(HModel handle, uint8_t alpha) {
     CIModel& model = ModelGet(handle);
-    if (model.TakesLooks() && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
+    if (model.CanChangeLook() && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
 }
 
 void ModelSetLayer(HModel handle, uint32_t layer) {

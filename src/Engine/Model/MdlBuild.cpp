@@ -33,7 +33,7 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
 
 // The slots of the texture transforms that never change. They come after those of the animations.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
-uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
+uint32_t GeneratedCoordsSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);
 }
 
@@ -43,9 +43,9 @@ void ResolveStage(ModelFileAnim& anim, const ModelFileGeometry& geometry, MdlSta
     // Negative sets stand for generated coordinates, which run from -1 to 1.
     if (stage.coordSet >= 0) return;
     if (found) {
-        anim.textureAnims[stage.transform].flags |= kMdlTextureAnimCenters;
+        anim.textureAnims[stage.transform].flags |= kMdlTextureAnimGeneratedCoords;
     } else {
-        stage.transform = CenteredSlot(anim, geometry);
+        stage.transform = GeneratedCoordsSlot(anim, geometry);
         stage.flags |= kGrStageHasTransform;
     }
 }
@@ -58,11 +58,11 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
     }
     for (MdlShaderMaterial& material : geometry.shaderMaterials) {
         material.colorTrack = FindTrack(anim.colorTracks, material.colorTrackId);
-        for (MdlFileTransform& transform : material.transforms) {
+        for (MdlMaterialTransform& transform : material.transforms) {
             const uint32_t found = FindTrack(anim.textureAnims, transform.textureAnim);
-            transform.transform = found                  ? found - 1
-                                  : transform.isCentered ? CenteredSlot(anim, geometry)
-                                                         : IdentitySlot(anim);
+            transform.transform = found                            ? found - 1
+                                  : transform.takesGeneratedCoords ? GeneratedCoordsSlot(anim, geometry)
+                                                                   : IdentitySlot(anim);
         }
     }
 }
@@ -126,7 +126,7 @@ void MakeClouds(CIModel& model) {
             LogPrintf(kLogProblem, "%s: missing cloud scale anim", FileNameForLog(model.anim->name.c_str()).c_str());
         GrCloudSetPlanes(shown, desc.planes);
         if (desc.frames.columns) GrCloudSetTextureFrames(shown, desc.frames);
-        const uint32_t part = MdlGetParts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
+        const uint32_t part = MdlGetPartStarts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
         if (const auto* color = ColorOf(model, part)) GrCloudSetColorKeys(shown, KeysOf(*color));
     }
     for (const MdlEmitter& emitter : geometry.emitters) GrCloudAddEmitter(model.clouds[emitter.cloud].cloud, emitter);
@@ -141,7 +141,7 @@ void MakeCloth(CIModel& model) {
         if (!desc.weights.empty()) GrClothSetWeights(cloth, desc.weights);
         for (const GrClothCollider& collider : desc.colliders) GrClothAddCollider(cloth, collider);
         if (!desc.coarseCount) continue;
-        GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.blendWeights, desc.blendTriangles);
+        GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.followWeights, desc.followedTriangles);
         GrClothSetConstraints(cloth, 1, desc.coarseConstraints.pairs, desc.coarseConstraints.lengths);
     }
 }
@@ -153,7 +153,7 @@ void MakeLightning(CIModel& model) {
         HGrLightning shown = model.lightning.emplace_back(GrLightningCreate(lightning));
         for (const MdlLightningSource& source : desc.sources) GrLightningAddSource(shown, source);
         for (const MdlLightningTarget& target : desc.targets) GrLightningAddTarget(shown, target);
-        const uint32_t part = MdlGetParts(*model.geometry).lightning + uint32_t(model.lightning.size()) - 1;
+        const uint32_t part = MdlGetPartStarts(*model.geometry).lightning + uint32_t(model.lightning.size()) - 1;
         if (const auto* color = ColorOf(model, part)) GrLightningSetColorKeys(shown, KeysOf(*color));
     }
 }
@@ -189,7 +189,7 @@ void MakeModel(CIModel& model) {
 }
 
 // Sets the transforms that never change.
-void SetStillTransforms(CIModel& model) {
+void SetFixedTransforms(CIModel& model) {
     const ModelFileGeometry& geometry = *model.geometry;
     if (geometry.flags & kMdlHasFreeEffects) {
         GrTransPush(kGrStackWorld);
@@ -202,7 +202,7 @@ void SetStillTransforms(CIModel& model) {
     GrTransLoadIdentity(kGrStackTexture);
     if (geometry.flags & kMdlNeedsIdentity) GrModelCaptureTransform(model.model, IdentitySlot(*model.anim));
     GrTransPop(kGrStackTexture);
-    if (geometry.flags & kMdlNeedsCentered) MdlCaptureCentered(model);
+    if (geometry.flags & kMdlNeedsGeneratedCoords) MdlSetGeneratedCoordsTransform(model);
 }
 
 template <class Handle>
@@ -211,9 +211,9 @@ void CloseAll(std::vector<Handle>& handles) {
 }
 
 // `parent` is the model itself, or null while it has no meshes from which its children could emit particles.
-void BindChildren(CIModel& model, const CIModel* parent) {
+void SetChildEmitterSurfaces(CIModel& model, const CIModel* parent) {
     for (const ModelLinkState& link : model.links)
-        for (HModel child : link.children) MdlBindEmitters(ModelGet(child), parent);
+        for (HModel child : link.children) MdlSetEmitterSurface(ModelGet(child), parent);
 }
 
 void BuildPillar(CIModel& model) {
@@ -226,7 +226,7 @@ void BuildPillar(CIModel& model) {
 
 }  // namespace
 
-MdlParts MdlGetParts(const ModelFileGeometry& geometry) {
+MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry) {
     const auto clouds = uint32_t(geometry.meshes.size());
     const uint32_t cloth = clouds + uint32_t(geometry.clouds.size());
     const uint32_t lightning = cloth + uint32_t(geometry.cloth.size());
@@ -245,7 +245,7 @@ std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model) {
 }
 
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part) {
-    const MdlParts parts = MdlGetParts(geometry);
+    const MdlPartStarts parts = MdlGetPartStarts(geometry);
     if (part < parts.clouds) return geometry.meshes[part].material;
     if (part < parts.cloth) return geometry.clouds[part - parts.clouds].material;
     if (part < parts.lightning) return geometry.cloth[part - parts.cloth].material;
@@ -274,7 +274,7 @@ void MdlBuild(CIModel& model) {
     EdCheck(!model.model);
     const ModelFileGeometry& geometry = *model.geometry;
     const ModelFileAnim& anim = *model.anim;
-    const bool hasAll = geometry.HasParts() && !anim.sequences.empty();
+    const bool hasAll = geometry.HasAnythingToDraw() && !anim.sequences.empty();
     model.isBuilt = hasAll && FitTogether(anim, geometry);
     model.isDirty = true;
     if (hasAll && !model.isBuilt)
@@ -282,7 +282,7 @@ void MdlBuild(CIModel& model) {
                   FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
     MdlMakeGraphics({model.anim, model.geometry});
-    model.isAnimated = anim.flags & kMdlAnimMoves || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
+    model.isAnimated = anim.flags & kMdlAnimIsAnimated || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
                        !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
                        !geometry.constants.empty();
     model.isMeshOff.resize(geometry.meshes.size());
@@ -293,17 +293,17 @@ void MdlBuild(CIModel& model) {
     MakeLights(model);
     MdlMaterialsBuild(model);
     MakeModel(model);
-    SetStillTransforms(model);
+    SetFixedTransforms(model);
     MdlApplyEffects(model);
     MdlStartAmbientSounds(model);
     MdlMakeDebugModel(model);
-    BindChildren(model, &model);
+    SetChildEmitterSurfaces(model, &model);
     // Events are sorted by time, so an event at kMdlAlways is the last one.
     if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
 }
 
 void MdlUnbuild(CIModel& model) {
-    BindChildren(model, nullptr);
+    SetChildEmitterSurfaces(model, nullptr);
     MdlMaterialsRelease(model);
     model.debugModel.Reset();
     HandleCloseSafe(std::exchange(model.model, nullptr));
@@ -316,19 +316,19 @@ void MdlUnbuild(CIModel& model) {
     model.isMeshOff.clear();
     model.lod = model.clothDetail = 0;
     model.visibility = ~0u;
-    model.isBuilt = model.isAnimated = model.hasParticles = model.hidesClouds = model.hidesMeshes = false;
+    model.isBuilt = model.isAnimated = model.hasLiveParticles = model.hidesClouds = model.hidesMeshes = false;
     // A model that is already there stays. Otherwise, it fades in again when its next materials are ready.
     if (model.presence == ModelPresence::kFadingIn) model.presence = ModelPresence::kWaiting;
 }
 
-uint32_t MdlCenteredSlot(const CIModel& model) { return CenteredSlot(*model.anim, *model.geometry); }
+uint32_t MdlGeneratedCoordsSlot(const CIModel& model) { return GeneratedCoordsSlot(*model.anim, *model.geometry); }
 
-void MdlCaptureCentered(CIModel& model) {
+void MdlSetGeneratedCoordsTransform(CIModel& model) {
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
     GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
-    GrModelCaptureTransform(model.model, MdlCenteredSlot(model));
+    GrModelCaptureTransform(model.model, MdlGeneratedCoordsSlot(model));
     GrTransPop(kGrStackTexture);
 }
 
@@ -346,19 +346,19 @@ void MdlShowLod(CIModel& model, uint32_t lod) {
     model.lod = lod;
     const std::vector<HGrGeoset>& meshes = model.geometry->graphics->levels[lod];
     if (!meshes.empty()) GrModelSetGeosets(model.model, std::vector<HGrGeometry>(meshes.begin(), meshes.end()));
-    MdlShowMeshes(model);
+    MdlShowOrHideMeshes(model);
 }
 
-void MdlShowMeshes(CIModel& model) {
-    for (uint32_t mesh = 0; mesh < model.geometry->meshes.size(); ++mesh) MdlShowMesh(model, mesh);
+void MdlShowOrHideMeshes(CIModel& model) {
+    for (uint32_t mesh = 0; mesh < model.geometry->meshes.size(); ++mesh) MdlShowOrHideMesh(model, mesh);
 }
 
-void MdlShowMesh(CIModel& model, uint32_t mesh) {
+void MdlShowOrHideMesh(CIModel& model, uint32_t mesh) {
     const bool isTooFar = model.geometry->meshes[mesh].isDetail && model.lod == 2;
     GrModelSetPartVisible(model.model, mesh, !model.hidesMeshes && !model.isMeshOff[mesh] && !isTooFar);
 }
 
-void MdlBindEmitters(CIModel& model, const CIModel* parent) {
+void MdlSetEmitterSurface(CIModel& model, const CIModel* parent) {
     if (!model.isBuilt) return;
     std::vector<uint32_t> allMeshes;
     if (parent && parent->isBuilt)

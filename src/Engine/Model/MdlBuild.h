@@ -11,10 +11,10 @@ void MdlBuild(CIModel& model);
 void MdlUnbuild(CIModel& model);         // it can be built again afterwards
 void MdlMakeDebugModel(CIModel& model);  // replaces the debug model, according to `debugKind`
 
-struct MdlParts {  // index of the first part of each kind; the meshes begin at 0
+struct MdlPartStarts {  // index of the first part of each kind; the meshes begin at 0
     uint32_t clouds, cloth, lightning, streaks, count;
 };
-MdlParts MdlGetParts(const ModelFileGeometry& geometry);
+MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry);
 std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // index of the part's material
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);
@@ -23,15 +23,15 @@ const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint
 // transform never changes.
 uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 
-// The slot of the texture transform that maps -1 to 1 onto the texture. MdlCaptureCentered sets this transform, if the
-// file or an effect needs it.
-uint32_t MdlCenteredSlot(const CIModel& model);
-void MdlCaptureCentered(CIModel& model);
+// The slot of the texture transform that maps -1 to 1 onto the texture. MdlSetGeneratedCoordsTransform sets this
+// transform, if the file or an effect needs it.
+uint32_t MdlGeneratedCoordsSlot(const CIModel& model);
+void MdlSetGeneratedCoordsTransform(CIModel& model);
 
 std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
 
 void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
-void MdlShowMeshes(CIModel& model);
-void MdlShowMesh(CIModel& model, uint32_t mesh);  // shows the mesh, unless it is switched off or too far away
+void MdlShowOrHideMeshes(CIModel& model);
+void MdlShowOrHideMesh(CIModel& model, uint32_t mesh);  // shows the mesh, unless it is switched off or too far away
 // Lets clouds emit particles from the surface of `parent`, if they are made for it. Null: there is no parent any more.
-void MdlBindEmitters(CIModel& model, const CIModel* parent);
+void MdlSetEmitterSurface(CIModel& model, const CIModel* parent);

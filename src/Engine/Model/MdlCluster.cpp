@@ -18,7 +18,7 @@ bool UsesSlot(const MdlMaterialBase& material) {
 
 // Returns true if the file can be a piece of a cluster. Clusters are drawn with a plain material of their own, so the
 // material of the file has to look the same. A piece has one material, and one mesh with a single bone group.
-bool IsPiece(const ModelFileGeometry& geometry) {
+bool CanBeClusterPiece(const ModelFileGeometry& geometry) {
     if (geometry.meshes.size() != 1 || geometry.meshes[0].groups.slotCounts.size() != 1 ||
         geometry.textureNames.empty() || geometry.materials.size() + geometry.shaderMaterials.size() != 1)
         return false;
@@ -34,7 +34,7 @@ bool IsPiece(const ModelFileGeometry& geometry) {
 // Returns the name of the piece's texture, or nothing if the file can't be a piece.
 std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
     const std::string name = FileNameForLog(geometry.name.c_str());
-    if (!IsPiece(geometry)) {
+    if (!CanBeClusterPiece(geometry)) {
         LogPrintf(kLogProblem, "Model: GetClusterInfo failed on '%s' (undefined)", name.c_str());
         return {};
     }
@@ -45,14 +45,14 @@ std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geome
 
 }  // namespace
 
-ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames) {
-    ModelClusters clusters;
+ModelClusterPieces ModelBuildClusters(std::span<const std::u16string> fileNames) {
+    ModelClusterPieces clusters;
     std::vector<std::u16string> textures;
     for (const std::u16string& fileName : fileNames) {
         ModelClusterPiece& piece = clusters.pieces.emplace_back();
         const std::shared_ptr<ModelFileGeometry> geometry = ModelFileLoad(fileName.c_str(), kModelGeometry).geometry;
         const std::optional<std::u16string> texture =
-            geometry->HasParts() ? ModelGetClusterInfo(*geometry) : std::nullopt;
+            geometry->HasAnythingToDraw() ? ModelGetClusterInfo(*geometry) : std::nullopt;
         if (!texture) continue;
         // Names that stand for an id have to match exactly. In paths, case doesn't matter.
         auto isSame = [&](const std::u16string& known) {

@@ -59,7 +59,7 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
     return 0;
 }
 
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot) {
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& slot) {
     constexpr uint32_t kMostCorners = 65535;  // divisible by 3, so no triangle is cut
     const Planes planes(model);
     Array<Vec3> found;
@@ -91,13 +91,13 @@ ModelExtras ModelFileReadExtras(HFile collision) {
     return extras;
 }
 
-std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
+std::vector<ModelSightHull> ModelFileReadObstacles(HFile collision) {
     enum : uint32_t { kOnlyInState1 = 1, kOnlyInState2 = 2, kCamera = 4, kSolid = 8 };  // as in SightHullFlags
     static constexpr uint32_t kFlagsOfType[] = {kCamera | kSolid, kCamera | kSolid | kOnlyInState1,
                                                 kCamera | kSolid | kOnlyInState2, kCamera, kSolid};
     const MdlChunks chunks(collision);
     MsReader in = OpenChunk(chunks, kMdlObstaclesChunk, kMdlListVersion);
-    std::vector<ModelObstacle> obstacles;
+    std::vector<ModelSightHull> obstacles;
     for (uint32_t left = in.U32(); left; --left) {
         const auto record = in.Get<MdlObstacleRecord>();
         std::vector<GrPlane> planes = in.Many<GrPlane>(record.planes);

@@ -187,7 +187,7 @@ private:
     Owned<HFile> Collision() const { return Owned(ModelOpenCollision(m_model.anim->name.c_str())); }
 
     void AddObstacles() {
-        for (const ModelObstacle& obstacle : ModelFileReadObstacles(Collision()))
+        for (const ModelSightHull& obstacle : ModelFileReadObstacles(Collision()))
             Add(MakeSolid(obstacle.planes), MdlMakeBuiltIn(MdlBuiltIn::kFlat), ColorOfObstacle(obstacle.flags));
     }
 

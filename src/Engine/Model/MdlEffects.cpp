@@ -143,11 +143,11 @@ void MdlEffects::Clear() {
     m_file.clear();
 }
 
-bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
+bool MdlEffects::UsesFileIds() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
 // Reads a file name: a number, or an offset to a path. Empty: there is none.
 std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
-    if (HasNumbers()) {
+    if (UsesFileIds()) {
         const uint32_t number = words.At(place);
         return number ? std::u16string(FileIdToName(number)) : u"";
     }
@@ -155,7 +155,7 @@ std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
     return path.empty() ? path : InArtRoot(path);
 }
 
-std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform) const {
+std::optional<MdlMaterialEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform) const {
     MdlEffectWords words(m_file);
     const auto number = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!number) return {};
@@ -164,7 +164,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
     const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
     const uint32_t effectFlags = words.At(record);
-    MdlEffect effect = {bool(effectFlags & kColorsModel), bool(effectFlags & kProjects), {}};
+    MdlMaterialEffect effect = {bool(effectFlags & kColorsModel), bool(effectFlags & kProjects), {}};
     const size_t count = std::min<size_t>(words.At(record, 1), kMdlMostStages);
     for (size_t i = 0; i < count; ++i) {
         GrMaterialStage stage = {.texture = nullptr,
@@ -189,8 +189,8 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
     return effect;
 }
 
-std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile,
-                                                          const std::u16string& modelFile) const {
+std::optional<MdlReplacementMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile,
+                                                               const std::u16string& modelFile) const {
     MdlEffectWords words(m_file);
     const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!effect) {
@@ -200,9 +200,9 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     const uint32_t count = words.At(0, kFileCount);
     const size_t files = words.Follow(0, kFiles);
     auto read = [&](std::optional<uint32_t> file) { return file ? ReadMaterial(words, *effect, *file) : std::nullopt; };
-    if (HasNumbers()) {
+    if (UsesFileIds()) {
         const uint32_t number = FileNameGetId(replacedFile.c_str());
-        const std::optional<MdlEffectMaterial> material = read(FindNumber(words, count, files, number));
+        const std::optional<MdlReplacementMaterial> material = read(FindNumber(words, count, files, number));
         if (!material) LogPrintf(kLogNotice, "binary material 0x%x lacks effect entry for for 0x%x", number, id);
         return material;
     }
@@ -217,7 +217,7 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     constexpr std::u16string_view kThisFolder = u".\\";  // relative paths begin with it, but those in the file don't
     name.erase(0, kThisFolder.size());
     auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str()); };
-    const std::optional<MdlEffectMaterial> material = read(FindSorted(
+    const std::optional<MdlReplacementMaterial> material = read(FindSorted(
         count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
     if (!material)
         LogPrintf(kLogNotice, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(),
@@ -225,12 +225,13 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     return material;
 }
 
-std::optional<MdlEffectMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const {
+std::optional<MdlReplacementMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words, uint32_t effect,
+                                                               uint32_t file) const {
     constexpr size_t kEntrySize = 32;
     // The entry has the file, then the number of textures with offsets to two lists, and the number of constants with
     // offsets to three.
     const size_t entry = words.Follow(words.Follow(0, kMaterials), effect) + kEntrySize * file;
-    MdlEffectMaterial material = {.file = FileAt(words, entry)};
+    MdlReplacementMaterial material = {.file = FileAt(words, entry)};
     const size_t kinds = words.Follow(entry, 2), numbers = words.Follow(entry, 3);
     for (uint32_t i = 0; i < words.At(entry, 1) && words.isWhole; ++i) {
         const uint32_t kind = words.At(kinds, i), number = words.At(numbers, i);

@@ -12,14 +12,14 @@
 #include "Engine/Graphics/GrMaterial.h"
 
 constexpr size_t kMdlMostStages = 16;  // per material, including those of effects
-struct MdlEffect {
+struct MdlMaterialEffect {
     bool colorsModel;  // the model takes its colour from ModelParam::kEffectColor
     bool projects;     // its textures are projected onto the model from the camera
     std::vector<GrMaterialStage> stages;
 };
 
 // What an effect uses in place of a material file.
-struct MdlEffectMaterial {
+struct MdlReplacementMaterial {
     std::u16string file;
     struct Texture {
         HGrTexture texture;  // null: texture `number` of the replaced material
@@ -43,15 +43,15 @@ public:
     bool IsEmpty() const { return m_file.empty(); }
 
     // `transform` is the slot of the texture transform for effects that project their textures.
-    std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
+    std::optional<MdlMaterialEffect> FindEffect(uint32_t id, uint32_t transform) const;
     // Returns nothing, and logs why, if the effect has no material for this file.
-    std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
-                                                  const std::u16string& modelFile = {}) const;
+    std::optional<MdlReplacementMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
+                                                       const std::u16string& modelFile = {}) const;
 
 private:
     bool Read(const char16_t* fileName);
-    std::optional<MdlEffectMaterial> ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const;
-    bool HasNumbers() const;  // its files are named by numbers, not by paths
+    std::optional<MdlReplacementMaterial> ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const;
+    bool UsesFileIds() const;  // its files are named by numbers, not by paths
     std::u16string FileAt(MdlEffectWords& words, size_t place) const;
 
     std::vector<uint8_t> m_file;

@@ -52,7 +52,7 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
 }
 
 // Adds the cues of merged sequences that were left in the other files, because one file can't hold so many.
-void FetchCues(ModelFileAnim& anim) {
+void CopyMergedCues(ModelFileAnim& anim) {
     for (MdlSequence& sequence : anim.sequences) {
         if (!sequence.file || !sequence.cues.empty()) continue;
         for (const MdlSequence& own : anim.mergedFiles[sequence.file - 1]->sequences)
@@ -78,7 +78,7 @@ bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
         return false;
     }
     anim.mergedFiles = std::move(*files);
-    FetchCues(anim);
+    CopyMergedCues(anim);
     record = std::move(anim);
     return true;
 }

@@ -116,7 +116,7 @@ Vec2 FacingOf(const Vec3& forward) {
     return MathVec2NormalizeInPlace(facing) ? facing : Vec2{0, 1};
 }
 
-std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant) {
+std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ModelPlacement& place, uint32_t variant) {
     const Vec2 facing = FacingOf(place.forward);
     const ImpostorManager::Key key = {files.geometry.get(), files.anim.get(), ImpostorOctantOf(facing.x, facing.y),
                                       variant};
@@ -132,7 +132,7 @@ std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const Impos
 }
 
 // Tilts the quad if the model leans.
-void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
+void Tilt(ImpostorInstance& instance, const ModelPlacement& place) {
     const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
     // The tangent of half the angle, roughly. It is exact for a model that stands upright or lies down.
     auto signedSquare = [](float x) { return x * std::abs(x); };
@@ -148,12 +148,12 @@ void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
 }
 
 void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
-    constexpr uint32_t kLayer = 3;  // only for statistics
+    constexpr uint32_t kStatsLayer = 3;  // only for statistics
     constexpr uint32_t kImpostorTag = 0xC0000000;
     const Owned geoset(instance.image->MakeQuad());
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
-    GrModelSetLayer(instance.quad, kLayer);
+    GrModelSetLayer(instance.quad, kStatsLayer);
     GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kImpostorTag);
 }
@@ -194,7 +194,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isPaused) {
 // Quads that show the picture get a blank material first, because their old one would keep the texture.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
-        const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
+        const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlFallback::kWhite),
                                        .flags = kGrStageModulates | kGrStageAlphaFromTint};
         const Owned blank(GrMaterialCreate({&stage, 1}));
         for (ImpostorInstance* instance : std::exchange(shownBy, {})) {
@@ -211,7 +211,7 @@ ImpostorInstance::~ImpostorInstance() {
     if (shown) shown->shownBy.erase(this);
 }
 
-std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place,
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ModelPlacement& place,
                                                       uint32_t variant) {
     auto instance = std::make_unique<ImpostorInstance>();
     instance->image = AcquireImage(files, place, variant);
@@ -221,7 +221,7 @@ std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, c
     return instance;
 }
 
-void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place) {
+void ModelImpostorPlace(ImpostorInstance& instance, const ModelPlacement& place) {
     instance.position = place.position;
     instance.image = AcquireImage(instance.image->files, place, instance.image->variant);
     Tilt(instance, place);

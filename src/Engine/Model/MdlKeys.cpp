@@ -14,7 +14,7 @@ MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time) {
     return {uint32_t(next - times.begin()) - 1, float(time - start) / float(end - start)};
 }
 
-int32_t MdlLoopTime(std::span<const int32_t> times) {
+int32_t MdlTimeInLoop(std::span<const int32_t> times) {
     const uint32_t period = times.empty() ? 0 : uint32_t(times.back() - times.front());
     return period ? times.front() + int32_t(MdlClock() % period) : 0;
 }

@@ -28,12 +28,12 @@ std::deque<Released>& ReleasedSets() {
 }
 
 bool s_isBright;
-uint32_t s_suspensions;
+uint32_t s_waitSuspensions;
 
 uint32_t LookFlags(const CIModel& model) {
     uint32_t flags = 0;
     // A model that can already be seen doesn't disappear to wait for new textures.
-    if (!model.HasAppeared() && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
+    if (!model.HasBegunToShow() && s_waitSuspensions == 0) flags |= kGrMaterialWaitForTextures;
     if (model.createFlags & kModelOnlyPointLights) flags |= kGrMaterialOnlyPointLights;
     if (model.createFlags & kModelIgnoresHaze) flags |= kGrMaterialIgnoresHaze;
     if (model.createFlags & kModelWrapsLight) flags |= kGrMaterialWrapsLight;
@@ -60,7 +60,7 @@ void Release(Set& set) {
 
 // Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
-    const MdlParts parts = MdlGetParts(*model.geometry);
+    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
     const bool isSurface = part < parts.clouds || (part >= parts.cloth && part < parts.lightning);
     const bool isTranslucent = isSurface && model.alpha < 255 && !model.isOpaqueAlways;
     return (isTranslucent ? model.translucent : model.opaque)->items[MdlPartMaterial(*model.geometry, part)];
@@ -68,7 +68,7 @@ const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
 
 template <class Action>
 void ForEachSurface(const CIModel& model, Action action) {
-    const MdlParts parts = MdlGetParts(*model.geometry);
+    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
     for (uint32_t part = 0; part < parts.clouds; ++part) action(part);
     for (uint32_t part = parts.cloth; part < parts.lightning; ++part) action(part);
 }
@@ -107,16 +107,16 @@ void MdlMaterialsBuild(CIModel& model) {
     model.opaque = FindOrMakeSet(model, effectsKey);
     model.translucent = FindOrMakeSet(model, kMdlLookTranslucent);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
-    model.needsColors = model.isDirty = true;
+    model.isColorDirty = model.isDirty = true;
 }
 
 void MdlApplyEffects(CIModel& model) {
-    const uint32_t parts = MdlGetParts(*model.geometry).count;
+    const uint32_t parts = MdlGetPartStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
         for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
             GrModelSetPartConstant(model.model, part, constant, value);
     if (model.isOpaqueAlways) ApplyEffectColor(model);
-    if (model.opaque->projectsTexture) MdlCaptureCentered(model);
+    if (model.opaque->projectsTexture) MdlSetGeneratedCoordsTransform(model);
 }
 
 void MdlMaterialsRelease(CIModel& model) {
@@ -133,7 +133,7 @@ void MdlApplyMaterials(CIModel& model) {
 }
 
 bool MdlMaterialsReady(const CIModel& model) {
-    if (s_suspensions) return true;
+    if (s_waitSuspensions) return true;
     for (const MdlMesh& mesh : model.geometry->meshes)
         if (!GrMaterialIsReady(model.opaque->items[mesh.material].material)) return false;
     return true;
@@ -158,9 +158,9 @@ bool MdlGetMaterialVariant() { return s_isBright; }
 
 void MdlSuspendReadiness(bool isOn) {
     if (isOn)
-        ++s_suspensions;
+        ++s_waitSuspensions;
     else
-        --s_suspensions;
+        --s_waitSuspensions;
 }
 
 void ModelSetTexture(HModel handle, uint32_t slot, HGrTexture texture) {
@@ -190,7 +190,7 @@ void ModelAddEffect(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
     std::array<uint8_t, 4> ids = model.effects;
     const bool isTooLow = id < ids.back();  // the model shows four effects already, and all have higher ids
-    if (!model.TakesLooks() || std::ranges::count(ids, id) || isTooLow) return;
+    if (!model.CanChangeLook() || std::ranges::count(ids, id) || isTooLow) return;
     ids.back() = uint8_t(id);
     SetEffects(model, ids);
 }
@@ -199,7 +199,7 @@ void ModelRemoveEffect(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
     std::array<uint8_t, 4> ids = model.effects;
     const auto found = std::ranges::find(ids, id);
-    if (!model.TakesLooks() || id == 0 || found == ids.end()) return;
+    if (!model.CanChangeLook() || id == 0 || found == ids.end()) return;
     *found = 0;
     SetEffects(model, ids);
 }
@@ -208,13 +208,13 @@ void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     CIModel& model = ModelGet(handle);
     if (!model.isBuilt || mode > ModelMaterialMode::kPartCount) return;
     if (mode == ModelMaterialMode::kUsual) return Renew(model);
-    const bool isFlat = mode == ModelMaterialMode::kPartCount;
+    const bool hasFlatTexture = mode == ModelMaterialMode::kPartCount;
     Release(model.opaque);
-    model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
+    model.opaque = FindOrMakeSet(model, hasFlatTexture ? kMdlLookFlat : kMdlLookMipLevels);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
-    model.needsColors = model.isDirty = true;
-    const GrArgb color = ColorOfCount(MdlGetParts(*model.geometry).count);
-    if (isFlat) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
+    model.isColorDirty = model.isDirty = true;
+    const GrArgb color = ColorOfCount(MdlGetPartStarts(*model.geometry).count);
+    if (hasFlatTexture) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
     MdlApplyMaterials(model);
 }
 
@@ -222,6 +222,6 @@ void ModelSetEffectParam(HModel handle, ModelParam param, const Vec4& value) {
     CIModel& model = ModelGet(handle);
     model.params[uint32_t(param)] = value;
     if (!model.isBuilt) return;
-    if (param == ModelParam::kColor) model.needsColors = model.isDirty = true;
+    if (param == ModelParam::kColor) model.isColorDirty = model.isDirty = true;
     if (param == ModelParam::kEffectColor && model.isOpaqueAlways) ApplyEffectColor(model);
 }

@@ -34,10 +34,10 @@ public:
           m_set(set),
           m_effects(MdlGetEffects(model.geometry->flags & kMdlIsLocal)) {
         if (!HasEffect()) return;
-        m_effect = m_effects.FindEffect(Key(), MdlCenteredSlot(model));
+        m_effect = m_effects.FindEffect(Key(), MdlGeneratedCoordsSlot(model));
         if (!m_effect) return;
         for (GrMaterialStage& stage : m_effect->stages)
-            if (!stage.texture) stage.texture = MdlSpareTexture(MdlSpare::kWhite);
+            if (!stage.texture) stage.texture = MdlSpareTexture(MdlFallback::kWhite);
     }
 
     void MakeAll() {
@@ -106,12 +106,12 @@ private:
         MdlStages stages = StagesOf(material);
         constexpr int32_t kGenerated = -1;  // needs no coordinates from the vertices
         stages.push_back(
-            {.texture = MdlSpareTexture(MdlSpare::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
+            {.texture = MdlSpareTexture(MdlFallback::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
         if (material.special)
             if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show
             stages.resize(1);
-            stages[0].texture = MdlSpareTexture(MdlSpare::kWhite);
+            stages[0].texture = MdlSpareTexture(MdlFallback::kWhite);
         }
         return MakePlain(std::move(stages), flags, kGrSortByMaterial);
     }
@@ -122,7 +122,7 @@ private:
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
         if (Key() == kMdlLookPlain || Key() == kMdlLookMipLevels || m_effects.IsEmpty()) return MakeOwn(material, file);
         if (m_effect) m_set.isOpaqueAlways |= m_effect->colorsModel;
-        const std::optional<MdlEffectMaterial> replacement = m_effects.FindMaterial(Key(), file, m_geometry.name);
+        const std::optional<MdlReplacementMaterial> replacement = m_effects.FindMaterial(Key(), file, m_geometry.name);
         return replacement ? MakeReplaced(material, *replacement) : MdlMaterialSet::Item{.material = MakeMissing()};
     }
 
@@ -134,7 +134,7 @@ private:
         return {.material = MakeFromFile(material, file, textures), .constants = std::move(constants)};
     }
 
-    MdlMaterialSet::Item MakeReplaced(const MdlShaderMaterial& material, const MdlEffectMaterial& effect) {
+    MdlMaterialSet::Item MakeReplaced(const MdlShaderMaterial& material, const MdlReplacementMaterial& effect) {
         std::vector<HGrTexture> textures;
         for (const auto& [texture, number] : effect.textures) {
             if (!texture && number >= material.stages.size()) return {.material = MakeMissing()};
@@ -152,7 +152,7 @@ private:
     HGrMaterial MakeFromFile(const MdlShaderMaterial& material, const std::u16string& file,
                              const std::vector<HGrTexture>& textures) {
         std::vector<uint32_t> transforms;
-        for (const MdlFileTransform& transform : material.transforms) transforms.push_back(transform.transform);
+        for (const MdlMaterialTransform& transform : material.transforms) transforms.push_back(transform.transform);
         const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : uint32_t(kGrMaterialHalfLight));
         HGrMaterial made = GrMaterialCreateFromFile(file.c_str(), textures, transforms, flags);
         if (GrMaterialIsValid(made)) return made;
@@ -166,7 +166,7 @@ private:
     const ModelFileGeometry& m_geometry;
     MdlMaterialSet& m_set;
     const MdlEffects& m_effects;
-    std::optional<MdlEffect> m_effect;
+    std::optional<MdlMaterialEffect> m_effect;
 };
 
 }  // namespace
@@ -190,7 +190,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         {0x600000FF, kGrBlendByAlpha},
     };
     const auto& [color, op, stageFlags, flags] = kMaterials[uint32_t(material)];
-    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlSpare::kWhite))
+    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlFallback::kWhite))
                                         : GrTextureCreateSolid(color));
     return MakePlain({{texture, op, stageFlags}}, flags, kGrSortByMaterial);
 }

@@ -28,7 +28,7 @@ struct MdlMaterialSet {
     struct Item {
         HGrMaterial material;
         std::vector<uint32_t> constants;  // indices in ModelFileGeometry::constants
-        std::vector<MdlEffectMaterial::Constant> fixedConstants;
+        std::vector<MdlReplacementMaterial::Constant> fixedConstants;
     };
 
     explicit MdlMaterialSet(const MdlLook& itsLook) : look(itsLook) {}
@@ -50,8 +50,8 @@ void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
 void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
 // Textures of a single colour, for stages that have no other.
-enum class MdlSpare : uint32_t { kMissing, kClear, kWhite };
-HGrTexture MdlSpareTexture(MdlSpare spare);
+enum class MdlFallback : uint32_t { kMissing, kClear, kWhite };
+HGrTexture MdlSpareTexture(MdlFallback spare);
 void MdlCloseSpareTextures();
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // white, for a picture that can't be read
 HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in its own colour

@@ -85,7 +85,7 @@ public:
         GrMatrix matrix;
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
         // Skips bones without a slot: a skeleton can have more bones than the model uses.
-        if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
+        if (!(bone.flags & kMdlBoneHasNoTransformSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
             MdlSetTransform(m_model.model, m_slot, matrix);
             ++m_slot;

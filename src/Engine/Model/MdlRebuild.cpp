@@ -31,10 +31,10 @@ MdlFilledSlots FilledSlots(const CIModel& model) {
     for (size_t slot = 0; slot < slots.size(); ++slot) slots[slot] = model.textures[slot];
     return slots;
 }
-bool HasOnlyOwnTextures(const CIModel& model) { return model.createFlags & kModelOnlyOwnTextures; }
+bool IgnoresFileTextures(const CIModel& model) { return model.createFlags & kModelIgnoresFileTextures; }
 
 std::u16string KeyOf(const CIModel& model, std::span<const std::u16string> names) {
-    std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(HasOnlyOwnTextures(model) ? 1 : 0)};
+    std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(IgnoresFileTextures(model) ? 1 : 0)};
     key += model.skeleton->name;
     for (const std::u16string& name : names) {
         key += u'\0';
@@ -58,14 +58,14 @@ Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
 
     Shape shape = {{MdlCopySkeleton(*model.skeleton), std::make_shared<ModelFileGeometry>()}, {}};
     const auto& [anim, geometry] = shape.files;
-    if (HasOnlyOwnTextures(model)) geometry->flags = kMdlOnlyOwnTextures;
+    if (IgnoresFileTextures(model)) geometry->flags = kMdlOnlyOwnTextures;
     std::vector<std::shared_ptr<ModelFileGeometry>> held;
     std::vector<const ModelFileGeometry*> pieces;
     for (const std::u16string& name : names) {
         held.push_back(ModelFileLoad(name.c_str(), kModelGeometry).geometry);
         pieces.push_back(held.back().get());
     }
-    if (anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasParts)) {
+    if (anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasAnythingToDraw)) {
         shape.fileFlags.resize(names.size());
         return shape;
     }
@@ -158,10 +158,10 @@ std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t
 bool ModelAhead::LoadAnother(std::span<const std::u16string> names) {
     for (size_t i = 0; i < names.size(); ++i) {
         if (i < m_pieces.size() && m_pieces[i]->name == names[i]) continue;
-        const bool isNew = !ModelFileIsCached(kModelGeometry, names[i].c_str());
+        const bool isNewVertex = !ModelFileIsCached(kModelGeometry, names[i].c_str());
         m_pieces.resize(i);
         m_pieces.push_back(ModelFileLoad(names[i].c_str(), kModelGeometry).geometry);
-        if (isNew) return true;
+        if (isNewVertex) return true;
     }
     return false;
 }
@@ -176,5 +176,5 @@ bool ModelAhead::Prepare(HModel handle, std::span<const uint32_t> files) {
     m_anim = body.anim;
     m_geometry = body.geometry;
     if (known) return MdlMakeGraphics(body);
-    return body.geometry->HasParts();  // true: the next call makes the graphics
+    return body.geometry->HasAnythingToDraw();  // true: the next call makes the graphics
 }

@@ -25,7 +25,7 @@ struct ModelBonePlayer : ModelPlayer {  // plays over the other sequences, on so
     std::span<const uint32_t> bones;
 };
 // Blends a second sequence into the current one, for a while. Not in use while `duration` is 0.
-struct ModelFade {
+struct ModelSequenceFade {
     int32_t elapsed = 0, duration = 0;
     int32_t in = 0, out = 0;  // how long it takes to fade in, and to fade out
     float strength = 0;
@@ -99,7 +99,7 @@ public:
     std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
     int32_t cloudTime = 0;  // ticks since the last update of the clouds
-    bool hasParticles = false;
+    bool hasLiveParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
     float impostorDistance = 0;  // squared; infinity: never; negative: at any distance
     ModelDebugKind debugKind = ModelDebugKind::kNone;
@@ -114,7 +114,7 @@ public:
     Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam; only kColor has a default
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;          // what the model shows now; lower while it fades in or its impostor blends
-    bool needsColors = false;     // the colours of its parts have to be set again
+    bool isColorDirty = false;    // the colours of its parts have to be set again
     bool isOpaqueAlways = false;  // ModelParam::kEffectColor colours the model, and its alpha is ignored
     uint32_t visibility = ~0u;    // a bit for each visibility track that is on
     uint32_t lod = 0;             // 0, the finest, to 2
@@ -128,7 +128,7 @@ public:
     // Movement.
     ModelPlayer player;
     ModelPlayer blended;
-    ModelFade fade;  // the weight of `blended`
+    ModelSequenceFade fade;  // the weight of `blended`
     std::vector<ModelBonePlayer> bonePlayers;
     GrMatrix base = {};   // world matrix of the last pose
     bool isDirty = true;  // its pose has to be computed again
@@ -146,10 +146,10 @@ public:
     std::map<uint32_t, int32_t> soundValues;
 
     // Whether the model accepts alpha and effects. Combined models do so even before they have pieces.
-    bool TakesLooks() const { return isBuilt || skeleton; }
+    bool CanChangeLook() const { return isBuilt || skeleton; }
 
     // Whether the model can be seen already, at least in part.
-    bool HasAppeared() const { return presence == ModelPresence::kFadingIn || presence == ModelPresence::kThere; }
+    bool HasBegunToShow() const { return presence == ModelPresence::kFadingIn || presence == ModelPresence::kThere; }
 
     // The debug model, if it has the same parts as the model and follows its bones.
     HGrModel DebugTwin() const {

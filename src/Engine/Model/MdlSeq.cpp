@@ -9,7 +9,8 @@
 namespace {
 
 constexpr int32_t kTransition = kMdlTicksPerSecond / 5;
-constexpr uint32_t kKeepsTime = 0x8EBF;  // a link point whose models don't restart a sequence that they are playing
+constexpr uint32_t kNoRestartLinkPoint =
+    0x8EBF;  // a link point whose models don't restart a sequence that they are playing
 
 std::unordered_map<uint32_t, uint32_t>& Aliases() {
     static auto& s_aliases = *new std::unordered_map<uint32_t, uint32_t>;
@@ -49,7 +50,8 @@ void Propagate(CIModel& model, uint32_t id) {
             CIModel& child = ModelGet(handle);
             if (child.linkFlags & kModelLinkOwnSequence) continue;
             // A model with kModelLinkUntilDone is detached when its sequence ends, so the sequence mustn't begin again.
-            const bool goesOn = model.anim->linkPoints[i].key == kKeepsTime || child.linkFlags & kModelLinkUntilDone;
+            const bool goesOn =
+                model.anim->linkPoints[i].key == kNoRestartLinkPoint || child.linkFlags & kModelLinkUntilDone;
             MdlPlay(child, id, child.player.flags | (goesOn ? uint32_t(kModelPlayGoOn) : 0));
         }
 }
@@ -145,20 +147,20 @@ const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& seq
     return sequence.file ? *anim.mergedFiles[sequence.file - 1] : anim;
 }
 
-MdlMotion MdlAdvance(CIModel& model, int32_t ticks) {
-    bool isMoving = Advance(model, model.player, ticks);
+MdlAdvanceResult MdlAdvance(CIModel& model, int32_t ticks) {
+    bool isPlaying = Advance(model, model.player, ticks);
     std::erase_if(model.bonePlayers, [&](ModelBonePlayer& player) {
         const bool goesOn = Advance(model, player, ticks);
-        isMoving |= goesOn;
+        isPlaying |= goesOn;
         return !goesOn;
     });
     if (model.fade.duration) model.fade.elapsed += ticks;
     if (model.fade.elapsed >= model.fade.duration) {  // the fade has ended, or there is none
         model.fade = {};
-        return {BlendSeam(model), isMoving};
+        return {BlendSeam(model), isPlaying};
     }
-    isMoving |= Advance(model, model.blended, ticks);
-    return {model.fade.Weight(), isMoving};
+    isPlaying |= Advance(model, model.blended, ticks);
+    return {model.fade.Weight(), isPlaying};
 }
 
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {

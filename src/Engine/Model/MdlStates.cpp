@@ -16,13 +16,13 @@ constexpr uint32_t kAddUnder = 19;             // earlier colour + earlier alpha
 constexpr uint32_t kBlendByEarlierAlpha = 21;  // as kGrBlendByAlpha, but with the earlier alpha
 
 // More blend codes without a name in GrBlend.
-constexpr uint32_t kReplaceWhereLow = 2, kBlendByInvertedAlpha = 8;
+constexpr uint32_t kReplaceWhereAlphaLow = 2, kBlendByInvertedAlpha = 8;
 
 // The inputs that a stage can read. Second() makes an input the second argument of the stage's operation.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
-                   kFadingLight = kGrInputLightColor | kGrInputTintAlpha;  // with the model's own alpha
+                   kLightWithModelAlpha = kGrInputLightColor | kGrInputTintAlpha;  // with the model's own alpha
 
 uint32_t LightOp() { return MdlGetMaterialVariant() ? kGrBlendModulateTwice : kGrBlendModulate; }
 
@@ -34,14 +34,14 @@ HGrMaterial IfDrawable(HGrMaterial material) {
 
 struct Pass {
     uint32_t blend;
-    std::vector<GrMaterialState> states;
+    std::vector<GrDeviceStage> states;
 };
 HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint32_t sortOrder) {
     std::vector<GrMaterialPass> shown;
     uint32_t coordSets = 0;
     for (const Pass& pass : passes) {
         shown.push_back({pass.blend, pass.states});
-        for (const GrMaterialState& state : pass.states)
+        for (const GrDeviceStage& state : pass.states)
             if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
     }
     // The device can't draw a material with gaps between its sets of texture coordinates.
@@ -49,8 +49,8 @@ HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint
     return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
 }
 
-GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t colorOp, uint32_t alphaOp,
-                        uint32_t moreFlags = 0) {
+GrDeviceStage StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t colorOp, uint32_t alphaOp,
+                      uint32_t moreFlags = 0) {
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
@@ -98,10 +98,10 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     const uint32_t firstBlend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
     // The light of a single texture is always doubled, whatever LightOp says.
     if (stages.size() == 2)
-        return MakeFromStates(
-            {{firstBlend,
-              {StateOf(stages[1], kTexture | Second(kFadingLight), kGrBlendModulateTwice, kGrBlendModulateTwice)}}},
-            flags, sortOrder);
+        return MakeFromStates({{firstBlend,
+                                {StateOf(stages[1], kTexture | Second(kLightWithModelAlpha), kGrBlendModulateTwice,
+                                         kGrBlendModulateTwice)}}},
+                              flags, sortOrder);
     std::vector<Pass> passes = {
         {firstBlend, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostTextures);
@@ -138,24 +138,24 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     constexpr uint32_t kOnlyLights = kMdlStageIsLit | kGrStageSecondSet;  // shows no texture
     const uint32_t op = stages[0].op;
     const bool isSolid = op == kGrBlendReplace;
-    const bool isSuitable =
-        stages.size() <= kMost &&
-        IsIn(op, {kGrBlendReplace, kMdlReplaceWhereHigh, kReplaceWhereLow, kGrBlendByAlpha, kBlendByInvertedAlpha}) &&
-        std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
-            return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
-        });
+    const bool isSuitable = stages.size() <= kMost &&
+                            IsIn(op, {kGrBlendReplace, kMdlReplaceWhereHigh, kReplaceWhereAlphaLow, kGrBlendByAlpha,
+                                      kBlendByInvertedAlpha}) &&
+                            std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
+                                return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
+                            });
     if (!isSuitable) return nullptr;
     // The first state lights the whole pass, so stages that only light are left out.
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
     const uint32_t alpha = isSolid ? kGrInputLightAlpha : kGrInputTextureAlpha,
-                   light = isLit ? kFadingLight : kGrInputTintAlpha;
+                   light = isLit ? kLightWithModelAlpha : kGrInputTintAlpha;
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kGrBlendReplace,
                           kGrBlendModulate)}};
     for (size_t i = 1; i < stages.size(); ++i)
         if ((stages[i].flags & kOnlyLights) != kOnlyLights)
             pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kGrStageKeep));
-    for (GrMaterialState& state : pass.states) state.flags &= ~(kInputFlags | kGrStageOpaque);
+    for (GrDeviceStage& state : pass.states) state.flags &= ~(kInputFlags | kGrStageOpaque);
     return MakeFromStates({pass}, flags, isSolid ? sortOrder : uint32_t(kGrSortLate));
 }
 
@@ -167,7 +167,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
                   StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
-    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;  // kGrStageOpaque stays
+    for (GrDeviceStage& state : pass.states) state.flags &= ~kInputFlags;  // kGrStageOpaque stays
     return MakeFromStates({pass}, flags, sortOrder);
 }
 

@@ -47,7 +47,7 @@ void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
         // Heavier cloth falls faster, and the wind moves it less.
         const Vec3 wind = Vec3DivScalar(MdlGetWind(), desc.mass);
         GrClothUpdate(model.cloth[i], {.model = model.model,
-                                       .part = MdlGetParts(*model.geometry).cloth + i,
+                                       .part = MdlGetPartStarts(*model.geometry).cloth + i,
                                        .seconds = MdlToSeconds(ticks),
                                        .iterations = desc.iterations,
                                        .acceleration = {wind.x, wind.y, wind.z + kGravity * desc.mass},
@@ -62,14 +62,14 @@ void MdlStepLightning(CIModel& model, int32_t ticks) {
         for (uint32_t k = 0; k < desc.sources.size(); ++k) {
             GrLightningSource source = desc.sources[k];
             const ModelLinkState& link = model.links[desc.sources[k].linkPoint];
-            source.position = desc.goesByParams ? ParamPoint(model, ModelParam::kFrom) : link.place.position;
+            source.position = desc.isBetweenParams ? ParamPoint(model, ModelParam::kFrom) : link.place.position;
             GrLightningSetSource(model.lightning[i], k, source);
             if (link.isActive) activeSources |= 1u << k;
         }
         for (uint32_t k = 0; k < desc.targets.size(); ++k) {
             GrLightningTarget target = desc.targets[k];
             const ModelLinkState& link = model.links[desc.targets[k].linkPoint];
-            target.position = desc.goesByParams ? ParamPoint(model, ModelParam::kTo) : link.place.position;
+            target.position = desc.isBetweenParams ? ParamPoint(model, ModelParam::kTo) : link.place.position;
             if (desc.takesTargetHeight) target.position.z = ParamPoint(model, ModelParam::kTo).z;
             GrLightningSetTarget(model.lightning[i], k, target);
             if (link.isActive) activeTargets |= 1u << k;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};  // in the order of MdlSpare
+constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};  // in the order of MdlFallback
 HGrTexture s_spares[std::size(kSpareColors)];
 
 HGrTexture Load(const ModelFileGeometry& geometry, uint32_t texture, bool isCube, uint32_t flags) {
@@ -32,7 +32,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     // A mask is stored right after the texture to which it belongs.
     if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
         slot.mask = Load(geometry, stage.texture + 1, stage.isCube, 0);
-    if (model.createFlags & kModelOnlyOwnTextures) return;
+    if (model.createFlags & kModelIgnoresFileTextures) return;
     if (!slot.texture) {
         if (!stage.isCube) flags |= kGrTextureIsWritable;
         if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;
@@ -93,9 +93,9 @@ void MdlLoadTextures(CIModel& model) {
 
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage) {
     const std::vector<HGrTexture>& textures = model.geometry->graphics->textures;
-    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
+    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlFallback::kMissing);
     if (stage.slot < kModelTextureSlots && model.textures[stage.slot]) return model.textures[stage.slot];
-    return textures[stage.texture] ? textures[stage.texture] : MdlSpareTexture(MdlSpare::kClear);
+    return textures[stage.texture] ? textures[stage.texture] : MdlSpareTexture(MdlFallback::kClear);
 }
 
 HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
@@ -104,8 +104,8 @@ HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
     while (textures.size() < geometry.textureNames.size())
         textures.emplace_back(
             LoadWithColoredLevels(MdlPathFrom(geometry.name, geometry.textureNames[textures.size()])));
-    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
-    return textures[stage.texture] ? textures[stage.texture].Get() : MdlSpareTexture(MdlSpare::kWhite);
+    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlFallback::kMissing);
+    return textures[stage.texture] ? textures[stage.texture].Get() : MdlSpareTexture(MdlFallback::kWhite);
 }
 
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
@@ -116,7 +116,7 @@ HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
     return GrTextureCreate(std::move(picture), flags);
 }
 
-HGrTexture MdlSpareTexture(MdlSpare spare) {
+HGrTexture MdlSpareTexture(MdlFallback spare) {
     HGrTexture& texture = s_spares[uint32_t(spare)];
     if (!texture) texture = GrTextureCreateSolid(kSpareColors[uint32_t(spare)]);
     return texture;

@@ -15,7 +15,7 @@ namespace {
 
 template <class Track>
 int32_t TimeOf(const CIModel& model, const Track& track, bool followsSequence) {
-    return followsSequence ? model.player.time : MdlLoopTime(track.times);
+    return followsSequence ? model.player.time : MdlTimeInLoop(track.times);
 }
 
 struct TexturePose {
@@ -53,7 +53,7 @@ void MoveTextures(CIModel& model, float blendWeight) {
         // The pivot is in the middle of the texture. Coordinates from -1 to 1 have their middle at 0 already, so this
         // is undone for them.
         GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});
-        if (anims[i].flags & kMdlTextureAnimCenters) {
+        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) {
             GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
             GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
         }
@@ -63,16 +63,16 @@ void MoveTextures(CIModel& model, float blendWeight) {
 }
 
 void ApplyColors(CIModel& model) {
-    const bool needsColors = std::exchange(model.needsColors, false);
+    const bool isColorDirty = std::exchange(model.isColorDirty, false);
     if (model.isOpaqueAlways) return;
-    const MdlParts parts = MdlGetParts(*model.geometry);
+    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
     const GrArgb plain = MdlPlainColor(model);
     for (uint32_t part = 0; part < parts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
         const bool hasVertexColors = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
         const bool showsVertexColors = hasVertexColors && material.marks & kMdlMaterialReadsColor;
         if (material.colorTrack == 0) {
-            if (needsColors) GrModelSetPartColor(model.model, part, plain);
+            if (isColorDirty) GrModelSetPartColor(model.model, part, plain);
         } else if (!showsVertexColors) {
             GrModelSetPartColor(
                 model.model, part,
@@ -100,21 +100,21 @@ Vec4 ConstantValue(const CIModel& model, const MdlConstant& constant) {
     return {};
 }
 
-void ApplyConstants(CIModel& model) {
+void ApplyShaderConstants(CIModel& model) {
     const std::vector<MdlConstant>& constants = model.geometry->constants;
     if (constants.empty()) return;
-    const uint32_t parts = MdlGetParts(*model.geometry).count;
+    const uint32_t parts = MdlGetPartStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
         for (uint32_t index : MdlConstantsOf(model, part))
             GrModelSetPartConstant(model.model, part, constants[index].constant,
                                    ConstantValue(model, constants[index]));
 }
 
-void Switch(CIModel& model, const MdlElement& element, bool isOn) {
+void Switch(CIModel& model, const MdlSwitchable& element, bool isOn) {
     switch (element.kind) {
         case MdlElementKind::kMesh:
             model.isMeshOff[element.index] = !isOn;
-            MdlShowMesh(model, element.index);
+            MdlShowOrHideMesh(model, element.index);
             if (HGrModel twin = model.DebugTwin()) GrModelSetPartVisible(twin, element.index, isOn);
             break;
         case MdlElementKind::kLight:
@@ -129,7 +129,7 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
             break;
         case MdlElementKind::kCloth:
             for (HGrModel shown : {model.model, model.DebugTwin()})
-                if (shown) GrModelSetPartVisible(shown, MdlGetParts(*model.geometry).cloth + element.index, isOn);
+                if (shown) GrModelSetPartVisible(shown, MdlGetPartStarts(*model.geometry).cloth + element.index, isOn);
             break;
     }
 }
@@ -147,12 +147,12 @@ bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
 
 void ApplyVisibility(CIModel& model) {
     const std::vector<MdlVisibilityTrack>& tracks = MdlFileOf(*model.anim, *model.player.sequence).visibilityTracks;
-    const std::vector<std::vector<MdlElement>>& lists = model.geometry->elementLists;
+    const std::vector<std::vector<MdlSwitchable>>& lists = model.geometry->elementLists;
     for (uint32_t i = 0; i < tracks.size() && i < lists.size(); ++i) {
         const bool isOn = IsOn(model, tracks[i]), wasOn = model.visibility >> i & 1;
         if (isOn == wasOn) continue;
         model.visibility ^= 1u << i;
-        for (const MdlElement& element : lists[i]) Switch(model, element, isOn);
+        for (const MdlSwitchable& element : lists[i]) Switch(model, element, isOn);
     }
 }
 
@@ -194,8 +194,8 @@ GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequ
 
 void MdlApplyTracks(CIModel& model, float blendWeight) {
     MoveTextures(model, blendWeight);
-    if (model.needsColors || !model.anim->colorTracks.empty()) ApplyColors(model);
-    ApplyConstants(model);
+    if (model.isColorDirty || !model.anim->colorTracks.empty()) ApplyColors(model);
+    ApplyShaderConstants(model);
     ApplyVisibility(model);
     AnimateLights(model);
 }

@@ -13,13 +13,13 @@
 
 namespace {
 
-uint32_t s_lodBias;
+uint32_t s_fullDetailRequests;
 
 // Level of detail.
 
 uint32_t ChooseLod(const CIModel& model) {
     constexpr float kUsualSize = 72, kMiddle = 500, kFar = 1250;
-    if (s_lodBias || model.createFlags & kModelFullDetail) return 0;
+    if (s_fullDetailRequests || model.createFlags & kModelFullDetail) return 0;
     const ModelBounds& bounds = model.anim->bounds[0];
     const float size = std::max(2 * bounds.radius, bounds.top - bounds.bottom);
     // The size scales the squared distance: a model of four times the usual size counts as half as far.
@@ -36,9 +36,9 @@ void SelectDetail(CIModel& model, uint32_t flags) {
         model.isDirty = true;
         MdlShowLod(model, lod);
     }
-    if (Assign(model.hidesMeshes, hidesMeshes)) MdlShowMeshes(model);
+    if (Assign(model.hidesMeshes, hidesMeshes)) MdlShowOrHideMeshes(model);
     if (Assign(model.hidesClouds, hidesClouds)) {
-        const MdlParts parts = MdlGetParts(*model.geometry);
+        const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
         for (uint32_t part = parts.clouds; part < parts.cloth; ++part)
             GrModelSetPartVisible(model.model, part, !hidesClouds);
     }
@@ -62,7 +62,7 @@ bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUnt
 
 // Whether the model may look different from when it was last drawn, or may have to be detached.
 bool HasChanged(const CIModel& model) {
-    return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
+    return model.isDirty || model.isAnimated || model.hasLiveParticles || model.isColorDirty || GoesWhenDone(model);
 }
 
 // Parents update their children. So if a child has changed, all its parents have to be updated, too.
@@ -101,12 +101,12 @@ void AddUnchanged(const CIModel& model, const Step& step) {
 
 // Appearing.
 
-bool IsReady(const CIModel& model) { return model.HasAppeared() || MdlMaterialsReady(model); }
+bool IsReady(const CIModel& model) { return model.HasBegunToShow() || MdlMaterialsReady(model); }
 
 void StepPresence(CIModel& model, const Step& step) {
     using enum ModelPresence;
     constexpr uint32_t kFadeIn = 2 * kMdlTicksPerSecond / 5;
-    if (!model.HasAppeared()) {
+    if (!model.HasBegunToShow()) {
         const bool isReady = !step.isParentLate && IsReady(model), hasWaited = model.presence == kWaiting;
         if (isReady)
             model.presence = hasWaited ? kFadingIn : kThere;
@@ -184,40 +184,40 @@ void PlaceWhole(CIModel& model) {
     if (model.debugModel) MdlSetTransform(model.debugModel, 0, model.base);
 }
 
-Rest RestOf(const CIModel& model) { return HasChanged(model) ? Rest::kChanging : Rest::kStill; }
+Rest ActivityOf(const CIModel& model) { return HasChanged(model) ? Rest::kChanging : Rest::kStill; }
 
 Rest Update(CIModel& model, const Step& step) {
     MdlMoveSounds(model);
     if (!model.isBuilt || !HasChanged(model)) {
         if (step.drawn && !model.isBuilt) PlaceWhole(model);
         if (step.drawn) AddUnchanged(model, step);
-        return RestOf(model);
+        return ActivityOf(model);
     }
     if (step.drawn) model.isDirty = false;  // otherwise, the pose still has to be computed
-    const MdlMotion motion = MdlAdvance(model, step.ticks);
-    model.isDirty |= motion.isMoving;
-    if (GoesWhenDone(model) && !motion.isMoving) {
+    const MdlAdvanceResult motion = MdlAdvance(model, step.ticks);
+    model.isDirty |= motion.isPlaying;
+    if (GoesWhenDone(model) && !motion.isPlaying) {
         const float secondsLeft = MdlStopEmitters(model, true);
         if (secondsLeft <= 0) return Rest::kDone;
     }
-    if (!step.drawn) return RestOf(model);
+    if (!step.drawn) return ActivityOf(model);
 
     StepPresence(model, step);
     Add(model, step);
     PlaceWhole(model);
     MdlComputePose(model, motion.blendWeight);
     MdlApplyTracks(model, motion.blendWeight);
-    model.hasParticles = MdlStepClouds(model, step.ticks);
+    model.hasLiveParticles = MdlStepClouds(model, step.ticks);
     MdlStepCloth(model, step.ticks, step.flags & kModelKeepLod);
     MdlStepLightning(model, step.ticks);
     MdlStepStreaks(model, step.ticks);
     model.isDirty |= UpdateChildren(model, step);
-    return RestOf(model);
+    return ActivityOf(model);
 }
 
 }  // namespace
 
-uint32_t ModelSetLodBias(bool isOn) { return isOn ? ++s_lodBias : --s_lodBias; }
+uint32_t ModelSetLodBias(bool isOn) { return isOn ? ++s_fullDetailRequests : --s_fullDetailRequests; }
 
 void ModelUpdate(HModel handle, std::vector<HGrModel>* drawn, float seconds, uint32_t flags) {
     CIModel& model = ModelGet(handle);

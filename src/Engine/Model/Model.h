@@ -26,7 +26,7 @@ struct HModelRec : HandleRec {};
 using HModel = HModelRec*;
 
 enum ModelCreateFlags : uint32_t {
-    kModelOnlyOwnTextures = 0x1,  // empty slots don't show the file's textures
+    kModelIgnoresFileTextures = 0x1,  // empty slots don't show the file's textures
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
     kModelHasImportantSounds = 0x8,  // for effects of the player: their sounds have priority
@@ -56,12 +56,12 @@ void ModelShutdown();
 // as maps and agents store them. For an upright model, `forward` is simply the direction in which it looks; for any
 // other, ModelTurnTowards finds both.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
-struct ModelTurn {
+struct ModelOrientation {
     Vec3 forward, up;
 };
 // Turns a model to look in `direction`, with the top of its head towards `head`. Both are unit vectors, at a right
 // angle.
-ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);
+ModelOrientation ModelTurnTowards(const Vec3& direction, const Vec3& head);
 // ModelSetPosition logs vectors that aren't unit vectors, and uses kModelForward and kModelUp instead.
 // ModelSetPositionForward logs them, too, but uses them as they are.
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);

@@ -14,11 +14,11 @@ enum ModelClusterFlags : uint32_t {
 };
 struct ModelClusterPiece {
     HGrGeoset geoset = nullptr;  // null: the file is missing, or unfit
-    uint32_t texture = 0;        // index in ModelClusters::textures
+    uint32_t texture = 0;        // index in ModelClusterPieces::textures
     uint32_t flags = 0;
 };
-struct ModelClusters {                      // the caller closes all handles
+struct ModelClusterPieces {                 // the caller closes all handles
     std::vector<ModelClusterPiece> pieces;  // in the order of `fileNames`
     std::vector<HGrTexture> textures;       // each file only once; their pixels can be read
 };
-ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames);
+ModelClusterPieces ModelBuildClusters(std::span<const std::u16string> fileNames);

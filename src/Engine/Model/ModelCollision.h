@@ -23,7 +23,7 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
 
 // Puts the triangles of a plane around `point` into `slot`, in world coordinates, for things that lie on the plane,
 // such as a shadow. Returns false if the triangles haven't changed.
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot);
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& slot);
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null if there is none, which is logged
 
@@ -35,4 +35,4 @@ struct ModelExtras {
     std::vector<ModelKindOfBounds> bounds;  // only those that the file has, in its order
 };
 ModelExtras ModelFileReadExtras(HFile collision);
-std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision);
+std::vector<ModelSightHull> ModelFileReadObstacles(HFile collision);

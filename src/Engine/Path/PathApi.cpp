@@ -8,19 +8,20 @@ using namespace IPath;
 namespace {
 
 // Marks the cells under a trapezoid as walkable, along lines that are one cell apart.
-void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathCoverageGrid& grid) {
+void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathBlockedGrid& grid) {
     const PathEdge &top = trapezoid.Top(), &bottom = trapezoid.Bottom();
     float height = top.y - bottom.y;
     if (height == 0) return;
-    float leftStep = (bottom.left - top.left) / height * kWorldUnit;
-    float rightStep = (bottom.right - top.right) / height * kWorldUnit;
+    float leftStep = (bottom.left - top.left) / height * kTerrainCellWidth;
+    float rightStep = (bottom.right - top.right) / height * kTerrainCellWidth;
     float left = top.left - northWest.x, right = top.right - northWest.x;
-    float end = std::min(northWest.y - bottom.y, float(grid.rows) * kWorldUnit);
-    for (float down = northWest.y - top.y; down < end; down += kWorldUnit, left += leftStep, right += rightStep) {
+    float end = std::min(northWest.y - bottom.y, float(grid.rows) * kTerrainCellWidth);
+    for (float down = northWest.y - top.y; down < end;
+         down += kTerrainCellWidth, left += leftStep, right += rightStep) {
         if (down < 0) continue;
         // The count only depends on the width, so it can miss the last cell that the line touches.
-        float first = std::floor(left / kWorldUnit), count = std::floor((right - left) / kWorldUnit) + 1;
-        uint32_t row = std::min(uint32_t(down / kWorldUnit), grid.rows - 1);  // rounding can give one too many
+        float first = std::floor(left / kTerrainCellWidth), count = std::floor((right - left) / kTerrainCellWidth) + 1;
+        uint32_t row = std::min(uint32_t(down / kTerrainCellWidth), grid.rows - 1);  // rounding can give one too many
         uint8_t* cells = grid.cells.data() + row * grid.columns;
         for (float column = std::max(first, 0.0f); column < std::min(first + count, float(grid.columns)); ++column)
             cells[uint32_t(column)] = 0;
@@ -41,8 +42,8 @@ void PathDestroy(PathLayer* layer) {
     delete layer;
 }
 
-bool PathIsCurrent(const PathLayer* layer) { return !layer->isStale; }
-void PathSetMissionId(PathLayer* layer, uint32_t missionId) { layer->missionId = missionId; }
+bool PathIsCurrent(const PathLayer* layer) { return !layer->differsFromServer; }
+void PathSetLogMissionId(PathLayer* layer, uint32_t missionId) { layer->missionId = missionId; }
 
 bool PathCanLocate(PathLayer* layer, const MapPoint& point) { return PathLocate(*layer, point).trapezoid; }
 
@@ -57,7 +58,7 @@ float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 s
     return PathObstacleSweep(layer->obstacles, mapRect, start, move, radius, bounds, obstacle);
 }
 
-PathProp PathGetProp(const PathLayer* layer, uint32_t plane) {
+PathPropPlaneId PathGetProp(const PathLayer* layer, uint32_t plane) {
     if (plane < layer->planes.size()) return layer->planes[plane].prop;
     const MapId& id = layer->mapId;
     // In these messages, "map" means the plane.
@@ -67,16 +68,16 @@ PathProp PathGetProp(const PathLayer* layer, uint32_t plane) {
 }
 
 uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane) {
-    auto found = std::ranges::find(layer->planes, PathProp{propIndex, subPlane}, &PathPlane::prop);
+    auto found = std::ranges::find(layer->planes, PathPropPlaneId{propIndex, subPlane}, &PathPlane::prop);
     return found == layer->planes.end() ? 0 : uint32_t(found - layer->planes.begin());
 }
 
 void PathDisablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).isDisabled = true; }
 void PathEnablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).isDisabled = false; }
 
-PathCoverageGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect) {
-    PathCoverageGrid grid = {MathRoundUInt((mapRect.z - mapRect.x) / kWorldUnit),
-                             MathRoundUInt((mapRect.w - mapRect.y) / kWorldUnit)};
+PathBlockedGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect) {
+    PathBlockedGrid grid = {MathRoundUInt((mapRect.z - mapRect.x) / kTerrainCellWidth),
+                            MathRoundUInt((mapRect.w - mapRect.y) / kTerrainCellWidth)};
     grid.cells.assign(grid.columns * grid.rows, 1);
     if (layer->planes.empty()) return grid;
     for (const PathTrapezoid& trapezoid : layer->planes[0].trapezoids)

@@ -39,8 +39,8 @@ std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::spa
 PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: the layer is damaged
 PathLayer* PathCreate(const MapId& mapId);                                             // nothing is walkable
 void PathDestroy(PathLayer* layer);
-bool PathIsCurrent(const PathLayer* layer);                   // false: the paths differ from the server's
-void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log
+bool PathIsCurrent(const PathLayer* layer);                      // false: the paths differ from the server's
+void PathSetLogMissionId(PathLayer* layer, uint32_t missionId);  // for the log
 
 // PathFindPath, PathGoStraight and PathTrace write the corners of a route, without its start, but with a point wherever
 // it changes planes. They return the number of points. `points` needs room for at least one; points that don't fit are
@@ -67,23 +67,23 @@ float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 s
 
 // The planes of props. No route leads into a disabled plane, but characters who stand on it can leave.
 constexpr uint32_t kPathNoProp = 0xFFFFFFFF;
-struct PathProp {
+struct PathPropPlaneId {
     uint32_t index = kPathNoProp;     // among the map's props
     uint32_t subPlane = kPathNoProp;  // among the prop's planes
-    bool operator==(const PathProp&) const = default;
+    bool operator==(const PathPropPlaneId&) const = default;
 };
-PathProp PathGetProp(const PathLayer* layer, uint32_t plane);  // empty for the ground and for unknown planes
+PathPropPlaneId PathGetProp(const PathLayer* layer, uint32_t plane);  // empty for the ground and for unknown planes
 // Returns 0 if the prop has no such plane.
 uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane);
 void PathDisablePlane(PathLayer* layer, uint32_t plane);
 void PathEnablePlane(PathLayer* layer, uint32_t plane);
 
 // The map in cells of one world unit, row by row from the north: 0 where the ground is walkable, 1 elsewhere.
-struct PathCoverageGrid {
+struct PathBlockedGrid {
     uint32_t columns, rows;
     std::vector<uint8_t> cells;
 };
-PathCoverageGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect);
+PathBlockedGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect);
 
 // For developers: shows the ground's walls and the obstacles as models in the world.
 using PathAltitudeAt = float (*)(Vec2 place);

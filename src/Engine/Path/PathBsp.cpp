@@ -6,10 +6,10 @@
 namespace IPath {
 
 std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
-    m_cuts = {{0, segment.upper, true}, {1, segment.lower, true}};
+    m_cutPoints = {{0, segment.upper, true}, {1, segment.lower, true}};
     if (m_nodes.empty()) {
         m_nodes.push_back({segment});
-        return m_cuts;
+        return m_cutPoints;
     }
     m_covered.clear();
     m_openSlots.clear();
@@ -19,12 +19,12 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
         Visit(*node, segment);
     }
     if (IsCovered(0, 1)) return {};
-    SortCuts();
+    SortCutPoints();
     // The segment gets a node in each part of the tree that it reaches. The nodes leave out ends that earlier segments
     // cover.
     for (BspNode** slot : m_openSlots)
-        *slot = &m_nodes.emplace_back(BspNode{{m_cuts.front().point, m_cuts.back().point}});
-    return m_cuts;
+        *slot = &m_nodes.emplace_back(BspNode{{m_cutPoints.front().point, m_cutPoints.back().point}});
+    return m_cutPoints;
 }
 
 void CBsp::Visit(BspNode& node, const PathSegment& segment) {
@@ -57,22 +57,22 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     double t = (between.y * earlier.Dx() - between.x * earlier.Dy()) / cross;
     double onEarlier = (between.y * segment.Dx() - between.x * segment.Dy()) / cross;
     const bool isAtEndOfEarlier = onEarlier == 0 || onEarlier == 1;
-    if (isAtEndOfEarlier && t == 0) m_cuts[0].isNew = false;  // the upper end
-    if (isAtEndOfEarlier && t == 1) m_cuts[1].isNew = false;  // the lower end
+    if (isAtEndOfEarlier && t == 0) m_cutPoints[0].isNewVertex = false;  // the upper end
+    if (isAtEndOfEarlier && t == 1) m_cutPoints[1].isNewVertex = false;  // the lower end
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
-    if (isAtEndOfEarlier) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
+    if (isAtEndOfEarlier) m_cutPoints.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
     // A cut by a level wall gets the exact height of that wall. If it were slightly beside the wall, characters could
     // slip through the gap.
     Point crossing = segment.At(t);
     if (earlier.Dy() == 0) crossing.y = earlier.upper.y;
-    if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, crossing, true});
+    if (onEarlier > 0 && onEarlier < 1) m_cutPoints.push_back({t, crossing, true});
     return true;
 }
 
 void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
-    for (Cut& end : std::span(m_cuts).first(2))
-        if (end.point == earlier.upper || end.point == earlier.lower) end.isNew = false;
+    for (Cut& end : std::span(m_cutPoints).first(2))
+        if (end.point == earlier.upper || end.point == earlier.lower) end.isNewVertex = false;
     const bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());  // avoids a division by 0
     auto cutAt = [&](Point point) {
         const double t =
@@ -82,7 +82,7 @@ void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
     Cut first = cutAt(earlier.upper), last = cutAt(earlier.lower);
     if (last.t < first.t) std::swap(first, last);
     for (const Cut& cut : {first, last})
-        if (cut.t > 0 && cut.t < 1) m_cuts.push_back(cut);
+        if (cut.t > 0 && cut.t < 1) m_cutPoints.push_back(cut);
     if (last.t > 0 && first.t < 1) Cover({first.t, last.t});
 }
 
@@ -101,16 +101,17 @@ bool CBsp::IsCovered(double from, double to) const {
     return std::ranges::any_of(m_covered, [&](RangeEntry range) { return range.low <= from && range.high >= to; });
 }
 
-void CBsp::SortCuts() {
-    std::erase_if(m_cuts, [&](const Cut& cut) {
+void CBsp::SortCutPoints() {
+    std::erase_if(m_cutPoints, [&](const Cut& cut) {
         return std::ranges::any_of(m_covered,
                                    [&](RangeEntry range) { return range.low < cut.t && cut.t < range.high; });
     });
     // Of several cuts at the same place, only one is kept: if possible, one that isn't new.
-    std::ranges::stable_sort(m_cuts, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNew); });
+    std::ranges::stable_sort(m_cutPoints, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNewVertex); });
     auto isSame = [](const Cut& a, const Cut& b) { return a.t == b.t || a.point == b.point; };
-    m_cuts.erase(std::unique(m_cuts.begin(), m_cuts.end(), isSame), m_cuts.end());
-    for (size_t i = 1; i < m_cuts.size(); ++i) m_cuts[i].isCovered = IsCovered(m_cuts[i - 1].t, m_cuts[i].t);
+    m_cutPoints.erase(std::unique(m_cutPoints.begin(), m_cutPoints.end(), isSame), m_cutPoints.end());
+    for (size_t i = 1; i < m_cutPoints.size(); ++i)
+        m_cutPoints[i].isCovered = IsCovered(m_cutPoints[i - 1].t, m_cutPoints[i].t);
 }
 
 }  // namespace IPath

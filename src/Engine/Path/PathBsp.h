@@ -11,7 +11,7 @@ namespace IPath {
 struct Cut {
     double t;  // 0 at the segment's upper end, 1 at its lower end
     Point point;
-    bool isNew;              // false: an earlier segment ends there
+    bool isNewVertex;        // false: an earlier segment ends there
     bool isCovered = false;  // the stretch from the previous cut to this one lies on earlier segments
 };
 
@@ -35,13 +35,13 @@ private:
     void Overlap(const PathSegment& earlier, const PathSegment& segment);
     void Cover(RangeEntry range);
     bool IsCovered(double from, double to) const;
-    void SortCuts();
+    void SortCutPoints();
 
     std::deque<BspNode> m_nodes;  // the root first
     // Used during an insertion.
     std::vector<BspNode*> m_toVisit;
     std::vector<BspNode**> m_openSlots;  // the null children in whose place the segment belongs
-    std::vector<Cut> m_cuts;             // until SortCuts, the upper and the lower end come first
+    std::vector<Cut> m_cutPoints;        // until SortCutPoints, the upper and the lower end come first
     std::vector<RangeEntry> m_covered;
 };
 

@@ -57,7 +57,7 @@ struct LocationNode {
 
 // The arrays of a plane contain pointers to each other's elements, so they mustn't be resized after loading.
 struct PathPlane {
-    PathProp prop;
+    PathPropPlaneId prop;
     bool isDisabled = false;
     std::vector<PathTrapezoid> trapezoids;
     std::vector<LocationNode> nodes[kNodeKinds];
@@ -94,7 +94,7 @@ struct PathLayer {
 
     MapId mapId{};
     uint32_t missionId = 0;
-    bool isStale = false;
+    bool differsFromServer = false;
     std::vector<PathPlane> planes;
     PathObstacleGrid obstacles;
     Owned<HGrModel> debugModel;

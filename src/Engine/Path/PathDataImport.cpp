@@ -143,7 +143,7 @@ void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {
     if (!in.Require(props.size() <= planes.size())) return;
     // The first entry stands for the ground, which belongs to no prop.
     for (size_t plane = 1; plane < props.size(); ++plane) {
-        PathProp before = planes[plane - 1].prop;
+        PathPropPlaneId before = planes[plane - 1].prop;
         bool isSameProp = before.index == props[plane];
         planes[plane].prop = {props[plane], isSameProp ? before.subPlane + 1 : 0};
     }
@@ -170,6 +170,6 @@ PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progr
     PathObstacleRead(in, layer->obstacles);
     in.Tag(kTagChecksum);
     in.U32();
-    layer->isStale = in.U8();
+    layer->differsFromServer = in.U8();
     return in.Tag(kMsTagEnd) ? layer.release() : nullptr;
 }

@@ -172,8 +172,8 @@ void LinkAtEnd(const Crossed& crossed, End end) {
 
 // Cuts the trapezoids that a piece of `wall` runs through, and returns them from the bottom up. Returns nothing if the
 // piece can't be followed to its top.
-std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
-                                    Trapezoid* lowest) {
+std::vector<Crossed> CutCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
+                                Trapezoid* lowest) {
     std::vector<Crossed> crossed;
     for (Trapezoid* whole = lowest; whole && whole->isLive;) {
         whole->isLive = false;
@@ -194,7 +194,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
 
 // Cuts all trapezoids along a piece of `wall`, links their parts, and merges parts between the same two walls.
 bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
-    std::vector<Crossed> crossed = CollectCrossed(builder, piece, wall, lowest);
+    std::vector<Crossed> crossed = CutCrossed(builder, piece, wall, lowest);
     if (crossed.empty()) return false;
     for (size_t i = 0; i < crossed.size(); ++i) {
         if (i + 1 == crossed.size())
@@ -243,7 +243,7 @@ std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const
                                             Covered covered) {
     std::span<const Cut> cuts = tree.Insert(segment);
     for (const Cut& cut : cuts)
-        if (cut.isNew) builder.AddVertex(cut.point);
+        if (cut.isNewVertex) builder.AddVertex(cut.point);
     for (size_t i = 1; i < cuts.size(); ++i) {
         if (cuts[i].isCovered && covered == Covered::kLeftOut) continue;
         builder.pieces.push_back({cuts[i - 1].point, cuts[i].point, segment.plane, segment.portal});
@@ -259,7 +259,7 @@ std::optional<Point> InsertAll(CBuilder& builder, std::span<const PathSegment> s
     CBsp tree;
     for (size_t i = 0; i < segments.size(); ++i) {
         if (std::optional<Point> knot = PathBuildInsertSegment(builder, tree, segments[i], covered)) return knot;
-        MsProgressAdvance(progress, float(i + 1) / float(segments.size()));
+        MsProgressSetInRange(progress, float(i + 1) / float(segments.size()));
     }
     return std::nullopt;
 }
@@ -280,8 +280,8 @@ void CBuilder::Fail(const char* why, Point where) {
 
 void CBuilder::AddVertex(Point point) {
     auto key = VertexKey(point);
-    const bool isNew = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
-    if (isNew) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
+    const bool isNewVertex = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
+    if (isNewVertex) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
 }
 
 uint32_t CBuilder::FindVertex(Point point) const {

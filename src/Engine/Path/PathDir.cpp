@@ -37,7 +37,7 @@ Line LineOf(const PathTrapezoid& trapezoid, Border border) {
 
 bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.y - b.y) <= kNear; }
 
-bool IsOnSide(Vec2 point, Line side) {
+bool IsBetweenEnds(Vec2 point, Line side) {
     float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
     return t >= -kPortalSlack && t <= 1 + kPortalSlack;
 }
@@ -211,7 +211,7 @@ private:
             return false;
         }
         for (const PathTrapezoid* next : m_layer.Behind(m_here->portals[SideOf(border)])) {
-            if (!IsOnSide(m_position, LineOf(*next, Opposite(border)))) continue;
+            if (!IsBetweenEnds(m_position, LineOf(*next, Opposite(border)))) continue;
             m_here = next;
             Push();
             return true;

@@ -58,9 +58,9 @@ bool PathBuildMap(int16_t plane, std::span<const PathSegment> segments, std::spa
     return !builder.hasFailed;
 }
 
-std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
+std::optional<PathUnexpandedLayer> ReadDelivered(ByteCursor data) {
     MsReader in(data);
-    PathDelivered delivered;
+    PathUnexpandedLayer delivered;
     const uint32_t magic = in.U32(), version = in.U8();
     delivered.buildValue = in.U32();
     in.Require(magic == kMagic && version == kVersion && delivered.buildValue != kNone);
@@ -72,7 +72,7 @@ std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
     return in.Tag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
 }
 
-std::optional<uint32_t> Expand(const PathSources& sources, const PathDelivered& delivered, MsProgress& progress,
+std::optional<uint32_t> Expand(const PathSources& sources, const PathUnexpandedLayer& delivered, MsProgress& progress,
                                Array<uint8_t>& out) {
     PathBuildInput input;
     {
@@ -147,7 +147,7 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
     return built == planes && built >= expectedPlanes;
 }
 
-std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathDelivered& delivered,
+std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
                                        const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes) {
     std::optional<PathObstacleGrid> obstacles = PathObstacleBuild(sources.params.rect, sources.obstacles);
     if (!obstacles) return std::nullopt;
@@ -177,7 +177,7 @@ std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathDel
 using namespace IPath;
 
 bool PathExpand(const PathSources& sources, ByteCursor data, MsProgress& progress, Array<uint8_t>& out) {
-    std::optional<PathDelivered> delivered = ReadDelivered(data);
+    std::optional<PathUnexpandedLayer> delivered = ReadDelivered(data);
     return delivered ? Expand(sources, *delivered, progress, out).has_value() : Refuse("the layer is damaged");
 }
 
@@ -189,7 +189,7 @@ std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::spa
 
 void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& bytes) {
     MsWriter out(bytes);
-    out.U32(kMagic).U8(kVersion).U32(PathDelivered().buildValue);
+    out.U32(kMagic).U8(kVersion).U32(PathUnexpandedLayer().buildValue);
     out.Record(kTagGroundSeeds, [&] { out.U16(seeds.size()).Many(seeds); });
     out.Record(kTagChecksum, [&] { out.U32(checksum).U8(0); });
     out.Record(kMsTagEnd);

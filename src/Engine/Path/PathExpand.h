@@ -21,13 +21,13 @@ bool PathDataAddRecords(std::span<const PathingRecord> records, PathBuildInput& 
 bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgress& progress, MsWriter& out);
 
 // What a delivered map says about its paths.
-struct PathDelivered {
+struct PathUnexpandedLayer {
     uint32_t buildValue = 1;  // only copied into the expanded layer
     std::vector<Vec2> seeds;
     uint32_t checksum = 0;
 };
 // Appends a whole expanded layer, and returns the checksum of what was built.
-std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathDelivered& delivered,
+std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
                                        const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes);
 
 }  // namespace IPath

@@ -19,9 +19,9 @@ public:
 
     bool Contains(Vec2 point) const;
     // Seeds and portals are walkable regardless of the terrain. Anchor them before the first Flood.
-    void AnchorAt(Vec2 point);
-    void AnchorAlong(Vec2 from, Vec2 to);
-    bool CrossesAnchor(Vec2 from, Vec2 to) const;
+    void ForceWalkableAt(Vec2 point);
+    void ForceWalkableAlong(Vec2 from, Vec2 to);
+    bool CrossesForcedWalkable(Vec2 from, Vec2 to) const;
     void BlockBorder();  // between the last anchor and the first Flood, which mustn't run off the map
 
     void Flood(Vec2 seed);

@@ -26,7 +26,7 @@ bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid
         if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kCellDiagonalSq || offInAll > kMostOffInAll) return false;
         skipsProtected |= skipped.isProtected;
     }
-    return !skipsProtected || !grid.CrossesAnchor(from, stretch.back().place);
+    return !skipsProtected || !grid.CrossesForcedWalkable(from, stretch.back().place);
 }
 
 std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFloodGrid& grid) {
@@ -76,14 +76,14 @@ void AppendSimplified(const Outline& outline, const PathFloodGrid& grid, std::ve
 bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, std::vector<PathSegment>& segments) {
     PathFloodGrid grid(sources);
     for (size_t i = 0; i + 1 < sources.portalEnds.size(); i += 2)
-        grid.AnchorAlong(sources.portalEnds[i], sources.portalEnds[i + 1]);
+        grid.ForceWalkableAlong(sources.portalEnds[i], sources.portalEnds[i + 1]);
     for (Vec2 seed : seeds) {
         if (!grid.Contains(seed)) {
             LogPrintf(kLogProblem, "Failed to build path maps: the seed at (%g, %g) lies outside the map", seed.x,
                       seed.y);
             return false;
         }
-        grid.AnchorAt(seed);
+        grid.ForceWalkableAt(seed);
     }
     grid.BlockBorder();
 

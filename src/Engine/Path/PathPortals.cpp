@@ -6,7 +6,7 @@ namespace IPath::IBuild {
 namespace {
 
 // Trapezoids beside one portal, and beside all of them. The reason for the first limit isn't known.
-constexpr size_t kMostInRun = 1023, kMostInList = 65535;
+constexpr size_t kMostBesidePortal = 1023, kMostInList = 65535;
 
 void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
     PathSegment& wall = builder.pieces.emplace_back(*trapezoid.sides[side]);
@@ -72,7 +72,7 @@ void MakePair(CBuilder& builder, size_t index) {
 }
 
 // Lists the trapezoids beside a portal from the top down, as far as the first gap.
-void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
+void ListTrapezoidsBeside(CBuilder& builder, Portal& portal, PathPortalTable& links) {
     Side side = portal.beside[kLeft].empty() ? kRight : kLeft;
     std::vector<Trapezoid*>& run = portal.beside[side];
     if (run.empty()) return;
@@ -88,7 +88,8 @@ void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
     builder.portalList.insert(builder.portalList.end(), run.begin(), run.end());
     auto corner = [&](const Edge& edge) { return Point{edge.x[Opposite(side)], edge.Y()}; };
     PathPortalLink link = {{corner(run.front()->Top()), corner(run.back()->Bottom())}};
-    if (portal.count > kMostInRun || builder.portalList.size() > kMostInList || builder.portals.size() >= kNoPortal)
+    if (portal.count > kMostBesidePortal || builder.portalList.size() > kMostInList ||
+        builder.portals.size() >= kNoPortal)
         builder.Fail("Too many trapezoids on portals", link.ends[kTop]);
     if (portal.input.otherPlane != builder.plane) links.try_emplace({builder.plane, portal.input.portalId}, link);
 }
@@ -107,7 +108,7 @@ void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs
                 return builder.Fail("Dual-sided portal singleton", {top.x[kLeft], top.Y()});
             MakePair(builder, i);
         }
-        MakeRun(builder, builder.portals[i], links);
+        ListTrapezoidsBeside(builder, builder.portals[i], links);
     }
 }
 

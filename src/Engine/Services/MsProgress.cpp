@@ -5,12 +5,12 @@
 void MsProgressPush(MsProgress& progress, float share) {
     EdCheck(share >= 0 && share <= 1 && !progress.ranges.empty());
     MsProgress::Range outer = progress.ranges.back();
-    progress.ranges.push_back({progress.rangeStart, progress.rangeStart + (outer.end - outer.start) * share});
+    progress.ranges.push_back({progress.nextStart, progress.nextStart + (outer.end - outer.start) * share});
 }
 
 void MsProgressPop(MsProgress& progress) {
     EdCheck(progress.ranges.size() >= 2);
-    progress.position = progress.rangeStart = progress.ranges.back().end;
+    progress.position = progress.nextStart = progress.ranges.back().end;
     progress.ranges.pop_back();
     MsProgressReport(progress);
 }
@@ -21,10 +21,12 @@ void MsProgressReport(MsProgress& progress, uint32_t code) {
     progress.callback(code, progress.callerValue, progress.position);
 }
 
-void MsProgressAdvance(MsProgress& progress, float done) {
+void MsProgressSetInRange(MsProgress& progress, float done) {
     MsProgress::Range range = progress.ranges.back();
     progress.position = range.start + (range.end - range.start) * done;
     MsProgressReport(progress);
 }
 
-void MsProgressRestart(MsProgress& progress) { progress.position = progress.rangeStart = progress.ranges.back().start; }
+void MsProgressRestartRange(MsProgress& progress) {
+    progress.position = progress.nextStart = progress.ranges.back().start;
+}

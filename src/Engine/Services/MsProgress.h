@@ -20,7 +20,7 @@ struct MsProgress {
     MsProgressCallback callback = nullptr;
     UserWord callerValue = 0;
     float position = 0;
-    float rangeStart = 0;    // where the next share begins: at the end of the one before
+    float nextStart = 0;     // where the next share begins: at the end of the one before
     float lastReported = 0;  // the position that the callback got last
     std::vector<Range> ranges = {{0, 1}};
 };
@@ -28,8 +28,9 @@ struct MsProgress {
 void MsProgressPush(MsProgress& progress, float share);
 void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
-void MsProgressAdvance(MsProgress& progress, float done);  // moves to this fraction of the innermost range, and reports
-void MsProgressRestart(MsProgress& progress);              // moves back to the start of the range, for another try
+void MsProgressSetInRange(MsProgress& progress,
+                          float done);              // moves to this fraction of the innermost range, and reports
+void MsProgressRestartRange(MsProgress& progress);  // moves back to the start of the range, for another try
 
 class MsProgressShare {
 public:

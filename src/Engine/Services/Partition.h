@@ -17,7 +17,7 @@
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/RtlMath.h"
 
-constexpr float kWorldUnit = 96;  // the width of a terrain cell, which comments call a world unit
+constexpr float kTerrainCellWidth = 96;  // the width of a terrain cell, which comments call a world unit
 
 constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
     return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};

@@ -58,12 +58,12 @@ CSndCacheImp::~CSndCacheImp() {
     s_entries.erase({name.c_str(), bufferFlags});
 }
 
-void CSndCacheImp::AttachVoice(CSoundImp& voice) {
+void CSndCacheImp::AddVoice(CSoundImp& voice) {
     m_voices.InsertLast(&voice);
     idleLink.Unlink();
 }
 
-void CSndCacheImp::DetachVoice(CSoundImp& voice) {
+void CSndCacheImp::RemoveVoice(CSoundImp& voice) {
     voice.entryLink.Unlink();
     if (!HasVoices()) s_idle.InsertLast(this);
 }
@@ -82,12 +82,12 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
 CSndCacheImp::Content CSndCacheImp::Open() {
     m_loadFlags = m_voices.Last()->Flags();  // the newest request decides how the file is decoded
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
-    if (!std::exchange(m_wasMissed, true))
+    if (!std::exchange(m_isReportedMissing, true))
         LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
     return Nothing();
 }
 
-bool CSndCacheImp::ShouldLoad() const {
+bool CSndCacheImp::MayLoadNow() const {
     for (const CSoundImp* voice : m_voices)
         if (SndCacheShouldLoad(voice->Flags())) return true;
     return SndCacheShouldLoad(m_loadFlags);  // counts even if the voice of that request is gone
@@ -99,11 +99,11 @@ CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
         AddBytes(uint32_t(file->Bytes().size()));
         return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
-    if (!ShouldLoad()) return Nothing();
-    if (m_loadFlags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();
+    if (!MayLoadNow()) return Nothing();
+    if (m_loadFlags & kSndMetered) m_meter = std::make_shared<SndLevelFilter>();
     if (SndCacheShouldStream(file->Bytes(), m_loadFlags)) return file;
     const uint32_t wholeFlags = m_loadFlags & ~kSndStreamed;  // the task decodes the whole file
-    return Owned(SndDecodeTaskCreate(file, wholeFlags, m_filter));
+    return Owned(SndDecodeTaskCreate(file, wholeFlags, m_meter));
 }
 
 // Moves the entry on to its next stage of loading. Returns false while the archive or the decoder is still busy.
@@ -134,7 +134,7 @@ void CSndCacheImp::Load() {
     // Starting a voice may delete others from the list, so each search begins at its front.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
-            if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;
+            if (voice->IsWaiting() && (!IsStreamed() || voice->PrepareStream())) return voice;
         return nullptr;
     };
     while (CSoundImp* voice = nextReady()) {
@@ -143,8 +143,8 @@ void CSndCacheImp::Load() {
         const bool isStarted = script ? voice->AttachScript(*script) : canPlay && voice->Start();
         if (!isStarted)
             delete voice;
-        else if (m_filter)
-            m_filter->Reset();
+        else if (m_meter)
+            m_meter->Reset();
     }
     for (const CSoundImp* voice : m_voices)
         if (voice->IsWaiting()) return;
@@ -165,10 +165,10 @@ SndVoiceRef CSndCacheImp::NewPlayableVoice() {
 }
 
 HDecodeTask CSndCacheImp::CreateStreamTask(uint32_t voiceFlags) {
-    return SndDecodeTaskCreate(*Get<SndFileRef>(), bufferFlags | (voiceFlags & kSndAnyLoop) | kSndStreamed, m_filter);
+    return SndDecodeTaskCreate(*Get<SndFileRef>(), bufferFlags | (voiceFlags & kSndAnyLoop) | kSndStreamed, m_meter);
 }
 
-void CSndCacheImp::AddStream(const SndDecoded& stream) {
+void CSndCacheImp::NoteStream(const SndDecoded& stream) {
     if (stream.voice)
         m_format = stream.format;
     else
@@ -177,7 +177,7 @@ void CSndCacheImp::AddStream(const SndDecoded& stream) {
 }
 
 void CSndCacheImp::StepMeter(uint32_t ms) {
-    if (m_filter) m_level = m_filter->Read(ms);
+    if (m_meter) m_level = m_meter->Read(ms);
 }
 
 void SndCacheRequest(const char16_t* name, CSoundHandle* handle, const SndPlayParams& params) {

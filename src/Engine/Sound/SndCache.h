@@ -12,8 +12,8 @@ public:
     CSndCacheImp(const char16_t* name, uint32_t flags);
     ~CSndCacheImp();
 
-    void AttachVoice(CSoundImp& voice);
-    void DetachVoice(CSoundImp& voice);
+    void AddVoice(CSoundImp& voice);
+    void RemoveVoice(CSoundImp& voice);
     bool HasVoices() const { return !m_voices.IsEmpty(); }
     void Load();  // continues loading; starts the waiting voices once there is something to play
     void LoadSoon();
@@ -23,7 +23,7 @@ public:
     bool IsStreamed() const { return Get<SndFileRef>(); }
     SndVoiceRef NewPlayableVoice();
     HDecodeTask CreateStreamTask(uint32_t voiceFlags);
-    void AddStream(const SndDecoded& stream);  // a stream without a voice marks the file as unplayable
+    void NoteStream(const SndDecoded& stream);  // a stream without a voice marks the file as unplayable
     void ReleaseBytes(uint32_t bytes);
 
     void StepMeter(uint32_t ms);
@@ -48,16 +48,16 @@ private:
     Content Open();
     Content TakeFile(Owned<HFile> handle);
     bool FetchData();
-    bool ShouldLoad() const;
+    bool MayLoadNow() const;
     void AddBytes(uint32_t bytes);
 
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
-    uint32_t m_loadFlags;      // sound flags of the request that started loading
-    bool m_wasMissed = false;  // the log already says that the file is missing
-    uint32_t m_bytes = 0;      // this entry's share of the cache's total
+    uint32_t m_loadFlags;              // sound flags of the request that started loading
+    bool m_isReportedMissing = false;  // the log already says that the file is missing
+    uint32_t m_bytes = 0;              // this entry's share of the cache's total
     Content m_content;
     SndFormat m_format = {};
-    std::shared_ptr<SndLevelFilter> m_filter;
+    std::shared_ptr<SndLevelFilter> m_meter;
     float m_level = 0;
 };
 

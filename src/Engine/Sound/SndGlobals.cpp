@@ -7,22 +7,22 @@
 namespace {
 
 struct SndGlobalWatcher {
-    SndWatcherProc callback;
+    SndScriptCallback callback;
     UserWord user;
 };
 
 std::map<uint32_t, int32_t> s_values;
-std::multimap<uint32_t, SndGlobalWatcher> s_watchers;
+std::multimap<uint32_t, SndGlobalWatcher> s_scriptCallbacks;
 
-auto OldestWatcher(uint32_t key) {
-    auto found = s_watchers.lower_bound(key);  // watchers with the same key stay in the order of their insertion
-    return found != s_watchers.end() && found->first == key ? found : s_watchers.end();
+auto OldestCallback(uint32_t key) {
+    auto found = s_scriptCallbacks.lower_bound(key);  // watchers with the same key stay in the order of their insertion
+    return found != s_scriptCallbacks.end() && found->first == key ? found : s_scriptCallbacks.end();
 }
 
 }  // namespace
 
 void SndGlobalsShutdown() {
-    s_watchers.clear();
+    s_scriptCallbacks.clear();
     s_values.clear();
 }
 
@@ -42,15 +42,15 @@ void SndSetMusicState(int32_t mode, int32_t bits) {
 int32_t SndGetMusicMode() { return SndGetGlobalValue(kSndKeyMusicMode); }
 void SndSetMapMusic(int32_t map) { SndSetGlobalValue(kSndKeyMapMusic, map); }
 
-void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user) {
+void SndAddGlobalWatcher(SndScriptCallback callback, uint32_t key, UserWord user) {
     EdCheck(callback);
-    s_watchers.insert({key, {callback, user}});
+    s_scriptCallbacks.insert({key, {callback, user}});
 }
 
 void SndRemoveGlobalWatcher(uint32_t key) {
-    if (auto found = OldestWatcher(key); found != s_watchers.end()) s_watchers.erase(found);
+    if (auto found = OldestCallback(key); found != s_scriptCallbacks.end()) s_scriptCallbacks.erase(found);
 }
 
 void SndFireWatcher(uint32_t key) {
-    if (auto found = OldestWatcher(key); found != s_watchers.end()) found->second.callback(found->second.user);
+    if (auto found = OldestCallback(key); found != s_scriptCallbacks.end()) found->second.callback(found->second.user);
 }

@@ -20,17 +20,18 @@
 
 namespace {
 
-// Indexed by the voice level; the numbers are the members of SndPreset in their order. Moves of less than 36 to 12
-// units are ignored, and turns of less than 14 to 10 degrees.
-constexpr SndPreset kPresets[] = {
+// Indexed by the voice level; the numbers are the members of SndQualityPreset in their order. Moves of less than 36 to
+// 12 units are ignored, and turns of less than 14 to 10 degrees.
+constexpr SndQualityPreset kPresets[] = {
     {6, 80, 200, 100, 4, 1296, 0.9703f, 28}, {8, 60, 150, 50, 6, 900, 0.97437f, 36},
     {10, 40, 100, 0, 8, 576, 0.97815f, 44},  {12, 30, 50, 0, 10, 324, 0.98163f, 60},
     {14, 20, 25, 0, 12, 144, 0.98481f, 92},
 };
-constexpr int32_t kUsualVoiceLevel = 2;
+constexpr int32_t kUsualQuality = 2;
 constexpr float kUsualVolume = 0.8f;
-constexpr int32_t kLowestPromptLevel = 2;  // at lower voice levels, moves of the listener wait for the interval
-constexpr uint32_t kLongestStep = 200;     // ms; longer steps are shortened, so that fades don't jump after a stall
+constexpr int32_t kLowestLevelForInstantMoves =
+    2;                                  // at lower voice levels, moves of the listener wait for the interval
+constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
 constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
 
 struct Channel {
@@ -63,8 +64,8 @@ bool s_hasFocus = true;
 Channel s_channels[kSndChannels];
 Listener s_listener;
 float s_maxDistanceSquared;
-int32_t s_voiceLimit;   // set by SndUpdateMaxVoices
-float s_freeShare = 1;  // of the voices
+int32_t s_voiceLimit;        // set by SndUpdateMaxVoices
+float s_freeVoiceShare = 1;  // of the voices
 
 std::atomic<uint32_t (*)()> s_clock = ExeTimeMs;
 uint32_t s_now, s_lastFadeStep;
@@ -114,7 +115,7 @@ bool StartDevice(const char* verb) {
     return false;
 }
 
-void ResetWorld() {
+void ResetListener() {
     SndUpdateMaxVoices();
     SndSetDistanceModel(1, 0.3f, 100, 1080);  // full volume up to 0.3 * 1080 units
     s_listener = {.lastCommit = s_now};
@@ -122,7 +123,7 @@ void ResetWorld() {
 }
 
 void SndReinit() {
-    const std::vector<SndLoop> loops = SndKeepOnlyScripts();
+    const std::vector<SndLoopingSound> loops = SndKeepOnlyScripts();
     SndMusicDestroyAll();
     s_device->ClearFailed();
     SndThreadStop();
@@ -130,9 +131,9 @@ void SndReinit() {
     s_device->Shutdown();
     s_device = &ChooseDevice(true);
     if (!StartDevice("re-initialize")) return;
-    ResetWorld();
+    ResetListener();
     SndSendEnvironment();
-    for (const SndLoop& loop : loops) SndCacheRequest(loop.file.c_str(), loop.owner, loop.params);
+    for (const SndLoopingSound& loop : loops) SndCacheRequest(loop.file.c_str(), loop.owner, loop.params);
 }
 
 void OnChannelChanged(uint32_t channel) {
@@ -140,16 +141,16 @@ void OnChannelChanged(uint32_t channel) {
     SndMusicOnChannelChanged(channel);
 }
 
-void OnAudibilityChanged() {
+void OnAllChannelsChanged() {
     for (uint32_t channel = 0; channel < kSndChannels; ++channel) OnChannelChanged(channel);
 }
 
 void CommitListenerIfDue() {
-    const SndPreset& preset = SndGetPreset();
+    const SndQualityPreset& preset = SndGetPreset();
     const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
     if (s_now - s_listener.lastCommit >= interval)
         s_listener.isDirty = true;
-    else if (IsSoftware() && s_context.voiceLevel < kLowestPromptLevel)
+    else if (IsSoftware() && s_context.quality < kLowestLevelForInstantMoves)
         s_listener.isDirty = false;
 
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
@@ -157,7 +158,7 @@ void CommitListenerIfDue() {
     const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
     if (!isAlwaysDue && !(s_listener.isDirty && s_listener.wasSet)) return;
     s_device->UpdateListener(s_listener.position, s_listener.front);
-    SndBlendEnvironments(SndGetEnvironmentSources());
+    SndBlendEnvironments(SndGetEnvironmentRequests());
     SndSortManagedVoices();
     s_listener.isDirty = s_listener.wasSet = false;
     s_listener.lastCommit = s_now;
@@ -177,9 +178,9 @@ void SndUpdateChannelFades() {
 void SndUpdateVoicePressure() {
     constexpr float kDeadBand = 0.1f, kFastestRise = 0.03f, kFastestFall = 0.5f;
     const float free = 1 - std::clamp(float(SndCountVoices()) / float(s_voiceLimit), 0.f, 1.f);
-    if (std::abs(free - s_freeShare) <= kDeadBand) return;
-    const float perSecond = std::clamp(free - s_freeShare, -kFastestFall, kFastestRise);
-    s_freeShare = std::clamp(s_freeShare + float(SndStep()) / 1000 * perSecond, 0.f, 1.f);
+    if (std::abs(free - s_freeVoiceShare) <= kDeadBand) return;
+    const float perSecond = std::clamp(free - s_freeVoiceShare, -kFastestFall, kFastestRise);
+    s_freeVoiceShare = std::clamp(s_freeVoiceShare + float(SndMsSinceLastUpdate()) / 1000 * perSecond, 0.f, 1.f);
 }
 
 Channel& ChannelOf(uint32_t channel) {
@@ -190,11 +191,11 @@ Channel& ChannelOf(uint32_t channel) {
 }  // namespace
 
 ISndDevice& SndDevice() { return *s_device; }
-const SndPreset& SndGetPreset() { return kPresets[s_context.voiceLevel]; }
+const SndQualityPreset& SndGetPreset() { return kPresets[s_context.quality]; }
 uint32_t SndClock() { return s_clock.load()(); }
 void SndSetClock(uint32_t (*clock)()) { s_clock = clock ? clock : ExeTimeMs; }
-uint32_t SndNow() { return s_now; }
-uint32_t SndStep() { return s_context.frameStep; }
+uint32_t SndTimeOfUpdate() { return s_now; }
+uint32_t SndMsSinceLastUpdate() { return s_context.frameStep; }
 const Vec3& SndListenerPosition() { return s_listener.position; }
 void SndMarkListenerDirty() { s_listener.isDirty = true; }
 float SndMaxDistanceSquared() { return s_maxDistanceSquared; }
@@ -210,14 +211,14 @@ int32_t SndComputeVolume(const SndPlayParams& params) {
 void SndFade::Start(float target, uint32_t ms) {
     m_from = SndMbToVolume(m_current);
     m_to = target;
-    m_start = SndNow();
+    m_start = SndTimeOfUpdate();
     m_duration = ms;
     m_isActive = true;
 }
 
 void SndFade::Step() {
     if (!m_isActive) return;
-    const uint32_t elapsed = SndNow() - m_start;
+    const uint32_t elapsed = SndTimeOfUpdate() - m_start;
     m_isActive = elapsed < m_duration;
     const float volume = m_isActive ? m_from + float(elapsed) / float(m_duration) * (m_to - m_from) : m_to;
     m_current = SndVolumeToMb(std::clamp(volume, 0.f, 1.f));
@@ -232,7 +233,7 @@ void SndStartup(uint32_t seed) {
     s_now = s_lastFadeStep = SndClock();
     s_isFirstUpdate = true;
     s_context.frameStep = 0;
-    s_freeShare = 1;
+    s_freeVoiceShare = 1;
     SndSetGlobalValue(kSndKeyDev, 0);
     SndScriptSeed(seed ? seed : RandomGetU32());
     SndCacheSetBudget(HostMemorySize());
@@ -241,7 +242,7 @@ void SndStartup(uint32_t seed) {
     s_device = &ChooseDevice(false);
     if (SndIsOff() || !StartDevice("init")) return;
     SndUpdateHardwareMode();
-    ResetWorld();
+    ResetListener();
     OsSystemInfoSetSound(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->GetHardware2dChannels(),
                          s_device->GetHardware3dChannels(), s_device->GetEaxLevel());
     SndSetMusicState(0, 0);
@@ -278,7 +279,7 @@ void SndUpdate() {
     SndUpdateChannelFades();
     SndCacheEvict();
     SndUpdateVoicePressure();
-    SndUpdateCategoryCaps(s_freeShare);
+    SndUpdateCategoryCaps(s_freeVoiceShare);
     s_device->Update();
     if (!s_device->IsFailed()) return;
     LogPrintf(kLogProblem, "A serious sound error occurred, turning off sound.");
@@ -296,7 +297,7 @@ void SndStopAll(uint32_t fadeMs) {
 
 void SndSetFocus(bool isActive) {
     s_hasFocus = isActive;
-    OnAudibilityChanged();
+    OnAllChannelsChanged();
 }
 
 void SndSetListener(const Vec3& position, const Vec3& front) {
@@ -331,7 +332,7 @@ void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target) {
 }
 
 void SndSetVoiceLevel(int32_t level) {
-    s_context.voiceLevel = std::clamp<int32_t>(level, 0, std::size(kPresets) - 1);
+    s_context.quality = std::clamp<int32_t>(level, 0, std::size(kPresets) - 1);
     SndUpdateMaxVoices();
 }
 
@@ -359,24 +360,24 @@ void SndSetEnvironmentEffects(bool isOn) {
 
 void SndSetPlayInBackground(bool isOn) {
     s_playsInBackground = isOn;
-    OnAudibilityChanged();
+    OnAllChannelsChanged();
 }
 
 void SndResetOptions() {
     SndSetPlayInBackground(false);
     SndSetHardware(false);
-    SndSetVoiceLevel(kUsualVoiceLevel);
+    SndSetVoiceLevel(kUsualQuality);
     SndSetForceStereo(false);
     for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndSetVolume(channel, kUsualVolume);
 }
 
-int32_t SndGetVoiceLevel() { return s_context.voiceLevel; }
+int32_t SndGetVoiceLevel() { return s_context.quality; }
 bool SndGetHardware() { return s_wantsHardware; }
 bool SndCanUseHardware() { return s_device->GetHardware3dChannels() >= kEnoughFor3dInHardware; }
 bool SndGetEnvironmentEffects() { return s_wantsEffects; }
 bool SndHasEnvironmentEffects() { return s_device->GetEaxLevel() != 0; }
 bool SndGetPlayInBackground() { return s_playsInBackground; }
-float SndGetVoicePressure() { return s_freeShare; }
+float SndGetVoicePressure() { return s_freeVoiceShare; }
 
 int32_t SndGetStat(SndStat stat) {
     switch (stat) {

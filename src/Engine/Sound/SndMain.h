@@ -10,7 +10,7 @@
 #include "Engine/Sound/Sound.h"
 
 // Limits the work that sound takes, for one of the player's voice levels (SndSetVoiceLevel). Times are in ms.
-struct SndPreset {
+struct SndQualityPreset {
     uint32_t decodeLimit;   // with this many decode tasks, only loops, music and speech are loaded
     uint32_t stepInterval;  // between steps of envelopes and fades
     uint32_t softwareListenerInterval, hardwareListenerInterval;
@@ -22,14 +22,14 @@ struct SndPreset {
 
 // The decode thread may also call SndDevice, SndGetPreset and SndClock.
 ISndDevice& SndDevice();
-const SndPreset& SndGetPreset();
+const SndQualityPreset& SndGetPreset();
 uint32_t SndClock();
 // Programs that render sound faster or slower than real time set their own clock. With null, the sound system returns
 // to the real clock.
 void SndSetClock(uint32_t (*clock)());
 
-uint32_t SndNow();   // when this update began, in ms
-uint32_t SndStep();  // ms since the previous update, at most 200
+uint32_t SndTimeOfUpdate();       // when this update began, in ms
+uint32_t SndMsSinceLastUpdate();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
 void SndMarkListenerDirty();    // after placing a voice: the device applies its position with the listener's

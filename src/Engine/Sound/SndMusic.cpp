@@ -33,7 +33,7 @@ public:
     }
 
     bool HasEnded() const { return m_state == State::kEnded; }
-    bool MayBeInterrupted() const { return !(m_params.flags & kSndUninterrupted); }
+    bool MayBeInterrupted() const { return !(m_params.flags & kSndNextMusicWaits); }
     void Step() {
         if (m_state == State::kUnopened)
             m_state = Open();
@@ -100,13 +100,13 @@ private:
         RecomputeVolume();  // also needed without an envelope
         m_voice = std::move(decoded->voice);
         SndDevice().Play(m_params, decoded->format, m_voice.get());
-        m_lastStep = SndNow();
+        m_lastStep = SndTimeOfUpdate();
         return State::kPlaying;
     }
     void KeepPlaying() {
-        const uint32_t ms = SndNow() - m_lastStep;
+        const uint32_t ms = SndTimeOfUpdate() - m_lastStep;
         if (ms >= kStepInterval) {
-            m_lastStep = SndNow();
+            m_lastStep = SndTimeOfUpdate();
             StepEnvelope(ms);
         }
         if (!SndDevice().IsPlaying(m_voice.get())) Stop();

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("asnd");
 constexpr uint32_t kInternalFlags = kSndMusicFromFile | kSndCounted | kSndStreamed | kSndUnowned;
-constexpr uint32_t kNeedingParams = kSndHasVolume | kSndHasPan | kSndHasPitch;  // only SndCreate takes the values
+constexpr uint32_t kOnlyForSndCreate = kSndHasVolume | kSndHasPan | kSndHasPitch;  // only SndCreate takes the values
 constexpr uint32_t kPlaced = kSnd3d | kSndHasDistanceScale;
 
 CSoundImp* VoiceOf(HSound sound) {
@@ -31,12 +31,12 @@ HSound SndCreate(const char16_t* fileName, const SndPlayParams& wanted) {
 }
 
 HSound SndPlay(const char16_t* fileName, uint32_t flags) {
-    EdCheck(!(flags & (kInternalFlags | kNeedingParams | kPlaced | kSndMoving)));
+    EdCheck(!(flags & (kInternalFlags | kOnlyForSndCreate | kPlaced | kSndMoving)));
     return SndCreate(fileName, {.flags = flags});
 }
 
 HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale) {
-    EdCheck(!(flags & (kInternalFlags | kNeedingParams)));
+    EdCheck(!(flags & (kInternalFlags | kOnlyForSndCreate)));
     return SndCreate(fileName, {.flags = flags | kPlaced, .distanceScale = distanceScale, .position = position});
 }
 

@@ -28,7 +28,7 @@ Entries s_entries;
 
 std::mutex s_lock;  // the plug-in gets one call at a time
 std::atomic<SndPluginState> s_state;
-uint32_t s_play, s_lastPlay;  // s_play is 0 while the plug-in doesn't play
+uint32_t s_currentPlay, s_playCount;  // s_currentPlay is 0 while the plug-in doesn't play
 
 template <class Function>
 bool Find(Function& entry, const char* name) {
@@ -43,7 +43,7 @@ bool FindEntries(Entries& e) {
            Find(e.getVolume, "ArtistryGetVolume");
 }
 
-bool IsCurrent(uint32_t play) { return play && play == s_play; }
+bool IsCurrent(uint32_t play) { return play && play == s_currentPlay; }
 
 }  // namespace
 
@@ -69,7 +69,7 @@ bool SndPluginLoad() {
 void SndPluginUnload() {
     if (s_entries.destroy) s_entries.destroy();  // also after initialize() has failed
     s_entries = {};
-    s_play = 0;
+    s_currentPlay = 0;
     if (s_library) HostLibraryUnload(std::exchange(s_library, nullptr));
     if (s_state != SndPluginState::kUnusable) s_state = SndPluginState::kNone;
 }
@@ -78,14 +78,14 @@ uint32_t SndPluginStart(const SndMusicState& state) {
     std::lock_guard hold(s_lock);
     if (!s_entries.start || !s_entries.start(&state)) return 0;
     s_state = SndPluginState::kPlaying;
-    return s_play = ++s_lastPlay;
+    return s_currentPlay = ++s_playCount;
 }
 
 void SndPluginStop(uint32_t play) {
     std::lock_guard hold(s_lock);
     if (!IsCurrent(play)) return;
     s_entries.stop();
-    s_play = 0;
+    s_currentPlay = 0;
     s_state = SndPluginState::kIdle;
 }
 

@@ -48,15 +48,15 @@ constexpr Field<float> kNumbers[] = {
 constexpr SndEnvironment kNoRoom = {.room = kSndSilence, .roomHf = 0, .roomLf = 0};
 
 constexpr float kEarHeight = 120;
-constexpr float kNeverOccludedWithin = 240, kMostOccludedFrom = 6000;
-constexpr int32_t kLowestLevelThatLooks = 3;
-constexpr uint32_t kLooksPerFrame = 3;
+constexpr float kNeverOccludedWithin = 240, kMostOccludedBeyond = 6000;
+constexpr int32_t kLowestLevelForWallChecks = 3;
+constexpr uint32_t kWallChecksPerFrame = 3;
 
 std::vector<SndEnvironment> s_presets;
 SndEnvironment s_current = kNoRoom;
 SndFade s_globalOcclusion;
 SndSightQuery s_querySight;
-uint32_t s_looks;  // sight queries in this frame
+uint32_t s_wallChecks;  // sight queries in this frame
 
 SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     SndEnvironment preset;
@@ -70,7 +70,7 @@ SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
 // Blends one field of the sources' presets. Each preset raises the result above the field's minimum, in proportion to
 // the source's weight.
 template <class T>
-T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
+T Blend(const Field<T>& field, std::span<const SndEnvironmentRequest> sources) {
     double sum = field.min;
     for (const auto& [preset, weight] : sources) {
         const double share = (double(s_presets[preset].*field.member) - field.min) * weight;
@@ -97,7 +97,7 @@ bool SndLoadEnvironments(const char16_t* fileName) {
 uint32_t SndCountEnvironments() { return uint32_t(s_presets.size()); }
 const SndEnvironment& SndGetEnvironment() { return s_current; }
 
-void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources) {
+void SndBlendEnvironments(std::span<const SndEnvironmentRequest> sources) {
     if (sources.empty()) return;  // the last reverb stays
     SndEnvironment blend;
     for (const auto& field : kLevels) blend.*field.member = Blend(field, sources);
@@ -125,30 +125,30 @@ void SndGlobalOcclusionFade(float target, uint32_t ms) { s_globalOcclusion.Start
 
 void SndOcclusionStep() {
     s_globalOcclusion.Step();
-    s_looks = 0;
+    s_wallChecks = 0;
 }
 
 // Returns how much of the voice gets through the walls, from 0 to 1. Without walls in between, this is 1.
 float SndOcclusion::Look(const Vec3& position) {
-    if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
+    if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelForWallChecks) return 1;
     const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};  // z falls upwards
     const float squared = Vec3LengthSquared(position - ear);
     const bool isFar = squared > kNeverOccludedWithin * kNeverOccludedWithin;
     if (!isFar) return 1;
     const bool isFirst = !m_nextLook;
     // A voice that has to wait for one of the next frames counts as free of walls until then.
-    if (s_looks >= kLooksPerFrame && !isFirst) return 1;
-    ++s_looks;
+    if (s_wallChecks >= kWallChecksPerFrame && !isFirst) return 1;
+    ++s_wallChecks;
     // A random delay, so that the voices don't all look for walls in the same frame.
-    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));
+    m_nextLook = SndTimeOfUpdate() + uint32_t(RandomRangeInt(1500, 2000));
 
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
     constexpr float kOwnBody = 0.75f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
-    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedFrom. The near limit is only
+    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedBeyond. The near limit is only
     // subtracted in this constant, and not from the distance.
     constexpr float kOneAtFullDistance =
-        1 / (kMostOccludedFrom * kMostOccludedFrom - kNeverOccludedWithin * kNeverOccludedWithin);
+        1 / (kMostOccludedBeyond * kMostOccludedBeyond - kNeverOccludedWithin * kNeverOccludedWithin);
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);
 }
 
@@ -158,11 +158,11 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
     m_environment.roomHf = std::clamp(send, kSndSilence, 0);
 
     const bool isFirst = !m_nextLook;
-    const bool isDue = isFirst || int32_t(SndNow() - *m_nextLook) > 0;  // signed, because times wrap around
+    const bool isDue = isFirst || int32_t(SndTimeOfUpdate() - *m_nextLook) > 0;  // signed, because times wrap around
     if (isDue) m_target = Look(position);
     // A silenced voice fades in from the faintest audible level.
     const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f);
-    const float largestChange = 0.5f * float(SndStep()) / 1000;
+    const float largestChange = 0.5f * float(SndMsSinceLastUpdate()) / 1000;
     const float level = isFirst ? m_target : std::clamp(m_target, current - largestChange, current + largestChange);
     // In mB, the lower value is the one that muffles more.
     m_environment.occlusion = std::min(SndVolumeToMb(std::min(level, 1.f)), s_globalOcclusion.Current());

@@ -9,14 +9,14 @@
 #include "Engine/Sound/Device/SndParams.h"
 
 // A reverb preset that a script asks for. Its weight is the volume at which the script's owner plays the script.
-struct SndEnvironmentSource {
+struct SndEnvironmentRequest {
     uint32_t preset;
     float weight;
 };
-constexpr size_t kSndMostEnvironmentSources = 4;
+constexpr size_t kSndMostEnvironmentRequests = 4;
 
 uint32_t SndCountEnvironments();
-void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources);
+void SndBlendEnvironments(std::span<const SndEnvironmentRequest> sources);
 const SndEnvironment& SndGetEnvironment();
 void SndSendEnvironment();  // to the device, if the player has turned on environment effects
 void SndSetEnvironmentOff();

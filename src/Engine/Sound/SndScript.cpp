@@ -15,7 +15,7 @@
 namespace {
 
 constexpr uint32_t kCodeKey = HandleKey("scod"), kContextKey = HandleKey("sctx");
-constexpr uint32_t kInheritedFlags = kSndUnowned | kSndMetered | kSndUninterrupted | kSndImportant;
+constexpr uint32_t kInheritedFlags = kSndUnowned | kSndMetered | kSndNextMusicWaits | kSndImportant;
 constexpr uint32_t kMostInstructions = 499;                 // between two waits
 constexpr int32_t kLongestWait = 300000;                    // in ms
 constexpr uint32_t kSilencePoll = 500, kCollectPoll = 100;  // in ms

@@ -15,13 +15,13 @@ List<CSoundImp, &CSoundImp::allLink> s_all;
 // All voices except scripts and virtual ones, the least important first.
 PriQ<CSoundImp, &CSoundImp::stealNode, std::less<>> s_voices;
 PriQ<CSoundImp, &CSoundImp::dueNode, TimeBefore> s_scripts;
-List<CSoundImp, &CSoundImp::endLink> s_ending;  // voices that end by themselves
+List<CSoundImp, &CSoundImp::finiteLink> s_finite;  // voices that end by themselves
 List<CSoundImp, &CSoundImp::envelopeLink> s_enveloped;
 List<CSoundImp, &CSoundImp::managedLink> s_managed;
 // Voices whose scripts ask for a reverb, the latest request last.
-List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;
-int32_t s_streams;     // how many of s_voices are streams
-CSoundImp* s_running;  // the voice whose script is running; null if a watcher has deleted it
+List<CSoundImp, &CSoundImp::environmentRequestLink> s_environmentRequests;
+int32_t s_streams;         // how many of s_voices are streams
+CSoundImp* s_scriptVoice;  // the voice whose script is running; null if a watcher has deleted it
 
 // From 0 for background sounds to 6 for loops. Interface, music and speech have 3 to 5, in the order of SndChannel.
 uint32_t StealingPriority(uint32_t flags) {
@@ -63,7 +63,7 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
     AdvanceEnvelopes(0);
     RecomputeVolume();
 
-    entry.AttachVoice(*this);
+    entry.AddVoice(*this);
     s_all.InsertLast(this);
     s_voices.Insert(this, StealingPriority(Flags()));
     if (Flags() & (kEnvelopes | kSndMetered)) s_enveloped.InsertLast(this);
@@ -71,12 +71,12 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
 
 CSoundImp::~CSoundImp() {
     DetachHandle();
-    if (s_running == this) s_running = nullptr;
+    if (s_scriptVoice == this) s_scriptVoice = nullptr;
     // The stream's task keeps the device's voice for a while, so silence it now.
     if (m_task && m_voice) SndDevice().SetVolume(m_voice.get(), kSndSilence);
     if (m_streamBytes && !m_isVirtual) --s_streams;
     m_entry.ReleaseBytes(m_streamBytes);
-    m_entry.DetachVoice(*this);
+    m_entry.RemoveVoice(*this);
     if (Flags() & kSndCounted) --m_category.playing;
     if (stealNode.IsQueued()) s_voices.Remove(this);
     if (dueNode.IsQueued()) s_scripts.Remove(this);
@@ -88,14 +88,14 @@ void CSoundImp::DetachHandle() {
     m_handle = nullptr;
 }
 
-bool CSoundImp::PollStream() {
+bool CSoundImp::PrepareStream() {
     const bool isFirstCall = !(Flags() & kSndStreamed);
     if (isFirstCall) m_task.Reset(m_entry.CreateStreamTask(Flags()));
     m_params.flags |= kSndStreamed;
     if (m_voice || !m_task) return true;
     std::optional<SndDecoded> stream = SndDecodeTaskPoll(m_task);
     if (!stream) return false;
-    m_entry.AddStream(*stream);
+    m_entry.NoteStream(*stream);
     m_voice = std::move(stream->voice);
     m_streamBytes = stream->bytes;
     if (m_streamBytes) ++s_streams;
@@ -104,7 +104,7 @@ bool CSoundImp::PollStream() {
 
 bool CSoundImp::Start() {
     m_isWaiting = false;
-    m_startTime = m_lastEnvelopeStep = m_lastMeterStep = SndNow();
+    m_startTime = m_lastEnvelopeStep = m_lastMeterStep = SndTimeOfUpdate();
     if (m_entry.GetFormat().channels > 1) m_params.flags &= ~(kSnd3d | kSndMoving);  // stereo has no position
     if (Flags() & kSnd3d && Flags() & kSndLoop) {
         s_managed.InsertLast(this);
@@ -118,7 +118,7 @@ bool CSoundImp::Start() {
 
     m_params.flags |= kSndCounted;
     ++m_category.playing;
-    if (!(Flags() & kSndLoop)) s_ending.InsertLast(this);
+    if (!(Flags() & kSndLoop)) s_finite.InsertLast(this);
     Play();
     return true;
 }
@@ -141,7 +141,7 @@ bool CSoundImp::AttachScript(HSndScriptCode code) {
     m_isWaiting = false;
     m_script.Reset(SndScriptContextCreate(code, m_params));
     s_voices.Remove(this);
-    s_scripts.Insert(this, SndNow());
+    s_scripts.Insert(this, SndTimeOfUpdate());
     return true;
 }
 
@@ -150,13 +150,13 @@ bool CSoundImp::IsPlaying() const {
 }
 
 bool CSoundImp::HasEnded() const {
-    return Flags() & kSndLoopForTime ? SndNow() - m_startTime >= m_params.playTime : !IsPlaying();
+    return Flags() & kSndLoopForTime ? SndTimeOfUpdate() - m_startTime >= m_params.playTime : !IsPlaying();
 }
 
 float CSoundImp::GetLevel() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLevel(); }
 
-SndLoop CSoundImp::DescribeLoop() const {
-    SndLoop loop = {m_entry.name, m_handle, m_params};
+SndLoopingSound CSoundImp::DescribeForRestart() const {
+    SndLoopingSound loop = {m_entry.name, m_handle, m_params};
     loop.params.flags &= ~(kSndStreamed | kSndCounted);
     return loop;
 }
@@ -232,14 +232,14 @@ void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
 
 void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
-    const uint32_t envelopeMs = SndNow() - m_lastEnvelopeStep, meterMs = SndNow() - m_lastMeterStep;
+    const uint32_t envelopeMs = SndTimeOfUpdate() - m_lastEnvelopeStep, meterMs = SndTimeOfUpdate() - m_lastMeterStep;
     if (m_voice && envelopeMs >= SndGetPreset().stepInterval) {
-        m_lastEnvelopeStep = SndNow();
+        m_lastEnvelopeStep = SndTimeOfUpdate();
         AdvanceEnvelopes(envelopeMs);
     }
     // SndUpdate may run twice within a millisecond. The meter then waits for the next update.
     if (Flags() & kSndMetered && meterMs > 0 && IsPlaying()) {
-        m_lastMeterStep = SndNow();
+        m_lastMeterStep = SndTimeOfUpdate();
         m_entry.StepMeter(meterMs);
     }
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
@@ -257,8 +257,8 @@ void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPara
 // Deletes voices that have ended. Asking the device takes time, so this stops at the first voice that is still playing,
 // and moves it to the end of the list.
 void SndCheckEndedVoices() {
-    while (CSoundImp* voice = s_ending.First()) {
-        if (!voice->HasEnded()) return s_ending.InsertLast(voice);
+    while (CSoundImp* voice = s_finite.First()) {
+        if (!voice->HasEnded()) return s_finite.InsertLast(voice);
         delete voice;
     }
 }
@@ -266,26 +266,26 @@ void SndCheckEndedVoices() {
 void SndRunDueScripts() {
     while (CSoundImp* first = s_scripts.First()) {
         const uint32_t dueTime = first->dueNode.priority;
-        if (TimeBefore()(SndNow(), dueTime)) return;
-        s_running = first;
-        const Owned script(HandleDuplicate(s_running->Script()));
+        if (TimeBefore()(SndTimeOfUpdate(), dueTime)) return;
+        s_scriptVoice = first;
+        const Owned script(HandleDuplicate(s_scriptVoice->Script()));
         const uint32_t wait = SndScriptRun(script);
-        CSoundImp* voice = std::exchange(s_running, nullptr);
+        CSoundImp* voice = std::exchange(s_scriptVoice, nullptr);
         if (!voice) continue;
-        if (SndScriptTakeEnvironmentRequest(script)) s_environmentSources.InsertLast(voice);
+        if (SndScriptTakeEnvironmentRequest(script)) s_environmentRequests.InsertLast(voice);
         if (wait)
-            s_scripts.SetPriority(voice, SndNow() + wait);
+            s_scripts.SetPriority(voice, SndTimeOfUpdate() + wait);
         else
             delete voice;
     }
 }
 
-std::vector<SndEnvironmentSource> SndGetEnvironmentSources() {
-    std::vector<SndEnvironmentSource> sources;
+std::vector<SndEnvironmentRequest> SndGetEnvironmentRequests() {
+    std::vector<SndEnvironmentRequest> sources;
     // If there are too many, only the oldest requests count.
-    for (const CSoundImp* voice : s_environmentSources)
-        if (sources.size() < kSndMostEnvironmentSources)
-            sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->UserVolume()});
+    for (const CSoundImp* voice : s_environmentRequests)
+        if (sources.size() < kSndMostEnvironmentRequests)
+            sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->VolumeFromOwner()});
     return sources;
 }
 
@@ -340,7 +340,7 @@ void SndDeleteAllVoices() {
 
 // Restarting a script deletes the voices that it has started, wherever they are in the lists. So both loops always take
 // the first voice that remains.
-std::vector<SndLoop> SndKeepOnlyScripts() {
+std::vector<SndLoopingSound> SndKeepOnlyScripts() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {
         if (!voice->Script()) {
@@ -348,14 +348,14 @@ std::vector<SndLoop> SndKeepOnlyScripts() {
             continue;
         }
         scripts.InsertLast(voice);
-        s_scripts.SetPriority(voice, SndNow());
+        s_scripts.SetPriority(voice, SndTimeOfUpdate());
         SndScriptRestart(voice->Script());
     }
     s_all.Splice(scripts.First(), scripts.Last());
 
-    std::vector<SndLoop> loops;
+    std::vector<SndLoopingSound> loops;
     while (CSoundImp* voice = others.First()) {
-        if (voice->Flags() & kSndLoop) loops.push_back(voice->DescribeLoop());
+        if (voice->Flags() & kSndLoop) loops.push_back(voice->DescribeForRestart());
         delete voice;
     }
     return loops;

@@ -19,7 +19,7 @@ struct CSoundHandle : HandleObject {
 };
 
 // A loop that is started again on a new device.
-struct SndLoop {
+struct SndLoopingSound {
     std::u16string file;
     CSoundHandle* owner;
     SndPlayParams params;
@@ -32,16 +32,16 @@ public:
 
     // Called by the cache entry. If Start or AttachScript returns false, the caller must delete the voice.
     bool IsWaiting() const { return m_isWaiting; }
-    bool PollStream();  // true: the stream is ready, or has failed
+    bool PrepareStream();  // true: the stream is ready, or has failed
     bool Start();
     bool AttachScript(HSndScriptCode code);
 
     uint32_t Flags() const { return m_params.flags; }
     const SndCategory& Category() const { return m_category; }
     HSndScriptContext Script() const { return m_script; }
-    float UserVolume() const { return SndMbToVolume(m_params.userVolume); }
+    float VolumeFromOwner() const { return SndMbToVolume(m_params.userVolume); }
     float GetLevel() const;
-    SndLoop DescribeLoop() const;
+    SndLoopingSound DescribeForRestart() const;
     bool HasEnded() const;
     std::optional<float> SquaredDistanceInRange() const;
 
@@ -55,7 +55,7 @@ public:
     void StepEnvelopes();
     void UpdateEnvironment();
 
-    Link<CSoundImp> allLink, entryLink, endLink, envelopeLink, managedLink, sourceLink;
+    Link<CSoundImp> allLink, entryLink, finiteLink, envelopeLink, managedLink, environmentRequestLink;
     PriQNode<CSoundImp, uint32_t> stealNode, dueNode;
 
 private:
@@ -81,7 +81,7 @@ void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPara
 // The steps of SndUpdate that concern voices, in their order.
 void SndCheckEndedVoices();
 void SndRunDueScripts();
-std::vector<SndEnvironmentSource> SndGetEnvironmentSources();
+std::vector<SndEnvironmentRequest> SndGetEnvironmentRequests();
 void SndSortManagedVoices();
 void SndStepEnvelopes();
 void SndUpdateVoiceEnvironments();
@@ -91,7 +91,7 @@ void SndFadeOutAllVoices(uint32_t ms);
 void SndDeleteAllVoices();
 // Prepares for a new device: restarts the scripts and deletes all other voices. Returns the loops, which the caller
 // starts again.
-std::vector<SndLoop> SndKeepOnlyScripts();
+std::vector<SndLoopingSound> SndKeepOnlyScripts();
 
 int32_t SndCountVoices();  // without streams, scripts and virtual voices
 int32_t SndCountStreams();

@@ -42,7 +42,7 @@ public:
         if (!format) return {};
         return SndFormat::Pcm16(format->channels, format->rate);
     }
-    void Repeat() { Mp3Repeat(m_state); }
+    void Repeat() { Mp3Rewind(m_state); }
     bool Decode(std::span<uint8_t>& room) { return Mp3Decode(m_state, room) == Mp3Result::kDecoded; }
     uint32_t FileBytes() const { return uint32_t(m_file->Bytes().size()); }
 
@@ -61,7 +61,7 @@ SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes,
 class SndMp3DecodeTask final : public SndTask {
 public:
     SndMp3DecodeTask(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
-        : m_source(std::move(file)), m_flags(flags), m_filter(std::move(filter)), m_format(m_source.Open()) {}
+        : m_source(std::move(file)), m_flags(flags), m_meter(std::move(filter)), m_format(m_source.Open()) {}
     uint32_t NextDelay() const override { return 1; }
     bool Step() override {
         if (m_format && DecodeSome()) return true;
@@ -75,10 +75,10 @@ private:
     // Returns false at the end of the file.
     bool DecodeSome() {
         const size_t before = m_samples.size();
-        m_samples.resize(before + SndGetPreset().framesPerStep * kMp3LargestFrameBytes);
+        m_samples.resize(before + SndGetPreset().framesPerStep * kMp3LargestDecodedBytes);
         std::span room = std::span(m_samples).subspan(before);
         bool hasMore = true;
-        while (hasMore && room.size() >= kMp3LargestFrameBytes) hasMore = m_source.Decode(room);
+        while (hasMore && room.size() >= kMp3LargestDecodedBytes) hasMore = m_source.Decode(room);
         m_samples.resize(m_samples.size() - room.size());
         return hasMore;
     }
@@ -94,14 +94,14 @@ private:
     void Deliver(ByteCursor samples) {
         const auto bytes = uint32_t(samples.size());
         result = {CreateVoice(m_flags, *m_format, bytes, samples.data()), bytes, *m_format};
-        if (!m_filter) return;
-        m_filter->Init(*m_format, m_source.FileBytes());
-        m_filter->Process(samples);
+        if (!m_meter) return;
+        m_meter->Init(*m_format, m_source.FileBytes());
+        m_meter->Process(samples);
     }
 
     Mp3Source m_source;
     const uint32_t m_flags;
-    const std::shared_ptr<SndLevelFilter> m_filter;
+    const std::shared_ptr<SndLevelFilter> m_meter;
     const std::optional<SndFormat> m_format;
     std::vector<uint8_t> m_samples;
 };
@@ -110,8 +110,7 @@ private:
 // has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the sound.
 class SndStreamTask : public SndTask {
 public:
-    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
-        : m_flags(flags), m_filter(std::move(filter)) {
+    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter) : m_flags(flags), m_meter(std::move(filter)) {
         isStream = true;
     }
     uint32_t NextDelay() const override { return 166; }  // six times a second
@@ -142,7 +141,7 @@ private:
         if (!ring) return false;
         m_chunk = ring->chunk;
         result = {CreateVoice(m_flags, ring->format, ring->bytes, nullptr), ring->bytes, ring->format};
-        if (m_filter) m_filter->Init(ring->format, ring->bytes);
+        if (m_meter) m_meter->Init(ring->format, ring->bytes);
         return result.voice && Write(ring->bytes) && m_soundBytes > 0;
     }
     bool Refill() {
@@ -171,14 +170,14 @@ private:
             std::ranges::fill(piece.subspan(filled), 0);
             m_hasEnded |= filled < piece.size();
             m_soundBytes += filled;
-            if (m_filter) m_filter->Process(piece);
+            if (m_meter) m_meter->Process(piece);
         }
         SndDevice().UnlockVoice(result.voice.get(), range);
         m_written += bytes;
         return true;
     }
 
-    const std::shared_ptr<SndLevelFilter> m_filter;
+    const std::shared_ptr<SndLevelFilter> m_meter;
     uint32_t m_chunk = 0;
     uint64_t m_written = 0, m_soundBytes = 0;  // bytes since the start, with and without the silence after the sound
     bool m_hasEnded = false;

@@ -25,7 +25,7 @@ using TaskList = List<SndTask, &SndTask::link>;
 
 struct Worker {
     HostThread* thread = nullptr;
-    uint32_t lastReclaim = SndNow();
+    uint32_t lastReclaim = SndTimeOfUpdate();
     std::mutex stepping;  // only one thread at a time steps the tasks
 
     std::mutex lock;  // guards the members below; never held while a task runs
@@ -108,8 +108,8 @@ uint32_t SndThreadStepTasks() {
 }
 
 void SndThreadReclaim() {
-    if (SndNow() - s_worker->lastReclaim < kReclaimInterval) return;
-    s_worker->lastReclaim = SndNow();
+    if (SndTimeOfUpdate() - s_worker->lastReclaim < kReclaimInterval) return;
+    s_worker->lastReclaim = SndTimeOfUpdate();
     TaskList unwanted;
     {
         std::lock_guard hold(s_worker->lock);

@@ -105,8 +105,8 @@ void SndSetMapMusic(int32_t map);
 
 // Watchers are functions of the game, which scripts call by a key. If several have the same key, only the oldest is
 // called, and the oldest is removed first.
-using SndWatcherProc = void (*)(UserWord user);
-void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user);
+using SndScriptCallback = void (*)(UserWord user);
+void SndAddGlobalWatcher(SndScriptCallback callback, uint32_t key, UserWord user);
 void SndRemoveGlobalWatcher(uint32_t key);
 void SndFireWatcher(uint32_t key);
 

@@ -64,7 +64,7 @@ Vec2 TrnGetCellSize(TrnCellKind kind) {
     return {side, side};
 }
 
-bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample) {
+bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSamplePlace& sample) {
     auto isOn = [](float distance, uint32_t cells) {
         return distance >= -kTrnCellSize / 2 && distance < (float(cells) + 0.5f) * kTrnCellSize;
     };
@@ -75,7 +75,7 @@ bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample) 
 }
 
 bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t alignment, GridRect& samples,
-                           TrnSample* center, TrnSize* span) {
+                           TrnSamplePlace* center, TrnSize* span) {
     EdCheck(rect.z >= rect.x && rect.w >= rect.y && std::has_single_bit(alignment));
     const TrnMap& map = terrain.map;
     const Vec2 half = {(rect.z - rect.x) / 2, (rect.w - rect.y) / 2};
@@ -125,7 +125,7 @@ std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size) {
 
 std::span<const int32_t> TrnGetTypeSurfaces(const TrnTerrain& terrain) { return terrain.map.typeSurfaces; }
 std::span<const uint16_t> TrnGetAverageColors(const TrnTerrain& terrain) { return terrain.tex.averageColors; }
-int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample) {
+int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSamplePlace sample) {
     return terrain.map.typeSurfaces[terrain.map.types.At(sample.column, sample.row)];
 }
 

@@ -49,9 +49,9 @@ bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& p
 bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded);
 
 // Samples are the corners of the cells. So there is one more column and one more row of samples than of cells.
-struct TrnSample {
+struct TrnSamplePlace {
     uint32_t column, row;
-    bool operator==(const TrnSample&) const = default;
+    bool operator==(const TrnSamplePlace&) const = default;
 };
 struct TrnSize {
     uint32_t columns, rows;
@@ -61,12 +61,12 @@ Vec4 TrnGetRect(const TrnTerrain& terrain);  // x0, y0, x1, y1
 GridRect TrnGetSampleRect(const TrnTerrain& terrain);
 enum class TrnCellKind : uint32_t { kChunk, kSample };
 Vec2 TrnGetCellSize(TrnCellKind kind);  // the distance between two chunks, or between two samples
-bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample);
+bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSamplePlace& sample);
 // Finds the samples under `rect`, after moving its centre to the nearest sample. The result is extended to multiples of
 // `alignment`, a power of two. `span` gets the rectangle's size in samples, even where it reaches beyond the terrain.
 // Returns false if there are no samples under it.
 bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t alignment, GridRect& samples,
-                           TrnSample* center = nullptr, TrnSize* span = nullptr);
+                           TrnSamplePlace* center = nullptr, TrnSize* span = nullptr);
 
 const TiledGrid<float>& TrnGetHeights(const TrnTerrain& terrain);
 const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain);  // the type of ground at each sample
@@ -79,7 +79,7 @@ std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size);
 constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // the sound of footsteps; the other bits concern plants
 std::span<const int32_t> TrnGetTypeSurfaces(const TrnTerrain& terrain);
 std::span<const uint16_t> TrnGetAverageColors(const TrnTerrain& terrain);  // RGB 565
-int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample);
+int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSamplePlace sample);
 
 // Finds the altitude of the highest ground under `disc`, whose radius counts as at least 1. If the disc misses the
 // terrain, returns false and sets `altitude` to 0.
@@ -100,15 +100,15 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
 
 // Collects the triangles under a decal. Returns false if they haven't changed.
 using TrnArea = std::array<Vec2, 4>;  // convex, clockwise
-bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrGeosetSlot& slot);
-bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrGeosetSlot& slot);
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrKeptTriangles& slot);
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrKeptTriangles& slot);
 
 // Sun and shadow. The alpha of a light texture is 255 minus the light, so TrnIsPointLit returns true in full shadow,
 // despite its name.
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point);
 // Returns a new handle for the light texture of the sample's chunk, which is 256 >> `level` texels wide. Null while the
 // chunk has none.
-HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level);
+HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSamplePlace sample, uint32_t& level);
 // Sets the light on all ground and plants. Called in every frame. `key` is the sun, `fill` comes from all sides.
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);

@@ -31,7 +31,7 @@ struct GridRect {
     }
 };
 
-constexpr uint32_t kTileSide = 32, kTileSamples = kTileSide * kTileSide;
+constexpr uint32_t kTileSide = 32, kTileArea = kTileSide * kTileSide;
 
 template <class T>
 class TiledGrid {
@@ -43,13 +43,13 @@ public:
         EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
         // Where the samples of the last column and of the last row begin: after those of the full tiles.
         const uint32_t fullAcross = width / kTileSide, fullDown = height / kTileSide, lastColumnAt = width * height;
-        const uint32_t lastRowAt = lastColumnAt + (fullDown + kTileSide - 1) / kTileSide * kTileSamples;
+        const uint32_t lastRowAt = lastColumnAt + (fullDown + kTileSide - 1) / kTileSide * kTileArea;
         for (uint32_t row = 0; row < fullDown; ++row) {
-            for (uint32_t i = 0; i < fullAcross; ++i) m_tiles.push_back((row * fullAcross + i) * kTileSamples);
+            for (uint32_t i = 0; i < fullAcross; ++i) m_tileStarts.push_back((row * fullAcross + i) * kTileArea);
             // In the last column, the samples of a tile are 32 apart, and those of 31 other tiles lie between them.
-            m_tiles.push_back(lastColumnAt + row / kTileSide * kTileSamples + row % kTileSide);
+            m_tileStarts.push_back(lastColumnAt + row / kTileSide * kTileArea + row % kTileSide);
         }
-        for (uint32_t i = 0; i < m_tilesAcross; ++i) m_tiles.push_back(lastRowAt + i * kTileSide);
+        for (uint32_t i = 0; i < m_tilesAcross; ++i) m_tileStarts.push_back(lastRowAt + i * kTileSide);
         m_samples.resize(lastRowAt + m_tilesAcross * kTileSide);
     }
 
@@ -70,12 +70,12 @@ private:
     uint32_t Place(uint32_t column, uint32_t row) const {
         EdCheck(column <= m_width && row <= m_height);
         const uint32_t tile = row / kTileSide * m_tilesAcross + column / kTileSide;
-        return m_tiles[tile] + row % kTileSide * kTileSide + column % kTileSide;
+        return m_tileStarts[tile] + row % kTileSide * kTileSide + column % kTileSide;
     }
 
     uint32_t m_width, m_height;
-    uint32_t m_tilesAcross;         // with the tile of the last column
-    std::vector<uint32_t> m_tiles;  // the index of each tile's first sample
+    uint32_t m_tilesAcross;              // with the tile of the last column
+    std::vector<uint32_t> m_tileStarts;  // the index of each tile's first sample
     std::vector<T> m_samples;
 };
 

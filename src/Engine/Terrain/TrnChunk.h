@@ -6,9 +6,9 @@
 #include "Engine/Terrain/TrnMap.h"
 
 enum class TrnDetail : uint8_t {
-    kChosen,  // boxes chosen by distance and roughness, under one painted texture
-    kFull,    // all boxes split down to single cells
-    kHigh,    // like kFull, but without a painted texture: the device blends the grounds in each cell
+    kByDistance,  // boxes chosen by distance and roughness, under one painted texture
+    kFull,        // all boxes split down to single cells
+    kHigh,        // like kFull, but without a painted texture: the device blends the grounds in each cell
 };
 
 // A geoset or a material that is ready, but is only shown together with the changes of the other chunks.
@@ -23,7 +23,7 @@ struct TrnChunk {
 
     TrnChunkPlace place;
     bool isBuilt = false;  // until then the neighbouring chunks ignore it
-    TrnDetail detail = TrnDetail::kChosen;
+    TrnDetail detail = TrnDetail::kByDistance;
     uint32_t textureLevel = 0;  // how many times its textures are halved
 
     // Computed from the heights, for each box that can be split.

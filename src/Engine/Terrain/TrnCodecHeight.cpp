@@ -119,8 +119,8 @@ bool TrnHeightDecodeTile(TrnBitStore& bits, std::span<float> tile) {
 
 bool TrnHeightDecode(ByteCursor& cursor, std::span<float> tiles) {
     TrnBitStore bits(cursor);
-    for (; !tiles.empty(); tiles = tiles.subspan(kTileSamples))
-        if (!TrnHeightDecodeTile(bits, tiles.first(kTileSamples))) return false;
+    for (; !tiles.empty(); tiles = tiles.subspan(kTileArea))
+        if (!TrnHeightDecodeTile(bits, tiles.first(kTileArea))) return false;
     ByteCursor used;
     return ByteCursorTakeBytes(cursor, bits.BytesUsed(), used);
 }

@@ -8,7 +8,7 @@
 
 #include "Base/rtl/ByteCursor.h"
 
-constexpr uint32_t kTrnShadowCellBits = 8;
+constexpr uint32_t kTrnShadowCellSide = 8;
 constexpr uint32_t kTrnShadowRowBytes = 34;  // a byte for each cell, with those of the border
 constexpr uint32_t kTrnShadowSide = kTrnShadowRowBytes * 8;
 
@@ -21,7 +21,7 @@ struct TrnShadowImage {
 };
 
 // The cells of a chunk that lie entirely in shadow.
-struct TrnFullShadows {
+struct TrnDarkCells {
     bool Get(uint32_t x, uint32_t y) const { return bits[4 * y + x / 8] & 0x80 >> x % 8; }
     void Set(uint32_t x, uint32_t y) { bits[4 * y + x / 8] |= uint8_t(0x80 >> x % 8); }
 

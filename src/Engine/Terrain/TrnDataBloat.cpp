@@ -83,15 +83,15 @@ private:
 
     void Shadows() {
         // Without this record, all chunks get empty runs. The game then logs a problem for each, and draws no shadows.
-        const bool isThere = m_in.NextIs(kTrnTagShadows);
-        if (isThere) m_in.Tag(kTrnTagShadows);
+        const bool mayStay = m_in.NextIs(kTrnTagShadows);
+        if (mayStay) m_in.Tag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {
-            for (uint32_t chunk = 0; chunk < Samples() / kTileSamples && m_in.Ok(); ++chunk) {
+            for (uint32_t chunk = 0; chunk < Samples() / kTileArea && m_in.Ok(); ++chunk) {
                 ByteCursor runs;
-                TrnFullShadows full;
-                if (isThere) {
+                TrnDarkCells full;
+                if (mayStay) {
                     runs = m_in.Take(m_in.U32());
-                    full = m_in.Get<TrnFullShadows>();
+                    full = m_in.Get<TrnDarkCells>();
                 }
                 m_out.U32(runs.size()).Bytes(runs).Put(full);
             }

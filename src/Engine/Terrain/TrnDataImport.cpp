@@ -82,13 +82,13 @@ private:
         m_in.Tag(kTrnTagTypeSurfaces);
         for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & kSurfaceBits);
     }
-    void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().blendSelectors)); }
+    void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().cellVariants)); }
 
     void Shadows() {
         MsReader store = m_in.Record(kTrnTagShadows);
         for (TrnChunkShadow& shadow : Map().shadows) {
             const ByteCursor runs = store.Take(store.U32());
-            shadow = {{runs.begin(), runs.end()}, store.Get<TrnFullShadows>()};
+            shadow = {{runs.begin(), runs.end()}, store.Get<TrnDarkCells>()};
         }
         m_in.Require(store.Ok());
     }

@@ -35,7 +35,7 @@ public:
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
         // The diagonal between the two triangles of `parent` runs from south-west to north-east if `parent` is the leaf
         // itself, or the north-east or south-west quarter of a box. Otherwise it runs from north-west to south-east.
-        const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
+        const bool rises = inLeaf == 0 || TrnBoxQuarter(parent) == 1 || TrnBoxQuarter(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
         const auto [western, eastern] = g_trnTables.boxes[inLeaf].roots;
         const uint32_t node = isWestern ? western : eastern;
@@ -61,7 +61,7 @@ private:
 
     // Returns the number that `box` would have if `ancestor` were the whole chunk.
     static uint32_t RelativeTo(uint32_t ancestor, uint32_t box) {
-        return box == ancestor ? 0 : TrnBoxChild(RelativeTo(ancestor, TrnBoxParent(box)), TrnBoxPosition(box));
+        return box == ancestor ? 0 : TrnBoxChild(RelativeTo(ancestor, TrnBoxParent(box)), TrnBoxQuarter(box));
     }
 
     bool IsNeighbourSplit(uint32_t number, TrnSide side) const {
@@ -104,7 +104,7 @@ private:
         if (m_set.IsSplit(leaf, node)) return;
         Split(leaf, node);
         const bool wasMissing = Split(leaf, g_trnTables.nodes[node].base);
-        if (wasMissing) RequestSplit(box, kCutSides[TrnBoxPosition(box)][node % 2]);
+        if (wasMissing) RequestSplit(box, kCutSides[TrnBoxQuarter(box)][node % 2]);
     }
 
     void RequestSplit(uint32_t number, TrnSide side) {

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr uint32_t kRenderLayer = 5;  // the ground's number in the statistics
-constexpr int32_t kFromPlace = -1;    // texture coordinates come from the position
+constexpr uint32_t kStatisticsLayer = 5;  // the ground's number in the statistics
+constexpr int32_t kFromPlace = -1;        // texture coordinates come from the position
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
 // Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.
@@ -141,7 +141,7 @@ void ShowPending(TrnChunk& chunk) {
         if (!chunk.model) {  // a model can't begin without parts, although they are set again below
             const GrModelPartDesc part = {geometry.handle, material.handle};
             chunk.model.Reset(CreateInWorld({&part, 1}));
-            GrModelSetLayer(chunk.model, kRenderLayer);
+            GrModelSetLayer(chunk.model, kStatisticsLayer);
         }
     }
     if (!chunk.model) return;

@@ -34,7 +34,7 @@ TrnMap::TrnMap(TrnSize cells, Vec2 northWest)
       heights(cells.columns, cells.rows),
       types(cells.columns, cells.rows),
       intensity(cells.columns, cells.rows),
-      blendSelectors(cells.columns * cells.rows / 4),
+      cellVariants(cells.columns * cells.rows / 4),
       bounds(chunks.columns * chunks.rows),
       shadows(bounds.size()) {}
 

@@ -23,7 +23,7 @@ struct TrnChunkBounds {
 };
 struct TrnChunkShadow {
     std::vector<uint8_t> runs;
-    TrnFullShadows full;
+    TrnDarkCells full;
 };
 
 struct TrnMap {
@@ -49,18 +49,18 @@ struct TrnMap {
     }
 
     // Returns which of the four pictures in the ground texture the cell shows. 0: a random one.
-    uint32_t BlendSelector(uint32_t column, uint32_t row) const {
-        const uint32_t cell = ChunkIndex({column / kTileSide, row / kTileSide}) * kTileSamples +
+    uint32_t CellVariant(uint32_t column, uint32_t row) const {
+        const uint32_t cell = ChunkIndex({column / kTileSide, row / kTileSide}) * kTileArea +
                               row % kTileSide * kTileSide + column % kTileSide;
-        return blendSelectors[cell / 4] >> 2 * (cell % 4) & 3;
+        return cellVariants[cell / 4] >> 2 * (cell % 4) & 3;
     }
 
     TrnSize size, chunks;
     Vec4 rect;
     TiledGrid<float> heights;
     TiledGrid<uint8_t> types;
-    TiledGrid<uint8_t> intensity;         // the sun's light on the slope, without shadows
-    std::vector<uint8_t> blendSelectors;  // two bits per cell, tile by tile
+    TiledGrid<uint8_t> intensity;       // the sun's light on the slope, without shadows
+    std::vector<uint8_t> cellVariants;  // two bits per cell, tile by tile
     std::vector<TrnChunkBounds> bounds;
     std::vector<TrnChunkShadow> shadows;
     std::vector<uint8_t> typeLayers;  // by type; higher layers are drawn over lower ones

@@ -21,7 +21,7 @@ constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromLight |
 constexpr uint32_t kProgramFlags = kGrMaterialLit | kGrMaterialTwoLights;
 
 // The pixel programs of the ground. v0 is the full light, v1 the light without the sun; the light texture blends them.
-constexpr std::string_view kHighGround = R"(
+constexpr std::string_view kHighDetailPixelProgram = R"(
     tex t0
     tex t1
     tex t2
@@ -61,7 +61,7 @@ constexpr std::string_view kWetness = R"(
     dp3 r1.w, r1, r1
     rsq r1.w, r1.w
     mul r1.xyz, r1, r1.w)";
-constexpr std::string_view kEvenVertices = R"(
+constexpr std::string_view kSmoothVertexProgram = R"(
     worldnormal r3
     dp3 r3.w, r3, r3
     rsq r3.w, r3.w
@@ -69,11 +69,11 @@ constexpr std::string_view kEvenVertices = R"(
     dp3 r3.w, r1, r3
     add r3.w, r3.w, r3.w
     mad oT0.xyz, r3, r3.w, -r1)";
-constexpr std::string_view kEvenPixels = R"(
+constexpr std::string_view kSmoothPixelProgram = R"(
     tex t0
     mul r0, t0, v0)";
 // r4, r3 and the normal are the axes that rotate the normal map into the world.
-constexpr std::string_view kUnevenVertices = R"(
+constexpr std::string_view kBumpyVertexProgram = R"(
     mul oT0.xy, r0, trnShinyScale
     mov r3.x, -normal.z
     mov r3.y, normal.y
@@ -91,7 +91,7 @@ constexpr std::string_view kUnevenVertices = R"(
     mov oT1.w, r1.x
     mov oT2.w, r1.y
     mov oT3.w, r1.z)";
-constexpr std::string_view kUnevenPixels = R"(
+constexpr std::string_view kBumpyPixelProgram = R"(
     tex t0
     texm3x3pad t1, t0_bx2
     texm3x3pad t2, t0_bx2
@@ -170,7 +170,7 @@ private:
     }
 
     HGrMaterial FromPrograms(const GrMaterialProgramPass* shine = nullptr) const {
-        std::string text(m_isHigh ? kHighGround : kLowGround);
+        std::string text(m_isHigh ? kHighDetailPixelProgram : kLowGround);
         if (m_state.isBright) text += kTwiceAsBright;
         const Owned program(GrProgramAssemble(GrProgramKind::kPixel, text));
         const Stages stages = StagesUnder(m_light, kGrBlendReplace, 0);
@@ -188,7 +188,7 @@ private:
 
     // Blends the layers first, and lights them once. With stages, each layer would be lit in a separate pass.
     HGrMaterial FromStates() const {
-        std::vector<GrMaterialState> states;
+        std::vector<GrDeviceStage> states;
         for (const GrMaterialStage& stage : GroundStages())
             states.push_back({m_ground, kGrInputTextureColor | kGrInputTextureAlpha, stage.op, kGrStageKeep,
                               stage.flags, stage.coordSet});
@@ -201,7 +201,7 @@ private:
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearMirror, kGrFileGroundNearMirrorBright},
                             {kGrFileGroundFarMirror, kGrFileGroundFarMirrorBright}, {around});
-        return WithShinePass(kEvenVertices, kEvenPixels, {{around}});
+        return WithShinePass(kSmoothVertexProgram, kSmoothPixelProgram, {{around}});
     }
 
     HGrMaterial Uneven(HGrTexture around) {
@@ -213,7 +213,7 @@ private:
             return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
                             {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});
         // Of the three stages with the normal map, the program reads only the first.
-        return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
+        return WithShinePass(kBumpyVertexProgram, kBumpyPixelProgram, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
     // Returns the material if the device supports it. Each kind is only tried once.

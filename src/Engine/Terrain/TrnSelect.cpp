@@ -131,7 +131,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     const float near = hasHighDetail ? 3071.6929f : 1535.6929f;
     const uint32_t level =
         MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextureLevel)));
-    const TrnDetail detail = level > 0 ? TrnDetail::kChosen : hasHighDetail ? TrnDetail::kHigh : TrnDetail::kFull;
+    const TrnDetail detail = level > 0 ? TrnDetail::kByDistance : hasHighDetail ? TrnDetail::kHigh : TrnDetail::kFull;
 
     const bool wasHigh = chunk.detail == TrnDetail::kHigh;
     chunk.detail = detail;
@@ -142,7 +142,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
 }
 
 TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) {
-    if (chunk.detail != TrnDetail::kChosen) return TrnBoxBits().set();
+    if (chunk.detail != TrnDetail::kByDistance) return TrnBoxBits().set();
     Selector selector(chunk, map, viewer);
     selector.Visit(0);
     return selector.boxes;

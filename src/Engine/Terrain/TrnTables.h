@@ -26,7 +26,7 @@ constexpr uint32_t TrnNodeChild(uint32_t node) { return 2 * node + 2; }  // the 
 constexpr uint32_t TrnNodeParent(uint32_t node) { return node / 2 - 1; }
 constexpr uint32_t TrnBoxChild(uint32_t box, uint32_t position = 0) { return 4 * box + 1 + position; }
 constexpr uint32_t TrnBoxParent(uint32_t box) { return (box - 1) / 4; }
-constexpr uint32_t TrnBoxPosition(uint32_t box) { return (box - 1) % 4; }
+constexpr uint32_t TrnBoxQuarter(uint32_t box) { return (box - 1) % 4; }
 
 struct TrnVertex {
     uint8_t x, y;

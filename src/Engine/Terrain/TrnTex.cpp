@@ -10,8 +10,8 @@ namespace {
 using Stage = TrnTexWork::Stage;
 
 // How many rows of cells are done in one step.
-constexpr uint32_t kLightRows[] = {16, 32, 32, 32};  // by TrnChunk::textureLevel
-constexpr uint32_t kBlendRows[] = {1, 4, 16, 32};    // by TrnTexWork::cellLevel
+constexpr uint32_t kLightRowsPerStep[] = {16, 32, 32, 32};  // by TrnChunk::textureLevel
+constexpr uint32_t kBlendRowsPerStep[] = {1, 4, 16, 32};    // by TrnTexWork::cellLevel
 
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
     if (!TrnCodecShadowDecode(map.shadows[map.ChunkIndex(chunk.place)].runs, work.shadows)) {
@@ -25,7 +25,7 @@ void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk
 
 void TrnTexLightStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
     const uint32_t first = work.row;
-    work.row += kLightRows[chunk.textureLevel];
+    work.row += kLightRowsPerStep[chunk.textureLevel];
     TrnTexLightPass(work.texels, first, work.row, map, chunk.place, work.shadows);
     if (work.row == kTrnChunkCells) work.stage = Stage::kEncodeLight;
 }
@@ -45,7 +45,7 @@ void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& 
     if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);
     if (work.row == 0 && level == 0) work.colors = ImgPicture(kImgDxt1, {side, side});
     const uint32_t first = work.row;
-    work.row += kBlendRows[work.cellLevel];
+    work.row += kBlendRowsPerStep[work.cellLevel];
     TrnTexBlendLoRows(work.colors.levels[level], work.cellLevel, first, work.row, map, chunk.place, textures,
                       work.variants);
     if (work.row < kTrnChunkCells) return;
@@ -62,7 +62,7 @@ void MaterialStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
     if (isHigh) {
         if (!state.atlasTexture)
             state.atlasTexture.Reset(
-                GrTextureCreate(TrnTexBlendHiPaint(state.atlas, state.textures), kGrTextureHasOwnLevels));
+                GrTextureCreate(TrnTexPaintAtlas(state.atlas, state.textures), kGrTextureHasOwnLevels));
         ground = state.atlasTexture;
     } else {
         painting.Reset(GrTextureCreate(std::move(state.work.colors)));
@@ -149,7 +149,7 @@ bool TrnTexStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
     return false;
 }
 
-HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level) {
+HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSamplePlace sample, uint32_t& level) {
     const TrnChunk* chunk = terrain.chunks.Find({sample.column / kTrnChunkCells, sample.row / kTrnChunkCells});
     level = chunk ? chunk->lightLevel : 0;
     return chunk ? HandleDuplicate(chunk->lightTexture.Get()) : nullptr;

@@ -106,7 +106,7 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
             if (corners[i].layer > corners[j].layer) std::swap(corners[i], corners[j]);
 
     // Takes a random number even if it isn't needed, so that the other cells don't depend on this one's selector.
-    const uint32_t random = RandomNext(variants) & 3, selector = map.BlendSelector(column, row);
+    const uint32_t random = RandomNext(variants) & 3, selector = map.CellVariant(column, row);
     const uint32_t picture = selector != 0 ? selector : random;
     TrnCellLayers cell = {};
     cell.layers[0] = {corners[0].type, kTrnPlainShapes[picture]};
@@ -187,7 +187,7 @@ TrnAtlas::TrnAtlas(size_t textureCount) : textures(uint32_t(std::min<size_t>(tex
     columns = slots / rows;
 }
 
-ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures) {
+ImgPicture TrnTexPaintAtlas(const TrnAtlas& atlas, TrnTextureList textures) {
     constexpr uint64_t kGray = 0x84108410;
     ImgPicture picture(kImgDxt3, {atlas.columns * kSlotSide, atlas.rows * kSlotSide}, kAtlasLevels);
     TrnTexFillBlocks(picture, 0, kGray);

@@ -39,6 +39,6 @@ struct TrnAtlas {
     explicit TrnAtlas(size_t textureCount = 1);
     uint32_t textures, columns, rows;
 };
-ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures);
+ImgPicture TrnTexPaintAtlas(const TrnAtlas& atlas, TrnTextureList textures);
 using TrnCellCoords = std::array<std::array<Vec2, 3>, 4>;  // by corner, then by picture
 TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell);

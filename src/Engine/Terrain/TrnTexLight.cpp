@@ -11,7 +11,7 @@ public:
         : m_bits(1 << level), m_isSoftened(level < 2) {
         for (uint32_t y = 0; y < m_rows.size(); ++y) {
             // The image has a border of one cell, so its cell at this place is the north-western neighbour.
-            const uint8_t* bytes = &image.rows[cellY * kTrnShadowCellBits + y][cellX];
+            const uint8_t* bytes = &image.rows[cellY * kTrnShadowCellSide + y][cellX];
             m_rows[y] = uint32_t(bytes[0] << 16 | bytes[1] << 8 | bytes[2]);
             m_hasAny |= m_rows[y] != 0;
         }
@@ -30,7 +30,7 @@ public:
 
 private:
     uint32_t Count(int32_t x, int32_t y) const {
-        constexpr int32_t kCell = kTrnShadowCellBits;
+        constexpr int32_t kCell = kTrnShadowCellSide;
         const int32_t firstRow = kCell + y * m_bits, bitsToTheEast = 2 * kCell - (x + 1) * m_bits;
         const uint32_t mask = (1u << m_bits) - 1;
         uint32_t count = 0;
@@ -41,7 +41,7 @@ private:
 
     int32_t m_bits;  // the width of a texel in shadow bits
     bool m_isSoftened, m_hasAny = false;
-    std::array<uint32_t, 3 * kTrnShadowCellBits> m_rows;  // the shadow bits of the cell and the eight around it
+    std::array<uint32_t, 3 * kTrnShadowCellSide> m_rows;  // the shadow bits of the cell and the eight around it
 };
 
 void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map, TrnChunkPlace place,
@@ -86,7 +86,7 @@ uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t
 
 void TrnTexLightPass(TrnLightTexels& light, uint32_t firstRow, uint32_t endRow, const TrnMap& map, TrnChunkPlace place,
                      const TrnShadowImage& shadows) {
-    const TrnFullShadows& full = map.shadows[map.ChunkIndex(place)].full;
+    const TrnDarkCells& full = map.shadows[map.ChunkIndex(place)].full;
     GridRect{0, firstRow, kTrnChunkCells, endRow}.ForEach([&](uint32_t x, uint32_t y) {
         // Cells in full shadow keep their initial darkness.
         if (!full.Get(x, y)) LightCell(light, x, y, map, place, shadows);

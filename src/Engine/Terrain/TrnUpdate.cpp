@@ -169,7 +169,7 @@ bool Advance(TrnTerrain& terrain) {
 void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
     // After a jump, only one run is faster than usual. After a hurry, the speed falls by 1 in each run.
     int64_t& nextSpeed = terrain.update.speed;
-    nextSpeed = nextSpeed == kTrnFlushSpeed ? kTrnUsualSpeed : std::max(nextSpeed - 1, kTrnUsualSpeed);
+    nextSpeed = nextSpeed == kTrnFlushBudget ? kTrnUsualSpeed : std::max(nextSpeed - 1, kTrnUsualSpeed);
     TrnAllowance budget = {1000 * speed};
     while (Advance(terrain) && RunStep(terrain, budget)) {
     }
@@ -242,11 +242,11 @@ void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     const Vec2 offset = terrain.map.Offset({eye.x, eye.y}), move = {eye.x - update.viewer.x, eye.y - update.viewer.y};
     const std::array halfChunk = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
     const bool hasJumped = !update.viewerHalfChunk || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
-    const int64_t speed = hasJumped                                              ? kTrnFlushSpeed
-                          : IsDetailMissing(terrain, halfChunk[0], halfChunk[1]) ? kTrnHurriedSpeed
+    const int64_t speed = hasJumped                                              ? kTrnFlushBudget
+                          : IsDetailMissing(terrain, halfChunk[0], halfChunk[1]) ? kTrnHurriedBudget
                                                                                  : kTrnUsualSpeed;
-    update.speed = update.keepsSpeed ? std::max(update.speed, speed) : speed;
-    update.keepsSpeed = !run;
+    update.speed = update.isBudgetUnused ? std::max(update.speed, speed) : speed;
+    update.isBudgetUnused = !run;
     update.viewer = eye;
 
     if (!Assign(update.viewerHalfChunk, halfChunk)) return;
@@ -261,19 +261,19 @@ void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run)
     TrnUpdate& update = terrain.update;
     TrnUpdateViewer(terrain, eye, run);
     TrnTexSetShineConstants(terrain.tex);
-    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.leastSpeed, update.speed));
+    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.leastBudget, update.speed));
 }
 
 void TrnUpdateFlush(TrnTerrain& terrain) {
-    while (!terrain.update.isPaused && !terrain.update.tasks.IsEmpty()) TrnUpdateRun(terrain, kTrnFlushSpeed);
+    while (!terrain.update.isPaused && !terrain.update.tasks.IsEmpty()) TrnUpdateRun(terrain, kTrnFlushBudget);
 }
 
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place) {
     const TrnChunk* chunk = terrain.chunks.Find(place);
     if (!chunk) return nullptr;
     // After a jump, the next frame will do all pending work. Doing it now gives the ground as it will be drawn then.
-    const bool hasJumped = terrain.update.speed == kTrnFlushSpeed;
-    if (hasJumped) TrnUpdateRun(terrain, kTrnFlushSpeed);
+    const bool hasJumped = terrain.update.speed == kTrnFlushBudget;
+    if (hasJumped) TrnUpdateRun(terrain, kTrnFlushBudget);
     while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualSpeed);
     return chunk;
 }
@@ -302,7 +302,7 @@ void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
     // All are far above kTrnUsualSpeed, so that a frame does nearly all the work that is waiting.
     constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};  // by TrnBudget
     EdCheck(size_t(budget) < kSpeeds.size());
-    terrain.update.leastSpeed = kSpeeds[size_t(budget)];
+    terrain.update.leastBudget = kSpeeds[size_t(budget)];
 }
 
 void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn) { terrain.update.isPaused = !isOn; }

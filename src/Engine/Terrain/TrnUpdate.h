@@ -7,7 +7,7 @@
 #include "Engine/Terrain/TrnTasks.h"
 
 // A speed is the budget of a frame, in thousands of TrnAllowance's units.
-constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 5000;
+constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedBudget = 10, kTrnFlushBudget = 5000;
 
 struct TrnUpdate {
     Vec3 viewer = {-50000, 50000, 0};                       // anywhere, until the first frame
@@ -23,9 +23,9 @@ struct TrnUpdate {
     TrnChunkVertices vertices;           // kept from the first stage of a build to the second
     std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
-    int64_t speed = kTrnUsualSpeed;       // what the viewer's last move calls for
-    int64_t leastSpeed = kTrnUsualSpeed;  // chosen by the game
-    bool keepsSpeed = false;              // no frame has used `speed` yet, so it mustn't be lowered
+    int64_t speed = kTrnUsualSpeed;        // what the viewer's last move calls for
+    int64_t leastBudget = kTrnUsualSpeed;  // chosen by the game
+    bool isBudgetUnused = false;           // no frame has used `speed` yet, so it mustn't be lowered
     bool isPaused = false;
 };
 

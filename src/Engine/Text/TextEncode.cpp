@@ -19,14 +19,14 @@ CodedString Checked(CodedString text) {
 }
 
 void AddNumber(Words& to, uint32_t value) {
-    if (value < kTextBase) {
+    if (value < kTextRadix) {
         to.Add(char16_t(value + kTextDigit));
         return;
     }
-    uint32_t scale = kTextBase;
-    while (value / scale >= kTextBase) scale *= kTextBase;
-    for (; scale > 1; scale /= kTextBase) to.Add(char16_t((value / scale % kTextBase + kTextDigit) | kTextMore));
-    to.Add(char16_t(value % kTextBase + kTextDigit));
+    uint32_t scale = kTextRadix;
+    while (value / scale >= kTextRadix) scale *= kTextRadix;
+    for (; scale > 1; scale /= kTextRadix) to.Add(char16_t((value / scale % kTextRadix + kTextDigit) | kTextMore));
+    to.Add(char16_t(value % kTextRadix + kTextDigit));
 }
 
 void AddWords(Words& to, CodedString text) { to.Append(text, uint32_t(StrLenW(text))); }

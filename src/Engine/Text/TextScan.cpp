@@ -54,7 +54,7 @@ bool TextScanner::ReadNumber(uint64_t& value) {
     value = 0;
     while (TextIsDigit(*m_at)) {
         const char16_t word = *m_at++;
-        value = value * kTextBase + (word & ~kTextMore) - kTextDigit;
+        value = value * kTextRadix + (word & ~kTextMore) - kTextDigit;
         const bool isLast = !(word & kTextMore);
         if (isLast) return true;
     }

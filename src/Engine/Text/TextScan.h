@@ -14,7 +14,7 @@ enum TextWord : char16_t {
     kTextDigit = 0x100,  // added to each digit, and to a parameter's kind
     kTextMore = 0x8000,  // set in every digit but the last one
 };
-constexpr uint32_t kTextBase = 0x7F00;
+constexpr uint32_t kTextRadix = 0x7F00;
 inline bool TextIsDigit(char16_t word) { return (word & ~kTextMore) >= kTextDigit; }
 
 constexpr uint32_t kTextKinds = 16;

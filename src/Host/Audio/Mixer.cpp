@@ -73,11 +73,11 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
 
 // Splits a voice into direct sound, which replaces `frames`, and reverb, which is added to `sent`. Only voices with a
 // place need this, and these are mono.
-void FollowPaths(MixerVoice& voice, float roomGain, std::span<StereoFrame> frames, float* sent) {
+void ApplyPaths(MixerVoice& voice, float roomGain, std::span<StereoFrame> frames, float* sent) {
     const MixerPaths& paths = voice.paths;
     for (size_t i = 0; i < frames.size(); ++i) {
         const float sample = frames[i].left;
-        const float low = voice.tone.Low(sample + kHum), high = sample - low;
+        const float low = voice.tone.Low(sample + kAntiDenormal), high = sample - low;
         sent[i] += roomGain * (low * paths.roomLow + high * paths.roomHigh);
         frames[i].left = frames[i].right = low * paths.directLow + high * paths.directHigh;
     }
@@ -123,7 +123,7 @@ void Mixer::MixBlock(std::span<int16_t> out) {
         const size_t length = isMono ? Resample<1>(*voice, frames) : Resample<2>(*voice, frames);
         frames = frames.first(length);
         const Heard heard = Hear(*voice, listener);
-        if (voice->paths != MixerPaths()) FollowPaths(*voice, heard.roomGain, frames, sent);
+        if (voice->paths != MixerPaths()) ApplyPaths(*voice, heard.roomGain, frames, sent);
 
         // Loops fade in, because they may begin in the middle of a wave. Other sounds keep their attack.
         const StereoFrame first = voice->passesLeft == kMixerForEver ? StereoFrame{} : heard.gains;

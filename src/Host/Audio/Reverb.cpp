@@ -72,7 +72,7 @@ void Reverb::AddTo(std::span<StereoFrame> mix, std::span<const float> sent) {
         return early * (m_input.Ago(m_earlyFrames + taps[0]) - m_input.Ago(m_earlyFrames + taps[1]));
     };
     for (size_t i = 0; i < mix.size(); ++i) {
-        m_input.Push(m_tone.Shelve(sent[i] + kHum, m_room.level, m_room.level * m_room.highLevel));
+        m_input.Push(m_tone.Shelve(sent[i] + kAntiDenormal, m_room.level, m_room.level * m_room.highLevel));
         StereoFrame tail = Tail(Diffuse(m_input.Ago(m_lateFrames)));
         mix[i].left += reflect(kEarlyLeft) + late * tail.left;
         mix[i].right += reflect(kEarlyRight) + late * tail.right;

@@ -21,7 +21,7 @@ struct ReverbRoom {
     float diffusion = 1;
 };
 
-constexpr float kHum = 1e-12f;  // added to sounds that fade, to avoid denormal numbers, which are slow
+constexpr float kAntiDenormal = 1e-12f;  // added to sounds that fade, to avoid denormal numbers, which are slow
 
 // Separates low from high frequencies at about 2 kHz, so that each can have its own level.
 struct ToneSplit {

@@ -26,16 +26,16 @@ D3DResult D3DBuffer::Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t
     if (!m_waiting) m_waiting = std::make_unique_for_overwrite<uint8_t[]>(m_size);
     if (flags & D3DLOCK_DISCARD) m_isDiscarded = true;
     if (!(flags & (D3DLOCK_DISCARD | D3DLOCK_NOOVERWRITE))) m_waitsForDraws = true;
-    if (!m_ranges.empty() && m_ranges.back().end == offset)
-        m_ranges.back().end += size;
+    if (!m_dirtyRanges.empty() && m_dirtyRanges.back().end == offset)
+        m_dirtyRanges.back().end += size;
     else
-        m_ranges.push_back({offset, offset + size});
+        m_dirtyRanges.push_back({offset, offset + size});
     bytes = m_waiting.get() + offset;
     return D3D_OK;
 }
 
 GLuint D3DBuffer::GetName() {
-    if (!m_ranges.empty()) Write();
+    if (!m_dirtyRanges.empty()) Write();
     return m_name;
 }
 
@@ -46,13 +46,13 @@ void D3DBuffer::Write() {
     GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT;
     if (!m_waitsForDraws) access |= GL_MAP_UNSYNCHRONIZED_BIT;
     m_waitsForDraws = false;
-    for (const Range& range : m_ranges) {
+    for (const Range& range : m_dirtyRanges) {
         GLsizeiptr size = range.end - range.start;
         void* place = glMapBufferRange(GL_COPY_WRITE_BUFFER, range.start, size, access);
         if (!place) continue;  // out of memory: this part keeps its old content
         std::memcpy(place, m_waiting.get() + range.start, size_t(size));
         glUnmapBuffer(GL_COPY_WRITE_BUFFER);
     }
-    m_ranges.clear();
+    m_dirtyRanges.clear();
     m_waiting.reset();
 }

@@ -29,8 +29,8 @@ private:
     uint32_t m_size;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer, but only m_ranges have data
-    std::vector<Range> m_ranges;
+    std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer, but only m_dirtyRanges have data
+    std::vector<Range> m_dirtyRanges;
     bool m_isDiscarded = false;    // the old content isn't needed any more
     bool m_waitsForDraws = false;  // earlier draws may still be reading the parts that we write
 };

@@ -44,16 +44,16 @@ D3DCore::~D3DCore() {
 }
 
 D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
-    m_backBuffer = m_depthBuffer = m_resolved = m_target = m_depth = {};
+    m_backBuffer = m_ownDepthBuffer = m_resolved = m_target = m_depth = {};
     for (D3DRef<D3DTexture>& texture : m_textures) texture = {};
-    m_vertices = m_indices = {};
+    m_vertexBuffer = m_indices = {};
     if (uint32_t left = D3DVideoMemory::GetCount())
         LogPrintf(kLogNotice, "%u objects in video memory were not released before the reset", left);
 
     m_parameters = parameters;
     if (!MakeBuffers(parameters)) return D3DERR_OUTOFVIDEOMEMORY;
     SetTarget(*m_backBuffer);
-    m_depth = m_depthBuffer;
+    m_depth = m_ownDepthBuffer;
     m_state = {};
     m_vertexStage = nullptr;
     m_pixelStage = nullptr;
@@ -78,7 +78,7 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
         m_resolved = m_backBuffer;
         if (D3DFailed(D3DSurface::CreateBuffer(width, height, D3DFMT_X8R8G8B8, samples, m_backBuffer))) return false;
     }
-    return !D3DFailed(D3DSurface::CreateBuffer(width, height, parameters.depthFormat, samples, m_depthBuffer));
+    return !D3DFailed(D3DSurface::CreateBuffer(width, height, parameters.depthFormat, samples, m_ownDepthBuffer));
 }
 
 D3DResult D3DCore::Present() {
@@ -168,7 +168,7 @@ void D3DCore::SetLayout(const D3DVertexLayout& layout) {
 }
 
 void D3DCore::SetVertices(D3DBuffer* vertices, uint32_t stride) {
-    m_vertices = D3DRef(vertices);
+    m_vertexBuffer = D3DRef(vertices);
     m_stride = stride;
 }
 
@@ -179,8 +179,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. Such
     // textures don't need the filter, because they are seen from the front.
     if (!HasMipmaps(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
-    auto [place, isNew] = m_samplers.try_emplace(key);
-    if (isNew) place->second = D3DMakeSampler(key);
+    auto [place, isNewVertex] = m_samplers.try_emplace(key);
+    if (isNewVertex) place->second = D3DMakeSampler(key);
     return bound = place->second;
 }
 
@@ -188,9 +188,9 @@ bool D3DCore::Prepare() {
     if (!m_isProgramCurrent) {
         D3DTextureKind kinds[kD3DStages]{};
         for (uint32_t i = 0; i < kD3DStages; ++i) kinds[i] = GetKind(m_textures[i].Get());
-        const D3DVertexStage* vertexStage = m_layout.isInPixels ? m_programs.GetVerticesInPixels() : m_vertexStage;
-        m_program = vertexStage
-                        ? m_programs.Find(vertexStage, m_pixelStage, m_state.GetPixelKey(kinds, HasPixelStage()))
+        const D3DVertexStage* vertexShader = m_layout.isInPixels ? m_programs.GetVerticesInPixels() : m_vertexStage;
+        m_program = vertexShader
+                        ? m_programs.Find(vertexShader, m_pixelStage, m_state.GetPixelKey(kinds, IsPixelShaderSet()))
                         : nullptr;
         m_isProgramCurrent = true;
     }
@@ -211,16 +211,16 @@ bool D3DCore::Prepare() {
 }
 
 D3DResult D3DCore::Draw(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) {
-    if (!m_vertices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
-    D3DGlSetVertices(m_layout, m_vertices->GetName(), m_stride);
+    if (!m_vertexBuffer || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
+    D3DGlSetVertices(m_layout, m_vertexBuffer->GetName(), m_stride);
     auto [mode, vertices] = GetShape(kind, count);
     glDrawArrays(mode, GLint(firstVertex), vertices);
     return D3D_OK;
 }
 
 D3DResult D3DCore::DrawIndexed(D3DPrimitive kind, uint32_t baseVertex, uint32_t firstIndex, uint32_t count) {
-    if (!m_vertices || !m_indices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
-    D3DGlSetVertices(m_layout, m_vertices->GetName(), m_stride);
+    if (!m_vertexBuffer || !m_indices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
+    D3DGlSetVertices(m_layout, m_vertexBuffer->GetName(), m_stride);
     D3DGlSetIndices(m_indices->GetName());
     auto [mode, indices] = GetShape(kind, count);
     glDrawElementsBaseVertex(mode, indices, GL_UNSIGNED_SHORT,

@@ -21,7 +21,7 @@ public:
 
     D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
-    D3DSurface& GetDepthBuffer() { return *m_depthBuffer; }
+    D3DSurface& GetOwnDepthBuffer() { return *m_ownDepthBuffer; }
     void SetTarget(D3DSurface& target);  // also sets a viewport that covers it
     void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
@@ -36,7 +36,7 @@ public:
     D3DPrograms& GetPrograms() { return m_programs; }
     // If `stage` is null, only vertices whose positions are already in pixels can be drawn.
     void SetVertexStage(const D3DVertexStage* stage);
-    bool HasPixelStage() const { return m_pixelStage; }
+    bool IsPixelShaderSet() const { return m_pixelStage; }
     void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
     D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
@@ -60,7 +60,7 @@ private:
     GLuint m_memoryVertices = 0;  // the buffer of DrawFromMemory
 
     D3DPresentParameters m_parameters{};
-    D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;  // created by Reset
+    D3DRef<D3DSurface> m_backBuffer, m_ownDepthBuffer;  // created by Reset
     // A multisampled back buffer is copied to this texture before the window shows it.
     D3DRef<D3DSurface> m_resolved;
     D3DRef<D3DSurface> m_target, m_depth;  // what is drawn to now; `m_depth` may be null
@@ -78,7 +78,7 @@ private:
     D3DConstants<kD3DPixelConstants> m_pixelConstants{};
 
     D3DVertexLayout m_layout{};  // number 0: not set yet
-    D3DRef<D3DBuffer> m_vertices, m_indices;
+    D3DRef<D3DBuffer> m_vertexBuffer, m_indices;
     uint32_t m_stride = 0;
 };
 

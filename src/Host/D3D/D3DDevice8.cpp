@@ -180,7 +180,7 @@ private:
     void PrepareVertices() {
         const bool isInPixels = (m_format & D3DFVF_POSITION) == D3DFVF_XYZRHW;
         if (!m_format || isInPixels) return;
-        D3DFixedKey key = m_fixed.GetKey(m_core.GetState(), m_core.HasPixelStage());
+        D3DFixedKey key = m_fixed.GetKey(m_core.GetState(), m_core.IsPixelShaderSet());
         m_core.SetVertexStage(m_core.GetPrograms().GetFixedVertices(key));
         m_core.SetVertexConstants(kD3DFixedFirst, m_fixed.GetConstants(m_core.GetState(), key));
     }

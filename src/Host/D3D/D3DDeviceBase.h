@@ -20,7 +20,7 @@ public:
 
     D3DResult GetBackBuffer(IDirect3DSurface*& surface) override { return Share(m_core.GetBackBuffer(), surface); }
     D3DResult GetDepthStencilSurface(IDirect3DSurface*& surface) override {
-        return Share(m_core.GetDepthBuffer(), surface);
+        return Share(m_core.GetOwnDepthBuffer(), surface);
     }
     D3DResult CreateDepthStencilSurface(uint32_t width, uint32_t height, D3DFormat format,
                                         IDirect3DSurface*& surface) override {
@@ -92,8 +92,8 @@ protected:
         return D3DFailed(result) ? result : made->GetSurfaceLevel(0, receiver);
     }
     void SetVertexFormat(uint32_t format) {
-        auto [place, isNew] = m_layouts.try_emplace(format);
-        if (isNew) place->second = D3DMakeLayout(format);
+        auto [place, isNewVertex] = m_layouts.try_emplace(format);
+        if (isNewVertex) place->second = D3DMakeLayout(format);
         m_core.SetLayout(place->second);
     }
 

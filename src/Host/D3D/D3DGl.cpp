@@ -12,12 +12,12 @@ constexpr int kNeededVersion = 33;  // 3.3
 
 // If a framebuffer's attachment is deleted, s_bound gets these values instead. They differ from every real picture and
 // renderbuffer, so the next one is attached even if OpenGL gives it the deleted one's name.
-constexpr D3DGlPicture kDeletedPicture = {.level = -1};
+constexpr D3DGlAttachment kDeletedPicture = {.level = -1};
 constexpr GLuint kDeletedDepth = GLuint(-1);
 
 struct Framebuffer {
     GLuint name;
-    D3DGlPicture color;
+    D3DGlAttachment color;
     GLuint depth;
 };
 
@@ -44,7 +44,7 @@ void Enable(GLenum what, bool isOn) {
         glDisable(what);
 }
 
-void Attach(GLenum framebuffer, GLenum attachment, const D3DGlPicture& picture) {
+void Attach(GLenum framebuffer, GLenum attachment, const D3DGlAttachment& picture) {
     if (picture.texture)
         glFramebufferTexture2D(framebuffer, attachment, GL_TEXTURE_2D, picture.texture, picture.level);
     else  // a renderbuffer, or 0 to attach nothing
@@ -118,7 +118,7 @@ void D3DGlBindSampler(uint32_t unit, GLuint sampler) {
     if (Assign(s_bound.samplers[unit], sampler)) glBindSampler(unit, sampler);
 }
 
-void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlPicture& color, GLuint depth) {
+void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlAttachment& color, GLuint depth) {
     bool isDrawn = framebuffer == GL_DRAW_FRAMEBUFFER;
     Framebuffer& bound = isDrawn ? s_bound.drawn : s_bound.read;
     if (isDrawn && Assign(s_bound.isWindow, false)) glBindFramebuffer(framebuffer, bound.name);

@@ -17,14 +17,14 @@ void D3DGlEditTexture(GLenum target, GLuint texture);  // calls such as glTexIma
 void D3DGlBindSampler(uint32_t unit, GLuint sampler);
 
 // A picture to draw to, to copy or to read: one level of a texture, or a renderbuffer.
-struct D3DGlPicture {
-    bool operator==(const D3DGlPicture&) const = default;
+struct D3DGlAttachment {
+    bool operator==(const D3DGlAttachment&) const = default;
 
     GLuint texture, renderbuffer;
     GLint level;
 };
 // `framebuffer` is GL_DRAW_FRAMEBUFFER or GL_READ_FRAMEBUFFER. `depth` is a renderbuffer, or 0.
-void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlPicture& color, GLuint depth);
+void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlAttachment& color, GLuint depth);
 void D3DGlSetWindowFramebuffer();
 void D3DGlSetViewport(const D3DViewport& viewport);
 

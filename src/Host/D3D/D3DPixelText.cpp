@@ -20,14 +20,14 @@ public:
                         ".xyz, vec3(0.0)));\n";
                 continue;
             }
-            std::string value = WriteResult(instruction.destination, WriteValue(instruction));
+            std::string value = ScaleAndClamp(instruction.destination, WriteValue(instruction));
             const bool isPair = i + 1 < instructions.size() && instructions[i + 1].isCoissued;
             if (isPair) {
                 // Neither instruction may read the other's result, so the first result is assigned last.
                 ++i;
                 const D3DInstruction& second = instructions[i];
                 body += "    together = " + value + ";\n";
-                body += WriteAssignment(second.destination, WriteResult(second.destination, WriteValue(second)));
+                body += WriteAssignment(second.destination, ScaleAndClamp(second.destination, WriteValue(second)));
                 value = "together";
             }
             body += WriteAssignment(instruction.destination, value);
@@ -90,7 +90,7 @@ private:
                 if (instruction.sourceCount == 1) return sample(source + ".xyz");          // version 1.4
                 if (instruction.isProjected) return sample(D3DFill("($0.xyz / $0.w)", {source}));
                 return D3DWriteSample(m_key, stage, source + ".xyz", "vec4(0.0, 0.0, 0.0, 1.0)",
-                                      instruction.isBiased ? source + ".w" : "");
+                                      instruction.hasLevelBias ? source + ".w" : "");
             case kD3DOpTexBem:
             case kD3DOpTexBemL:
                 return sample(D3DFill("($0 + vec3(Bump($1, $2.xy), 0.0))", {WriteCoordinates(stage), number, source}));

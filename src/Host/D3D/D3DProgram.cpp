@@ -26,9 +26,9 @@ void LogFailure(const char* what, GLuint name, GetLog getLog) {
 
 }  // namespace
 
-D3DProgram::D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, uint32_t pixelConstantCount)
+D3DProgram::D3DProgram(const D3DVertexStage& vertexShader, GLuint pixelShader, uint32_t pixelConstantCount)
     : m_name(glCreateProgram()) {
-    glAttachShader(m_name, vertexStage.shader);
+    glAttachShader(m_name, vertexShader.shader);
     glAttachShader(m_name, pixelShader);
     glLinkProgram(m_name);
     GLint isLinked = 0;
@@ -42,7 +42,7 @@ D3DProgram::D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, ui
     for (uint32_t i = 0; i < kD3DStages; ++i)
         glUniform1i(glGetUniformLocation(m_name, ("sampler" + std::to_string(i)).c_str()), GLint(i));
     m_settingsPlace = glGetUniformLocation(m_name, "settings");
-    Prepare(m_vertexConstants, kVertexConstants, vertexStage.constantCount);
+    Prepare(m_vertexConstants, kVertexConstants, vertexShader.constantCount);
     Prepare(m_pixelConstants, kPixelConstants, pixelConstantCount);
 }
 
@@ -88,7 +88,7 @@ void D3DProgram::Send(Sent<kCount>& sent, const D3DConstants<kCount>& constants)
 
 size_t D3DPrograms::KeyHash::operator()(const Key& key) const {
     static_assert(std::has_unique_object_representations_v<D3DPixelKey>);  // no gaps between the members
-    const void* stages[] = {key.vertexStage, key.pixelStage};
+    const void* stages[] = {key.vertexShader, key.pixelStage};
     return HashComputeBytes(&key.pixel, sizeof key.pixel, HashComputeBytes(stages, sizeof stages));
 }
 
@@ -103,8 +103,8 @@ D3DPrograms::~D3DPrograms() {
 }
 
 GLuint D3DPrograms::Compile(GLenum kind, const std::string& text) {
-    auto [place, isNew] = m_shaders.try_emplace(text, 0);
-    if (!isNew) return place->second;
+    auto [place, isNewVertex] = m_shaders.try_emplace(text, 0);
+    if (!isNewVertex) return place->second;
     GLuint shader = glCreateShader(kind);
     const char* source = text.c_str();
     glShaderSource(shader, 1, &source, nullptr);
@@ -119,10 +119,10 @@ GLuint D3DPrograms::Compile(GLenum kind, const std::string& text) {
 }
 
 const D3DVertexStage* D3DPrograms::AddVertexShader(std::span<const uint32_t> tokens) {
-    auto [place, isNew] = m_vertexStages.try_emplace(GetBytes(tokens));
+    auto [place, isNewVertex] = m_vertexStages.try_emplace(GetBytes(tokens));
     D3DVertexStage& stage = place->second;
     D3DShaderCode code;
-    if (isNew && D3DReadShader(tokens, code) && !code.isPixel) {
+    if (isNewVertex && D3DReadShader(tokens, code) && !code.isPixel) {
         D3DShaderText text = D3DWriteVertexShader(code);
         stage = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
     }
@@ -130,8 +130,8 @@ const D3DVertexStage* D3DPrograms::AddVertexShader(std::span<const uint32_t> tok
 }
 
 const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
-    auto [place, isNew] = m_fixedVertices.try_emplace(key);
-    if (isNew) {
+    auto [place, isNewVertex] = m_fixedVertices.try_emplace(key);
+    if (isNewVertex) {
         D3DShaderText text = D3DWriteFixedVertices(key);
         place->second = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
     }
@@ -139,9 +139,9 @@ const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
 }
 
 const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> tokens) {
-    auto [place, isNew] = m_pixelStages.try_emplace(GetBytes(tokens));
+    auto [place, isNewVertex] = m_pixelStages.try_emplace(GetBytes(tokens));
     D3DPixelStage& stage = place->second;
-    if (!isNew) return stage.version ? &stage : nullptr;  // the version of an invalid shader is 0
+    if (!isNewVertex) return stage.version ? &stage : nullptr;  // the version of an invalid shader is 0
     // The real states are known only when something is drawn, but any states show whether the shader compiles.
     D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS};
     for (D3DPixelKey::Stage& texture : key.stages) texture.texture = D3DTextureKind::kFlat;
@@ -152,14 +152,14 @@ const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> token
     return nullptr;
 }
 
-D3DProgram* D3DPrograms::Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage,
+D3DProgram* D3DPrograms::Find(const D3DVertexStage* vertexShader, const D3DPixelStage* pixelStage,
                               const D3DPixelKey& key) {
-    auto [place, isNew] = m_programs.try_emplace(Key{vertexStage, pixelStage, key});
-    if (!isNew) return place->second.get();
+    auto [place, isNewVertex] = m_programs.try_emplace(Key{vertexShader, pixelStage, key});
+    if (!isNewVertex) return place->second.get();
     D3DShaderText text = pixelStage ? D3DWritePixelShader(*pixelStage, key) : D3DWriteStages(key);
     GLuint pixelShader = Compile(GL_FRAGMENT_SHADER, text.text);
     if (!pixelShader) return nullptr;
-    auto program = std::make_unique<D3DProgram>(*vertexStage, pixelShader, text.constantCount);
+    auto program = std::make_unique<D3DProgram>(*vertexShader, pixelShader, text.constantCount);
     if (program->IsSound()) place->second = std::move(program);
     return place->second.get();
 }

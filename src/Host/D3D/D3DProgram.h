@@ -47,7 +47,7 @@ using D3DPixelStage = D3DShaderCode;  // compiled later, because its text depend
 
 class D3DProgram {
 public:
-    D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, uint32_t pixelConstantCount);
+    D3DProgram(const D3DVertexStage& vertexShader, GLuint pixelShader, uint32_t pixelConstantCount);
     ~D3DProgram();
 
     bool IsSound() const { return m_name; }  // false: OpenGL has refused it, which is logged
@@ -86,13 +86,13 @@ public:
     const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 
     // If `pixelStage` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
-    D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
+    D3DProgram* Find(const D3DVertexStage* vertexShader, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
 
 private:
     struct Key {
         bool operator==(const Key&) const = default;
 
-        const D3DVertexStage* vertexStage;
+        const D3DVertexStage* vertexShader;
         const D3DPixelStage* pixelStage;
         D3DPixelKey pixel;
     };

@@ -157,7 +157,7 @@ private:
                                        .sourceCount = operation.sourceCount,
                                        .isCoissued = m_code.isPixel && m_code.version < 0x200 && word >> 30 & 1,
                                        .isProjected = bool(word >> 16 & 1),
-                                       .isBiased = bool(word >> 17 & 1),
+                                       .hasLevelBias = bool(word >> 17 & 1),
                                        .text = operation.text};
             instruction.destination = ReadDestination();
             for (int i = 0; i < operation.sourceCount; ++i) instruction.sources[i] = ReadSource();

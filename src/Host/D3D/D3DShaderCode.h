@@ -94,7 +94,7 @@ struct D3DInstruction {
     uint8_t sourceCount;
     // Runs together with the previous instruction: reads its operands before that one writes its result.
     bool isCoissued;
-    bool isProjected, isBiased;  // kD3DOpTex only
+    bool isProjected, hasLevelBias;  // kD3DOpTex only
     D3DOperand destination;
     D3DOperand sources[3];
     const char* text;  // the GLSL code for the instruction; null: D3DPixelText.cpp writes the code

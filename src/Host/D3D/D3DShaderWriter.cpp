@@ -63,7 +63,7 @@ std::string D3DShaderWriter::WriteCommon(const D3DInstruction& instruction) {
     return filled;
 }
 
-std::string D3DShaderWriter::WriteResult(const D3DOperand& destination, const std::string& value) {
+std::string D3DShaderWriter::ScaleAndClamp(const D3DOperand& destination, const std::string& value) {
     std::string text = value;
     // "$1.0" becomes a number such as 4.0.
     if (destination.shift > 0) text = D3DFill("($0) * $1.0", {text, std::to_string(1 << destination.shift)});

@@ -105,7 +105,7 @@ D3DResult D3DTexture::AddDirtyRect(const D3DRect& part) {
         return D3D_OK;
     }
     for (uint32_t level = 0; level < m_desc.levels; ++level)
-        if (!m_images[level].bytes.empty()) Upload(0, level, m_images[level].bytes.data(), GetPart(level, part));
+        if (!m_images[level].bytes.empty()) Upload(0, level, m_images[level].bytes.data(), ScaleToLevel(level, part));
     return D3D_OK;
 }
 
@@ -115,7 +115,7 @@ D3DResult D3DTexture::Update(D3DTexture& from) {
         return D3DERR_INVALIDCALL;
     for (uint32_t level = 0; level < m_desc.levels; ++level)
         if (!from.m_images[level].bytes.empty())
-            Upload(0, level, from.m_images[level].bytes.data(), GetPart(level, from.m_dirty));
+            Upload(0, level, from.m_images[level].bytes.data(), ScaleToLevel(level, from.m_dirty));
     from.m_dirty = {};
     return D3D_OK;
 }
@@ -152,7 +152,7 @@ void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3D
     }
 }
 
-D3DRect D3DTexture::GetPart(uint32_t level, const D3DRect& part) const {
+D3DRect D3DTexture::ScaleToLevel(uint32_t level, const D3DRect& part) const {
     int32_t unit = m_format.isCompressed ? kBlock : 1;
     auto roundDown = [&](int32_t edge) { return std::max(edge >> level, 0) / unit * unit; };
     auto roundUp = [&](int32_t edge, uint32_t end) {
@@ -219,6 +219,6 @@ D3DResult D3DSurface::LockRect(D3DLockedRect& locked, uint32_t flags) {
 
 D3DResult D3DSurface::UnlockRect() { return m_texture ? m_texture->UnlockRect(0, m_level) : D3DERR_INVALIDCALL; }
 
-D3DGlPicture D3DSurface::GetPicture() const {
+D3DGlAttachment D3DSurface::GetPicture() const {
     return {.texture = m_texture ? m_texture->GetName() : 0, .renderbuffer = m_renderbuffer, .level = GLint(m_level)};
 }

@@ -53,7 +53,7 @@ private:
     bool Allocate();
     void Fetch(uint32_t face, uint32_t level);
     void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part);
-    D3DRect GetPart(uint32_t level, const D3DRect& part) const;  // `part` is a rectangle in the first level
+    D3DRect ScaleToLevel(uint32_t level, const D3DRect& part) const;  // `part` is a rectangle in the first level
     D3DRect GetWhole(uint32_t level) const { return {0, 0, int32_t(GetWidth(level)), int32_t(GetHeight(level))}; }
     GLenum GetFace(uint32_t face) const {
         return m_desc.isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : GL_TEXTURE_2D;
@@ -83,7 +83,7 @@ public:
 
     const D3DSurfaceDesc& GetDesc() const { return m_desc; }
     D3DTexture* GetTexture() const { return m_texture.Get(); }
-    D3DGlPicture GetPicture() const;
+    D3DGlAttachment GetPicture() const;
     GLuint GetRenderbuffer() const { return m_renderbuffer; }
     bool IsTarget() const { return m_renderbuffer ? !D3DIsDepthFormat(m_desc.format) : m_texture->IsTarget(); }
     bool HasAlpha() const { return m_desc.format == D3DFMT_A8R8G8B8; }

@@ -12,7 +12,7 @@ public:
         // The body is written first, because this also notes which registers the beginning has to declare.
         std::string body;
         for (const D3DInstruction& instruction : m_code.instructions) {
-            std::string value = WriteResult(instruction.destination, WriteCommon(instruction));
+            std::string value = ScaleAndClamp(instruction.destination, WriteCommon(instruction));
             if (instruction.destination.kind == kD3DAddress) {
                 const bool isRounded = instruction.opcode == kD3DOpMova;  // kD3DOpMov takes the next lower number
                 value = D3DFill(isRounded ? "ivec4(floor($0 + 0.5))" : "ivec4(floor($0))", {value});

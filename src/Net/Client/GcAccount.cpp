@@ -57,9 +57,9 @@ void GcFreeName(const char16_t* name) {
 }
 
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info) {
-    bool isThere = index < s_account.characters.size();
-    info = isThere ? s_account.characters[index] : GcCharacterInfo{};
-    return isThere;
+    bool mayStay = index < s_account.characters.size();
+    info = mayStay ? s_account.characters[index] : GcCharacterInfo{};
+    return mayStay;
 }
 
 bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info) {

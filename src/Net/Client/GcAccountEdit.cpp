@@ -116,7 +116,7 @@ void GcSubmitCode(const char16_t* code) {
                    [code = GcText<10>(code)](auto& request) { AuthSend<50>(request.sequence, code); });
 }
 
-void GcSubmitAddress(const GcAddress& address) {
+void GcSubmitAddress(const GcPostalAddress& address) {
     GcQueueRequest(GcRequest::kSubmitAddress, GcPosted::kAddressSent, GcResult{}, [address](auto& request) {
         AuthSend<40>(request.sequence, address.firstName, address.lastName, address.line1, address.line2,
                      address.postalCode, address.city, address.country);

@@ -91,7 +91,7 @@ bool OnConnect(UserWord, uint32_t refusal) {
 void OnHello(uint32_t nonce, uint32_t region, uint32_t wantsPassword, uint32_t wantsPortal) {
     s_wantsPassword = wantsPassword != 0;
     LogPrintf(kLogNotice, "Auth server portal use request = %u", wantsPortal);
-    GcPortalOnHello(wantsPortal != 0);
+    GcPortalOnServerWish(wantsPortal != 0);
     s_session->nonce = nonce;
     if (!s_session->isReady) {
         s_session->isReady = true;
@@ -166,7 +166,7 @@ void GcAuthOnLogin() {
             return info;
         }();
         AuthSend<15>(ByteCursorOf(s_info), GcClientIdentity());
-        AuthSend<19>(uint32_t(kOsSystemMajor | kOsSystemMinor << 8), s_passwordLength);
+        AuthSend<19>(uint32_t(kOsReportedMajor | kOsReportedMinor << 8), s_passwordLength);
     }
     s_session->isLoggedIn = true;
 }

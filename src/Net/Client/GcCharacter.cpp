@@ -45,7 +45,7 @@ void GcDeleteCharacter(const char16_t* name) {
         [](auto& request) {
             AuthSend<7>(request.sequence, request.record.name);
             if (StrCmpW(request.record.name, GcGetAccount().character) == 0) GcClearCurrentCharacter();
-            request.changesLogin = true;
+            request.changesLoginState = true;
         },
         [](auto& request) { GcAddCharacter(request.record.name).status = kGcCharacterDeleted; });
 }

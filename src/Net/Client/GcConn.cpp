@@ -161,7 +161,7 @@ void LookUpAuth() {
     ExeAddrLookup(unusedId, OnLookUp, host, s_port, 0);
 }
 
-bool IsQuiet() {
+bool IsAllReleased() {
     OsLockGuard hold(s_lock);
     return !s_isLookingUp && s_conns.IsEmpty();
 }
@@ -191,7 +191,7 @@ void GcConnShutdown() {
 
 void GcConnWaitAll() {
     EdCheck(!s_context);
-    while (!IsQuiet()) ExeSleep(10);
+    while (!IsAllReleased()) ExeSleep(10);
 }
 
 // A replay doesn't connect to any server: its recording has what the servers sent.

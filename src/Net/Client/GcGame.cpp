@@ -21,15 +21,15 @@ constexpr uint32_t kUsualFrameMs = 40;
 // The request that the connection was made for. It stays set until the connection is gone; the next request waits until
 // then.
 uint32_t s_request = 0;
-uint32_t s_status = 0;  // why the connection has failed or ended
+uint32_t s_endReason = 0;  // why the connection has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
 bool s_hasCloseTimer = false;  // for CloseSockets
-bool s_isAwaited = false;
+bool s_limitsSilence = false;
 std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
 void SetStatus(uint32_t status) {
-    if (s_status == 0) s_status = status;
+    if (s_endReason == 0) s_endReason = status;
 }
 
 void CloseSockets(const EvtInfo&, const void*) {
@@ -38,7 +38,7 @@ void CloseSockets(const EvtInfo&, const void*) {
 }
 
 void GiveUp(const EvtInfo&, const void*) {
-    s_isAwaited = false;
+    s_limitsSilence = false;
     SetStatus(kGcConnectionLost);
     GcConnCloseKind(GcServerKind::kGame);
 }
@@ -51,13 +51,13 @@ class GameSession final : public GcSession {
 public:
     ~GameSession() override;
     bool OnData(std::span<const uint8_t> data) override {
-        if (s_isAwaited) GcGameAwait(true);  // restarts the time limit
+        if (s_limitsSilence) GcGameSetSilenceLimited(true);  // restarts the time limit
         MsgConn* conn = GcGetGameConn();
         return conn && MsgConnReceive(conn, data, 0);
     }
     void OnClosed() override {
         SetStatus(kGcConnectionLost);
-        if (s_isEstablished) GcPost(GcPosted::kGameLost, s_status);
+        if (s_isEstablished) GcPost(GcPosted::kGameLost, s_endReason);
     }
 };
 
@@ -67,7 +67,7 @@ GameSession::~GameSession() {
     s_request = 0;
     s_isEstablished = s_isLeaving = false;
     if (std::exchange(s_hasCloseTimer, false)) EvtTimerRemove(CloseSockets, 0);
-    GcGameAwait(false);
+    GcGameSetSilenceLimited(false);
 }
 
 bool OnConnect(UserWord, uint32_t refusal) {
@@ -100,9 +100,9 @@ public:
     bool Start() override {
         if (s_request) return false;
         s_latencies = {};
-        s_status = 0;
+        s_endReason = 0;
         if (record.address.family != kSocketIpv4) {
-            s_status = kGcUnreachable;
+            s_endReason = kGcUnreachable;
             return true;  // GetStatus now ends the request
         }
         s_request = sequence;
@@ -116,7 +116,7 @@ public:
         GcConnConnectGame(record.address, ByteCursorOf(preamble));
         return true;
     }
-    int32_t GetStatus(uint32_t&) override { return int32_t(s_status); }
+    int32_t GetStatus(uint32_t&) override { return int32_t(s_endReason); }
     void Send() override {}  // nothing to send: the end of the handshake is the answer
     void Complete() override {
         record.result = result;
@@ -129,7 +129,7 @@ bool OnEnd(uint32_t reason) {
     return false;
 }
 
-void OnFrameTime() {
+void OnFrameTimeRequest() {
     uint32_t rate = GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond);
     GameMsgSend<MsgTable::GameSends, 10>(rate ? 1000 / rate : kUsualFrameMs);
 }
@@ -147,7 +147,7 @@ using namespace MsgTable;
 constexpr MsgRecvDef kReceives[] = {
     R<10, [](uint32_t sequence, uint32_t result) { GcTransactionFinish(sequence, result); }, U32, U32>,
     R<11, OnEnd, U32>,
-    R<12, OnFrameTime>,
+    R<12, OnFrameTimeRequest>,
     R<13, OnLatency, U32>,
     R<14, GcNotifyChat, U32, U32, Str<256>, Str<256>>,
 };
@@ -158,18 +158,18 @@ void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kRece
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
     // If there is a status, the attempt was given up while it was being made.
-    if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
+    if (s_endReason == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
     if (!GcGetGameConn() && socket) SocketShutdown(socket);
-    GcGameAwait(true);
+    GcGameSetSilenceLimited(true);
     return std::make_unique<GameSession>();
 }
 
-void GcGameAwait(bool isAwaited) {
-    if (s_isAwaited)
+void GcGameSetSilenceLimited(bool isAwaited) {
+    if (s_limitsSilence)
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     // Without a connection, no time limit may start: it would end the next connection.
-    s_isAwaited = isAwaited && GcGetGameConn();
-    if (s_isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
+    s_limitsSilence = isAwaited && GcGetGameConn();
+    if (s_limitsSilence) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 
 void GcGameOnFailed() {

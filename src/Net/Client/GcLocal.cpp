@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kFile = 2;
-constexpr uint8_t kIdentityStream = 1, kServerStream = 2;
+constexpr uint8_t kStoredIdentity = 1, kStoredServer = 2;
 
 template <class Record>
 bool Read(uint8_t stream, Record& record) {
@@ -31,8 +31,8 @@ struct ServerRecord {
     uint32_t unixSeconds;
 };
 static_assert(sizeof(ServerRecord) == 28);
-constexpr uint32_t kServerSeconds = 43200;  // how long a stored login server is used: half a day
-std::optional<SocketAddress> s_server;      // the login server that this run has stored
+constexpr uint32_t kServerExpirySeconds = 43200;  // how long a stored login server is used: half a day
+std::optional<SocketAddress> s_loginServer;       // the login server that this run has stored
 
 struct IdentityRecord {
     GcId id;
@@ -47,26 +47,26 @@ GcId FindIdentity() {
     OsGetComputerName(std::size(computer), computer);
     uint32_t hash = StrHashIW(computer);
     IdentityRecord record = {};
-    bool isKnown = Read(kIdentityStream, record);
+    bool isKnown = Read(kStoredIdentity, record);
     if (isKnown && (record.computerHash == hash || record.generation >= kLastGeneration)) return record.id;
     record = {.id = OsCreateGuid(), .generation = record.generation + 1, .computerHash = hash};
-    Write(kIdentityStream, record);
+    Write(kStoredIdentity, record);
     return record.id;
 }
 
 }  // namespace
 
 SocketAddress GcRememberedLoginServer() {
-    if (s_server) return *s_server;
+    if (s_loginServer) return *s_loginServer;
     ServerRecord record;
-    if (!Read(kServerStream, record) || TimeGetUnixSeconds() - record.unixSeconds >= kServerSeconds) return {};
+    if (!Read(kStoredServer, record) || TimeGetUnixSeconds() - record.unixSeconds >= kServerExpirySeconds) return {};
     return record.address;
 }
 
 void GcRememberLoginServer(const SocketAddress& address) {
-    if (s_server && memcmp(&*s_server, &address, sizeof address) == 0) return;
-    s_server = address;
-    Write(kServerStream, ServerRecord{.address = address, .unixSeconds = TimeGetUnixSeconds()});
+    if (s_loginServer && memcmp(&*s_loginServer, &address, sizeof address) == 0) return;
+    s_loginServer = address;
+    Write(kStoredServer, ServerRecord{.address = address, .unixSeconds = TimeGetUnixSeconds()});
 }
 
 const GcId& GcClientIdentity() {

@@ -26,7 +26,7 @@ public:
     std::vector<GcCharacterInfo> characters;
 
 private:
-    void TakeOver();
+    void StoreInAccount();
 
     GcDigest m_password;
     GcText<101> m_passwordText;  // as much as GcPasswordDigest uses
@@ -63,17 +63,17 @@ void LoginTransaction::Send() {
     else
         AuthSend<4>(sequence, nonce, proof, record.account, record.character, record.typedCharacter);
     GcClearAccountData();
-    changesLogin = true;
+    changesLoginState = true;
 }
 
 void LoginTransaction::Complete() {
     record.result = result;
     if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
-    if (result == 0) TakeOver();
+    if (result == 0) StoreInAccount();
     GcPost(GcPosted::kLogin, record);
 }
 
-void LoginTransaction::TakeOver() {
+void LoginTransaction::StoreInAccount() {
     GcAccount& account = GcGetAccount();
     // When a login is repeated, the known characters keep their indices.
     if (StrCmpW(account.loginName, record.account) != 0) account.characters.clear();
@@ -110,8 +110,8 @@ void OnCharacter(uint32_t sequence, const GcId& id, uint32_t pending, const char
 }
 
 void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA, uint64_t bitsB, const GcId& accountId,
-             const GcId& characterId, uint32_t accountKind, std::span<const uint8_t> features, uint32_t eulaVersion,
-             uint32_t renames) {
+             const GcId& characterId, uint32_t accountKind, std::span<const uint8_t> features,
+             uint32_t acceptedEulaVersion, uint32_t renames) {
     if (LoginTransaction* login = FindLogin(sequence)) {
         GcLoginResult& record = login->record;
         record.region = int32_t(region);
@@ -121,7 +121,7 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
         record.characterId = characterId;
         record.bitsA = bitsA;
         record.bitsB = bitsB;
-        record.eulaVersion = eulaVersion;
+        record.acceptedEulaVersion = acceptedEulaVersion;
         record.renames = renames;
         login->features = GcReadFeatures(features);
     }
@@ -131,7 +131,7 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
 }
 
 template <class Record>
-void StoreAddress(uint32_t sequence, uint32_t region, const SocketAddress& address) {
+void SetRecordAddress(uint32_t sequence, uint32_t region, const SocketAddress& address) {
     if (auto* request = GcFindWaiting<Record>(sequence)) {
         request->record.region = int32_t(region);
         request->record.address = address;
@@ -139,9 +139,9 @@ void StoreAddress(uint32_t sequence, uint32_t region, const SocketAddress& addre
 }
 
 void OnAddress(uint32_t sequence, uint32_t region, const SocketAddress& address, uint32_t result) {
-    StoreAddress<GcLoginResult>(sequence, region, address);
-    StoreAddress<GcSelectResult>(sequence, region, address);
-    StoreAddress<GcTicket>(sequence, region, address);
+    SetRecordAddress<GcLoginResult>(sequence, region, address);
+    SetRecordAddress<GcSelectResult>(sequence, region, address);
+    SetRecordAddress<GcTicket>(sequence, region, address);
     GcTransactionFinish(sequence, result);
 }
 

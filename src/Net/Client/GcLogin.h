@@ -30,7 +30,7 @@ struct GcLoginResult {  // kLogin
     GcText<20> typedCharacter;
     SocketAddress address;
     int32_t region;
-    uint32_t isFromPortal;  // whether `result` is an error of the account portal
+    uint32_t isPortalError;  // whether `result` is an error of the account portal
     uint32_t accountStatus;
     uint32_t value;  // not used
     uint32_t accountKind;
@@ -38,9 +38,9 @@ struct GcLoginResult {  // kLogin
     GcId characterId;  // the character that was played last
     uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
     uint64_t bitsB;
-    uint32_t eulaVersion;  // the version of the licence that the player has accepted
-    uint32_t renames;      // how many paid name changes are used up
-    uint32_t values[2];    // of a closed account: for how many more minutes, and the reason's number
+    uint32_t acceptedEulaVersion;  // the version of the licence that the player has accepted
+    uint32_t renames;              // how many paid name changes are used up
+    uint32_t values[2];            // of a closed account: for how many more minutes, and the reason's number
     // A matrix card is a printed table of numbers. The player has to answer with the numbers in these cells.
     uint32_t needsMatrixCard;
     uint32_t matrixCells[3];
@@ -100,7 +100,7 @@ struct GcPasswordResult {  // kPassword
 };
 using GcPasswordResetResult = GcPasswordResult;  // kPasswordReset
 
-struct GcAddress {
+struct GcPostalAddress {
     GcText<28> firstName;
     GcText<28> lastName;
     GcText<32> line1;
@@ -111,9 +111,9 @@ struct GcAddress {
 };
 struct GcAddressResult {  // kAddress
     uint32_t result;
-    GcAddress address;
+    GcPostalAddress address;
 };
-void GcSubmitAddress(const GcAddress& address);
+void GcSubmitAddress(const GcPostalAddress& address);
 void GcReadAddress();
 
 // Data that is sent to the login server.

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr uint32_t kFlushDelayMs = 0;  // none: GcFlushSends collects a whole frame's messages anyway
-constexpr int32_t kBeforeGame = 1;     // the priority: OnEvent keeps these events from the game's other handlers
+constexpr uint32_t kFlushDelayMs = 0;       // none: GcFlushSends collects a whole frame's messages anyway
+constexpr int32_t kBeforeGameHandlers = 1;  // the priority: OnEvent keeps these events from the game's other handlers
 
 struct Server {
     HashNode<Server> node;
@@ -92,7 +92,7 @@ void GcNetworkStart(uint32_t port, const GcOptions& options) {
     GcGameRegister();
     GcMotdStart();
     GcConnInit(EvtGetContext(), port, options.absoluteNames);
-    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGame);
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGameHandlers);
     GcConnSelectAuth();
 }
 

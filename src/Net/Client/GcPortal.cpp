@@ -114,7 +114,7 @@ void Notify(uint32_t notice, const void* data) {
 
 void Fail(uint32_t error) {
     if (error == kTakenByGame) error = kTakenByGameInstead;
-    GcPost(GcPosted::kLogin, GcLoginResult{.result = error, .isFromPortal = 1});
+    GcPost(GcPosted::kLogin, GcLoginResult{.result = error, .isPortalError = 1});
 }
 
 const char* GetName(uint32_t notice) {
@@ -177,7 +177,7 @@ bool LoadLibrary() {
     std::vector<uint8_t> library = FileLoad(FileIdToName(kLibraryFile));
     if (library.empty()) return false;
     std::string error = "not signed";
-    if (OsPatchIsTrusted(library, kOsPatchLibrary)) s_library = HostLibraryLoad(library, error);
+    if (OsPatchIsTrusted(library, kOsPatchLibraryBuild)) s_library = HostLibraryLoad(library, error);
     if (!s_library) LogPrintf(kLogProblem, "Failed to load Portal .dll '%u' err=%s", kLibraryFile, error.c_str());
     return s_library;
 }
@@ -203,8 +203,8 @@ bool Load(const char16_t* addressText) {
         s_portal.initialize();
     }
     s_context = EvtGetContext();
-    constexpr int32_t kBeforeGame = 1;  // the priority: OnEvent keeps the news from the game's other handlers
-    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGame);
+    constexpr int32_t kBeforeGameHandlers = 1;  // the priority: OnEvent keeps the news from the game's other handlers
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGameHandlers);
     return true;
 }
 
@@ -243,7 +243,7 @@ void GcPortalUnload() {
     EvtHandlerRemove(EvtType::kMessage, OnEvent);
 }
 
-void GcPortalOnHello(bool isWanted) {
+void GcPortalOnServerWish(bool isWanted) {
     if (isWanted && !s_isRefused) s_isWanted = true;
 }
 bool GcUsesPortal() { return s_isWanted; }

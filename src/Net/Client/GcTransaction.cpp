@@ -60,7 +60,7 @@ void GcRunTransactions() {
     while (GcTransaction* first = s_queue.First()) {
         if (!Run(*first)) return;
         first->Complete();
-        if (first->changesLogin || first->result == kLoggedOutElsewhere) GcNotifyLoginState();
+        if (first->changesLoginState || first->result == kLoggedOutElsewhere) GcNotifyLoginState();
         delete first;
     }
 }

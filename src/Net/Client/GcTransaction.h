@@ -26,9 +26,9 @@ public:
     const GcRequest kind;
     const uint32_t sequence;  // repeated in the server's answers
     State state = State::kNew;
-    uint32_t result = 0;        // any value but 0 ends the request
-    uint32_t connection = 0;    // the connection on which the request was sent
-    bool changesLogin = false;  // the interface gets the login's state when the request ends
+    uint32_t result = 0;             // any value but 0 ends the request
+    uint32_t connection = 0;         // the connection on which the request was sent
+    bool changesLoginState = false;  // the interface gets the login's state when the request ends
 };
 
 void GcRunTransactions();      // call it after each new request, and after each event that a request may wait for

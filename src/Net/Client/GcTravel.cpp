@@ -7,7 +7,7 @@
 namespace {
 
 // Whether the ticket leads to another player, wherever that player is.
-bool HasTarget(int32_t kind) {
+bool LeadsToPlayer(int32_t kind) {
     constexpr int32_t kKindMask = 0x1F, kToPlayer = 2;  // the higher bits may contain flags
     const bool hasSignBit = kind < 0;                   // such a ticket never leads to a player
     return !hasSignBit && (kind & kKindMask) == kToPlayer;
@@ -19,7 +19,7 @@ void RequestTicket(int32_t kind, GcTicket ticket) {
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {
             const GcTicket& wanted = request.record;
-            if (HasTarget(kind))
+            if (LeadsToPlayer(kind))
                 AuthSend<37>(request.sequence, uint32_t(kind), wanted.mapId, wanted.district, uint32_t(wanted.region),
                              wanted.target);
             else
@@ -28,7 +28,7 @@ void RequestTicket(int32_t kind, GcTicket ticket) {
         },
         [](auto& request) {
             GcGetAccount().currentRegion = request.record.region;
-            request.changesLogin = true;  // the account now has a current character
+            request.changesLoginState = true;  // the account now has a current character
         });
 }
 

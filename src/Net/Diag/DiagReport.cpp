@@ -22,7 +22,7 @@ constexpr const char* kLabels[kDiagSteps] = {
 
 constexpr uint32_t kWebPort = 80;
 
-std::u16string ServerName(const char16_t* service, uint32_t number) {
+std::u16string ServerHostName(const char16_t* service, uint32_t number) {
     char16_t name[128];
     constexpr uint32_t kDomain = 0, kNoSubNumber = 1, kNoFlags = 0;  // names leave out a sub-number of 1
     DnsNameBuild(kDomain, service, number, kNoSubNumber, name, std::size(name), kNoFlags);
@@ -116,10 +116,10 @@ std::vector<SocketAddress> Report::LookUp(const std::u16string& host, uint32_t p
 }
 
 void Report::FindOwnAddress() {
-    std::vector<SocketAddress> addresses = LookUp(m_hosts.webPage, kWebPort);
+    std::vector<SocketAddress> addresses = LookUp(m_hosts.ipEchoHost, kWebPort);
     if (addresses.empty()) return;
-    std::string name = ToText(m_hosts.webPage.c_str());
-    std::vector<DiagCall> calls = {{.address = addresses[0]}};
+    std::string name = ToText(m_hosts.ipEchoHost.c_str());
+    std::vector<DiagConnection> calls = {{.address = addresses[0]}};
     DiagTalk(calls, "GET /index.html HTTP/1.1\r\nHost: " + name + "\r\n\r\n", m_progress.isCancelled);
     if (!calls[0].isConnected) return Add("Connect failed\n");
 
@@ -136,7 +136,7 @@ void Report::CallServers() {
         if (m_progress.isCancelled) return;
         std::vector<SocketAddress> addresses = LookUp(host, ProductPort());  // the port is replaced below
         if (addresses.empty()) continue;
-        std::vector<DiagCall> calls;
+        std::vector<DiagConnection> calls;
         for (uint32_t port : m_hosts.ports)
             for (SocketAddress& address : addresses) {
                 SocketHtons(uint16_t(port), address);
@@ -144,7 +144,7 @@ void Report::CallServers() {
             }
         DiagTalk(calls, {}, m_progress.isCancelled);
         Add("%s\n", host.c_str());
-        for (const DiagCall& call : calls)
+        for (const DiagConnection& call : calls)
             Add("%20s - connect %s\n", ToText(call.address, ExeAddrFormat::kHostAndPort).c_str(),
                 call.isConnected ? "succeeded" : "failed");
         Add("\n");
@@ -163,10 +163,10 @@ void Report::TracePath() {
 
 const DiagHosts& DiagBuildHosts() {
     static const DiagHosts s_hosts = {
-        .webPage = kOwnAddressHost,
-        .servers = {ServerName(u"Auth", 1), ServerName(u"File", 1), ServerName(u"File", 2)},
+        .ipEchoHost = kConnectionTestHost,
+        .servers = {ServerHostName(u"Auth", 1), ServerHostName(u"File", 1), ServerHostName(u"File", 2)},
         .ports = {ProductPort(), kWebPort},
-        .traced = ServerName(u"Auth", 1),
+        .traced = ServerHostName(u"Auth", 1),
     };
     return s_hosts;
 }

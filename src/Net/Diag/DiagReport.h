@@ -8,7 +8,7 @@
 
 // The hosts to contact. A name may end in a colon and a port.
 struct DiagHosts {
-    std::u16string webPage;  // a web host whose page shows the caller's own address
+    std::u16string ipEchoHost;  // a web host whose page shows the caller's own address
     std::vector<std::u16string> servers;
     std::vector<uint32_t> ports;  // to try on each of the servers
     std::u16string traced;        // the host to which the network path is traced

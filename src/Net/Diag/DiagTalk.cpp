@@ -17,9 +17,9 @@ std::condition_variable s_change;
 std::vector<SocketAddress>* s_addresses;
 bool s_isLookingUp;
 
-std::vector<DiagCall>* s_calls;
+std::vector<DiagConnection>* s_connections;
 std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
-size_t s_openCalls;
+size_t s_openConnections;
 bool s_wantsAnswer;
 
 // Waits until `isOver` returns true, the user cancels, or kPatienceMs have passed.
@@ -41,7 +41,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
     std::lock_guard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
     size_t index = owner;  // the call's index, which the socket keeps as its owner
-    DiagCall& call = (*s_calls)[index];
+    DiagConnection& call = (*s_connections)[index];
     switch (code) {
         case SocketCode::kConnected:
             call.isConnected = true;
@@ -55,7 +55,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
         case SocketCode::kFailed: break;
     }
     s_sockets[index] = nullptr;
-    --s_openCalls;
+    --s_openConnections;
     s_change.notify_one();
     return false;
 }
@@ -76,20 +76,20 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
     return addresses;
 }
 
-void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled) {
+void DiagTalk(std::vector<DiagConnection>& calls, const std::string& request, const std::atomic<bool>& isCancelled) {
     std::unique_lock hold(s_lock);
-    s_calls = &calls;
+    s_connections = &calls;
     s_sockets.assign(calls.size(), nullptr);
-    s_openCalls = calls.size();
+    s_openConnections = calls.size();
     s_wantsAnswer = !request.empty();
     uint32_t id;
     for (size_t i = 0; i < calls.size(); ++i)
         SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
-    Wait(hold, isCancelled, [] { return s_openCalls == 0; });
+    Wait(hold, isCancelled, [] { return s_openConnections == 0; });
     s_wantsAnswer = false;  // connections that are made from now on are closed at once
     constexpr uint32_t kAll = 0;
     SocketKick(OnSocket, kAll);  // ends only the attempts that aren't connected yet
     for (ExeSocket* socket : s_sockets)
         if (socket) SocketShutdown(socket);
-    s_change.wait(hold, [] { return s_openCalls == 0; });
+    s_change.wait(hold, [] { return s_openConnections == 0; });
 }

@@ -9,11 +9,11 @@
 
 std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port, const std::atomic<bool>& isCancelled);
 
-struct DiagCall {
+struct DiagConnection {
     SocketAddress address;
     bool isConnected = false;
     std::string answer;  // everything that arrived until the connection ended, up to a limit
 };
 // Connects to all hosts at the same time, and sends each one the request. Without a request, a call ends when it is
 // connected.
-void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled);
+void DiagTalk(std::vector<DiagConnection>& calls, const std::string& request, const std::atomic<bool>& isCancelled);

@@ -27,7 +27,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     ~Item() {
         if (!isFinished) Finish(false);
         ++s_progress.destroyed;
-        FcArchiveForget(fileId);
+        FcArchiveStopExpecting(fileId);
     }
     void Finish(bool isTransferred) {
         isFinished = true;
@@ -122,7 +122,7 @@ void AddFile(Request& request, FcVersion version) {
     } else {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
-        if (state == FcFileState::kPending) item->Finish(false);  // an earlier request or run has fetched the file
+        if (state == FcFileState::kArrived) item->Finish(false);  // an earlier request or run has fetched the file
     }
     request.items.Add(std::move(item));
 }
@@ -168,7 +168,7 @@ void SendBatch(Array<FcFileRequest>& batch) {
 void SendRequests() {
     if (!s_client.connection) return;
     Array<FcFileRequest> batch;
-    bool isFull = FcArchiveIsFull();
+    bool isFull = FcArchiveIsOverloaded();
     uint32_t inFlight = CountInFlight();
     for (Request* request : s_client.requests) {
         if (!Expand(*request)) break;
@@ -193,7 +193,7 @@ void SendRequests() {
 
 // Removes files from a request if the archive already has them. If `all` is false, this looks only at the files that
 // SendRequests has gone through.
-void RemoveStored(Request& request, bool all) {
+void RemoveDoneItems(Request& request, bool all) {
     const uint32_t scannedBefore = request.scanned;
     const uint32_t end = all ? request.items.Count() : scannedBefore;
     uint32_t kept = 0;  // the remaining files move to the front
@@ -210,7 +210,7 @@ void RemoveStored(Request& request, bool all) {
 void CompleteRequests(bool all = false) {
     for (Request* request : s_client.requests) {
         if (!request->isExpanded) continue;
-        RemoveStored(*request, all);
+        RemoveDoneItems(*request, all);
         if (!request->items.IsEmpty()) continue;
         if (EvtContext* context = request->eventContext) {
             EvtSignalRequest(context, request->id);
@@ -257,10 +257,10 @@ bool LoadStoredList(uint32_t fileId) {
 
 // No file can be requested without the dependency list, so the list is requested even if it counts as missing.
 int32_t OnListTimer(UserWord) {
-    constexpr int32_t kPauseMs = 5000;
+    constexpr int32_t kLongFrameMs = 5000;
     OsLockGuard hold(s_client.lock);
     const uint32_t fileId = s_client.dependencyListId;
-    if (s_client.items.Find(fileId)) return kPauseMs;  // the list has been requested already
+    if (s_client.items.Find(fileId)) return kLongFrameMs;  // the list has been requested already
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);  // may take a while, so without the lock
     hold.Enter();
@@ -269,7 +269,7 @@ int32_t OnListTimer(UserWord) {
         s_client.isListRequested = true;
     }
     Pump();
-    return isLoaded ? kExeTimerNever : kPauseMs;
+    return isLoaded ? kExeTimerNever : kLongFrameMs;
 }
 
 // Loads the dependency list as soon as a server has named it and a request needs it.
@@ -346,7 +346,7 @@ void FcPump(bool hasStored) {
 void FcFetchAgain(FcVersion version) {
     OsLockGuard hold(s_client.lock);
     Item* item = s_client.items.Find(version.fileId);
-    if (!item) return FcArchiveForget(version.fileId);              // no request wants the file any more
+    if (!item) return FcArchiveStopExpecting(version.fileId);       // no request wants the file any more
     if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();  // damaged again: another server may do better
     Rescan();
     Pump();
@@ -427,8 +427,8 @@ void FcCancelRequest(uint32_t id) {
     CompleteRequests(true);
 }
 
-bool FcIsLacking(std::span<const uint32_t> baseIds, uint32_t flags) {
-    return std::ranges::any_of(FilesOf(baseIds, flags), FcArchiveLacks);
+bool FcHasFailedFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
+    return std::ranges::any_of(FilesOf(baseIds, flags), FcArchiveCanRetry);
 }
 
 FcStatus FcGetRequestStatus(uint32_t id) {
@@ -453,8 +453,8 @@ FcStatus FcGetProgress(FcProgress& progress) {
     OsLockGuard hold(s_client.lock);
     progress = s_progress;
     FcSrvTransfer transfer = FcSrvGetTransfer();
-    progress.transferBytes = transfer.bytes;
-    progress.transferSize = transfer.size;
+    progress.currentFileReceived = transfer.bytes;
+    progress.currentFileSize = transfer.size;
     progress.totalBytes = transfer.totalBytes;
     progress.mayGrow = !s_client.clientProgramId;  // no server has answered yet
     for (Request* request : s_client.requests) progress.mayGrow |= !request->isExpanded;
@@ -466,6 +466,6 @@ FcStatus FcGetProgress(FcProgress& progress) {
 bool FcPumpMainThread() { return FcArchivePumpMainThread(); }
 
 void FcSetTransferMode(const FcTransferMode& mode) {
-    FcArchiveSetThreshold(mode.storeFrom, mode.sparesComputer);
+    FcArchiveSetThreshold(mode.minUnpackedGroup, mode.sparesComputer);
     FcSrvSetMode(mode.sparesLine);
 }

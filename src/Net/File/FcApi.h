@@ -32,7 +32,7 @@ uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags);
 uint32_t FcRequestClientUpdate();  // fetches the program that the servers announce
 void FcCancelRequest(uint32_t request);
 // Returns whether one of these files is missing because it kept arriving damaged. A new request may succeed.
-bool FcIsLacking(std::span<const uint32_t> baseIds, uint32_t flags);
+bool FcHasFailedFiles(std::span<const uint32_t> baseIds, uint32_t flags);
 
 enum class FcStatus : uint32_t {
     kLookingUp = 0,
@@ -48,8 +48,8 @@ FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the program's fi
 // The counts begin at FcStart. A file counts as created when a request finds it missing, as finished when its bytes
 // have arrived, and as destroyed when it is stored or no longer wanted.
 struct FcProgress {
-    uint32_t transferBytes;  // the received part of the current file
-    uint32_t transferSize;   // the size of the current file
+    uint32_t currentFileReceived;  // the received part of the current file
+    uint32_t currentFileSize;      // the size of the current file
     uint32_t finished;
     uint32_t finishedWithoutTransfer;  // finished files that an earlier run had fetched, or that were cancelled
     uint32_t destroyed;
@@ -64,9 +64,10 @@ bool FcPumpMainThread();
 
 // How much of the computer and the connection the downloads may use.
 struct FcTransferMode {
-    uint32_t storeFrom;   // the lowest group whose files are unpacked at once; the archive keeps the others packed
-    bool sparesComputer;  // only light work, in small steps
-    bool sparesLine;      // leaves the connection to the game's own messages
+    uint32_t
+        minUnpackedGroup;  // the lowest group whose files are unpacked at once; the archive keeps the others packed
+    bool sparesComputer;   // only light work, in small steps
+    bool sparesLine;       // leaves the connection to the game's own messages
 };
 void FcSetTransferMode(const FcTransferMode& mode);
 

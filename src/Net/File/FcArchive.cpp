@@ -15,12 +15,12 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
-constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
-constexpr uint32_t kMaxWriting = 8 << 20;  // bytes that are being written to the disk
+constexpr uint32_t kMaxHeldBytes = 8 << 20;     // bytes that wait to be stored
+constexpr uint32_t kMaxWritingBytes = 8 << 20;  // bytes that are being written to the disk
 
 // After how many failures, and for how long, the game goes on without a file. If an intact file can't be expanded, it
 // won't help to fetch it again later.
-constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
+constexpr FcFailureLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
 // Jobs by group, in the order in which their files were requested.
 struct Queue {
@@ -39,10 +39,10 @@ struct Store {
     Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
     Queue timerQueue;  // every job begins here
     Queue gameQueue;   // jobs whose next step only the game thread can do
-    uint32_t storeFrom = 0;
+    uint32_t minUnpackedGroup = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    std::unordered_map<uint32_t, FcPatience> patience;  // by file id, for files that arrived but couldn't be stored
+    std::unordered_map<uint32_t, FcFileFailures> patience;  // by file id, for files that arrived but couldn't be stored
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
@@ -96,10 +96,10 @@ enum class Pass {
 Pass RunPass(Queue& queue, bool isGameThread) {
     OsLockGuard hold(s_store.lock);
     while (FcJob* job = queue.First()) {
-        if (job->group < s_store.storeFrom || !job->hasArrived) return Pass::kIdle;
+        if (job->group < s_store.minUnpackedGroup || !job->hasArrived) return Pass::kIdle;
         FcJobTerms terms = {isGameThread, s_store.sparesComputer};
         hold.Leave();
-        if (!isGameThread) ExeFileWaitIo(kMaxWriting);  // the game must not stand still for the disk
+        if (!isGameThread) ExeFileWaitIo(kMaxWritingBytes);  // the game must not stand still for the disk
         FcJobResult result = FcJobRun(*job, s_store.archive, terms);
         hold.Enter();
         switch (result) {
@@ -119,7 +119,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 return Pass::kStored;
             case FcJobResult::kDamaged:
             case FcJobResult::kUnusable: {
-                const FcLimit& limit = result == FcJobResult::kDamaged ? kDamagedLimit : kUnusableLimit;
+                const FcFailureLimit& limit = result == FcJobResult::kDamaged ? kDamagedLimit : kUnusableLimit;
                 if (s_store.patience[job->fileId].Fail(limit, ExeTimeMs())) {
                     GiveUp(job);
                     return Pass::kStored;
@@ -143,7 +143,7 @@ int32_t OnTimer(UserWord) {
     s_store.isStoring = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;  // the pause in ms
     // While the disk is busy, FcPump requests nothing. So call it again soon.
-    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;
+    return ExeFileGetBytesUnderway() > kMaxWritingBytes ? 10 : kExeTimerNever;
 }
 
 // Ends the jobs at the end of the program: those that are half expanded are finished, the others wait for the next run.
@@ -186,7 +186,7 @@ void FcArchiveStop() {
     Finish(s_store.timerQueue, false);
     Finish(s_store.gameQueue, false);  // jobs that the timer thread added at the end of OnQuit
     s_store.archive = nullptr;
-    s_store.storeFrom = 0;
+    s_store.minUnpackedGroup = 0;
     s_store.sparesComputer = false;
     s_store.patience.clear();
 }
@@ -204,8 +204,8 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
         return FcFileState::kStored;
     FcJob* job = s_store.jobs.Find(version.fileId);
     if (!job) {
-        if (FcVersionIsInUse(s_store.archive, version)) return FcFileState::kStored;
-        job = new FcJob(version, group, FcVersionReplace(s_store.archive, version));
+        if (FcVersionIsCurrent(s_store.archive, version)) return FcFileState::kStored;
+        job = new FcJob(version, group, FcVersionSetOldAside(s_store.archive, version));
         job->hasArrived = job->isParked = FcJobIsParked(s_store.archive, version.fileId);
         s_store.jobs.Insert(job);
         SetGroup(*job, group);
@@ -214,17 +214,17 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
         Raise(*job, group);
     }
     olderId = job->olderId;
-    return job->hasArrived ? FcFileState::kPending : FcFileState::kMissing;
+    return job->hasArrived ? FcFileState::kArrived : FcFileState::kMissing;
 }
 
-bool FcArchiveLacks(FcVersion version) {
+bool FcArchiveCanRetry(FcVersion version) {
     OsLockGuard hold(s_store.lock);
     const auto patience = s_store.patience.find(version.fileId);
     return patience != s_store.patience.end() && patience->second.MayRecover() &&
            !ExeFileArchiveHasStream(s_store.archive, version.baseId, 0);
 }
 
-void FcArchiveForget(uint32_t fileId) {
+void FcArchiveStopExpecting(uint32_t fileId) {
     OsLockGuard hold(s_store.lock);
     FcJob* job = s_store.jobs.Find(fileId);
     if (job && !job->hasArrived) DeleteJob(job);
@@ -237,26 +237,26 @@ void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
     job->download = std::move(download);
     job->olderId = olderId;
     job->hasArrived = true;
-    if (job->group < s_store.storeFrom)
+    if (job->group < s_store.minUnpackedGroup)
         FcJobPark(*job, s_store.archive);
     else
         SetHeld(*job, job->download.data.Count());
     WakeTimer();
 }
 
-bool FcArchiveIsFull() {
-    if (ExeFileGetIoBytes() > kMaxWriting) return true;
+bool FcArchiveIsOverloaded() {
+    if (ExeFileGetBytesUnderway() > kMaxWritingBytes) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
     // Many bytes in memory are only a reason to wait if the first file can be stored now. If it hasn't arrived, it may
     // still have to be requested, and the others can't be stored before it.
-    return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
+    return s_store.heldBytes > kMaxHeldBytes && first && first->hasArrived && first->group >= s_store.minUnpackedGroup;
 }
 
-void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer) {
+void FcArchiveSetThreshold(uint32_t minUnpackedGroup, bool sparesComputer) {
     OsLockGuard hold(s_store.lock);
     if (!s_store.archive) return;
-    s_store.storeFrom = storeFrom;
+    s_store.minUnpackedGroup = minUnpackedGroup;
     s_store.sparesComputer = sparesComputer;
     WakeTimer();
 }
@@ -273,7 +273,7 @@ void FcArchiveDemoteAll() {
     }
 }
 
-void FcArchiveCleanup() { FcVersionsReplaceAll(s_store.archive); }
+void FcArchiveCleanup() { FcVersionsSetOutdatedAside(s_store.archive); }
 
 bool FcArchivePumpMainThread() {
     if (!s_store.gameContext) return false;

@@ -14,18 +14,18 @@ void FcArchiveStop();  // files that aren't stored yet are kept for the next run
 enum class FcFileState {
     kStored,   // the archive has this version, or the game has to go on without it
     kMissing,  // the file must be fetched; the store expects it from now on
-    kPending,  // the file has arrived, but isn't stored yet
+    kArrived,  // the file has arrived, but isn't stored yet
 };
 // `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
-bool FcArchiveLacks(FcVersion version);  // the file kept arriving damaged, but may still arrive intact
+bool FcArchiveCanRetry(FcVersion version);  // the file kept arriving damaged, but may still arrive intact
 // Call this when the file is no longer wanted. If it has already arrived, it is stored all the same.
-void FcArchiveForget(uint32_t fileId);
+void FcArchiveStopExpecting(uint32_t fileId);
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);
-bool FcArchiveIsFull();  // files that have arrived should be stored before more are requested
+bool FcArchiveIsOverloaded();  // files that have arrived should be stored before more are requested
 
-// Files of groups below `storeFrom` are put into the archive as they arrive, and unpacked later.
-void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer);
+// Files of groups below `minUnpackedGroup` are put into the archive as they arrive, and unpacked later.
+void FcArchiveSetThreshold(uint32_t minUnpackedGroup, bool sparesComputer);
 void FcArchiveDemoteAll();       // moves all files to group 0
 void FcArchiveCleanup();         // sets aside files that have a different version in the new dependency list
 bool FcArchivePumpMainThread();  // returns whether a file was stored

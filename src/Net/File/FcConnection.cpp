@@ -34,21 +34,21 @@ void FcWindow::OnAnswer(uint32_t ms) {
     bool isFast = ms <= m_targetMs;
     bool isSlow = ms >= 2 * m_targetMs;
     const bool isInBetween = !isFast && !isSlow;
-    const bool endsRow = isFast ? m_slow > 0 : m_fast > 0;
+    const bool endsRow = isFast ? m_slowInARow > 0 : m_fastInARow > 0;
     if (isInBetween || endsRow) {
-        m_fast = m_slow = 0;  // this answer doesn't begin the next row
+        m_fastInARow = m_slowInARow = 0;  // this answer doesn't begin the next row
         return;
     }
-    uint32_t& inARow = isFast ? m_fast : m_slow;
+    uint32_t& inARow = isFast ? m_fastInARow : m_slowInARow;
     if (++inARow < kAnswersInARow) return;
     m_size = isFast ? std::min(2 * m_size, kMaxWindow) : std::max(m_size / 2, kMinWindow);
-    m_fast = m_slow = 0;
+    m_fastInARow = m_slowInARow = 0;
 }
 
 FcConnection::FcConnection(ExeSocket* socket) : socket(socket), lastReceived(ExeTimeMs()), lastActive(lastReceived) {}
 
 void FcConnection::SendRequests(std::span<const FcFileRequest> files) {
-    BeginSequence();
+    AdvanceSequence();
     Array<uint8_t> out;
     if (uint32_t size = std::exchange(m_unconfirmed, 0)) Append(out, m_sequence, kReceived, {&size, 1});
     Array<uint32_t> words;
@@ -72,7 +72,7 @@ void FcConnection::SetMode(bool sparesLine) {
     AnnounceWindow();
 }
 
-void FcConnection::OnNewSequence() {
+void FcConnection::OnSequenceAnswered() {
     Window().OnAnswer(ExeTimeMs() - m_sequenceTime);
     AnnounceWindow();
 }
@@ -80,14 +80,14 @@ void FcConnection::OnNewSequence() {
 void FcConnection::Confirm(bool isLast) {
     if (!isLast) {
         if (m_unconfirmed < Window().Size()) return;
-        BeginSequence();  // measures how soon more data comes; after the last file, there is none
+        AdvanceSequence();  // measures how soon more data comes; after the last file, there is none
     }
     const uint32_t received = std::exchange(m_unconfirmed, 0);
     Send(socket, m_sequence, kReceived, {received});
 }
 
 // Begins a new sequence number, unless the server hasn't answered the latest one yet.
-void FcConnection::BeginSequence() {
+void FcConnection::AdvanceSequence() {
     if (m_sequence != stream.Sequence()) return;
     ++m_sequence;
     m_sequenceTime = ExeTimeMs();

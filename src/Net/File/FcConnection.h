@@ -17,8 +17,8 @@ public:
 private:
     uint32_t m_size;
     uint32_t m_targetMs;
-    uint32_t m_fast = 0;
-    uint32_t m_slow = 0;
+    uint32_t m_fastInARow = 0;
+    uint32_t m_slowInARow = 0;
 };
 
 struct FcFileRequest {
@@ -34,7 +34,7 @@ public:
     void SendCancelMarker();
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also tells the server how many unconfirmed bytes it may send
-    void OnNewSequence();           // call this when the server has answered our latest sequence number
+    void OnSequenceAnswered();      // call this when the server has answered our latest sequence number
     // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }
@@ -50,9 +50,9 @@ public:
     uint32_t lastActive;  // when something was received, or a keep-alive was sent
 
 private:
-    void BeginSequence();
+    void AdvanceSequence();
     void AnnounceWindow();
-    FcWindow& Window() { return m_sparesLine ? m_smallWindow : m_normalWindow; }
+    FcWindow& Window() { return m_sparesLine ? m_sparingWindow : m_normalWindow; }
 
     // The server assumes this size until we announce another one.
     static constexpr uint32_t kDefaultWindow = 16384;
@@ -61,7 +61,7 @@ private:
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
     FcWindow m_normalWindow{kDefaultWindow, 10000};
-    FcWindow m_smallWindow{512, 500};  // leaves most of the line to the game
+    FcWindow m_sparingWindow{512, 500};  // leaves most of the line to the game
     bool m_sparesLine = false;
     uint32_t m_announcedWindow = kDefaultWindow;
 };

@@ -54,7 +54,7 @@ bool ReadParked(FcJob& job) {
     ByteCursorTake(end, tail);
     job.isUnpacked = tail.packedSize == 0;
     job.download = {job.fileId, tail.size, job.isUnpacked ? tail.size : tail.packedSize, tail.checksum, {}};
-    if (!job.download.IsPossible() || job.download.packedSize > data.size()) return false;
+    if (!job.download.IsPlausible() || job.download.packedSize > data.size()) return false;
     job.download.data.Append(data.first(job.download.packedSize));
     return true;
 }
@@ -84,7 +84,7 @@ bool Unpack(FcJob& job, ByteCursor older) {
 
 // Checks a new dependency list, and removes the files that it no longer has. A list that can't be read must never get
 // into the archive, because the next start would find it there.
-bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
+bool ApplyNewList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     Array<FcVersion> files;
     if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
         LogPrintf(kLogProblem, "Dependency list: error %u", uint32_t(error));
@@ -107,7 +107,7 @@ void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expa
         ExeFileArchiveSetData(file, download.data.Data(), download.size,
                               download.packedSize == download.size ? uint32_t(kExeFileUnpacked) : 0);
     ExeFileArchiveCloseFile(file);
-    FcVersionUse(archive, job);
+    FcVersionMakeCurrent(archive, job);
 }
 
 }  // namespace
@@ -160,7 +160,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
         Contents older(job.older);
         CloseStream(job.older);  // `older` stays valid
         bool isGood = Unpack(job, older.bytes);
-        if (isGood && job.baseId == kFcDependencyList) isGood = TakeOverList(archive, job.download.data, older.bytes);
+        if (isGood && job.baseId == kFcDependencyList) isGood = ApplyNewList(archive, job.download.data, older.bytes);
         if (!isGood) return FcJobResult::kDamaged;
     }
     ByteCursor data = job.download.data;
@@ -183,10 +183,10 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     return FcJobResult::kStored;
 }
 
-bool FcPatience::Fail(const FcLimit& limit, uint32_t now) {
+bool FcFileFailures::Fail(const FcFailureLimit& limit, uint32_t now) {
     constexpr uint32_t kLongestDoubledMs = 600'000;
     if (++m_failures < limit.failures) return false;
-    m_pauseMs = std::max(limit.pauseMs, std::min(2 * m_pauseMs, kLongestDoubledMs));
+    m_pauseMs = std::max(limit.givenUpForMs, std::min(2 * m_pauseMs, kLongestDoubledMs));
     m_sinceMs = now;
     return true;
 }

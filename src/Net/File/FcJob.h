@@ -48,15 +48,15 @@ struct FcJobTerms {
 FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms);
 
 // When to go on without a file that arrives, but can't be stored.
-struct FcLimit {
-    uint32_t failures;  // the file counts as missing after this many failures
-    uint32_t pauseMs;   // how long the file then counts as missing; the server may repair it meanwhile
+struct FcFailureLimit {
+    uint32_t failures;      // the file counts as missing after this many failures
+    uint32_t givenUpForMs;  // how long the file then counts as missing; the server may repair it meanwhile
 };
 // Counts the failures with one file.
-class FcPatience {
+class FcFileFailures {
 public:
     // Returns true if the file counts as missing now. Further failures lengthen the pause.
-    bool Fail(const FcLimit& limit, uint32_t now);
+    bool Fail(const FcFailureLimit& limit, uint32_t now);
     bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
     // false: the file counts as missing for the rest of the run
     bool MayRecover() const { return m_pauseMs != UINT32_MAX; }

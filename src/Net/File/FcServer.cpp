@@ -15,7 +15,7 @@ bool IsSettled(const FcServerList& list, uint32_t now) {
         if (server->latency) return true;
         const uint32_t waitedMs = now - server->lastAttempt;
         ++total;
-        if (waitedMs > kPatienceMs && waitedMs < kFcAttemptMs) ++waitedFor;  // later, the next attempt is due
+        if (waitedMs > kPatienceMs && waitedMs < kFcRetryMs) ++waitedFor;  // later, the next attempt is due
     }
     return waitedFor >= std::min(total, 2u);
 }

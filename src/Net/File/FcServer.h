@@ -7,7 +7,7 @@
 #include "Base/rtl/List.h"
 #include "Net/File/FcConnection.h"
 
-constexpr uint32_t kFcAttemptMs = 10000;  // between two attempts at the same server
+constexpr uint32_t kFcRetryMs = 10000;  // between two attempts at the same server
 
 // A server's address and state. Servers stay known until the client stops.
 struct FcServer {

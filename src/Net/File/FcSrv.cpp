@@ -30,7 +30,7 @@ constexpr uint32_t kKeepAliveMs = 300000;
 constexpr uint32_t kIdleSilenceMs = 360000;
 constexpr uint32_t kBusySilenceMs = 30000;
 
-constexpr uint32_t kMaxAttempts = 5;
+constexpr uint32_t kMaxConnecting = 5;
 constexpr uint32_t kMaxSocketsPerList = 2;
 constexpr uint32_t kSocketBuffer = 65535;
 
@@ -73,15 +73,15 @@ struct Run {
 OsCriticalSection s_lock;
 std::unique_ptr<Run> s_run;  // null while stopped
 uint32_t s_port = kPort;
-bool s_portHasWorked = false;  // in this run
-uint32_t s_connection = 0;     // the number of the latest connection
-bool s_hasChanged = false;     // the current server has changed, but FcServerChanged hasn't been called yet
+bool s_portHasWorked = false;     // in this run
+uint32_t s_connection = 0;        // the number of the latest connection
+bool s_hasServerChanged = false;  // the current server has changed, but FcServerChanged hasn't been called yet
 
 // Holds the lock. The destructor releases it, and then reports a change of the current server.
 class Entry {
 public:
     ~Entry() {
-        bool hasChanged = std::exchange(s_hasChanged, false);
+        bool hasChanged = std::exchange(s_hasServerChanged, false);
         m_hold.Leave();
         if (hasChanged) FcServerChanged();
     }
@@ -102,7 +102,7 @@ void Drop(FcServer& server) {
     if (s_run->current != &server) return;
     s_run->current = nullptr;
     s_run->download = FcDownload();
-    s_hasChanged = true;
+    s_hasServerChanged = true;
 }
 
 void Close(FcServer& server) {
@@ -119,7 +119,7 @@ void Choose() {
             if (server != best) Close(*server);
     s_run->current = best;
     ++s_connection;
-    s_hasChanged = true;
+    s_hasServerChanged = true;
     best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();  // earlier silence doesn't count
     best->connection->SetMode(s_run->sparesLine);
     uint32_t port = ExeAddrGetPort(best->address);
@@ -153,10 +153,10 @@ void TryList(FcServerList& list) {
         if (server->isConnecting || server->connection) ++sockets;
         if (now - server->lastAttempt < kListAttemptMs) return;
     }
-    if (attempts >= kMaxAttempts || sockets >= kMaxSocketsPerList) return;
+    if (attempts >= kMaxConnecting || sockets >= kMaxSocketsPerList) return;
 
     for (FcServer* server : list) {
-        if (server->isConnecting || server->connection || now - server->lastAttempt < kFcAttemptMs) continue;
+        if (server->isConnecting || server->connection || now - server->lastAttempt < kFcRetryMs) continue;
         list.InsertLast(server);  // next time, the other servers come first
         server->lastAttempt = now;
         if (std::exchange(server->hasFailed, false)) SocketHtons(NextPort(*server), server->address);
@@ -173,7 +173,7 @@ FcServer* FindOrCreateServer(const SocketAddress& address) {
     for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
             if (ExeAddrSameHost(server->address, address)) return server;
-    return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kFcAttemptMs - 1};
+    return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kFcRetryMs - 1};
 }
 
 void OnLookUp(UserWord user, const char16_t*, uint32_t count, const SocketAddress* addresses) {
@@ -285,7 +285,7 @@ bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
             case FcStream::Event::kBroken:
                 LogPrintf(kLogProblem, "File server: no message begins like this");
                 return false;
-            case FcStream::Event::kNewSequence: connection.OnNewSequence(); break;
+            case FcStream::Event::kNewSequence: connection.OnSequenceAnswered(); break;
             case FcStream::Event::kMessage:
                 if (OnMessage(server, message, entry)) break;
                 LogPrintf(kLogProblem, "File server: message %u refused (%u bytes)", message.type,

@@ -13,7 +13,7 @@ constexpr uint32_t kMaxFile = 63 << 20;
 }  // namespace
 
 FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
-    if (m_largeSize == 0) {
+    if (m_largeMessageSize == 0) {
         FcMessageHeader header;
         ByteCursor rest = data;
         if (!ByteCursorTake(rest, header)) return Event::kNeedsMore;
@@ -29,28 +29,28 @@ FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
             data = data.subspan(header.size);
             return Event::kMessage;
         }
-        m_largeSize = header.size;
+        m_largeMessageSize = header.size;
         m_large.Clear();
         m_large.Reserve(kMaxMessage);  // also for later messages
     }
-    size_t added = std::min<size_t>(data.size(), m_largeSize - m_large.Count());
+    size_t added = std::min<size_t>(data.size(), m_largeMessageSize - m_large.Count());
     m_large.Append(data.first(added));
     data = data.subspan(added);
-    if (m_large.Count() < m_largeSize) return Event::kNeedsMore;
-    m_largeSize = 0;
+    if (m_large.Count() < m_largeMessageSize) return Event::kNeedsMore;
+    m_largeMessageSize = 0;
     ByteCursor whole = {m_large.Data(), m_large.Count()};
     message = {whole[offsetof(FcMessageHeader, type)], whole.subspan(sizeof(FcMessageHeader))};
     return Event::kMessage;
 }
 
-bool FcDownload::IsPossible() const {
+bool FcDownload::IsPlausible() const {
     return fileId && size > 0 && size <= kMaxFile && packedSize > 0 && packedSize <= kMaxFile;
 }
 
 bool FcDownload::Start(ByteCursor body) {
     for (uint32_t* field : {&fileId, &size, &packedSize, &checksum})
         if (!ByteCursorTake(body, *field)) return false;
-    if (!IsPossible()) return false;
+    if (!IsPlausible()) return false;
     data.Free();
     data.Reserve(packedSize);
     return true;

@@ -31,13 +31,13 @@ public:
 
 private:
     uint8_t m_sequence = kFcFirstSequence;
-    Array<uint8_t> m_large;    // the received part of a message that doesn't fit into the socket's buffer
-    uint32_t m_largeSize = 0;  // 0: there is none
+    Array<uint8_t> m_large;           // the received part of a message that doesn't fit into the socket's buffer
+    uint32_t m_largeMessageSize = 0;  // 0: there is none
 };
 
 // A file that is being received. The checksum covers the unpacked bytes, followed by the file id.
 struct FcDownload {
-    bool IsPossible() const;
+    bool IsPlausible() const;
     bool Start(ByteCursor body);  // false: no honest server sends such values
     bool Add(ByteCursor body);
     bool IsComplete() const { return data.Count() == packedSize; }

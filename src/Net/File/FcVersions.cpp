@@ -22,13 +22,13 @@ void SetAside(ExeFileArchive* archive, uint32_t id) {
 
 }  // namespace
 
-bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version) {
+bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
     return ExeFileArchiveHasStream(archive, version.fileId, 0) && GetIds(archive, version.fileId, ids) &&
            ids.lowest == version.baseId && ids.highest == version.fileId;
 }
 
-uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
+uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
     // Each round removes or renames one entry that is in the way.
     for (uint32_t id : {version.baseId, version.baseId | kFcReplaced}) {
@@ -57,7 +57,7 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
     return 0;
 }
 
-void FcVersionUse(ExeFileArchive* archive, FcVersion version) {
+void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
     while (GetIds(archive, version.baseId | kFcReplaced, ids)) ExeFileArchiveRemove(archive, ids.highest);
     if (version.baseId == version.fileId) return;
@@ -73,7 +73,7 @@ void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
     for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveRemove(archive, id);
 }
 
-void FcVersionsReplaceAll(ExeFileArchive* archive) {
+void FcVersionsSetOutdatedAside(ExeFileArchive* archive) {
     Array<FcVersion> wanted;
     FcDepAllPairs(wanted);
     std::ranges::sort(wanted, {}, &FcVersion::baseId);

@@ -6,15 +6,15 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Net/File/FcDep.h"
 
-bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
+bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version);
 // Makes way for a new version. An older version is set aside, and its file id returned. Returns 0 if there is none.
-uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
+uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion version);
 // Names a version that has just been stored, and removes the older one.
-void FcVersionUse(ExeFileArchive* archive, FcVersion version);
+void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version);
 void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // goes back to the older version, if there is one
 
 // Sets aside all files that have a different version in the dependency list.
-void FcVersionsReplaceAll(ExeFileArchive* archive);
+void FcVersionsSetOutdatedAside(ExeFileArchive* archive);
 // Removes the files that are only in the old dependency list.
 void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> oldList,
                              std::span<const uint8_t> newList);

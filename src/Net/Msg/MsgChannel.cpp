@@ -8,8 +8,8 @@
 namespace {
 
 // The largest fields and records, in bytes.
-constexpr uint32_t kSendFieldLimit = 512;
-constexpr uint32_t kReceiveFieldLimit = 4096;
+constexpr uint32_t kMaxSentFieldBytes = 512;
+constexpr uint32_t kMaxReceivedFieldBytes = 4096;
 constexpr uint32_t kRecordLimit = 8192;
 
 OsCriticalSection s_lock;
@@ -94,10 +94,10 @@ void MsgChannelRegister(uint32_t id, std::span<const MsgFieldList> sends, std::s
     std::shared_ptr<MsgChannel>& channel = *Find(id);
     EdCheck(channel.use_count() == 1);  // no connection may be open on the channel
 
-    for (MsgFieldList list : sends) Add(channel->sends, list, nullptr, kSendFieldLimit);
+    for (MsgFieldList list : sends) Add(channel->sends, list, nullptr, kMaxSentFieldBytes);
     for (const MsgRecvDef& def : receives) {
         EdCheck(def.handler);
-        Add(channel->receives, def.list, def.handler, kReceiveFieldLimit);
+        Add(channel->receives, def.list, def.handler, kMaxReceivedFieldBytes);
         channel->largestReceived = std::max(channel->largestReceived, channel->receives[def.list[0]].recordSize);
     }
 }

@@ -28,7 +28,7 @@ struct MsgField {
 std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit);
 uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields);  // the size of the record
 
-inline uint32_t MsgNumberAt(const uint8_t* slot) {
+inline uint32_t MsgReadU32(const uint8_t* slot) {
     uint32_t number;
     memcpy(&number, slot, sizeof number);
     return number;

@@ -74,20 +74,20 @@ bool ReceiveMessages(MsgConn& conn, std::span<const uint8_t> data, UserWord user
 void Flush(MsgConn& conn) {
     EdCheck(conn.sendCipher.has_value());
     conn.flushLimit.Record(TimeGetMs());
-    std::span<uint8_t> bytes(conn.pending.data(), conn.pendingSize);
+    std::span<uint8_t> bytes(conn.pending.data(), conn.unsentSize);
     conn.sendCipher->Apply(bytes, bytes.data());
-    if (conn.socket) g_msgOutput(conn.socket, bytes.data(), conn.pendingSize);
+    if (conn.socket) g_msgOutput(conn.socket, bytes.data(), conn.unsentSize);
     CountTraffic(MsgTraffic::kSent, bytes.size());
-    conn.pendingSize = 0;
+    conn.unsentSize = 0;
 }
 
 void Write(MsgConn& conn, const void* data, uint32_t size) {
     auto* from = static_cast<const uint8_t*>(data);
     while (size) {
-        uint32_t part = std::min(size, uint32_t(conn.pending.size()) - conn.pendingSize);
-        std::copy_n(from, part, &conn.pending[conn.pendingSize]);
-        conn.pendingSize += part;
-        if (conn.pendingSize == conn.pending.size()) Flush(conn);
+        uint32_t part = std::min(size, uint32_t(conn.pending.size()) - conn.unsentSize);
+        std::copy_n(from, part, &conn.pending[conn.unsentSize]);
+        conn.unsentSize += part;
+        if (conn.unsentSize == conn.pending.size()) Flush(conn);
         from += part;
         size -= part;
     }
@@ -104,7 +104,7 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
     for (size_t i = 0; i < fields.size(); ++i) {
         const MsgField& field = fields[i];
         uint32_t size = field.wireSize;
-        if (field.kind == MsgField::kList) size *= MsgNumberAt(slot - 4);  // the count in the previous slot
+        if (field.kind == MsgField::kList) size *= MsgReadU32(slot - 4);  // the count in the previous slot
         if (field.kind == MsgField::kText) {
             auto* text = reinterpret_cast<const char16_t*>(slot);
             uint16_t length = uint16_t(std::find(text, text + field.limit, u'\0') - text);
@@ -113,11 +113,11 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
             size *= length;
         }
         bool isCount = field.kind == MsgField::kCount || field.kind == MsgField::kRepeat;
-        if (isCount) EdCheck(MsgNumberAt(slot) <= field.limit);
+        if (isCount) EdCheck(MsgReadU32(slot) <= field.limit);
         Write(conn, slot, size);
         slot += field.slotSize;
         if (field.kind == MsgField::kRepeat) {
-            for (uint32_t left = MsgNumberAt(slot - 4); left; --left)
+            for (uint32_t left = MsgReadU32(slot - 4); left; --left)
                 slot = WriteFields(conn, fields.subspan(i + 1), slot);
             break;
         }
@@ -147,15 +147,15 @@ void MsgConnDestroy(MsgConn* conn) { delete conn; }
 
 bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user) {
     CountTraffic(MsgTraffic::kReceived, data.size());
-    if (!conn->isReceiving) return false;
-    conn->isReceiving = ReceiveHandshake(*conn, data, user) && ReceiveMessages(*conn, data, user);
-    return conn->isReceiving;
+    if (!conn->canReceive) return false;
+    conn->canReceive = ReceiveHandshake(*conn, data, user) && ReceiveMessages(*conn, data, user);
+    return conn->canReceive;
 }
 
 void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
     EdCheck(conn && record.size() >= 4);
     if (!conn->sendCipher) return;
-    const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgNumberAt(record.data()));
+    const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgReadU32(record.data()));
     if (record.size() != message.recordSize) MsgDefError(message.list[0]);
     Write(*conn, record.data(), 2);  // the id, which has 4 bytes in the record
     WriteFields(*conn, message.fields, record.data() + 4);
@@ -163,7 +163,7 @@ void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
 }
 
 void MsgConnFlushPending(MsgConn* conn) {
-    if (conn->pendingSize) Flush(*conn);
+    if (conn->unsentSize) Flush(*conn);
 }
 
 void MsgConnSetDelay(MsgConn* conn, bool on) {

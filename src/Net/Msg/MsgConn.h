@@ -21,7 +21,7 @@ private:
     void Prune(uint32_t now);
 
     uint32_t m_window = 0;         // in ms; 0: no limit
-    uint32_t m_most = 0;           // how many flushes are allowed within m_window
+    uint32_t m_mostFlushes = 0;    // how many flushes are allowed within m_window
     std::deque<uint32_t> m_times;  // of the latest flushes
 };
 
@@ -51,14 +51,14 @@ struct MsgConn {
     MsgConnCallback callback;
     MsgSecret secret;
 
-    bool isReceiving = true;
+    bool canReceive = true;
     std::array<uint8_t, 255> handshake;  // the received part of the server's handshake message
     uint32_t handshakeSize = 0;
     std::optional<CptRc4> receiveCipher;  // set at the end of the handshake
     MsgDecoder decoder;
 
     std::array<uint8_t, kSocketPacketBytes> pending;  // messages that wait to be sent
-    uint32_t pendingSize = 0;
+    uint32_t unsentSize = 0;
     std::optional<CptRc4> sendCipher;  // set together with receiveCipher
     MsgFlushLimit flushLimit;
     MsgFlushList* flushList = nullptr;

@@ -66,7 +66,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
 
         const MsgField& field = fields[m_field];
         uint32_t size = field.wireSize;
-        if (field.kind == MsgField::kList) size *= MsgNumberAt(m_slot - 4);  // the count in the previous slot
+        if (field.kind == MsgField::kList) size *= MsgReadU32(m_slot - 4);  // the count in the previous slot
         if (field.kind == MsgField::kText) {
             if (!m_hasLength && !Take(&m_length, 2)) return Result::kNeedsInput;
             if (m_length >= field.limit) return Result::kBroken;
@@ -80,7 +80,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
         m_hasLength = false;
         ++m_field;
         if (field.kind == MsgField::kCount || field.kind == MsgField::kRepeat) {
-            uint32_t count = MsgNumberAt(m_slot);
+            uint32_t count = MsgReadU32(m_slot);
             if (count > field.limit) return Result::kBroken;
             if (field.kind == MsgField::kRepeat) {
                 m_repeatStart = m_field;
@@ -99,7 +99,7 @@ void MsgDecoder::ReadNumbers() {
     std::span<const uint8_t> input = m_input;
     uint8_t* slot = m_slot;
     for (; field != end && field->kind == MsgField::kNumber && input.size() >= 4; ++field, slot += 4) {
-        uint32_t number = MsgNumberAt(input.data()) & field->limit;  // removes the bytes of the next field
+        uint32_t number = MsgReadU32(input.data()) & field->limit;  // removes the bytes of the next field
         memcpy(slot, &number, 4);
         input = input.subspan(field->wireSize);
     }
@@ -109,5 +109,5 @@ void MsgDecoder::ReadNumbers() {
 }
 
 void MsgTable::LogOutOfRange(const uint8_t* record) {
-    LogPrintf(kLogProblem, "Message %u ignored: one of its numbers is out of range", MsgNumberAt(record));
+    LogPrintf(kLogProblem, "Message %u ignored: one of its numbers is out of range", MsgReadU32(record));
 }

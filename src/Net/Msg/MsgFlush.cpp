@@ -13,7 +13,7 @@ struct MsgFlushList {
 void MsgFlushLimit::Set(uint32_t windowMs, uint32_t mostFlushes) {
     EdCheck(windowMs != 0);
     m_window = windowMs;
-    m_most = mostFlushes;
+    m_mostFlushes = mostFlushes;
 }
 
 void MsgFlushLimit::Record(uint32_t now) {
@@ -25,7 +25,7 @@ void MsgFlushLimit::Record(uint32_t now) {
 bool MsgFlushLimit::IsReached(uint32_t now) {
     if (!m_window) return false;
     Prune(now);
-    return m_times.size() >= m_most;
+    return m_times.size() >= m_mostFlushes;
 }
 
 void MsgFlushLimit::Prune(uint32_t now) {
@@ -48,7 +48,7 @@ void MsgFlushListRun(MsgFlushList* list, bool all) {
     if (list->conns.IsEmpty()) return;
     uint32_t now = list->lastRun = TimeGetMs();
     for (MsgConn* conn : list->conns) {
-        if (conn->pendingSize && !all && conn->flushLimit.IsReached(now)) continue;
+        if (conn->unsentSize && !all && conn->flushLimit.IsReached(now)) continue;
         MsgConnFlushPending(conn);
         conn->flushLink.Unlink();
     }

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kInterval = 512;   // in ms; a power of 2
-constexpr uint32_t kLookBack = 4096;  // in ms
+constexpr uint32_t kInterval = 512;     // in ms; a power of 2
+constexpr uint32_t kLookBackMs = 4096;  // in ms
 
 OsCriticalSection s_lock;
 MsgRate s_rates[2];
@@ -28,7 +28,7 @@ uint32_t MsgRate::Get(uint32_t now) const {
     for (uint32_t i = 1; i < m_buckets.size(); ++i) {
         const Bucket& bucket = m_buckets[(m_current + i) % m_buckets.size()];
         uint32_t age = StartOfInterval(now) - bucket.start;
-        if (!bucket.isFilled || age > kLookBack) continue;
+        if (!bucket.isFilled || age > kLookBackMs) continue;
         uint64_t bytes = m_buckets[m_current].total - bucket.total;
         return age ? uint32_t(bytes * 1000 / age) : 0;
     }

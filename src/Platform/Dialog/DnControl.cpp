@@ -35,7 +35,7 @@ void DrawFill(const DnPainter& painter, const DnControl& control) {
     DnPaintBox(painter, control.place, ColorOf(control, kDnFace));
 }
 void DrawFrame(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, ColorOf(control, kDnEdge), kSquare, 2);
+    DnPaintBox(painter, control.place, ColorOf(control, kDnEdgeColor), kSquare, 2);
 }
 void DrawStripes(const DnPainter& painter, const DnControl& control) {
     ForEachPixel(painter, control.place,
@@ -99,10 +99,10 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
     const int32_t width = place.right - place.left, height = place.bottom - place.top;
     if (width < 2 || height < 2) return;
     const bool isMarked = control.flags & kDnIsDefault, isPressed = control.flags & kDnIsPressed;
-    DnBevel bevel{.topLeft = 1, .bottomRight = 2, .topLeftShade = 64, .bottomRightShade = -64};
+    DnBevel bevel{.topLeftWidth = 1, .bottomRightWidth = 2, .topLeftShade = 64, .bottomRightShade = -64};
     if (isPressed) {
         const int32_t edge = isMarked ? 1 : 2;  // a marked button also has a frame
-        bevel = {.topLeft = edge, .bottomRight = edge, .topLeftShade = -64, .bottomRightShade = -64};
+        bevel = {.topLeftWidth = edge, .bottomRightWidth = edge, .topLeftShade = -64, .bottomRightShade = -64};
     }
     DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace), bevel);
     if (isMarked) DnPaintBox(painter, place, kDnBlack, kSquare, 1);
@@ -119,8 +119,8 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     const int32_t left = control.place.left;
     const int32_t top = (control.place.top + control.place.bottom) / 2 - kBoxSize / 2;
     const OsRect box{left, top, left + kBoxSize, top + kBoxSize};
-    DnPaintBox(painter, box, kDnField);
-    DnPaintBox(painter, box, kDnEdge, kSquare, 1);
+    DnPaintBox(painter, box, kDnFieldColor);
+    DnPaintBox(painter, box, kDnEdgeColor, kSquare, 1);
     if (control.value) DnPaintText(painter, box, kDnBlack, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
     label.left = box.right + kSpace;
@@ -157,6 +157,6 @@ constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {
 void DnControlDraw(const DnPainter& painter, const DnControl& control) { kDraw[int(control.kind)](painter, control); }
 
 void DnPaintField(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, kDnField);
-    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdge, kSquare, 1);
+    DnPaintBox(painter, control.place, kDnFieldColor);
+    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdgeColor, kSquare, 1);
 }

@@ -38,7 +38,9 @@ DnControl* FindUnder(DnDialog& dialog, const OsInputRecord& record, uint32_t fla
 
 DnControl* FindWith(DnDialog& dialog, uint32_t flags) { return DnDialogFindFlags(dialog, flags, flags); }
 
-bool HandlesInput(const DnControl& control) { return control.kind == DnKind::kEdit || control.kind == DnKind::kList; }
+bool HandlesOwnInput(const DnControl& control) {
+    return control.kind == DnKind::kEdit || control.kind == DnKind::kList;
+}
 
 bool IsTabStop(const DnControl& control) { return control.flags & kDnTabStop && !(control.flags & kDnHidden); }
 
@@ -135,7 +137,7 @@ void DnDialog::Input(const OsInputRecord& record) {
     // Other mouse input goes to the focused control, in which the pointer may be selecting text.
     bool isPointing = record.kind == OsInputKind::kMouseDown || record.kind == OsInputKind::kMouseWheel;
     DnControl* target = isPointing ? FindUnder(*this, record, 0) : FindWith(*this, kDnIsFocused);
-    if (target && HandlesInput(*target)) {
+    if (target && HandlesOwnInput(*target)) {
         if (record.kind == OsInputKind::kMouseDown) SetFocus(*this, target);
         bool isTaken = target->kind == DnKind::kEdit ? DnEditInput(*this, fonts, *target, record)
                                                      : DnListInput(*this, *target, record);

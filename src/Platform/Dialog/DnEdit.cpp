@@ -183,7 +183,7 @@ bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, con
         case OsInputKind::kCharacter:
         case OsInputKind::kImeCharacter: InsertUnit(edit, char16_t(record.value)); return true;
         case OsInputKind::kKeyDown:
-            if ((HostKeyModifiers() & kHostCtrl) && EditWithControl(edit, record.value)) return true;
+            if ((HostInputLastModifiers() & kHostCtrl) && EditWithControl(edit, record.value)) return true;
             // All other keys do the same with Ctrl as without. Otherwise, Ctrl+Left would take the focus away.
             return EditWithKey(layout, edit, record.value);
         case OsInputKind::kMouseDown:
@@ -233,7 +233,7 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
         if (isFocused && from < to) {
             float x = HostFontMeasure(layout.font, text.substr(0, from - line.start));
             float width = HostFontMeasure(layout.font, text.substr(from - line.start, to - from));
-            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight}, kDnChosen);
+            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight}, kDnSelectionColor);
         }
         HostFontDraw(layout.font, painter.surface, inside, float(left), y, edit.flags & kDnReadOnly ? kDnDim : kDnBlack,
                      text);
@@ -253,6 +253,6 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
         float y = float(edit.place.top + kGap) + track * float(edit.scroll) / all;
         float size = track * float(layout.shownLines) / all;
         auto right = float(edit.place.right) - kToRight;
-        DnPaintShape(painter, {right - kWidth, y, right, y + size, kWidth / 2}, kDnEdge);
+        DnPaintRoundBox(painter, {right - kWidth, y, right, y + size, kWidth / 2}, kDnEdgeColor);
     }
 }

@@ -32,7 +32,7 @@ int32_t ParentOf(const DnControl& list, int32_t row) {
 
 // Opens or closes a row. The wheel may have moved the row out of sight, and without the rows that it contains, the list
 // may be too short to stay there.
-void ToggleByKey(DnDialog& dialog, DnControl& list, int32_t row) {
+void ToggleOpenByKey(DnDialog& dialog, DnControl& list, int32_t row) {
     ScrollTo(list, row);
     dialog.Toggle(list.id, row);
 }
@@ -49,12 +49,12 @@ bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
         case kKeyEnd: Select(dialog, list, int32_t(list.rows.size()) - 1); return true;
         case kKeyLeft:
             if (row.isOpen)
-                ToggleByKey(dialog, list, at);
+                ToggleOpenByKey(dialog, list, at);
             else
                 Select(dialog, list, ParentOf(list, at));
             return true;
         case kKeyRight:
-            if (row.hasMore && !row.isOpen) ToggleByKey(dialog, list, at);
+            if (row.hasMore && !row.isOpen) ToggleOpenByKey(dialog, list, at);
             return true;
         default: return false;
     }
@@ -94,7 +94,7 @@ void DnListDraw(const DnPainter& painter, const DnControl& list) {
         const DnListRow& row = list.rows[size_t(i)];
         int32_t top = list.place.top + kInset + (i - list.scroll) * kRowHeight;
         OsRect line{list.place.left + kInset, top, list.place.right - kInset, top + kRowHeight};
-        if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnChosen : kDnFace);
+        if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnSelectionColor : kDnFace);
         line.left += kMarkStart + kIndent * row.level;
         if (row.hasMore) DnPaintText(painter, line, kDnDim, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
         line.left += kIndent;

@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the distance of a point from the edge of a box with round corners. It is negative inside the box.
-float DistanceTo(const DnShape& box, float x, float y) {
+float DistanceTo(const DnRoundBox& box, float x, float y) {
     float halfWidth = (box.right - box.left) / 2, halfHeight = (box.bottom - box.top) / 2;
     float radius = std::min({box.radius, halfWidth, halfHeight});
     // How far the point is outside the smaller box whose corners are the centres of the round corners.
@@ -19,7 +19,7 @@ float DistanceTo(const DnShape& box, float x, float y) {
 enum Font { kSmallFont = 0, kMediumFont = 2, kLargeFont = 4, kMonoFont = 6, kLogoFont };
 
 // Draws a shape whose sizes are in pixels.
-void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
+void Paint(const HostSurface& surface, const DnRoundBox& shape, uint32_t color) {
     auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
     int32_t left = clamp(std::floor(shape.left), surface.width), right = clamp(std::ceil(shape.right), surface.width);
     int32_t top = clamp(std::floor(shape.top), surface.height);
@@ -63,12 +63,13 @@ void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color) 
 
 void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel) {
     const int32_t line = std::max(int32_t(painter.scale), 1);
-    const int32_t upper = bevel.topLeft * line, lower = bevel.bottomRight * line;  // the thickness of the edges
+    const int32_t upper = bevel.topLeftWidth * line,
+                  lower = bevel.bottomRightWidth * line;  // the thickness of the edges
     const HostRect box = ToPixels(painter, place);
     // Named as in a raised box. The edges of a pressed button are both dark.
     const uint32_t light = Shade(face, bevel.topLeftShade), dark = Shade(face, bevel.bottomRightShade);
     // The outermost line of a thick edge is half as bright.
-    const uint32_t darkest = bevel.bottomRight > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
+    const uint32_t darkest = bevel.bottomRightWidth > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
     auto fill = [&](int32_t left, int32_t top, int32_t right, int32_t bottom, uint32_t color) {
         HostFill(painter.surface, {box.x + left, box.y + top, right - left, bottom - top}, color);
     };
@@ -84,7 +85,7 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     fill(width - line, upper - line, width, height - line, darkest);   // the outermost line on the right
 }
 
-void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color) {
+void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& shape, uint32_t color) {
     float scale = painter.scale;
     Paint(painter.surface,
           {shape.left * scale, shape.top * scale, shape.right * scale, shape.bottom * scale, shape.radius * scale,

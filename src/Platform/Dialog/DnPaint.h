@@ -6,15 +6,15 @@
 
 // 0xAARRGGBB
 constexpr uint32_t kDnBlack = 0xFF000000;
-constexpr uint32_t kDnPaper = 0xFFECE9D8;  // the background of windows without a picture
-constexpr uint32_t kDnFace = 0xFFD4D0C8;   // buttons
-constexpr uint32_t kDnField = 0xFFFFFFFF;  // the background of edit boxes and lists
-constexpr uint32_t kDnEdge = 0xFF404040;
+constexpr uint32_t kDnPaper = 0xFFECE9D8;       // the background of windows without a picture
+constexpr uint32_t kDnFace = 0xFFD4D0C8;        // buttons
+constexpr uint32_t kDnFieldColor = 0xFFFFFFFF;  // the background of edit boxes and lists
+constexpr uint32_t kDnEdgeColor = 0xFF404040;
 constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on a background of stripes
 constexpr uint32_t kDnPale = 0xFFE0E0E0;  // brighter texts on the same background
-constexpr uint32_t kDnLink = 0xFF003399;
+constexpr uint32_t kDnLinkColor = 0xFF003399;
 constexpr uint32_t kDnLitLink = 0xFFFF3300;
-constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the background of a selection
+constexpr uint32_t kDnSelectionColor = 0xFFC3D0E8;  // the background of a selection
 
 // Used together with OsTextFlags. Text is small and regular by default.
 enum DnTextFlags : uint32_t {
@@ -36,20 +36,20 @@ void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]);
 uint32_t DnFontOf(const uint32_t* fonts, uint32_t textFlags);
 
 // A box with round corners. With a `thickness`, only its border is drawn, inside the box.
-struct DnShape {
+struct DnRoundBox {
     float left, top, right, bottom;
     float radius = 0;
     float thickness = 0;
 };
-void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color);
-// Draws a box like DnPaintShape, but rounded to whole pixels.
+void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& shape, uint32_t color);
+// Draws a box like DnPaintRoundBox, but rounded to whole pixels.
 void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius = 0, float thickness = 0);
 // Draws dots along the edges of `place`, to show the focus.
 void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color);
 
 // The edges of a raised or sunken box: how thick they are, and how much lighter or darker than the box's face.
 struct DnBevel {
-    int32_t topLeft, bottomRight;
+    int32_t topLeftWidth, bottomRightWidth;
     int32_t topLeftShade, bottomRightShade;
 };
 void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel);

@@ -13,13 +13,13 @@
 
 namespace {
 
-constexpr uint32_t kSendMs = 60000;  // after this time, the mail counts as not sent
-constexpr uint32_t kFollowMs = 50;   // how often to look whether the mail is sent
+constexpr uint32_t kSendMs = 60000;   // after this time, the mail counts as not sent
+constexpr uint32_t kMailPollMs = 50;  // how often to look whether the mail is sent
 constexpr int32_t kWidth = 560, kMarginX = 32, kRight = kWidth - kMarginX, kTextWidth = kRight - kMarginX;
 constexpr int32_t kMarginY = 28;
 constexpr int32_t kFirstHeight = 384;  // until Finish fits the window to its controls
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
-constexpr size_t kMaxNotes = 512;
+constexpr size_t kMaxNotesLength = 512;
 
 // The controls. Those up to kDetails are in the order of their texts in EdDialogInput.
 enum Id : uint32_t {
@@ -53,7 +53,7 @@ public:
     void Run() {
         while (OsWindowPumpStep(m_mail == nullptr)) {  // blocks only while no mail is being sent
             if (!m_mail) continue;
-            HostInputWait(kFollowMs);
+            HostInputWait(kMailPollMs);
             FollowMail();
         }
     }
@@ -140,16 +140,17 @@ private:
         AddText(20, Text(kNotesLabel));
         OsRect notes = Below(8, 70), reply = Below(12, 20), buttons = Below(24, kButtonHeight);
         auto button = [&](int32_t left, int32_t right) { return OsRect{left, buttons.top, right, buttons.bottom}; };
-        DnDialogAdd(*this,
-                    {{.kind = DnKind::kEdit, .place = notes, .id = kNotes, .flags = kDnManyLines, .limit = kMaxNotes},
-                     {.kind = DnKind::kCheckBox, .place = reply, .id = kReply, .text = Text(kReply), .value = 1},
-                     {.kind = DnKind::kButton, .place = button(kMarginX, 152), .id = kDetails, .text = Text(kDetails)},
-                     {.kind = DnKind::kButton, .place = button(228, 328), .id = kCancel, .text = Text(kCancel)},
-                     {.kind = DnKind::kButton,
-                      .place = button(340, kRight),
-                      .id = kSend,
-                      .text = Text(kSend),
-                      .flags = kDnDefault}});
+        DnDialogAdd(
+            *this,
+            {{.kind = DnKind::kEdit, .place = notes, .id = kNotes, .flags = kDnManyLines, .limit = kMaxNotesLength},
+             {.kind = DnKind::kCheckBox, .place = reply, .id = kReply, .text = Text(kReply), .value = 1},
+             {.kind = DnKind::kButton, .place = button(kMarginX, 152), .id = kDetails, .text = Text(kDetails)},
+             {.kind = DnKind::kButton, .place = button(228, 328), .id = kCancel, .text = Text(kCancel)},
+             {.kind = DnKind::kButton,
+              .place = button(340, kRight),
+              .id = kSend,
+              .text = Text(kSend),
+              .flags = kDnDefault}});
         Finish();
     }
 

@@ -13,9 +13,9 @@ UiCardDeck::UiCardDeck(const CardSelectCreate& shape) : m_shape(shape) {
 
 void UiCardDeck::SetAspect(float aspect) {
     // The visible height is at least 1.2 times a card's. Wide controls therefore show more from left to right.
-    m_span = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
+    m_viewWidth = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
     // Half a card wider than the view on each side, so that cards are out of sight at the arc's ends.
-    const float radius = (m_shape.cardWidth + m_span) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
+    const float radius = (m_shape.cardWidth + m_viewWidth) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
     m_arc.resize(m_shape.slotCount - 1);  // points of the curve that PlaceAt draws, not the cards' places
     for (size_t i = 0; i < m_arc.size(); ++i) {
         const float angle = std::numbers::pi_v<float> * float(i) / float(m_arc.size() - 1);

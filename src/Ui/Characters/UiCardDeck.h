@@ -26,7 +26,7 @@ public:
         Vec3 point, tangent;
     };
     Place PlaceAt(float position) const;
-    float HalfWidth() const { return m_span / 2; }  // half of the width that is visible at depth 0
+    float HalfViewWidth() const { return m_viewWidth / 2; }  // half of the width that is visible at depth 0
 
     void ScrollTo(int32_t card);
     // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
@@ -36,7 +36,7 @@ public:
 private:
     CardSelectCreate m_shape;
     uint32_t m_count = 0;
-    float m_span = 2;                                // the width that is visible at depth 0
+    float m_viewWidth = 2;                           // the width that is visible at depth 0
     std::vector<Vec3> m_arc;                         // points from left to right
     MathSmoothDamp m_scroll = {.smoothTime = 0.5f};  // added to the position of each card
 };

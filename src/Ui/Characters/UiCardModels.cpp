@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t kFrameFile = 164307, kGlowFile = 164397;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze;
 // Where the frame's corners are until UiCardPlaceFrame moves them. Any other size would do.
-constexpr float kFrameCorner = 0.18036f;
+constexpr float kFrameHalf = 0.18036f;
 constexpr Vec2 kCorners[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};  // clockwise from the upper left
 
 struct FlatVertex {
@@ -90,7 +90,7 @@ Owned<HGrGeoset> MakeMoulding() {
         for (const Vec2 outwards : {ending, beginning}) {
             for (uint32_t i = 0; i < kSteps; ++i) {
                 const auto [out, depth, slope] = kProfile[i];
-                vertices.push_back({{side.x * (kFrameCorner + out), side.y * (kFrameCorner + out), depth},
+                vertices.push_back({{side.x * (kFrameHalf + out), side.y * (kFrameHalf + out), depth},
                                     corner,
                                     {outwards.x * slope, outwards.y * slope, -std::sqrt(1 - slope * slope)},
                                     {0.5f, (float(i) + 0.5f) / kSteps}});
@@ -154,7 +154,7 @@ void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
     for (uint32_t corner = 0; corner < 4; ++corner) {
         const Vec2 side = kCorners[corner];
         GrTransPush(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, {side.x * (half.x - kFrameCorner), side.y * (half.y - kFrameCorner), 0});
+        GrTransTranslate(kGrStackWorld, {side.x * (half.x - kFrameHalf), side.y * (half.y - kFrameHalf), 0});
         GrModelSetTransform(frame, corner);
         GrTransPop(kGrStackWorld);
     }

@@ -146,7 +146,7 @@ private:
 
     bool IsUnder(const Card& card, Vec2 pointer) const {
         constexpr float kSpread = 0.01f;  // widens the ray with the distance
-        const float halfWidth = m_deck->HalfWidth();
+        const float halfWidth = m_deck->HalfViewWidth();
         const Vec3 ray = MathVec3Normalize({pointer.x * halfWidth, pointer.y * halfWidth / Aspect(), kEyeDistance});
         float depth = std::numeric_limits<float>::infinity();
         return card.isDrawn && GrModelIntersectRay(card.face, {0, 0, -kEyeDistance}, ray, kSpread, depth);
@@ -156,7 +156,7 @@ private:
         for (int32_t i = 0; i < Count(); ++i) {
             if (!IsUnder(At(i), {mouse.x, mouse.y})) continue;
             if (At(i).isEnabled) return Choose(i, mouse.isDoubleClick);
-            return FrameNotifyParent(Frame(), kCardRefused, FrameFromValue(UserWord(i)));
+            return FrameNotifyParent(Frame(), kCardRefused, FrameDataFromValue(UserWord(i)));
         }
     }
 
@@ -164,7 +164,7 @@ private:
 
     float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
     float UnitsPerPixel() const {
-        const float seen = 2 * m_deck->HalfWidth() * (kEyeDistance + m_shape.centreDepth) / kEyeDistance;
+        const float seen = 2 * m_deck->HalfViewWidth() * (kEyeDistance + m_shape.centreDepth) / kEyeDistance;
         return seen / m_size.x * m_shape.textDepth;
     }
 
@@ -199,7 +199,7 @@ private:
                         {.text = text,
                          .rect = {-half.x, -half.y, half.x, half.y},
                          .flags = flags,
-                         .color = card.isEnabled ? kUiCaption : kUiCaptionOff},
+                         .color = card.isEnabled ? kUiCaption : kUiCaptionDisabled},
                         {}, &models);
         for (HGrModel line : models) card.lines.emplace_back(line);
     }
@@ -272,7 +272,7 @@ private:
             if (i == m_enlarged) cards.push_back(card.glow);
             captions.insert(captions.end(), card.lines.begin(), card.lines.end());
         }
-        const float side = m_deck->HalfWidth() / kEyeDistance * kDepth, up = side / Aspect();
+        const float side = m_deck->HalfViewWidth() / kEyeDistance * kDepth, up = side / Aspect();
         const UiCameraScope camera;
         GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
         GrTransTranslate(kGrStackView, {0, 0, kEyeDistance});

@@ -83,9 +83,9 @@ class Delete : public ChDialog {
         AddConfirmation();
     }
     void StackParts(UiStack& stack) const override {
-        stack.Place(Get(kExplanation), kUiRow);
+        stack.Place(Get(kExplanation), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
-        StackBox(stack, kOldName);
+        StackEditBox(stack, kOldName);
         stack.Gap(kMarginsTop, HalfLine());
         StackButtons(stack, {kSubmit, kCancel});
     }
@@ -101,9 +101,9 @@ protected:
         FrameSetFocus(AddNewName());
     }
     void StackParts(UiStack& stack) const override {
-        stack.Place(Get(kExplanation), kUiRow);
+        stack.Place(Get(kExplanation), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
-        stack.Place(Get(kNewName), kUiRow);
+        stack.Place(Get(kNewName), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
         StackButtons(stack, {kSubmit, kCancel});
     }
@@ -144,7 +144,7 @@ class PaidRename : public Rename {
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 87530, kTextOldName = 87531, kTextNewName = 87532, kTextNoCredit = 87733;
         Begin(name, kTextExplanation, kRenameButtons, UiChGetRenameCredits());
-        for (Child line : {kCredits, kConfirmed}) FrameCreate(Frame(), kUiStacked, line, UiCheckLineProc);
+        for (Child line : {kCredits, kConfirmed}) FrameCreate(Frame(), kUiStacked, line, UiRequirementProc);
         Check(kCredits, kTextNoCredit, UiChGetRenameCredits());
         AddLabel(kOldNameLabel, u"OldNameLabel", kTextOldName);
         AddConfirmation();
@@ -155,11 +155,11 @@ class PaidRename : public Rename {
     void StackParts(UiStack& stack) const override {
         constexpr float kBoxWidth = 250;
         auto place = [&](Child part) {
-            stack.Place(Get(part), kUiRow);
+            stack.Place(Get(part), kUiFullRow);
             stack.Gap(kMarginsTop, HalfLine());
         };
         for (Child part : {kExplanation, kCredits, kOldNameLabel}) place(part);
-        StackBox(stack, kOldName, kBoxWidth);
+        StackEditBox(stack, kOldName, kBoxWidth);
         stack.Gap(kMarginsTop, HalfLine());
         for (Child part : {kConfirmed, kNewNameLabel, kNewName}) place(part);
         StackButtons(stack, {kSubmit, kCancel});

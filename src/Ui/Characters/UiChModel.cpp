@@ -18,7 +18,7 @@ AppearanceWord WithHeight(AppearanceWord word, int32_t height) {
 }  // namespace
 
 UiChModel::~UiChModel() {
-    DropDrawn();
+    ReleaseDrawnModels();
     if (s_default != this) return;
     s_default = nullptr;
     CpsSetDefault(nullptr);
@@ -31,14 +31,14 @@ void UiChModel::SetAppearance(AppearanceWord appearance) {
     if (isUpdated) return;
     // There is no body yet, or the appearance needs a different one.
     const bool hadBody = m_body.composite;
-    DropDrawn();
+    ReleaseDrawnModels();
     m_attached.Reset();
     m_body = CpsPlayerCreate(kCpsSecondSkeleton | kCpsFullDetail, kCpsFullSize, appearance, m_position);
     // Tries the extreme heights only to get their scales.
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kSmallest), &m_smallestScale);
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kTallest), &m_tallestScale);
     CpsUpdateAppearance(m_body.composite, appearance);
-    if (s_default == this) MakeDefault();
+    if (s_default == this) UseAsDefault();
     PlaySequence(kIdle, hadBody ? uint32_t(kModelPlayAtOnce) : 0);
     SetPlacement(m_position, m_forward);
 }
@@ -49,7 +49,7 @@ void UiChModel::SetPlacement(const Vec3& position, const Vec3& forward) {
     if (m_body.model) ModelSetPosition(m_body.model, position, forward);
 }
 
-void UiChModel::MakeDefault() {
+void UiChModel::UseAsDefault() {
     s_default = this;
     CpsSetDefault(m_body.composite);
 }
@@ -63,7 +63,7 @@ void UiChModel::SetItemSlot(uint32_t item, uint32_t slot) {
 void UiChModel::Dress(const UiChSummary& summary) {
     constexpr uint32_t kHelmet = 17, kHood = 19;  // item classes
     CpsClearItems(m_body.composite);
-    for (const MsSummary::Item& item : summary.items) {
+    for (const MsCharacterSummary::Item& item : summary.items) {
         const uint32_t itsClass = CpsGetClass(item.id);
         const bool isOff = (itsClass == kHelmet || itsClass == kHood) && !summary.showsHeadgear;
         if (CpsIsItemComposite(item.id) && !isOff) CpsSetItem(m_body.composite, item.id, item.dye, item.tint);
@@ -100,21 +100,21 @@ void UiChModel::SetHighlight(bool isOn) {
 
 void UiChModel::SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences) {
     EdCheck(group < kGroups && (group != kIdle || !sequences.empty()));
-    m_groups[group] = std::move(sequences);
+    m_animationGroups[group] = std::move(sequences);
 }
 
 void UiChModel::PlaySequence(uint32_t group, uint32_t flags) {
-    const std::vector<uint32_t>& ids = m_groups[group];
-    const uint32_t id = ids.empty() ? m_groups[kIdle][0] : ids[RandomGetU32() % ids.size()];
+    const std::vector<uint32_t>& ids = m_animationGroups[group];
+    const uint32_t id = ids.empty() ? m_animationGroups[kIdle][0] : ids[RandomGetU32() % ids.size()];
     const ModelSequenceRange found = ModelFindSequences(m_body.model, id);
     const uint32_t index = found.count ? found.first + RandomGetU32() % found.count : 0;
-    m_sequenceSeconds = ModelGetSequenceInfo(m_body.model, index).seconds;
+    m_sequenceDuration = ModelGetSequenceInfo(m_body.model, index).seconds;
     ModelPlaySequenceIndex(m_body.model, index, flags);
 }
 
 void UiChModel::Update(float seconds) {
     constexpr float kFadeRate = 4;
-    DropDrawn();
+    ReleaseDrawnModels();
     if (!m_body.model) return;
     if (m_alpha != m_wantedAlpha) {
         m_alpha += std::clamp(m_wantedAlpha - m_alpha, -kFadeRate * seconds, kFadeRate * seconds);
@@ -122,15 +122,15 @@ void UiChModel::Update(float seconds) {
     }
     if (m_alpha <= 0 || !ModelIsBuilt(m_body.model)) return;
     float step = seconds;
-    if (std::exchange(m_restarts, false)) {
+    if (std::exchange(m_jumpsToRandomTime, false)) {
         const uint32_t percent = RandomGetU32() % 50;
-        step = float(percent) * m_sequenceSeconds / 100;
+        step = float(percent) * m_sequenceDuration / 100;
     }
     ModelUpdate(m_body.model, &m_drawn, step);
     for (HGrModel& model : m_drawn) model = HandleDuplicate(model);
 }
 
-void UiChModel::DropDrawn() {
+void UiChModel::ReleaseDrawnModels() {
     for (HGrModel model : m_drawn) HandleClose(model);
     m_drawn.clear();
 }

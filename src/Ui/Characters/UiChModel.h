@@ -16,7 +16,7 @@ public:
     // Builds the character's body. Call this before the functions that dress or animate it.
     void SetAppearance(AppearanceWord appearance);
     void SetPlacement(const Vec3& position, const Vec3& forward);
-    void MakeDefault();  // makes functions of Cps.h use this character if their `playerOrNull` is null
+    void UseAsDefault();  // makes functions of Cps.h use this character if their `playerOrNull` is null
 
     void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);
@@ -33,7 +33,7 @@ public:
     void SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences);
     void PlaySequence(uint32_t group, uint32_t flags = 0);
     // Jumps to a random point in the first half of the sequence, so that no two characters move in step.
-    void Restart() { m_restarts = true; }
+    void Restart() { m_jumpsToRandomTime = true; }
 
     void Update(float seconds);
     std::span<const HGrModel> Models() const { return m_drawn; }  // as of the last update
@@ -47,7 +47,7 @@ public:
     Heights GetHeights() const;
 
 private:
-    void DropDrawn();
+    void ReleaseDrawnModels();
 
     AppearanceWord m_appearance = 0;
     CpsCreated<HCompositePlayer> m_body;
@@ -55,12 +55,12 @@ private:
     float m_smallestScale = 1, m_tallestScale = 1;  // the scales of the smallest and the tallest possible body
     Vec3 m_position = {}, m_forward = kModelForward;
     std::array<uint32_t, kEquipSlots> m_items = {};
-    static constexpr uint32_t kStand = NameKey("ustdidl"), kBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),
+    static constexpr uint32_t kStand = NameKey("ustdidl"), kWalkBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),
                               kTurnLeft = NameKey("utrnlft"), kTurnRight = NameKey("utrnrt");
-    std::array<std::vector<uint32_t>, kGroups> m_groups = {
-        {{}, {kStand}, {}, {kBack}, {kRun}, {kTurnLeft}, {kTurnRight}}};
-    float m_sequenceSeconds = 0;
-    bool m_restarts = false;
+    std::array<std::vector<uint32_t>, kGroups> m_animationGroups = {
+        {{}, {kStand}, {}, {kWalkBack}, {kRun}, {kTurnLeft}, {kTurnRight}}};
+    float m_sequenceDuration = 0;
+    bool m_jumpsToRandomTime = false;
     float m_alpha = 1, m_wantedAlpha = 1;
     std::vector<HGrModel> m_drawn;  // holds a reference to each
 };

@@ -86,7 +86,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
     return cards;
 }
 
-void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change) {
+void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change) {
     const std::u16string before(change.before), after(change.after);
     // The names from before the change: the saved order has a card for each of them.
     Order order = Undealt(characters);

@@ -23,4 +23,4 @@ struct UiChChange {
 };
 // Updates the saved order after a change. All other characters keep their cards. `characters` may be the list from
 // before or after the change.
-void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change);
+void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change);

@@ -133,8 +133,8 @@ private:
 
         const char16_t* wanted = m_name.empty() ? nullptr : m_name.c_str();  // null: the login server's current one
         GcCharacterInfo character;
-        const bool isThere = Find(wanted, character);
-        Select(isThere ? character.name.text : u"");
+        const bool mayStay = Find(wanted, character);
+        Select(mayStay ? character.name.text : u"");
     }
 
     static bool Find(const char16_t* name, GcCharacterInfo& character) {
@@ -158,10 +158,10 @@ private:
     }
     void Show(std::u16string name) {
         GcCharacterInfo character;
-        const bool isThere = !name.empty() && Find(name.c_str(), character);
-        m_name = isThere ? std::move(name) : u"";
-        if (isThere) UiChInfoShow(Get(kInfo), character);
-        const float alpha = isThere ? 1 : 0;
+        const bool mayStay = !name.empty() && Find(name.c_str(), character);
+        m_name = mayStay ? std::move(name) : u"";
+        if (mayStay) UiChInfoShow(Get(kInfo), character);
+        const float alpha = mayStay ? 1 : 0;
         FrameFade(Get(kInfo), 0, 1 - alpha, alpha, kFadeSeconds);
         UpdateButtons();
         FrameNotifyParent(Frame(), kUiChSelectChanged, m_name.data());
@@ -254,7 +254,7 @@ private:
     }
 
     void OnRenamed(GcRenameResult& rename) {
-        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
+        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
         FrameNotifyParent(Frame(), kUiChSelectRenamed, &rename);
         UiChSelectorRename(Get(kSelector), rename);
         Select(rename.newName.text);
@@ -274,7 +274,7 @@ private:
         GcSelectCharacter(m_name.c_str());
     }
     void Enter() const {
-        UiPlayRecord play = {.status = FriendStatus(Chosen(kStatus))};
+        UiPlayRequest play = {.status = FriendStatus(Chosen(kStatus))};
         if (Find(m_name.c_str(), play.character)) FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
     }
 
@@ -315,7 +315,7 @@ private:
     }
 
     void OnDeleted(GcDeleteResult& deleted) {
-        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
+        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
         FrameNotifyParent(Frame(), kUiChSelectDeleted, deleted.name.text);
         m_name.clear();
         Deal();

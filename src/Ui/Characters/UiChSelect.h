@@ -18,7 +18,7 @@ enum UiChSelectNotify : uint32_t {
     kUiChSelectDeleted = 10,  // data: the character's name
     kUiChSelectLogOut = 11,
     kUiChSelectRenamed = 13,  // data: GcRenameResult*
-    kUiChSelectPlay = 14,     // data: UiPlayRecord*
+    kUiChSelectPlay = 14,     // data: UiPlayRequest*
     kUiChSelectChanged = 15,  // data: the chosen character's name; empty: none
 };
 constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};             // the chosen card, or 0 if none is chosen

@@ -18,9 +18,9 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
         summary.isIncomplete = true;
         return summary;
     }
-    const std::optional<MsSummary> read = MsCliSummaryRead(bytes, &summary.isIncomplete);
+    const std::optional<MsCharacterSummary> read = MsCliSummaryRead(bytes, &summary.isIncomplete);
     if (!read || !CharLooksArePossible(read->appearance)) return {};
-    static_cast<MsSummary&>(summary) = *read;
+    static_cast<MsCharacterSummary&>(summary) = *read;
     return summary;
 }
 
@@ -29,7 +29,7 @@ std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character) {
         {character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())});
 }
 
-bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesMap) {
+bool UiChSummaryUpdate(UiChSummary& summary, const MsCharacterSummary& now, bool updatesMap) {
     UiChSummary next = {now};
     if (!updatesMap || (now.map < kConstMaps && ConstMissionGet(now.map).flags & kMapIsNotRemembered)) {
         next.map = summary.map;
@@ -37,7 +37,7 @@ bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesM
         next.guild = summary.guild;
     }
     if (next.isForArena && next.campaign == 1) next.campaign = 0;  // for the arenas, 1 also means none
-    const bool hasChanged = summary.isIncomplete || static_cast<const MsSummary&>(next) != summary;
+    const bool hasChanged = summary.isIncomplete || static_cast<const MsCharacterSummary&>(next) != summary;
     summary = next;
     return hasChanged;
 }

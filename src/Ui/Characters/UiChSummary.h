@@ -5,7 +5,7 @@
 #include "Client/Mission/MsCliSummary.h"
 #include "Net/Client/GcCharacter.h"
 
-struct UiChSummary : MsSummary {
+struct UiChSummary : MsCharacterSummary {
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, appearance); }
     uint32_t Profession() const { return CharDataUnpackField(kAppearanceProfession, appearance); }
     bool IsInHall() const { return guild != GcId{}; }
@@ -18,4 +18,4 @@ std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
 // Updates `summary` from `now`, and returns whether it has changed. The summary keeps its old map if `updatesMap` is
 // false, or if characters can't return to the new one.
-bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesMap);
+bool UiChSummaryUpdate(UiChSummary& summary, const MsCharacterSummary& now, bool updatesMap);

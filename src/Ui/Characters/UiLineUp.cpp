@@ -11,7 +11,7 @@ namespace {
 
 bool CanDress(const UiChSummary& summary, bool requests) {
     std::vector<CompositeId> worn;
-    for (const MsSummary::Item& item : summary.items) worn.push_back(item.id);
+    for (const MsCharacterSummary::Item& item : summary.items) worn.push_back(item.id);
     std::vector<uint32_t> files;
     CpsCollectManifestFiles(worn, files);
     return UiFilesAreHere(files, requests);
@@ -34,7 +34,7 @@ bool UiFilesAreHere(std::span<const uint32_t> files, bool requests) {
     return missing.empty();
 }
 
-void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
+void UiChModelList::Add(const GcCharacterInfo& character, UiChModelRef model) {
     const std::optional<UiChSummary> read = UiChSummaryRead(character);
     if (!read)
         LogPrintf(kLogProblem,
@@ -53,26 +53,26 @@ void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
         model->Dress(summary);
 }
 
-void UiLineUp::Remove(std::u16string_view name) {
+void UiChModelList::Remove(std::u16string_view name) {
     std::erase_if(m_entries, [&](const Entry& entry) { return entry.name == name; });
 }
 
-void UiLineUp::Rename(std::u16string_view name, std::u16string_view newName) {
+void UiChModelList::Rename(std::u16string_view name, std::u16string_view newName) {
     for (Entry& entry : m_entries)
         if (entry.name == name) entry.name = newName;
 }
 
-UiChModelRef UiLineUp::Find(std::u16string_view name) const {
+UiChModelRef UiChModelList::Find(std::u16string_view name) const {
     const auto found = std::ranges::find(m_entries, name, &Entry::name);
     return found == m_entries.end() ? nullptr : found->model;
 }
 
-void UiLineUp::Place(const ModelLinkPoint& stage) {
+void UiChModelList::Place(const ModelLinkPoint& stage) {
     m_stage = stage;
     for (const Entry& entry : m_entries) entry.model->SetPlacement(stage.position, stage.direction);
 }
 
-void UiLineUp::Update(float seconds, HGrLightZone lights) {
+void UiChModelList::Update(float seconds, HGrLightZone lights) {
     m_waitedSeconds += seconds;
     const bool looksAgain = m_waitedSeconds >= 1;
     if (looksAgain) m_waitedSeconds = 0;

@@ -6,7 +6,7 @@
 
 #include "Ui/Characters/UiChModel.h"
 
-class UiLineUp {
+class UiChModelList {
 public:
     void Add(const GcCharacterInfo& character, UiChModelRef model);
     void Remove(std::u16string_view name);

@@ -41,7 +41,7 @@ private:
         FrameSetTimer(Frame(), 0, 0);
         // If the player gives up a journey, also ends the attempt to connect.
         Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {.isWanted = false}); });
-        Listen(kUiLeave, [this](const UiLeave& leave) {
+        Listen(kUiLeave, [this](const UiLeaveGame& leave) {
             if (leave.isWanted) LogOut();
         });
     }
@@ -51,7 +51,7 @@ private:
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
         m_lineUp.Clear();
-        m_chosen = m_new = nullptr;
+        m_previousIndices = m_new = nullptr;
         m_scene.reset();
     }
 
@@ -129,7 +129,7 @@ private:
     void LogOut() {
         for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
         m_lineUp.Clear();
-        m_chosen = m_new = nullptr;
+        m_previousIndices = m_new = nullptr;
         UiLogOut();
         Show(kLogin, UiLoginFrameProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
@@ -159,7 +159,7 @@ private:
                 const auto& rename = FrameData<GcRenameResult>(notify.data);
                 return m_lineUp.Rename(rename.oldName.text, rename.newName.text);
             }
-            case kUiChSelectChanged: m_chosen = m_lineUp.Find(name); return;
+            case kUiChSelectChanged: m_previousIndices = m_lineUp.Find(name); return;
         }
     }
 
@@ -203,7 +203,7 @@ private:
             }
             case UiPregameSetNewLooks:
                 m_new->SetAppearance(UiPregameSetNewLooks.Read(data));
-                m_new->MakeDefault();  // not before, because the first appearance makes the body
+                m_new->UseAsDefault();  // not before, because the first appearance makes the body
                 break;
             case UiPregameGetNewExtent:
                 if (const UiChModel::Heights heights = m_new->GetHeights(); heights.own)
@@ -219,7 +219,7 @@ private:
 
     const UiChModel* Shown() const {
         if (m_new) return m_showsNew ? m_new.get() : nullptr;
-        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_chosen.get() : nullptr;
+        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_previousIndices.get() : nullptr;
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -270,9 +270,9 @@ private:
     std::optional<UiPregameScene> m_scene;
     UiPregameCamera m_camera;
     float m_aspect = 1;
-    UiLineUp m_lineUp;
-    UiChModelRef m_chosen;  // the chosen character in m_lineUp
-    UiChModelRef m_new;     // the character that is being created; null: none
+    UiChModelList m_lineUp;
+    UiChModelRef m_previousIndices;  // the chosen character in m_lineUp
+    UiChModelRef m_new;              // the character that is being created; null: none
     bool m_showsNew = false;
     uint32_t m_newCard = 0;
 };

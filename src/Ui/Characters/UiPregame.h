@@ -10,7 +10,7 @@
 enum class UiPregamePage : uint32_t { kLogin, kCharacters };
 FrameProcedure UiPregameProc;  // creation parameter: the UiPregamePage to show first
 
-struct UiPlayRecord {
+struct UiPlayRequest {
     GcCharacterInfo character;
     FriendStatus status;  // what other players see
 };
@@ -18,7 +18,7 @@ enum UiPregameNotify : uint32_t {
     kUiPregameCreateAccount = 6,
     kUiPregameEditAccount = 7,
     kUiPregameLoggedIn = 11,  // data: GcLoginResult*
-    kUiPregamePlay = 12,      // data: UiPlayRecord*
+    kUiPregamePlay = 12,      // data: UiPlayRequest*
     kUiPregameCreate = 14,    // data: whether the character is for the arenas
 };
 
@@ -28,7 +28,7 @@ constexpr CtlMessage<void()> UiPregameShowCharacters{74};
 constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: hides the page, because another screen covers it
 
 // For the screen that creates a character. While that screen is open, the scene shows the new character.
-struct UiNewItem {
+struct UiWornItem {
     uint32_t item;  // 0: none
     uint32_t slot;
 };
@@ -39,7 +39,7 @@ constexpr CtlMessage<float()> UiPregameGetNewHeight{66};  // 0: not drawn yet
 // Zeros: the character hasn't been drawn yet.
 constexpr CtlMessage<Vec2()> UiPregameGetNewExtent{67};
 constexpr CtlMessage<void(AppearanceWord)> UiPregameSetNewLooks{68};
-constexpr CtlMessage<void(UiNewItem)> UiPregameSetNewItem{69};
+constexpr CtlMessage<void(UiWornItem)> UiPregameSetNewItem{69};
 constexpr CtlMessage<void(bool)> UiPregameShowNew{70};
 constexpr CtlMessage<uint32_t()> UiPregameGetNewCard{71};  // the index of the card for the new character
 constexpr CtlMessage<void(UiCameraMode)> UiPregameSetCamera{75};

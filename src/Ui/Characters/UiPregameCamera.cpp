@@ -15,20 +15,20 @@ float Wrap(float angle) { return std::remainder(angle, 2 * kPi); }
 
 }  // namespace
 
-// m_angle is the diagonal field of view of a 4:3 screen. Wider screens show more at the sides, not less of the
+// m_fieldOfView is the diagonal field of view of a 4:3 screen. Wider screens show more at the sides, not less of the
 // character.
 UiPregameCamera::View UiPregameCamera::GetView(float MathSmoothDamp::*value) const {
     const float yaw = m_yaw.*value, pitch = m_pitch.*value;
-    const Vec3 target = {m_ahead.*value * std::sin(yaw), m_ahead.*value * std::cos(yaw), -(m_height.*value)};
+    const Vec3 target = {m_aimOffset.*value * std::sin(yaw), m_aimOffset.*value * std::cos(yaw), -(m_aimHeight.*value)};
     const Vec3 back = {std::sin(yaw) * std::cos(pitch), std::cos(yaw) * std::cos(pitch), -std::sin(pitch)};
     return {target + back * m_distance.*value, target,
-            std::tan(m_angle.*value / 2) / std::hypot(std::min(m_aspect, 4.0f / 3), 1.0f)};
+            std::tan(m_fieldOfView.*value / 2) / std::hypot(std::min(m_aspect, 4.0f / 3), 1.0f)};
 }
 
 float UiPregameCamera::ScreenY(float height) const {
-    const float above = height - m_height.target, pitch = m_pitch.target;
+    const float above = height - m_aimHeight.target, pitch = m_pitch.target;
     const float depth = m_distance.target - above * std::sin(pitch);
-    return above * std::cos(pitch) / depth / GetView(&MathSmoothDamp::target).upSlope;
+    return above * std::cos(pitch) / depth / GetView(&MathSmoothDamp::target).halfHeightPerDepth;
 }
 
 void UiPregameCamera::SetMode(UiCameraMode mode) {
@@ -37,7 +37,7 @@ void UiPregameCamera::SetMode(UiCameraMode mode) {
     const bool wasScenery = m_mode == UiCameraMode::kScenery;
     const bool keepsView = mode == UiCameraMode::kFree && !wasScenery;
     m_mode = mode;
-    m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
+    m_fieldOfView.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
     if (!keepsView) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
         m_distance.target = mode == UiCameraMode::kBody   ? kBodyDistance
@@ -62,30 +62,30 @@ void UiPregameCamera::SetHeights(const UiChModel::Heights& heights) {
 void UiPregameCamera::Aim() {
     constexpr float kHeadroom = 8, kBodyRoom = 0.8f;  // kBodyRoom: a part of the picture's height
     if (m_mode == UiCameraMode::kScenery) {
-        m_ahead.target = kSceneryAhead;
-        m_height.target = kSceneryHeight;
+        m_aimOffset.target = kSceneryAimOffset;
+        m_aimHeight.target = kSceneryAimHeight;
         return;
     }
     float height = m_heights.own + kHeadroom;
-    float room = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;
+    float room = 2 * m_distance.target * GetView(&MathSmoothDamp::target).halfHeightPerDepth;
     if (m_mode == UiCameraMode::kBody) {
         height = m_heights.tallest;
         room *= kBodyRoom;
     }
-    m_ahead.target = 0;
-    m_height.target = std::max(height / 2, height - room / 2);
+    m_aimOffset.target = 0;
+    m_aimHeight.target = std::max(height / 2, height - room / 2);
 }
 
 void UiPregameCamera::Turn(Vec2 drag) {
     constexpr float kYawPerDrag = 0.67f * kPi, kPitchPerDrag = kPi / 2;  // for a drag across the whole window
     constexpr float kLowestPitch = -0.078f * kPi, kHighestPitch = 0.3f * kPi;
     if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * kYawPerDrag));
-    if (drag.y && IsFree())
+    if (drag.y && CanTiltAndZoom())
         Jump(m_pitch, std::clamp(m_pitch.current - drag.y * kPitchPerDrag, kLowestPitch, kHighestPitch));
 }
 
 void UiPregameCamera::Zoom(float distance) {
-    if (!IsFree()) return;
+    if (!CanTiltAndZoom()) return;
     Jump(m_distance, std::clamp(m_distance.current + distance, kNearest, kFarthest));
     Aim();
 }
@@ -93,6 +93,6 @@ void UiPregameCamera::Zoom(float distance) {
 void UiPregameCamera::Advance(float seconds) {
     constexpr float kSceneryRate = 0.01f;  // in radians per second
     if (m_mode == UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + seconds * kSceneryRate));
-    for (MathSmoothDamp* spring : {&m_pitch, &m_ahead, &m_height, &m_distance, &m_angle, &m_yaw})
+    for (MathSmoothDamp* spring : {&m_pitch, &m_aimOffset, &m_aimHeight, &m_distance, &m_fieldOfView, &m_yaw})
         MathSmoothDampUpdate(*spring, seconds);
 }

@@ -14,8 +14,8 @@ enum class UiCameraMode : uint32_t {
 class UiPregameCamera {
 public:
     struct View {
-        Vec3 eye, target;  // relative to the place of the characters
-        float upSlope;     // half of the visible height, per unit of distance
+        Vec3 eye, target;          // relative to the place of the characters
+        float halfHeightPerDepth;  // half of the visible height, per unit of distance
     };
     View GetView() const { return GetView(&MathSmoothDamp::current); }
     // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, when the
@@ -36,11 +36,11 @@ public:
 private:
     View GetView(float MathSmoothDamp::*value) const;  // from the springs' current values, or from their targets
     void Aim();
-    bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
+    bool CanTiltAndZoom() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 
     static constexpr float kWide = 1.3089969f;  // 75 degrees
     static constexpr float kUsualHeight = 70, kUsualDistance = 100;
-    static constexpr float kSceneryAhead = -50, kSceneryHeight = 75;  // looks past the characters' place
+    static constexpr float kSceneryAimOffset = -50, kSceneryAimHeight = 75;  // looks past the characters' place
     static constexpr MathSmoothDamp At(float value) {
         return {.smoothTime = 1, .current = value, .target = value, .velocity = 0};
     }
@@ -48,7 +48,7 @@ private:
     UiCameraMode m_mode = UiCameraMode::kScenery;
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
-    MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(kUsualDistance), m_angle = At(kWide);
+    MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(kUsualDistance), m_fieldOfView = At(kWide);
     // The point that the camera looks at: how far it is in front of the characters' place, and how high.
-    MathSmoothDamp m_ahead = At(kSceneryAhead), m_height = At(kSceneryHeight);
+    MathSmoothDamp m_aimOffset = At(kSceneryAimOffset), m_aimHeight = At(kSceneryAimHeight);
 };

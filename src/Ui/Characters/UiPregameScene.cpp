@@ -111,7 +111,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     GrDeviceFlush(nullptr);  // submits what was drawn before, because the effects change the render target
 
     const UiCameraScope camera;
-    const float up = view.upSlope * kDepth;
+    const float up = view.halfHeightPerDepth * kDepth;
     GrTransFrustum(kGrStackProjection, {-up * aspect, -up, up * aspect, up}, kDepth);
     GrTransLookAt(kGrStackView, eye, target, kModelUp);
     ModelViewChanged(eye, direction);

@@ -21,14 +21,14 @@ enum Light : uint32_t { kGood, kFair, kPoor };  // the cells of s_lights
 bool s_mayTrack = true;
 bool s_isTracking = false;
 
-void StopTracking() {
+void StopDownloadTracking() {
     if (std::exchange(s_isTracking, false)) DnTrackEnd();
 }
 
 class Status : public UiWindow {
 public:
-    static void OnFirstUse() { s_lights.Load(); }
-    static void OnLastUse() { s_lights.Release(); }
+    static void LoadShared() { s_lights.Load(); }
+    static void ReleaseShared() { s_lights.Release(); }
 
 private:
     void OnCreate(UserWord) override {
@@ -69,7 +69,7 @@ private:
             UpdateTip();
         }
         const bool isFetching = s_isTracking && (m_quietSeconds <= kLingerSeconds || DnHasActivity());
-        if (!isFetching) StopTracking();
+        if (!isFetching) StopDownloadTracking();
         if (IsAlive() && Assign(m_isFetching, isFetching)) FrameContentClear(Frame());
     }
 
@@ -110,7 +110,7 @@ UserWord DnStatProc(const FrameMsg& msg, void* data, void* result) { return UiWi
 
 void DnStatSetTrackingEnabled(bool isEnabled) {
     s_mayTrack = isEnabled;
-    if (!isEnabled) StopTracking();
+    if (!isEnabled) StopDownloadTracking();
 }
 
 std::u16string DnStatServerName() {

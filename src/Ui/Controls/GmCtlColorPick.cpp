@@ -57,7 +57,7 @@ private:
         // A lit swatch is larger, and lies above its neighbours.
         if (Assign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit() ? 1 : 0);
         if (std::abs(m_scale.current - m_scale.target) < kNegligible) return;
-        MathSmoothDampUpdate(m_scale, update.frameTime);
+        MathSmoothDampUpdate(m_scale, update.smoothedTime);
         FrameContentClear(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
@@ -74,8 +74,8 @@ private:
 
 class Picker : public UiWindow {
 public:
-    static void OnFirstUse() { s_cells.Load(); }
-    static void OnLastUse() { s_cells.Release(); }
+    static void LoadShared() { s_cells.Load(); }
+    static void ReleaseShared() { s_cells.Release(); }
 
 private:
     void OnCreate(UserWord record) override {
@@ -99,7 +99,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnActivated) return;
         m_selected = notify.childId;  // the click has already unchecked the other swatches
-        FrameNotifyParent(Frame(), kColorPicked, FrameFromValue(UserWord(m_selected)));
+        FrameNotifyParent(Frame(), kColorPicked, FrameDataFromValue(UserWord(m_selected)));
     }
 
     void Select(int32_t index) {

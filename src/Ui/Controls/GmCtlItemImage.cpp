@@ -55,8 +55,8 @@ Owned<HGrTexture> GetPicture(const ItemImageItem& shown) {
 class WaitMark : public UiWindow {
 public:
     static constexpr uint32_t kArrived = 6;
-    static void OnFirstUse() { s_wait.Load(); }
-    static void OnLastUse() { s_wait.Release(); }
+    static void LoadShared() { s_wait.Load(); }
+    static void ReleaseShared() { s_wait.Release(); }
 
 private:
     static constexpr float kPollSeconds = 0.1f;
@@ -81,8 +81,8 @@ private:
 
 class ItemImage : public UiWindow {
 public:
-    static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_backgrounds, s_borders, s_digits, s_keys, s_largeMark); }
-    static void OnLastUse() { UiKeepImages(kFrClassLast, s_backgrounds, s_borders, s_digits, s_keys, s_largeMark); }
+    static void LoadShared() { UiKeepImages(kFrClassFirst, s_backgrounds, s_borders, s_digits, s_keys, s_largeMark); }
+    static void ReleaseShared() { UiKeepImages(kFrClassLast, s_backgrounds, s_borders, s_digits, s_keys, s_largeMark); }
 
 private:
     static constexpr int32_t kWait = 0;

@@ -32,7 +32,7 @@ private:
         if (m_interaction.isTurnable) EvtOsCaptureMouse(uint32_t(mouse.button));
         FrameNotifyParent(Frame(), kGmDollPressed, &copy);
     }
-    void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameFromValue(isOver)); }
+    void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameDataFromValue(isOver)); }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
         constexpr uint32_t kMiddleButton = 0x2;  // a bit of heldButtons
         constexpr float kZoomSpeed = 2, kTurnSpeed = 4;
@@ -45,7 +45,7 @@ private:
         Zoom(float(turned) * kWheelSpeed);
     }
     void Zoom(float share) {
-        if (m_interaction.zoomsTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
+        if (m_interaction.mayZoomTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
     }
 
     bool Has(GmDollStyle style) const { return FrameGetStyle(Frame(), style); }
@@ -123,10 +123,10 @@ void Doll::SetInteraction(const GmDollInteraction& interaction) {
     constexpr uint32_t kHandFile = 122693;
     constexpr uint32_t kToTurn = kFrTakesRight, kToZoom = kFrTakesMiddle | kFrTakesWheel;
     m_interaction = interaction;
-    m_camera.AllowZoomTo(interaction.zoomsTo);
+    m_camera.AllowZoomTo(interaction.mayZoomTo);
     FrameSetMouseFlags(Frame(),
                        kFrTakesLeft | kFrTakesHover | (interaction.isTurnable ? kToTurn : 0) |
-                           (interaction.zoomsTo < kGmDollNoPreset ? kToZoom : 0),
+                           (interaction.mayZoomTo < kGmDollNoPreset ? kToZoom : 0),
                        kToTurn | kToZoom);
     if (interaction.hasHandCursor)
         FrameSetCursorImage(Frame(), FileIdToName(kHandFile), {16, 16});

@@ -48,7 +48,7 @@ struct GmDollItem {
 };
 struct GmDollInteraction {
     bool isTurnable = false, hasHandCursor = false;
-    GmDollPreset zoomsTo = kGmDollNoPreset;  // the wheel zooms to this preset
+    GmDollPreset mayZoomTo = kGmDollNoPreset;  // the wheel zooms to this preset
 };
 enum GmDollDisplay : uint32_t {
     kGmDollHidesCape = 0x1,

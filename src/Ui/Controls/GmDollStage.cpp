@@ -56,8 +56,8 @@ struct Framing {
 // A model may have its own point for cameras. The point's radius says how much to show around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
-    const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
-    const ModelLinkPoint link = isPlaced ? points[0] : ModelLinkPoint{{}, kModelForward};
+    const bool isInWorldSpace = !points.empty() && std::isfinite(points[0].position.x);
+    const ModelLinkPoint link = isInWorldSpace ? points[0] : ModelLinkPoint{{}, kModelForward};
     const float scale = ModelGetScale(figure);
     Framing framing = {link.position - Vec3{0, 0, preset.above}, link.direction, preset.fieldOfView};
     // 0.7 of the way from the link point up to the top. A position's z points down, but `top` is a height.
@@ -117,7 +117,7 @@ void GmDollCamera::Request(const GmDollView& view) {
     if (preset != m_preset && isClose) m_zoom = Resting(0);
     m_zoom.target = hasPreset ? 1 : 0;
     m_preset = preset;
-    m_isNew = true;
+    m_isViewNew = true;
     m_jumps |= view.isAtOnce;
 }
 
@@ -128,7 +128,7 @@ void GmDollCamera::AllowZoomTo(GmDollPreset preset) {
 
 void GmDollCamera::Restart() {
     m_angle = Resting(kFront);
-    m_isNew = m_jumps = true;
+    m_isViewNew = m_jumps = true;
 }
 
 void GmDollCamera::TurnBy(float radians) { m_angle = Resting(m_angle.current + radians); }
@@ -138,8 +138,8 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
     if (!ModelHasPose(figure)) return;
     const Preset& preset = kPresets[m_preset];
     const Framing whole = FrameFigure(figure, kPresets[kGmDollWhole]), close = FrameFigure(figure, preset);
-    const bool isNew = std::exchange(m_isNew, false);
-    if (isNew && preset.looksAlongLink) {
+    const bool isNewVertex = std::exchange(m_isViewNew, false);
+    if (isNewVertex && preset.looksAlongLink) {
         m_angle.current = std::fmod(m_angle.current, kTurn);
         const float wanted = std::atan2(-close.direction.y, -close.direction.x);
         // Turns whichever way is shorter.

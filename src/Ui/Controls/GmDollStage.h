@@ -30,7 +30,7 @@ private:
 
     GmDollPreset m_preset = kGmDollWhole;
     // Whether the view is new, and whether the camera jumps to it. Both remain set until the figure has a pose.
-    bool m_isNew = true, m_jumps = true;
+    bool m_isViewNew = true, m_jumps = true;
     MathSmoothDamp m_angle = Resting(kFront), m_zoom = Resting(0), m_fieldOfView = Resting(1);
     std::array<MathSmoothDamp, 3> m_target = {Resting(0), Resting(0), Resting(0)};
 };

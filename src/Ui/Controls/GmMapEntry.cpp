@@ -5,8 +5,8 @@
 
 namespace {
 
-// kLastMission opens when the three missions before it are done.
-constexpr uint32_t kLastMission = 38, kMissionsBefore[] = {116, 117, 118};
+// kFinalMission opens when the three missions before it are done.
+constexpr uint32_t kFinalMission = 38, kMissionsBefore[] = {116, 117, 118};
 
 bool HasDone(uint32_t map) { return ChCliGetMapGoalBits().Get(map) || ChCliGetMapHardGoalBits().Get(map); }
 
@@ -15,13 +15,13 @@ bool HasDone(uint32_t map) { return ChCliGetMapGoalBits().Get(map) || ChCliGetMa
 uint32_t GmMapGetEntryKind(uint32_t map) {
     constexpr uint32_t kOpenLastMission = 5;  // a type that MapType doesn't name
     if (map >= kConstMaps) return 0;
-    if (map == kLastMission)
-        return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenLastMission : kGmMapEntryClosed;
+    if (map == kFinalMission)
+        return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenLastMission : kGmMapTypeClosed;
     const MapRecord& record = ConstMissionGet(map);
     const bool isInThirdCampaign = record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird;
     const bool opensByQuest =
         isInThirdCampaign && record.flags & kMapOpensByQuest && record.unlockBit != MapRecord::kAlwaysUnlocked;
     // A map whose goal or bonus has been reached stays open, even without its quest.
     const bool isClosed = opensByQuest && !ChCliMapBitsGet(map) && !ChCliGetQuestDoneBits().Get(record.unlockBit);
-    return isClosed ? kGmMapEntryClosed : record.type;
+    return isClosed ? kGmMapTypeClosed : record.type;
 }

@@ -65,7 +65,7 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
     const uint32_t type = Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone);
     ModelSequenceRange found = {};
     for (char stance : StancesFor(type))
-        if (!found.count) found = ModelFindSequences(model, NameKeyBehind(stance, kStanding));
+        if (!found.count) found = ModelFindSequences(model, NameKeyWithPrefix(stance, kStanding));
     if (!found.count) found = ModelFindSequences(model, kStanding);
     ModelPlaySequenceIndex(model, found.count ? found.first : 0,
                            kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));

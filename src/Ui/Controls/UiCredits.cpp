@@ -67,7 +67,7 @@ class Category : public UiStackWindow {
             UiStack left = stack, right = stack;
             left.rect.x1 = middle - 8;
             right.rect.x0 = middle + 8;
-            if (i + 1 < pairs.size()) right.Place(pairs[i + 1], kUiLine);
+            if (i + 1 < pairs.size()) right.Place(pairs[i + 1], kUiLeftLine);
             const FrRect place = left.Place(pairs[i], kMarginsTop | kMarginsRight);
             stack.Gap(kMarginsTop, place.Height() + 4);
         }
@@ -114,7 +114,7 @@ class Credits : public UiWindow {
     void OnArrange(const FrArrange& arrange) override {
         if (Get(kChapters)) {
             UiStack stack(arrange);
-            stack.Place(Get(kChapters), kUiRow);
+            stack.Place(Get(kChapters), kUiFullRow);
             stack.Place(Get(kList), kMarginsFill);
             return;
         }

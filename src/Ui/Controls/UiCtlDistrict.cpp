@@ -56,16 +56,16 @@ uint32_t StoredLanguage(int32_t region, uint32_t language) {
 bool IsSame(const Choice& a, const Choice& b) {
     return std::tie(a.map, a.region, a.language, a.number) == std::tie(b.map, b.region, b.language, b.number);
 }
-std::optional<uint32_t> KnownCount(const Choice& choice) {
-    if (UiDistrictCountsQuery(choice.map, choice.region) == UiDistrictCountsState::kUnknown) return {};
+std::optional<uint32_t> KnownDistricts(const Choice& choice) {
+    if (UiDistrictCountsQuery(choice.map, choice.region) == UiMapDistrictCountState::kUnknown) return {};
     return UiDistrictCountsGet(choice.map, choice.region, choice.language);
 }
-uint32_t ListedCount(const Choice& choice) {
+uint32_t ListedDistricts(const Choice& choice) {
     constexpr uint32_t kMost = 0xFFF;  // the highest number that fits into an Entry
-    return std::clamp(KnownCount(choice).value_or(1), 1u, kMost);
+    return std::clamp(KnownDistricts(choice).value_or(1), 1u, kMost);
 }
-bool IsFresh(const Choice& choice) {
-    return UiDistrictCountsQuery(choice.map, choice.region) == UiDistrictCountsState::kFresh;
+bool IsDistrictCountFresh(const Choice& choice) {
+    return UiDistrictCountsQuery(choice.map, choice.region) == UiMapDistrictCountState::kFresh;
 }
 CodedString NumberText(uint32_t number) {
     return number ? TextEncodeFormat(kTextDistrict, {{kNum1, number}}) : TextEncodeId(kTextAnyDistrict);
@@ -93,11 +93,11 @@ private:
             FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsWide, 0);
         };
         addButton(kAccept, kCtlBtnTakesEnter,
-                  FrameGetStyle(Frame(), kUiDistrictDlgTravels) ? kTextTravel : kTextChoose);
+                  FrameGetStyle(Frame(), kUiDistrictDlgButtonSaysTravel) ? kTextTravel : kTextChoose);
         addButton(kCancel, kCtlBtnTakesEscape, kTextCancel);
         for (Child id : {kNumbers, kLanguages, kGroups}) FrameCreate(Frame(), kUiStacked, id, UiCtlDropListProc);
         CtlDropListSetMaxHeight(Get(kNumbers), kListHeight);
-        Listen(kUiDistrictCountsArrived, &Selector::OnCounts);
+        Listen(kUiMapDistrictCountArrived, &Selector::OnCounts);
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -151,7 +151,7 @@ private:
     // If `addsWanted` is true, lists the wanted district even if its number is higher than the known count.
     void FillNumbers(uint32_t wanted, bool addsWanted = true) {
         const HFrame list = Get(kNumbers);
-        const uint32_t count = ListedCount(Selection());
+        const uint32_t count = ListedDistricts(Selection());
         CtlDropListClear(list);
         for (uint32_t number = 0; number <= count; ++number) CtlDropListAddItem(list, {NumberText(number), number});
         if (addsWanted && wanted > count) CtlDropListAddItem(list, {NumberText(wanted), wanted});
@@ -186,7 +186,7 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kNumbers && notify.code == kCtlDropListOpened) {
-            if (IsFresh(Selection())) return OpenNumbers();
+            if (IsDistrictCountFresh(Selection())) return OpenNumbers();
             return AskForCounts();
         }
         const bool isButton = notify.childId == kAccept || notify.childId == kCancel;
@@ -240,9 +240,9 @@ private:
 
 // An entry of the short list. The function Code packs an entry into the value of the list's item.
 struct Entry {
-    enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };  // Fill adds no kAnyAndSelector
+    enum Kind : uint32_t { kOtherError, kAnyAndSelector, kSelector, kNumbered };  // Fill adds no kAnyAndSelector
 
-    static Entry Of(const Choice& c) { return {c.number ? kNumbered : kAny, c.region, c.language, c.number}; }
+    static Entry Of(const Choice& c) { return {c.number ? kNumbered : kOtherError, c.region, c.language, c.number}; }
     static Entry Read(uint32_t code) {
         // int8_t restores the sign of kGcAnyRegion.
         return {Kind(code >> 12 & 0xF), int8_t(code >> 24), code >> 16 & 0xFF, code & 0xFFF};
@@ -278,7 +278,7 @@ class Drop : public UiWindow {
         Listen(kPartyEnteringChanged, [this](bool isEntering) {
             if (!isEntering) GiveUp(kTravelling);
         });
-        Listen(kUiDistrictCountsArrived, [this](const UiDistrictCountsKey& key) {
+        Listen(kUiMapDistrictCountArrived, [this](const UiDistrictCountsKey& key) {
             if (!(m_busy & kCounting) || key != UiDistrictCountsKey{m_current.map, m_current.region}) return;
             SetBusy(kCounting, false);
             Reopen();
@@ -329,15 +329,15 @@ class Drop : public UiWindow {
     std::optional<Entry> Favourite() const {
         if (m_current.region != kGcAnyRegion) {
             if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
-            return Entry{Entry::kAny, kGcAnyRegion, 0};
+            return Entry{Entry::kOtherError, kGcAnyRegion, 0};
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
         const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalRegion)));
         // That region may be closed by now, or lack the language.
         if (last && last->IsOpen() && language == StoredLanguage(last->id, language))
-            return Entry{Entry::kAny, last->id, language};
+            return Entry{Entry::kOtherError, last->id, language};
         const int32_t home = GcGetHomeRegion();
-        return Entry{Entry::kAny, home, StoredLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
+        return Entry{Entry::kOtherError, home, StoredLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
     }
 
     void Fill() {
@@ -350,13 +350,13 @@ class Drop : public UiWindow {
         };
         CtlDropListClear(m_list);
         const auto [map, region, language, number] = m_current;
-        for (uint32_t n = 0, count = ListedCount(m_current); n <= count; ++n)
+        for (uint32_t n = 0, count = ListedDistricts(m_current); n <= count; ++n)
             add(Entry::Of({map, region, language, n}));
         add(Entry::Of(m_current));
         if (m_shown.map != kMapNone) add(Entry::Of(m_shown));
         for (uint32_t other : GetRegion(region).languages)
             if (other == uint32_t(OsLanguage::kEnglish) || other == UiLanguageGet(UiLanguageKind::kText))
-                add({Entry::kAny, region, other});
+                add({Entry::kOtherError, region, other});
         if (HasOtherPlaces()) {
             if (const auto favourite = Favourite()) add(*favourite);
             add({Entry::kSelector});
@@ -371,7 +371,7 @@ class Drop : public UiWindow {
     }
 
     void OnOpened() {
-        if (IsFresh(m_current)) return Reopen();
+        if (IsDistrictCountFresh(m_current)) return Reopen();
         CtlDropListClose(m_list);
         SetBusy(kCounting, true);
         UiDistrictCountsRequest(m_current.map, m_current.region);
@@ -382,7 +382,7 @@ class Drop : public UiWindow {
                                   : Choice{m_current.map, entry.region, entry.language, entry.number};
         ShowChoice(choice);
         if (entry.kind == Entry::kSelector || entry.kind == Entry::kAnyAndSelector) {
-            const uint32_t style = kFrModal | (Travels() ? kUiDistrictDlgTravels : 0);
+            const uint32_t style = kFrModal | (Travels() ? kUiDistrictDlgButtonSaysTravel : 0);
             UiDistrictSetChoice(FrameCreate(Frame(), style, kSelectorDialog, UiCtlDistrictDlgProc), choice);
             return SetBusy(kSelecting, true);
         }
@@ -402,7 +402,7 @@ class Drop : public UiWindow {
             SetBusy(kTravelling, true);
             return FrameBroadcast(kUiTravelToDistrict, choice);
         }
-        if (KnownCount(choice) == 0u) choice.number = 0;  // there is no district that the number could stand for
+        if (KnownDistricts(choice) == 0u) choice.number = 0;  // there is no district that the number could stand for
         FrameNotifyParent(Frame(), kUiDistrictChosen, &choice);
     }
     bool Travels() const { return FrameGetStyle(Frame(), kUiDistrictTravels); }

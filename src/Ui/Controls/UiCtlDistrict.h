@@ -15,7 +15,7 @@ constexpr uint32_t kUiDistrictChosen = 6;
 constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
 
 FrameProcedure UiCtlDistrictDlgProc;
-constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: the button says "Travel"
+constexpr uint32_t kUiDistrictDlgButtonSaysTravel = 0x400;  // a style: the button says "Travel"
 enum UiDistrictDlgNotify : uint32_t {
     kUiDistrictDlgAccepted = 64,  // data: UiDistrictChoice
     kUiDistrictDlgCancelled = 65,

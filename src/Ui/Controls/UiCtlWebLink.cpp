@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kGeneralPage = 4, kLastPage = 51;  // pages of OsUrl.h
-constexpr uint32_t kQuests = 1440;
+constexpr uint32_t kQuestCount = 1440;
 
 std::string GuildArticle(std::u16string name) {
     std::ranges::replace(name, u' ', u'_');
@@ -51,7 +51,7 @@ class WebLink : public UiWindow {
                 EdCheck(number >= 1 && number <= kLastPage);
                 LinkTo(number);
                 break;
-            case UiWebLinkSetQuest: LinkToArticle("Quest", number, kQuests); break;
+            case UiWebLinkSetQuest: LinkToArticle("Quest", number, kQuestCount); break;
             case UiWebLinkSetGuild: LinkTo(kOsUrlWikiPage, GuildArticle(UiWebLinkSetGuild.Read(data))); break;
             case UiWebLinkSetMap: {
                 const auto [map, isInField] = UiWebLinkSetMap.Read(data);

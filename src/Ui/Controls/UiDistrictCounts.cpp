@@ -32,7 +32,7 @@ void OnPosted(const EvtInfo&, const void* data) {
     if (answer.result == 0) entry.counts = answer.counts;
     entry.isPending = false;
     entry.answeredAt = TimeGetMs();
-    FrameBroadcast(kUiDistrictCountsArrived, key);
+    FrameBroadcast(kUiMapDistrictCountArrived, key);
 }
 
 }  // namespace
@@ -55,10 +55,10 @@ void UiDistrictCountsPurge() {
     std::erase_if(*s_entries, [](const auto& entry) { return entry.second.IsOlderThan(kKeptSeconds); });
 }
 
-UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region) {
+UiMapDistrictCountState UiDistrictCountsQuery(uint32_t map, int32_t region) {
     const auto found = s_entries->find({map, region});
-    if (found == s_entries->end() || !found->second.answeredAt) return UiDistrictCountsState::kUnknown;
-    return found->second.IsOlderThan(kFreshSeconds) ? UiDistrictCountsState::kOld : UiDistrictCountsState::kFresh;
+    if (found == s_entries->end() || !found->second.answeredAt) return UiMapDistrictCountState::kUnknown;
+    return found->second.IsOlderThan(kFreshSeconds) ? UiMapDistrictCountState::kOld : UiMapDistrictCountState::kFresh;
 }
 
 void UiDistrictCountsRequest(uint32_t map, int32_t region) {

@@ -9,12 +9,12 @@ void UiDistrictCountsDestroy();
 void UiDistrictCountsClear();  // call this when a different account logs in
 void UiDistrictCountsPurge();  // forgets counts that are older than five minutes
 
-enum class UiDistrictCountsState : uint32_t {
+enum class UiMapDistrictCountState : uint32_t {
     kUnknown,  // not requested, or not answered yet
     kFresh,    // at most 30 seconds old
     kOld,
 };
-UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
+UiMapDistrictCountState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);
 uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);  // only after UiDistrictCountsRequest
 
@@ -23,4 +23,4 @@ struct UiDistrictCountsKey {
     int32_t region;
     auto operator<=>(const UiDistrictCountsKey&) const = default;
 };
-constexpr UiEventCode<UiDistrictCountsKey> kUiDistrictCountsArrived{0x1000016C};  // also when the request has failed
+constexpr UiEventCode<UiDistrictCountsKey> kUiMapDistrictCountArrived{0x1000016C};  // also when the request has failed

@@ -58,10 +58,10 @@ struct Icons {
         for (const auto notice : {kItemChanged, kItemFilesArrived})
             changes.Listen(notice, [](uint32_t item) {
                 UiIconForgetItem(item);
-                FrameBroadcast(kUiIconChanged, item);
+                FrameBroadcast(kUiItemIconChanged, item);
             });
         changes.Listen(kItemRemoved, [](const ItSlot& removed) { UiIconForgetItem(removed.item); });
-        changes.Listen(kItemWent, UiIconForgetItem);
+        changes.Listen(kItemExchangedOld, UiIconForgetItem);
     }
 
     UiIconCache items{54}, pvpItems{54}, pvpUpgrades{54}, skills{64};
@@ -87,7 +87,7 @@ void SetOverlay(HFrameImageList list, uint32_t cell, Overlay overlay) {
 }
 
 void GreyOut(HFrameImageList list, uint32_t cell) {
-    FrImagePlace place;
+    FrTextureArea place;
     const Owned picture(FrameImageListGetImageRect(list, cell, place));
     GrTextureAdjustColor(picture, {.saturation = 0.25f});
     FrameImageListSetImage(list, cell, picture, {0, 0});

@@ -8,8 +8,8 @@
 Owned<HGrTexture> UiIconGetItemTexture(uint32_t item);
 Owned<HGrTexture> UiIconGetPvpItemTexture(uint32_t pvpItem, uint32_t dye);
 Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade);
-void UiIconForgetItem(uint32_t item);                        // happens automatically when an item changes
-constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item whose icon has changed
+void UiIconForgetItem(uint32_t item);                            // happens automatically when an item changes
+constexpr UiEventCode<uint32_t> kUiItemIconChanged{0x10000170};  // the item whose icon has changed
 
 // Screens that show icons call these when they open and close. UiIconOverlayListRelease also empties the caches.
 void UiIconOverlayListCreate();

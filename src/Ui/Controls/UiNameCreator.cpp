@@ -50,7 +50,7 @@ class NameCreator : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLabel)));
         FrameCreate(Frame(), kUiStacked, kSummary, CtlTextMlProc);
         for (size_t i = 0; i < std::size(kRules); ++i)
-            FrameCreate(Frame(), kUiStacked, kFirstRule + int32_t(i), UiCheckLineProc);
+            FrameCreate(Frame(), kUiStacked, kFirstRule + int32_t(i), UiRequirementProc);
 
         const auto region = uint32_t(GcGetHomeRegion());
         const auto scripts = isTag ? GmNameGetRegionTagScripts(region) : GmNameGetRegionScripts(region);
@@ -131,14 +131,14 @@ class NameCreator : public UiStackWindow {
         const float line = LineHeight();
         auto putAfter = [&](float gap, HFrame frame) {
             if (FrameIsVisible(frame)) stack.Gap(kMarginsTop, gap);
-            stack.Place(frame, kUiLine);
+            stack.Place(frame, kUiLeftLine);
         };
         if (FrameIsVisible(Get(kLabel))) {
-            stack.Place(Get(kLabel), kUiLine);
-            stack.Place(Get(kScripts), kUiLine);
+            stack.Place(Get(kLabel), kUiLeftLine);
+            stack.Place(Get(kScripts), kUiLeftLine);
             stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as tall as other edit boxes
+        stack.Place(Get(kEdit), kUiLeftLine, UiFixed(250, line + 14));  // as tall as other edit boxes
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

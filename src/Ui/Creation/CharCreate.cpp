@@ -30,7 +30,7 @@ enum Child : int32_t {
     kCancel,
     kCreate,
     kNext,
-    kBack,
+    kWalkBack,
     kWait = 16,
     kRefusal,
     kPlayError,
@@ -66,7 +66,7 @@ constexpr UiPageChild kChildren[] = {
     {kCancel, u"StateCancel", UiPages(kCrChapter), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
     {kCreate, u"StateCreate", UiPages(kCrName), nullptr, kTextCreate, kCtlBtnTakesEnter, 2},
     {kNext, u"StateNext", UiPageRange(kCrChapter, kCrBody), nullptr, kTextNext, kCtlBtnTakesEnter, 2},
-    {kBack, u"StatePrev", UiPageRange(kCrProfession, kCrName), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
+    {kWalkBack, u"StatePrev", UiPageRange(kCrProfession, kCrName), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
 };
 
 class CharCreate : public UiPagedScreen {
@@ -89,7 +89,7 @@ private:
         Listen(kMsCharacterCreated, &CharCreate::OnMade);
         Listen(kMsCreationRefused, &CharCreate::OnRefused);
         Listen(kUiQueryCreationCancelled, [this](bool& answer) { answer = m_isCancelled; });
-        Listen(kUiQueryCreationEnters, [this](bool& answer) { answer = Get(kWait); });
+        Listen(kUiQueryNewCharacterEnters, [this](bool& answer) { answer = Get(kWait); });
     }
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
@@ -130,12 +130,12 @@ private:
             case kChapter:
             case kProfession:
             case kSex:
-                if (notify.code == kCrConfirmed) OnButton(kNext);
+                if (notify.code == kCrChoiceConfirmed) OnButton(kNext);
                 return;
             case kCancel:
             case kCreate:
             case kNext:
-            case kBack:
+            case kWalkBack:
                 if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
                 return;
             case kWait:
@@ -143,11 +143,11 @@ private:
                 return;
             case kRefusal:
                 if (notify.code == kUiDialogAgreed) Request();  // once more
-                if (notify.code == kUiDialogClosed) FrameOfferFocus(Get(kName));
+                if (notify.code == kUiDialogClosed) FrameSetFocusAfterModal(Get(kName));
                 return;
             case kPlayError:
                 if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)
-                    CtlNotify(Frame(), kCharCreateFailed);
+                    CtlNotify(Frame(), kCharCreatePlayFailed);
                 return;
         }
     }
@@ -156,7 +156,7 @@ private:
         UiPlaySound(kUiSoundClick);
         if (button == kCreate) return Request();
         if (button == kNext) return m_context->SetPage(CrPage(m_context->GetPage() + 1));
-        if (button == kBack) return m_context->SetPage(CrPage(m_context->GetPage() - 1));
+        if (button == kWalkBack) return m_context->SetPage(CrPage(m_context->GetPage() - 1));
         m_isCancelled = true;
         SetEditable(false);
         CtlNotify(Frame(), kCharCreateCancelled);
@@ -186,7 +186,7 @@ private:
         m_context->SetCreated();
         m_made = {{.summarySize = uint32_t(made.summary.size()), .id = made.id, .name = made.name}, made.map};
         std::ranges::copy(made.summary, m_made.character.summary.begin());
-        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(),
+        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(),
                         {.after = m_made.character.name.text, .card = UiPregameGetNewCard(m_context->Pregame())});
         PrefSetString(kPrefSecurityCharacterName, made.name);  // logins ask for the name of a character, too
         SetEditable(false);
@@ -203,7 +203,7 @@ private:
         if (!selected.result)
             CtlNotify(Frame(), kCharCreateDone, UserWord(&m_made));
         else if (selected.result == kGcCancelled)
-            CtlNotify(Frame(), kCharCreateFailed);
+            CtlNotify(Frame(), kCharCreatePlayFailed);
         else
             UiErrorDialogCreate(Frame(), kPlayError, UiErrorOf(selected));
     }

@@ -17,7 +17,7 @@ struct CharCreated {
     uint32_t map;
 };
 enum CharCreateNotify : uint32_t {
-    kCharCreateFailed = 6,  // the character exists, but can't be played now
+    kCharCreatePlayFailed = 6,  // the character exists, but can't be played now
     kCharCreateCancelled = 7,
     kCharCreateDone = 8,  // data: CharCreated*
 };

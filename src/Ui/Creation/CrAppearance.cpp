@@ -48,7 +48,7 @@ private:
 
     void OnTick(const FrUpdate& update) override {
         constexpr float kRaise = 5.1f;  // how far the cell grows on each side
-        const bool isRaised = m_isChosen || FrameIsMouseOver(Frame());
+        const bool isRaised = m_mustBegin || FrameIsMouseOver(Frame());
         if (Assign(m_raise.target, isRaised ? kRaise : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
         if (std::abs(m_raise.current - m_raise.target) < 0.01f) return;
         MathSmoothDampUpdate(m_raise, update.stepTime);
@@ -60,7 +60,7 @@ private:
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SetChosen) m_isChosen = SetChosen.Read(data);
+        if (code == SetChosen) m_mustBegin = SetChosen.Read(data);
         if (code == SetCorner) {
             m_corner = SetCorner.Read(data);
             Place();
@@ -70,7 +70,7 @@ private:
 
     Vec2 m_corner = {};
     MathSmoothDamp m_raise = {.smoothTime = 0.075f};
-    bool m_isChosen = false;
+    bool m_mustBegin = false;
 };
 
 class Picker : public CrWindow {
@@ -140,12 +140,12 @@ private:
         if (!FrameIsShown(Frame())) return;  // the timer tries again
         const uint32_t index = m_nextToRenew++;
         const AppearanceWord looks = CrWithChoice(m_context->GetAppearanceWord(), Kind().field, index);
-        const bool isNew = !CellAt(index);
-        if (isNew)
+        const bool isNewVertex = !CellAt(index);
+        if (isNewVertex)
             FrameCreate(Frame(), kGmDollIsOverGlow | kGmDollHasSecondSkeleton, kFirstCell + int32_t(index),
                         UiWindowProc<Cell>);
         GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
-        if (!isNew) return;
+        if (!isNewVertex) return;
         GmDollSetPreset(CellAt(index), {.preset = Kind().framing, .isAtOnce = true});
         GmDollPause(CellAt(index), RandomRange(0, 2));  // keeps the figures from moving in step
         FrameFade(CellAt(index), kFrFadeFromStart, 0, 1, kFadeSeconds);
@@ -210,7 +210,7 @@ class Appearance : public CrWindow {
     void Open(int32_t picker) const {
         for (int32_t i = 0; i < kCount; ++i) Picker::SetOpen(Get(i), i == picker);
     }
-    void OnMouseOverChanged(const FrChange& change) override {
+    void OnHoveredFrameChanged(const FrChange& change) override {
         for (int32_t i = 0; i < kCount; ++i)
             if (FrameIsValid(change.now) && FrameContains(Get(i), change.now)) Open(i);
     }

@@ -134,7 +134,7 @@ class Height : public CrWindow {
 
 constexpr uint32_t kMage = 6, kCaptain = 9;
 // Returns true for the professions whose headgear can't be dyed.
-bool WearsPlainHead(uint32_t profession) { return profession == kMage || profession == kCaptain; }
+bool CanDyeHeadgear(uint32_t profession) { return profession == kMage || profession == kCaptain; }
 
 // Shows an item that the character wears, and the dyes for it. The frame's id is the slot.
 class ColorPicker : public CrWindow {
@@ -149,7 +149,7 @@ class ColorPicker : public CrWindow {
                            kFrTakesAll);
         const ColorPickCreate colors = {.colors = {kUiStartDyes}, .rows = 2};
         FrameCreate(Frame(), 0, kColors, GmCtlColorPickProc, UserWord(&colors), u"Colors");
-        if (Slot() == kCrHead)
+        if (Slot() == kCrHeadSlot)
             FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)),
                         u"ShowHead");
         Listen(kCrItemChanged, &ColorPicker::Refresh);
@@ -161,12 +161,13 @@ class ColorPicker : public CrWindow {
 
     void Refresh() {
         const uint32_t item = m_context->GetSlotItem(Slot());
-        const bool isHead = Slot() == kCrHead, isPlain = isHead && item && WearsPlainHead(ItCliItemGetProfession(item));
+        const bool isHead = Slot() == kCrHeadSlot,
+                   isOneColor = isHead && item && CanDyeHeadgear(ItCliItemGetProfession(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
-        FrameShow(Get(kColors), !isPlain);
-        FrameSetForm(Frame(), isPlain  ? u"CharCreate-ItemColorNoHelmColor"
-                              : isHead ? u"CharCreate-ItemColorPickHead"
-                                       : u"CharCreate-ItemColorPick");
+        FrameShow(Get(kColors), !isOneColor);
+        FrameSetForm(Frame(), isOneColor ? u"CharCreate-ItemColorNoHelmColor"
+                              : isHead   ? u"CharCreate-ItemColorPickHead"
+                                         : u"CharCreate-ItemColorPick");
         ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) -
                                               kUiStartDyes.begin()));
     }
@@ -178,7 +179,7 @@ class ColorPicker : public CrWindow {
         if (!isDyed && !isToggled) return;
         UiPlaySound(kUiSoundChoose);
         if (isDyed) m_context->SetSlotColour(Slot(), kUiStartDyes[FrameValue(notify.data)]);
-        if (Slot() != kCrHead) return;
+        if (Slot() != kCrHeadSlot) return;
         if (isDyed) CtlBtnSetChecked(Get(kShowHead), true);  // a player who dyes the headgear wants to see it
         m_context->ShowHeadgear(CtlBtnIsChecked(Get(kShowHead)));
     }
@@ -209,7 +210,7 @@ class ItemColors : public CrWindow {
 
     void ShowProfession() {
         const uint32_t profession = m_context->GetProfession();
-        FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
+        FrameSetForm(Frame(), CanDyeHeadgear(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");
         constexpr int32_t kHead = 0, kTorso = 1;
         // A mage's headgear can't be dyed, so the torso stands out, too. A captain's can't either, but only the head
@@ -219,7 +220,7 @@ class ItemColors : public CrWindow {
             FrameSetAlpha(Get(slot), standsOut ? 1 : kDim);
         }
     }
-    void OnMouseOverChanged(const FrChange& change) override {
+    void OnHoveredFrameChanged(const FrChange& change) override {
         constexpr float kSeconds = 0.25f;
         auto isPointed = [&](int32_t slot) { return FrameContains(Get(slot), change.now); };
         if (!FrameIsValid(change.now) || std::ranges::none_of(std::views::iota(0, kPickers), isPointed)) return;

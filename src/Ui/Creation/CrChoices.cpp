@@ -16,7 +16,7 @@ namespace {
 
 // The first file of each kind of picture.
 constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
-constexpr uint32_t kHeadingStrip = 1080031;
+constexpr uint32_t kHeadingPicture = 1080031;
 constexpr uint32_t kSpareSlots = 2;  // a row with this many more slots than cards doesn't scroll
 
 class CardPage : public CrWindow {
@@ -33,7 +33,7 @@ protected:
         const bool isDoubleClick = event.flag;
         Choose(event.index);
         event.flag = false;  // lets the card be highlighted, for players who come back to this page
-        if (isDoubleClick) CtlNotify(Frame(), kCrConfirmed);
+        if (isDoubleClick) CtlNotify(Frame(), kCrChoiceConfirmed);
     }
 };
 
@@ -112,7 +112,7 @@ class Profession : public CardPage {
     }
     // Marks the card that the player wants. The server may not have confirmed it yet.
     void Mark() const {
-        auto wanted = std::ranges::find(m_professions, m_context->GetWantedProfession());
+        auto wanted = std::ranges::find(m_professions, m_context->GetRequestedProfession());
         if (wanted == m_professions.end()) wanted = m_professions.begin();
         CardSelectSetSelection(Get(kCards), int32_t(wanted - m_professions.begin()));
     }
@@ -165,8 +165,8 @@ class Sex : public CardPage {
         for (uint32_t sex = 0; sex < 2; ++sex) {
             UiChModel& model = m_sides[sex].model;
             model.SetAppearance(m_context->GetAppearanceWordOfSex(sex));
-            const uint32_t chapter = m_context->GetCampaign() + 1;           // the first while none is chosen
-            model.DressDefault(chapter, m_context->GetSlotColour(kCrHead));  // the headgear's dye for all clothes
+            const uint32_t chapter = m_context->GetCampaign() + 1;               // the first while none is chosen
+            model.DressDefault(chapter, m_context->GetSlotColour(kCrHeadSlot));  // the headgear's dye for all clothes
             model.Restart();
         }
     }
@@ -194,7 +194,7 @@ class Sex : public CardPage {
     Side m_sides[2];
 };
 
-class Name : public UiStacked<CrWindow> {
+class Name : public UiStacksChildren<CrWindow> {
     enum Child : int32_t { kLabel, kEntry };
 
     void Build() override {
@@ -205,9 +205,9 @@ class Name : public UiStacked<CrWindow> {
         FrameCreate(Frame(), kUiStacked, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter));
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kLabel), kUiLine);
+        stack.Place(Get(kLabel), kUiLeftLine);
         stack.Gap(kMarginsTop, 4);
-        stack.Place(Get(kEntry), kUiRow);
+        stack.Place(Get(kEntry), kUiFullRow);
     }
     void OnFocus(bool hasFocus) override {
         if (hasFocus) FrameSetFocus(Get(kEntry));
@@ -223,10 +223,10 @@ class Name : public UiStacked<CrWindow> {
     }
 };
 
-UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
+UserWord HeadingStripProc(const FrameMsg& msg, void* data, void* result) {
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-        UiDrawPicture(msg.frame, {-5, paint->height / 2 - 32, 251, paint->height / 2 + 32}, {kHeadingStrip, {256, 64}},
-                      kFrLayerFace);
+        UiDrawPicture(msg.frame, {-5, paint->height / 2 - 32, 251, paint->height / 2 + 32},
+                      {kHeadingPicture, {256, 64}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -237,7 +237,7 @@ HFrame CrWindow::AddHeading(int32_t id, const char16_t* name, TextId text) const
         FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(heading, kStyleLabel);
     CtlTextSetColor(heading, kUiLabelText);
-    FrameHandlerPush(heading, StripProc, 0);
+    FrameHandlerPush(heading, HeadingStripProc, 0);
     return heading;
 }
 

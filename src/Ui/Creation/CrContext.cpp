@@ -18,7 +18,7 @@ constexpr uint32_t kProfessionRestMs = 50, kDyeRestMs = 500;
 bool HasRested(uint32_t since, uint32_t ms) { return TimeGetMs() - since >= ms; }
 
 // A new character's weapon bar shows one weapon set, or two in the arenas.
-void ResetWeaponSets(bool isForArena) {
+void ResetWeaponSetPrefs(bool isForArena) {
     PrefSetFlag(kPrefShowWeaponSet0, true);
     PrefSetFlag(kPrefShowWeaponSet0 + 1, isForArena);
     for (uint32_t set : {2u, 3u}) PrefSetFlag(kPrefShowWeaponSet0 + set, false);
@@ -33,7 +33,7 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
       // The first requests needn't wait.
       m_professionTime(TimeGetMs() - kProfessionRestMs),
       m_dyeTime(TimeGetMs() - kDyeRestMs) {
-    ResetWeaponSets(isForArena);
+    ResetWeaponSetPrefs(isForArena);
     TextSetGender(m_sex);
     for (uint32_t campaign = 0; campaign < kConstLooksSets; ++campaign)
         for (uint32_t sex = 0; sex < 2; ++sex)
@@ -44,17 +44,17 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
         if (now.agent == ChCliGetCreatedAgent()) OnProfession(now.primary);
     });
-    m_listener.Listen(kItemWent, [this](uint32_t item) { OnItem(item, false); });
-    for (auto notice : {kItemCame, kItemStayed, kItemRenewed})
+    m_listener.Listen(kItemExchangedOld, [this](uint32_t item) { OnItem(item, false); });
+    for (auto notice : {kItemExchangedNew, kItemExchangedSame, kItemRenewed})
         m_listener.Listen(notice, [this](uint32_t item) { OnItem(item, true); });
 }
 
 void CrContext::Update() {
     if (!MayAsk()) return;
-    if (m_pendingProfession && HasRested(m_professionTime, kProfessionRestMs))
-        SendProfession(*m_pendingProfession);
-    else if (m_dyesPending.any() && HasRested(m_dyeTime, kDyeRestMs))
-        SendDye(MathLowestSetBit(uint32_t(m_dyesPending.to_ulong())));
+    if (m_unsentProfession && HasRested(m_professionTime, kProfessionRestMs))
+        SendProfession(*m_unsentProfession);
+    else if (m_dyesUnsent.any() && HasRested(m_dyeTime, kDyeRestMs))
+        SendDye(MathLowestSetBit(uint32_t(m_dyesUnsent.to_ulong())));
 }
 
 void CrContext::TellCanCreate() {
@@ -78,12 +78,12 @@ void CrContext::PlayTheme() const {
 void CrContext::SetChapter(uint32_t chapter) {
     EdCheck(chapter <= kConstLooksSets);
     m_chapter = chapter;
-    m_pendingProfession.reset();
+    m_unsentProfession.reset();
     if (chapter) {
         // A profession that all chapters offer doesn't stay chosen.
         const bool keepsProfession = ConstCharGetProfessionChapter(m_profession) == chapter;
-        m_pendingProfession = keepsProfession ? m_profession : 1;
-        if (MayAsk()) SendProfession(*m_pendingProfession);
+        m_unsentProfession = keepsProfession ? m_profession : 1;
+        if (MayAsk()) SendProfession(*m_unsentProfession);
     }
     TellCanCreate();
     FrameBroadcast(kCrChapterSet);
@@ -102,13 +102,13 @@ bool CrContext::IsProfessionAvailable(uint32_t profession) const {
 
 void CrContext::RequestProfession(uint32_t profession) {
     if (MayAsk() && HasRested(m_professionTime, kProfessionRestMs)) return SendProfession(profession);
-    m_pendingProfession = profession;
+    m_unsentProfession = profession;
     m_professionTime = TimeGetMs();
     TellCanCreate();
 }
 
 void CrContext::SendProfession(uint32_t profession) {
-    m_pendingProfession.reset();
+    m_unsentProfession.reset();
     m_askedProfession = profession;
     m_professionTime = TimeGetMs();
     m_awaits = true;
@@ -144,18 +144,18 @@ uint32_t CrContext::GetSlotItem(uint32_t slot) const {
 void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
     if (!Assign(m_dyes[slot], dye)) return;
     if (m_isForArena && !m_items[slot]) {
-        m_dyesPending.reset(slot);  // other characters send dyes for empty slots, too
+        m_dyesUnsent.reset(slot);  // other characters send dyes for empty slots, too
     } else if (MayAsk() && HasRested(m_dyeTime, kDyeRestMs)) {
         SendDye(slot);
     } else {
-        m_dyesPending.set(slot);
+        m_dyesUnsent.set(slot);
         m_dyeTime = TimeGetMs();
     }
     TellCanCreate();
 }
 
 void CrContext::SendDye(uint32_t slot) {
-    m_dyesPending.reset(slot);
+    m_dyesUnsent.reset(slot);
     m_dyesAwaited.set(slot);
     m_dyeTime = TimeGetMs();
     m_awaits = true;
@@ -164,8 +164,8 @@ void CrContext::SendDye(uint32_t slot) {
 }
 
 // Any notice about an item counts as the server's answer, even if the character doesn't wear that item.
-void CrContext::OnItem(uint32_t item, bool isThere) {
-    const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
+void CrContext::OnItem(uint32_t item, bool mayStay) {
+    const EquipSlot worn = mayStay && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
     m_awaits = false;
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
         const bool wasWornHere = m_items[slot] == item, isWornHere = kCrSlots[slot] == worn;

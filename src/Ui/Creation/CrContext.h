@@ -19,7 +19,7 @@ enum CrPage : uint32_t { kCrChapter, kCrProfession, kCrSex, kCrAppearance, kCrBo
 // What the character wears, in the order of the colour pickers. Only the first five slots can be dyed.
 constexpr std::array kCrSlots = {kEquipHead, kEquipChest,    kEquipLegs,   kEquipHands,
                                  kEquipFeet, kEquipMainHand, kEquipOffHand};
-constexpr uint32_t kCrHead = 0, kCrDyedSlots = 5;
+constexpr uint32_t kCrHeadSlot = 0, kCrDyedSlots = 5;
 
 constexpr UiEventCode<AppearanceField> kCrLooksChanged{0x20000000};
 constexpr UiEventCode<> kCrSexChanged{0x20000001}, kCrChapterSet{0x20000002}, kCrCanCreateChanged{0x20000003};
@@ -43,7 +43,7 @@ public:
     void SetSex(uint32_t sex);
 
     uint32_t GetProfession() const { return m_profession; }  // as the server last confirmed it
-    uint32_t GetWantedProfession() const { return m_pendingProfession.value_or(m_askedProfession); }
+    uint32_t GetRequestedProfession() const { return m_unsentProfession.value_or(m_askedProfession); }
     bool IsProfessionAvailable(uint32_t profession) const;
     void RequestProfession(uint32_t profession);
 
@@ -55,12 +55,12 @@ public:
     uint32_t GetSlotItem(uint32_t slot) const;
     uint32_t GetSlotColour(uint32_t slot) const { return m_dyes[slot]; }
     void SetSlotColour(uint32_t slot, uint32_t dye);
-    bool IsSlotBusy(uint32_t slot) const { return m_dyesPending[slot] || m_dyesAwaited[slot]; }
+    bool IsSlotBusy(uint32_t slot) const { return m_dyesUnsent[slot] || m_dyesAwaited[slot]; }
     bool ShowsHeadgear() const { return m_showsHeadgear; }
     void ShowHeadgear(bool isShown);
 
     void SetNameAccepted(bool isAccepted);
-    bool CanCreate() const { return m_hasName && !m_awaits && m_dyesPending.none() && !m_pendingProfession; }
+    bool CanCreate() const { return m_hasName && !m_awaits && m_dyesUnsent.none() && !m_unsentProfession; }
     bool IsCreated() const { return m_isCreated; }
     void SetCreated() { m_isCreated = true; }
 
@@ -69,7 +69,7 @@ private:
     void SendProfession(uint32_t profession);
     void SendDye(uint32_t slot);
     void OnProfession(uint32_t profession);
-    void OnItem(uint32_t item, bool isThere);
+    void OnItem(uint32_t item, bool mayStay);
     void PlayTheme() const;
     void TellCanCreate();
 
@@ -81,12 +81,12 @@ private:
     std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
-    bool m_awaits = false;                        // an answer from the server is pending
-    uint32_t m_askedProfession = 1;               // the profession that was last requested or confirmed
-    std::optional<uint32_t> m_pendingProfession;  // not requested yet
-    std::bitset<kCrSlots.size()> m_dyesPending;   // not requested yet
-    std::bitset<kCrSlots.size()> m_dyesAwaited;   // requested, but not confirmed yet
-    uint32_t m_professionTime, m_dyeTime;         // when each was last changed, in ms
+    bool m_awaits = false;                       // an answer from the server is pending
+    uint32_t m_askedProfession = 1;              // the profession that was last requested or confirmed
+    std::optional<uint32_t> m_unsentProfession;  // not requested yet
+    std::bitset<kCrSlots.size()> m_dyesUnsent;   // not requested yet
+    std::bitset<kCrSlots.size()> m_dyesAwaited;  // requested, but not confirmed yet
+    uint32_t m_professionTime, m_dyeTime;        // when each was last changed, in ms
     bool m_couldCreate = false;
     NoticeListener m_listener;
 };

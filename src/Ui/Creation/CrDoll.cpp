@@ -20,8 +20,8 @@ bool IsWeapon(EquipSlot slot) { return slot == kEquipMainHand || slot == kEquipO
 class Download : public UiWindow {
 public:
     static constexpr CtlMessage<void(EquipSlot)> Add{64}, Remove{65};
-    static void OnFirstUse() { s_slotIcons.Load(); }
-    static void OnLastUse() { s_slotIcons.Release(); }
+    static void LoadShared() { s_slotIcons.Load(); }
+    static void ReleaseShared() { s_slotIcons.Release(); }
 
 private:
     static constexpr int32_t kLabel = 0;
@@ -89,7 +89,7 @@ class Doll : public CrWindow {
         Listen(kCrLooksChanged, &Doll::ShowLooks);
         Listen(kCrSexChanged, &Doll::ShowLooks);
         Listen(kCrItemChanged, [this](uint32_t slot) { Dress(slot); });
-        Listen(kCrHeadgearToggled, [this] { Dress(kCrHead); });
+        Listen(kCrHeadgearToggled, [this] { Dress(kCrHeadSlot); });
         Listen(kCrPageChanged, &Doll::DressAll);
         ShowLooks();
     }

@@ -8,7 +8,7 @@ FrameProcedure CrChapterProc;
 FrameProcedure CrProfessionProc;
 FrameProcedure CrSexProc;
 // Sent by the three pages above: the player has confirmed a choice, so the next page opens.
-constexpr uint32_t kCrConfirmed = 6;
+constexpr uint32_t kCrChoiceConfirmed = 6;
 
 FrameProcedure CrAppearanceProc;
 FrameProcedure CrHeightProc;

@@ -18,8 +18,8 @@ UiImages s_icons(1080037, {32, 32}, {64, 64}, 4);
 // and a dot for later ones.
 class Step : public CrWindow {
 public:
-    static void OnFirstUse() { s_icons.Load(); }
-    static void OnLastUse() { s_icons.Release(); }
+    static void LoadShared() { s_icons.Load(); }
+    static void ReleaseShared() { s_icons.Release(); }
 
 private:
     static constexpr int32_t kLabel = 0;
@@ -35,7 +35,7 @@ private:
     void Refresh() {
         FrameShow(Get(kLabel), IsCurrent());
         UiSetTip(Frame(), IsCurrent() ? nullptr : TextEncodeId(kLabels[Page()]));
-        CtlChanged(Frame());
+        CtlRefresh(Frame());
     }
 
     void OnMeasure(const FrMeasure& measure) override {

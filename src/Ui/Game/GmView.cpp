@@ -14,15 +14,15 @@
 
 extern const GmTopic kGmWorldTopic, kGmMouseTopic, kGmWindowTopic, kGmTargetTopic, kGmOverheadTopic, kGmHudTopic,
     kGmStatusTopic, kGmSkillTopic, kGmChatTopic, kGmAgentTopic, kGmHeroTopic, kGmTradeTopic, kGmInventoryTopic,
-    kGmCompassTopic, kGmPanelTopic, kGmMissingTopic, kGmAdviceTopic, kGmDeveloperTopic;
+    kGmCompassTopic, kGmPanelTopic, kGmPlaceholderTopic, kGmAdviceTopic, kGmDeveloperTopic;
 
 namespace {
 
 // The topic of the world comes first, because the others use its camera.
 const GmTopic* const kTopics[] = {
-    &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,  &kGmOverheadTopic, &kGmHudTopic,
-    &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,   &kGmHeroTopic,     &kGmTradeTopic,
-    &kGmInventoryTopic, &kGmCompassTopic, &kGmPanelTopic,  &kGmMissingTopic, &kGmAdviceTopic,   &kGmDeveloperTopic,
+    &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,      &kGmOverheadTopic, &kGmHudTopic,
+    &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,       &kGmHeroTopic,     &kGmTradeTopic,
+    &kGmInventoryTopic, &kGmCompassTopic, &kGmPanelTopic,  &kGmPlaceholderTopic, &kGmAdviceTopic,   &kGmDeveloperTopic,
 };
 
 HFrame s_view = 0;
@@ -78,13 +78,13 @@ private:
     // The steps of one rendered frame, in order. Movements get the smoothed time, clocks and queues the exact one.
     void OnTick(const FrUpdate& update) override {
         GmViewLookThroughCamera();
-        GmWalkUpdate(update.frameTime);
-        AvUpdate(update.frameTime);
+        GmWalkUpdate(update.smoothedTime);
+        AvUpdate(update.smoothedTime);
         MsCliProgressAdvance(update.stepTime);
     }
     void OnUpdate(const FrUpdate& update) override {
-        UiPump(update.stepTime);
-        if (IsAlive()) Tell(&GmTopic::update, update.frameTime);  // UiPump may have ended the view
+        UiPumpServices(update.stepTime);
+        if (IsAlive()) Tell(&GmTopic::update, update.smoothedTime);  // UiPumpServices may have ended the view
     }
     void OnArrange(const FrArrange& area) override {
         const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};

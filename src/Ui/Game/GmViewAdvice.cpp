@@ -41,7 +41,7 @@ private:
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kSeconds); }
 };
 
-void OnChatLine(const ChatLine& line) {
+void ShowIfError(const ChatLine& line) {
     constexpr uint32_t kErrorSound = 230194;
     if (line.channel != kChatError) return;
     GmViewDestroy(kGmErrorText);
@@ -126,12 +126,12 @@ void Meet(const PartyClient::Player& player) {
     FriendApiAdd(nameWithoutTag.c_str(), account, FriendType::kMetInParty);
 }
 
-void MeetParty() {
+void AddPartyToMetPlayers() {
     constexpr uint32_t kOwnParty = 0;
     for (const PartyClient::Player& player : PyCliGetParty(kOwnParty).players) Meet(player);
 }
 
-void OnAskedToJoin(uint32_t id) {
+void OnJoinRequest(uint32_t id) {
     constexpr TextId kTextWantsToJoin = 57793;
     if (const PartyClient::SearchEntry* entry = PyCliSearchGet(id))
         Say(kTextWantsToJoin, {{kStr1, entry->name.c_str()}});
@@ -169,7 +169,7 @@ void Begin() {
         WarnOfUnspentPoints(*hero);
         if (MsCliGetInstanceType() == kInstanceField) WarnIfUnprepared(*hero);
     }
-    MeetParty();
+    AddPartyToMetPlayers();
 }
 
 }  // namespace
@@ -177,13 +177,13 @@ void Begin() {
 extern const GmTopic kGmAdviceTopic = {
     .notices =
         {
-            GmOn(kChatLine, OnChatLine),
+            GmOn(kChatLine, ShowIfError),
             GmOn(kChCliHeroActivated, OnHeroActivated),
             GmOn(kChCliHeroBehaviourChanged, OnHeroBehaviour),
             GmOn(kGuildInvitationAdded, OnInvitation),
-            GmOn(kPartyOwnChanged, MeetParty),
-            GmOn(kPartyPlayerJoined, [](const PartyEntry<PartyClient::Player>& joined) { Meet(joined.entry); }),
-            GmOn(kPartySearchLinkedFrom, OnAskedToJoin),
+            GmOn(kPartyOwnChanged, AddPartyToMetPlayers),
+            GmOn(kPartyPlayerJoined, [](const WithParty<PartyClient::Player>& joined) { Meet(joined.entry); }),
+            GmOn(kPartySearchJoinRequestReceived, OnJoinRequest),
             GmOn(kPartyRequestFailed, OnRequestFailed),
             GmOn(kPartyEntryFailed, OnEntryFailed),
             GmOn(kAccountFeatureChanged, OnFeatureChanged),

@@ -11,11 +11,11 @@ namespace {
 
 constexpr uint32_t kOwnBar = kGmStatusHasNumbers | kGmStatusIsThin;
 
-void ShowOwnAgent() {
+void ShowOwnStatus() {
     for (GmChild bar : {kGmHealth, kGmEnergy}) GmViewSend(bar, GmAgentStatusSetAgent, ChCliGetOwnAgentId());
 }
 
-void Talk(const ChCliSpeech& speech) {
+void Talk(const ChCliDialogueSpeech& speech) {
     if (!speech.text || !*speech.text) return GmViewCloseWindow(kGmNpcWindow);
     GmViewCloseNpcWindows();
     GmViewOpenWindow(kGmNpcWindow, &speech);
@@ -68,13 +68,13 @@ extern const GmTopic kGmAgentTopic = {
         },
     .notices =
         {
-            GmOn(kChCliOwnCharacterSet, ShowOwnAgent),
-            GmOn(kChCliSpeech, Talk),
+            GmOn(kChCliOwnCharacterSet, ShowOwnStatus),
+            GmOn(kChCliDialogueSpeech, Talk),
             GmOn(kChCliBlurb, Speak),
-            GmOn(kGmAnimPlays, MonitorAnimation),
+            GmOn(kGmAnimStarted, MonitorAnimation),
             GmOpensOn(kChCliOpenHairStyles, kGmHairStyle),
             GmOpensOn(kGmOpenHairStyles, kGmHairStyle),
             GmOpensOn(kChCliOpenMercenaries, kGmMercenaries),
         },
-    .begin = ShowOwnAgent,
+    .begin = ShowOwnStatus,
 };

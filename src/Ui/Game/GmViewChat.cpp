@@ -79,7 +79,7 @@ extern const GmTopic kGmChatTopic = {
             GmOn(kGmWhisperTo,
                  [](std::u16string_view name) { GmViewSend(kGmChat, GmChatWhisper, std::u16string(name).c_str()); }),
             GmOn(kChCliAnnouncement, [](CodedString text) { GmViewOpenWindow(kGmAnnouncement, text); }),
-            GmOpensOn(kChCliOpenVote, kGmVote),
+            GmOpensOn(kChCliOpenReport, kGmVote),
             GmOn(kMsNotifyText, Notify),
             GmOn(kFriendChanged, OnFriendChanged),
             GmOn(kGuildMemberChanged, OnMemberChanged),

@@ -25,7 +25,7 @@ struct Switches {
     bool echoesSkills = false, examines = false, isConciseFlipped = false;
     bool suppressesImpostors = false, freezesTerrain = false;
     uint32_t location = 0;
-    uint32_t screenEffect = kGmScreenEffects;  // this value: no effect
+    uint32_t screenEffect = kGmScreenEffectCount;  // this value: no effect
 };
 Switches s_switches;
 
@@ -76,7 +76,7 @@ void ToggleVisibility() {
 }
 
 void NextScreenEffect() {
-    s_switches.screenEffect = (s_switches.screenEffect + 1) % (kGmScreenEffects + 1);
+    s_switches.screenEffect = (s_switches.screenEffect + 1) % (kGmScreenEffectCount + 1);
     GmViewSetScreenEffect(s_switches.screenEffect, 1);
 }
 
@@ -150,7 +150,7 @@ void ToggleExamine() {
         kChatSystem, TextEncodePlain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
 }
 
-void OnMapState() {
+void ResetUnlessDeveloper() {
     if (IsDeveloper()) return;
     s_switches.examines = false;
     if (GmCamGetModeRequest(kGmCamFree)) ToggleFreeCamera();
@@ -187,7 +187,7 @@ void GmViewOnDeveloperKeyUp(const FrameKeyMsg& key) {
 extern const GmTopic kGmDeveloperTopic = {
     .notices =
         {
-            GmOn(kMsMapStateChanged, OnMapState),
+            GmOn(kMsPermissionsChanged, ResetUnlessDeveloper),
             GmOn(kGmExamineTarget, ExamineTarget),
             GmOn(kGmToggleExamine, ToggleExamine),
             GmOn(kAvTargetChanged,

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
 // The heroes' slots are in two groups, because their key commands aren't consecutive.
-constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;
+constexpr uint32_t kFirstHeroCount = 3, kOtherHeroCount = kPartyMostHeroes - kFirstHeroCount;
 constexpr uint32_t kOwnParty = 0;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
@@ -45,13 +45,13 @@ template <class Action>
 void WithCommander(uint32_t hero, Action action) {
     if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
 }
-void ShowHero(uint32_t hero) {
+void SetCommanderAgent(uint32_t hero) {
     WithCommander(hero,
                   [&](GmChild window) { GmViewSend(window, GmAgentCommanderSetAgent, GmHeroCommanderGetAgent(hero)); });
 }
 void OpenHero(uint32_t hero) {
     WithCommander(hero, [](GmChild window) { GmViewOpenWindow(window); });
-    ShowHero(hero);
+    SetCommanderAgent(hero);
 }
 void CloseHero(uint32_t hero) { WithCommander(hero, GmViewCloseWindow); }
 void ToggleHero(uint32_t hero) {
@@ -88,7 +88,7 @@ void FollowParty() {
     for (uint32_t slot = 0; slot < kPartyMostHeroes; ++slot)
         if (!GmHeroCommanderGetBySlot(slot)) GmViewDestroy(GmNth(kGmHeroCommander, slot));
 }
-void OnHeroJoined(const PartyEntry<PartyClient::Hero>& joined) {
+void OnHeroJoined(const WithParty<PartyClient::Hero>& joined) {
     if (joined.party == kOwnParty && joined.entry.owner == MsCliGetPlayerNumber())
         GmHeroCommanderOnHeroAdded(joined.entry.hero);
 }
@@ -158,19 +158,19 @@ extern const GmTopic kGmHeroTopic = {
         },
     .commands =
         {
-            {{kCmdHero, kEarlySlots}, kGmPlaying, OnHeroKey<0>},
-            {{kCmdHero4, kLateSlots}, kGmPlaying, OnHeroKey<kEarlySlots>},
-            {{kCmdHeroSkill, kEarlySlots* kSkillBarSlots}, kGmPlaying, OnHeroSkillKey},
+            {{kCmdHero, kFirstHeroCount}, kGmPlaying, OnHeroKey<0>},
+            {{kCmdHero4, kOtherHeroCount}, kGmPlaying, OnHeroKey<kFirstHeroCount>},
+            {{kCmdHeroSkill, kFirstHeroCount* kSkillBarSlots}, kGmPlaying, OnHeroSkillKey},
             {kCmdPet, kGmPlaying, [](GmKey) { TogglePetOf(ChCliGetOwnAgentId()); }},
-            {{kCmdHeroPet, kEarlySlots}, kGmPlaying, OnHeroPetKey<0>},
-            {{kCmdHeroPet4, kLateSlots}, kGmPlaying, OnHeroPetKey<kEarlySlots>},
+            {{kCmdHeroPet, kFirstHeroCount}, kGmPlaying, OnHeroPetKey<0>},
+            {{kCmdHeroPet4, kOtherHeroCount}, kGmPlaying, OnHeroPetKey<kFirstHeroCount>},
         },
     .notices =
         {
             GmOn(kPartyOwnChanged, FollowParty),
             GmOn(kPartyHeroJoined, OnHeroJoined),
             GmOn(kPartyHeroLeft, OnHeroLeft),
-            GmOn(kChCliHeroActivated, [](const HeroEntry& hero) { ShowHero(hero.hero); }),
+            GmOn(kChCliHeroActivated, [](const HeroEntry& hero) { SetCommanderAgent(hero.hero); }),
             GmOn(kGmOpenHeroCommander, OpenHero),
             GmOn(kGmCloseHeroCommander, CloseHero),
             GmOn(kGmToggleHeroCommander, ToggleHero),

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr uint32_t kShortcuts = kGmEntryNone;  // there can be one for each entry of the start menu
+constexpr uint32_t kShortcutCount = kGmEntryNone;  // there can be one for each entry of the start menu
 constexpr UserWord kHintPriority = 2, kUnlockPriority = 1;
 
 bool s_hasIntroducedMatch;
@@ -30,7 +30,7 @@ void PlaceShortcut(const FrNotify& notify) {
 void RemoveShortcut(const FrNotify& notify) { GmStartMenuIconRemove(EntryOf(notify), GmViewFrame(), notify.childId); }
 
 void CreateShortcuts() {
-    for (uint32_t n = 0; n < kShortcuts; ++n) {
+    for (uint32_t n = 0; n < kShortcutCount; ++n) {
         const auto entry = GmStartMenuEntry(n);
         const GmChild id = GmNth(kGmShortcut, n);
         if (GmStartMenuEntryVisible(entry) && GmStartMenuIconShown(entry))
@@ -99,7 +99,7 @@ void RollCredits(uint32_t chapter) {
     CreditsShowChapter(credits, chapter);
 }
 
-void BrowseCredits() {
+void OpenCreditsWindow() {
     constexpr uint32_t kLatestChapter = 5;
     if (GmViewGet(kGmCreditsWindow)) return;
     const HFrame window = GmViewCreate(kGmCreditsWindow, CreditsProc, kFrTopLevel | kCreditsAreBrowsed);
@@ -134,9 +134,9 @@ extern const GmTopic kGmHudTopic = {
         {
             {kGmStartMenuBar, kGmMenuChosen, Choose},
             {kGmStartMenuBar, kGmMenuDropped, PlaceShortcut},
-            {kGmShortcut, kGmMenuChosen, Choose, kShortcuts},
-            {kGmShortcut, kGmMenuDropped, PlaceShortcut, kShortcuts},
-            {kGmShortcut, kGmMenuRemoved, RemoveShortcut, kShortcuts},
+            {kGmShortcut, kGmMenuChosen, Choose, kShortcutCount},
+            {kGmShortcut, kGmMenuDropped, PlaceShortcut, kShortcutCount},
+            {kGmShortcut, kGmMenuRemoved, RemoveShortcut, kShortcutCount},
             {kGmLevelProgress, kGmLevelPointsWanted, [](const FrNotify&) { GmViewOpenWindow(kGmDeckBuilder); }},
             {kGmSelectMission, kGmMissionPicked,
              [](const FrNotify& notify) {
@@ -159,7 +159,7 @@ extern const GmTopic kGmHudTopic = {
             GmOn(kCinematicEnded, IntroduceMatch),
             GmOn(kAvScreenFlash, Flash),
             GmOn(kMsShowCredits, RollCredits),
-            GmOn(kUiBrowseCredits, BrowseCredits),
+            GmOn(kUiBrowseCredits, OpenCreditsWindow),
             GmOn(kChCliHintShown, ShowHint),
             GmOn(kChCliHintEnded, [](uint32_t key) { GmViewSend(kGmHint, UiFrameQueueRemove, int32_t(key)); }),
             GmOn(kAccountHeroUnlocked,

@@ -85,7 +85,7 @@ void OpenBag(uint32_t position) {
 }
 
 // Shows beginners where their first item has gone.
-void OnItemTaken(const AvItemTaken& taken) {
+void ShowFirstItem(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
     const uint32_t type = ItCliItemGetInfo(taken.item).type;
@@ -155,7 +155,7 @@ extern const GmTopic kGmInventoryTopic = {
         {
             GmOn(kChCliOpenStorage, OnStorageOffered),
             GmOn(kBookOpened, OnBookOpened),
-            GmOn(kAvItemTaken, OnItemTaken),
+            GmOn(kAvItemTaken, ShowFirstItem),
             GmOn(kGmSalvageChanged, [](const GmItemPair& salvage) { s_salvage = salvage; }),
             GmOn(kSalvageOffered, OnSalvageOffered),
             GmOn(kSalvagedMaterials, ItCliSalvageFinish),
@@ -163,7 +163,7 @@ extern const GmTopic kGmInventoryTopic = {
             GmClosesOn(kSalvageClosed, kGmSalvage),
             GmOn(kGmUpgradeItem, BeginUpgrade),
             GmOn(kUpgradeOffered, OnUpgradeOffered),
-            GmOn(kUpgradeOpened, OnUpgradeOpened),
+            GmOn(kUpgradeReplaceAsked, OnUpgradeOpened),
             GmClosesOn(kUpgradeClosed, kGmUpgrade),
         },
     .prepare =

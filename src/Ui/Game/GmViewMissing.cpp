@@ -61,7 +61,7 @@ GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t
 
 // Whether the world map is open, and covers everything else.
 enum class Overlay { kClosed, kOpening, kCovering };
-Overlay s_overlay = Overlay::kClosed;
+Overlay s_worldMapState = Overlay::kClosed;
 
 class WorldMap : public UiWindow {
 public:
@@ -69,11 +69,11 @@ public:
     static constexpr float kFadeSeconds = 0.3f;
 
 private:
-    enum Child : int32_t { kText, kBack };
+    enum Child : int32_t { kText, kWalkBack };
 
     void OnCreate(UserWord) override {
         AddApology(Frame(), kText, kFrArrangedByParent);
-        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc,
+        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kWalkBack, UiCtlBtnProc,
                     UserWord(TextEncodeId(kTextBack)));
         FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         FrameSetAlpha(Frame(), 0);
@@ -86,40 +86,40 @@ private:
     void OnArrange(const FrArrange& area) override {
         constexpr Vec2 kButton = {160, 44};
         FrameSetRect(Get(kText), {0, area.height / 2}, {area.width, 60});
-        FrameSetRect(Get(kBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
+        FrameSetRect(Get(kWalkBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
     }
     void OnTimer(const FrTimer&) override { FrameNotifyParent(Frame(), kHasOpened); }
     // Only Escape arrives here: it is registered, and the map never has the focus.
     void OnKeyDown(const FrameKeyMsg&) override { FrameNotifyParent(Frame(), kWantsToClose); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
+        if (notify.childId == kWalkBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
     }
 };
 
 void OpenWorldMap() {
     HFrame map = GmViewGet(kGmWorldMap);  // a map that is still fading out comes back
     if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
-    s_overlay = Overlay::kOpening;
+    s_worldMapState = Overlay::kOpening;
     FrameActivate(map);
     FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
     FrameSetTimer(map, 0, WorldMap::kFadeSeconds);
 }
 
 void CoverWorld() {
-    s_overlay = Overlay::kCovering;
+    s_worldMapState = Overlay::kCovering;
     GmViewHideHud(kGmHiddenByWorldMap, true);
 }
 
 void CloseWorldMap() {
     const bool wasCovering = GmViewIsCovered();
-    s_overlay = Overlay::kClosed;
+    s_worldMapState = Overlay::kClosed;
     if (wasCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
     FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFadeSeconds);
 }
 
 void ToggleWorldMap(GmKey) {
-    if (s_overlay == Overlay::kClosed)
+    if (s_worldMapState == Overlay::kClosed)
         OpenWorldMap();
     else
         CloseWorldMap();
@@ -168,7 +168,7 @@ void OnVendor(const ChCliVendor& vendor) {
 }
 
 // Opens the window in which the leader chooses a battle.
-void OpenBattleGuide() {
+void OpenBattleChoice() {
     if (PyCliIsLeader()) GmViewOpenWindow(kGmPartyBattle);
 }
 
@@ -178,9 +178,9 @@ void ShowBlank(GmChild id, const char16_t* name) {
 
 }  // namespace
 
-bool GmViewIsCovered() { return s_overlay == Overlay::kCovering; }
+bool GmViewIsCovered() { return s_worldMapState == Overlay::kCovering; }
 
-extern const GmTopic kGmMissingTopic = {
+extern const GmTopic kGmPlaceholderTopic = {
     .hud =
         {
             // id, procedure, name, title, mode, preference, options
@@ -235,16 +235,16 @@ extern const GmTopic kGmMissingTopic = {
             GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
             GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
-            GmOn(kGmOpenPartyBattle, OpenBattleGuide),
+            GmOn(kGmOpenPartyBattle, OpenBattleChoice),
             // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, or when the
             // party couldn't enter a battle and goes on waiting.
-            GmOn(kPartyGuideModeChanged,
+            GmOn(kPartyChoosingBattleChanged,
                  [](bool isOn) {
-                     if (!isOn) OpenBattleGuide();
+                     if (!isOn) OpenBattleChoice();
                  }),
             GmOn(kPartyEnteringChanged,
                  [](bool isEntering) {
-                     if (!isEntering && PyCliIsInGuideMode()) OpenBattleGuide();
+                     if (!isEntering && PyCliIsChoosingBattle()) OpenBattleChoice();
                  }),
             GmOn(kPartyLockChanged,
                  [](bool isLocked) {
@@ -256,5 +256,5 @@ extern const GmTopic kGmMissingTopic = {
                      GmViewOpenWindow(code.isEquipment ? kGmTemplateCodeEquip : kGmTemplateCodeSkill, &code);
                  }),
         },
-    .prepare = [] { s_overlay = Overlay::kClosed; },
+    .prepare = [] { s_worldMapState = Overlay::kClosed; },
 };

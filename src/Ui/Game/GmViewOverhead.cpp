@@ -14,7 +14,7 @@ namespace {
 constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNumbers{0x10000010},
     kClearFloatingMessages{0x10000012}, kClearSpeech{0x10000018};
 
-constexpr uint32_t kAgentsPerKind = kGmBubbles - kGmFloaters;  // a frame's id is its kind plus its agent
+constexpr uint32_t kIdsPerKind = kGmBubbles - kGmFloaters;  // a frame's id is its kind plus its agent
 constexpr int32_t kBehindNames = -7;
 constexpr uint32_t kChatBubbleMs = 3000;
 
@@ -24,14 +24,14 @@ GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
 // Adds a frame. An agent can have several of a kind, which then share an id.
 template <class Record>
 void Create(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
-    if (!agent || agent >= kAgentsPerKind) return;
+    if (!agent || agent >= kIdsPerKind) return;
     const HFrame frame = FrameCreate(GmViewFrame(), 0, Over(kind, agent), proc, UserWord(&record));
     if (kind != kGmNamePlates) FrameSetSortKey(frame, kBehindNames);
 }
 
 template <class Record>
 void Replace(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
-    if (agent >= kAgentsPerKind) return;
+    if (agent >= kIdsPerKind) return;
     GmViewDestroy(Over(kind, agent));
     Create(kind, agent, proc, record);
 }
@@ -69,28 +69,31 @@ void OnAgentLine(const ChCliAgentLine& line) {
 
 void OnPlayerLine(const ChCliPlayerLine& line) {
     if ((line.channel == kChatAllies || line.channel == kChatNearby || line.channel == kChatTeam) && ShowsChat())
-        Speak({.agent = ChCliPlayerGetAgentId(line.sender), .text = line.text, .ms = kChatBubbleMs, .isShort = true});
+        Speak({.agent = ChCliPlayerGetAgentId(line.sender),
+               .text = line.text,
+               .ms = kChatBubbleMs,
+               .cutsLongText = true});
 }
 
 // Only outposts have party markers. They share the instance type of towns, but not the map type.
-bool HasPartyMarkers() {
+bool MapShowsPartySizes() {
     const uint32_t type = MsCliGetMapType();
     return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionOfBeginners &&
            type != kMapTypeTown && type != kMapTypeInternational &&
            !(MsCliGetMapFlags() & (kMapHasNoPartyMarkers | kMapHasNoPartySearch));
 }
 
-void MarkPlayer(PlayerNumber player) {
-    if (!player || player == MsCliGetPlayerNumber() || !HasPartyMarkers()) return;
+void ShowPartySize(PlayerNumber player) {
+    if (!player || player == MsCliGetPlayerNumber() || !MapShowsPartySizes()) return;
     constexpr GrArgb kWhite = 0xFFFFFFFF, kCyan = 0xFF00FFFF;
     const uint32_t partySize = ChCliPlayerGetGroupBlock(player).partySize;
     Replace(kGmPartyMarkers, ChCliPlayerGetAgentId(player), AtCreateParty,
             AtPartyMarker{player, partySize, partySize == 1 ? kWhite : kCyan});
 }
 
-void MarkAgent(AgentId agent) { MarkPlayer(AvGetAgentPlayerNumber(agent)); }
+void MarkAgent(AgentId agent) { ShowPartySize(AvGetAgentPlayerNumber(agent)); }
 
-void MarkAllPlayers() {
+void ShowAllPartySizes() {
     for (AgentId agent : AvEnumAgents(kAvPlayers)) MarkAgent(agent);
 }
 
@@ -116,11 +119,11 @@ extern const GmTopic kGmOverheadTopic = {
             DestroysOn(kClearSpeech, kGmBubbles),
 
             GmOn(kChCliAgentDressed, MarkAgent),  // also posted for each new character
-            GmOn(kChCliPlayerGroupChanged, MarkPlayer),
+            GmOn(kChCliPlayerGroupChanged, ShowPartySize),
             DestroysOn(kAvCharacterRemoved, kGmPartyMarkers),
         },
     .prepare = AtStartup,
-    .begin = MarkAllPlayers,
+    .begin = ShowAllPartySizes,
     .update = [](float) { AtUpdate(); },
     .end = AtShutdown,
 };

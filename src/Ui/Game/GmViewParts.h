@@ -32,7 +32,7 @@ void GmViewLookThroughCamera();  // loads the camera's matrices, which map the p
 void GmViewBeginInCinematic();
 void GmViewDrawWorld(float seconds);
 void GmViewRenderWorld();
-constexpr uint32_t kGmScreenEffects = 9;
+constexpr uint32_t kGmScreenEffectCount = 9;
 void GmViewSetScreenEffect(uint32_t preset, float strength);
 
 // GmViewMouse.cpp

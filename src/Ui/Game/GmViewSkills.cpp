@@ -31,7 +31,7 @@ void OnOwnCharacter(PlayerNumber) {
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapGivesSkills(); }
 
 // Opens the deck builder at level 2, when the player gets the first points to spend.
-void OnBalanceChanged(uint32_t balance) {
+void OpenDeckAtLevel2(uint32_t balance) {
     constexpr uint32_t kTrainingMap = 212;
     if (balance == kBalanceLevel && ChCliGetPointBalance(kBalanceLevel) == 2 && !(MsCliGetMapFlags() & kMapIsPvp) &&
         MsCliGetMapId() != kTrainingMap)
@@ -87,7 +87,7 @@ extern const GmTopic kGmSkillTopic = {
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
             {kCmdDropBundle, kGmPlaying, [](GmKey) { ChCliDropBundle(); }},
             {kCmdNextWeaponSet, kGmPlaying,
-             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
+             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsBackward()); }},
         },
     .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},  // the skill's slot then empties itself
     .notices =
@@ -97,7 +97,7 @@ extern const GmTopic kGmSkillTopic = {
             GmOn(kChCliOpenSkillPlace, OpenPlacement),
             GmOn(kTomeOpened, OpenTome),
             GmOn(kGmToggleDeckBuilder, [](const AgentId& agent) { GmViewToggleWindow(kGmDeckBuilder, &agent); }),
-            GmOn(kChCliBalanceChanged, OnBalanceChanged),
+            GmOn(kChCliBalanceChanged, OpenDeckAtLevel2),
 
             GmOn(kChCliAttribRemoved,
                  [](const ChCliAgentValue& removed) { GmSkListCtxSyncAttribute(removed.agent, removed.value); }),
@@ -106,12 +106,12 @@ extern const GmTopic kGmSkillTopic = {
                      GmSkListCtxSyncAttribute(change.agent, change.entry.attribute);
                  }),
             GmOn(kPartyHeroJoined,
-                 [](const PartyEntry<PartyClient::Hero>& joined) { SkListCtxOnPlayerEvent(joined.entry); }),
+                 [](const WithParty<PartyClient::Hero>& joined) { SkListCtxOnPlayerEvent(joined.entry); }),
         },
     .prepare =
         [] {
             UiIconOverlayListCreate();
-            GmTipItemServeImages();
+            GmGiveItemImagesTips();
             SkListCtxSyncOwnAndHeroes();
         },
     .end = UiIconOverlayListRelease,

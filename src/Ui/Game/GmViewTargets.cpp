@@ -46,7 +46,7 @@ void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
 }
 
 // Tells players who keep attacking that there is no fighting here.
-void NoteAttack() {
+void HintIfMapIsPeaceful() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
     const uint32_t type = MsCliGetMapType();
@@ -105,7 +105,7 @@ void SelectNearest(GmKey) {
 template <GmNameGroup kGroup, bool kIsForward>
 void Cycle(GmKey key) {
     const uint32_t mask = GmViewNameMask(kGroup, true);
-    const bool isForward = key.IsReversed() ? !kIsForward : kIsForward;
+    const bool isForward = key.IsBackward() ? !kIsForward : kIsForward;
     if (isForward)
         AvSelectCycleNext(mask);
     else
@@ -168,7 +168,7 @@ void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
     GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
     if (action != kGmActionNone) {
         if (onlyGoes && action != kGmActionTrade) action = kGmActionGoTo;
-        if (action == kGmActionAttack) NoteAttack();
+        if (action == kGmActionAttack) HintIfMapIsPeaceful();
         if (clickFlags & kGmClickByMouse) GmCamResetOrderTimer();
         GmCoreActionPerform(action, agent, isSingleClick);
     } else if (!isSingleClick && GmIsReportKeyDown()) {  // GmCoreActionPerform reports actions by itself
@@ -217,15 +217,19 @@ extern const GmTopic kGmTargetTopic = {
 
             {{kCmdPartyMember, 8}, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
             {{kCmdPartyMember9, 4}, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
-            {kCmdNextMember, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
-            {kCmdPreviousMember, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
+            {kCmdNextMember, kGmPlaying, [](GmKey key) { CycleParty(!key.IsBackward()); }},
+            {kCmdPreviousMember, kGmPlaying, [](GmKey key) { CycleParty(key.IsBackward()); }},
         },
     .notices =
         {
             GmOn(kGmSelectAgent,
-                 [](const GmSelection& chosen) { Select(chosen.id, AvGetAgentPlayerNumber(chosen.id), chosen.flags); }),
+                 [](const GmSelectRequest& chosen) {
+                     Select(chosen.id, AvGetAgentPlayerNumber(chosen.id), chosen.flags);
+                 }),
             GmOn(kGmSelectPlayer,
-                 [](const GmSelection& chosen) { Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags); }),
+                 [](const GmSelectRequest& chosen) {
+                     Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags);
+                 }),
             GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
             GmOn(kPrefFlagChanged, OnPreference),
         },

@@ -27,7 +27,7 @@ constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.pr
 // Trading.
 
 // For this long after a trade, dropping an item needs a confirmation: swindlers ask their partners to drop things.
-constexpr uint32_t kWaryMs = 60'000;
+constexpr uint32_t kConfirmDropsForMs = 60'000;
 uint32_t s_lastTradeMs;
 
 void UpdateTradeButton(bool isTrading) {
@@ -41,7 +41,7 @@ void SetUpTradeButton(HFrame button) {
     UpdateTradeButton(false);
 }
 
-void ShowOffers() {
+void OpenBagsForTrade() {
     GmViewOpenWindow(kGmInventory);
     FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
     GmViewPlaceTrade();
@@ -60,7 +60,7 @@ void OpenTrade(const TrdOpened& opened) {
         FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kTradePartner);
     }
     GmViewOpenWindow(kGmTrade, &opened);
-    if (!opened.partnerAsks) return ShowOffers();
+    if (!opened.partnerAsks) return OpenBagsForTrade();
     UiPlaySound(FileIdToName(kSoundAsked));
 }
 
@@ -75,38 +75,38 @@ void RequestTrade(AgentId agent) {
 }
 
 // Dropping items, bags and gold on the ground.
-uint32_t AnswerDrop(bool isDroppable) {
+uint32_t AnswerGroundDrop(bool isDroppable) {
     return isDroppable && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut
                                                                                        : kGmDropRefused;
 }
 uint32_t AcceptItem(const FrameDragMsg& drag) {
     const uint32_t item = GmDragGetItem(drag);
-    return AnswerDrop(item && !(ItCliItemGetFlags(item) & kItemUntradable));
+    return AnswerGroundDrop(item && !(ItCliItemGetFlags(item) & kItemUntradable));
 }
 uint32_t AcceptBag(const FrameDragMsg& drag) {
     const uint32_t bag = GmDragGetItem(drag);
-    return AnswerDrop(bag && !ItCliItemGetBagInfo(bag).used);
+    return AnswerGroundDrop(bag && !ItCliItemGetBagInfo(bag).used);
 }
 
 void Drop(uint32_t item, uint32_t count) {
     if (ItCliItemExists(item)) ChCliDropItem(item, count);
 }
 
-void DropItem(const FrameDragMsg& drag) {
+void DropItemOnGround(const FrameDragMsg& drag) {
     const uint32_t item = GmDragGetItem(drag);
     if (ItCliItemGetQuantity(item) > 1) {
         GmItemSplitCreate(GmViewFrame(), kGmDropCount, item, kDropItems);
         return;
     }
     const bool isTrading = GmViewSend(kGmTrade, GmTradeIsViewed);
-    if (!isTrading && TimeGetMs() - s_lastTradeMs >= kWaryMs) return Drop(item, 1);
+    if (!isTrading && TimeGetMs() - s_lastTradeMs >= kConfirmDropsForMs) return Drop(item, 1);
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
     const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
                                                   {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
     FrameSetUserData(GmViewAsk(kGmDropQuestion, question, kDlgMsgHasYesNo | kDlgMsgHasIcon0), item);
 }
 
-void DropGold(const FrameDragMsg&) {
+void DropGoldOnGround(const FrameDragMsg&) {
     if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliDropGold(1);  // no choice of amounts
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
@@ -157,7 +157,7 @@ extern const GmTopic kGmTradeTopic = {
              [](const FrNotify&) { FrameBroadcast(kGmRequestTrade, AvSelectGetTarget()); }},
             {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { UpdateTradeButton(false); }},
             {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
-            {kGmTrade, kGmTradeViewed, [](const FrNotify&) { ShowOffers(); }},
+            {kGmTrade, kGmTradeViewed, [](const FrNotify&) { OpenBagsForTrade(); }},
             {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
             {kGmDropGold, kGmSplitChosen, [](const FrNotify& gold) { ChCliDropGold(uint32_t(FrameValue(gold.data))); }},
             {kGmDropCount, kGmSplitChosen,
@@ -168,9 +168,9 @@ extern const GmTopic kGmTradeTopic = {
         },
     .drops =
         {
-            {kGmDragCarriedGold, [](const FrameDragMsg&) { return AnswerDrop(true); }, DropGold},
-            {kGmDragItem, AcceptItem, DropItem},
-            {kGmDragBag, AcceptBag, DropItem},
+            {kGmDragCarriedGold, [](const FrameDragMsg&) { return AnswerGroundDrop(true); }, DropGoldOnGround},
+            {kGmDragItem, AcceptItem, DropItemOnGround},
+            {kGmDragBag, AcceptBag, DropItemOnGround},
             {kGmDragCartItem, [](const FrameDragMsg&) -> uint32_t { return kGmDropTakeOut; }},
         },
     .notices =
@@ -184,7 +184,7 @@ extern const GmTopic kGmTradeTopic = {
         },
     .prepare =
         [] {
-            s_lastTradeMs = TimeGetMs() - kWaryMs;  // as if the last trade were long ago
+            s_lastTradeMs = TimeGetMs() - kConfirmDropsForMs;  // as if the last trade were long ago
             TrdCliCancel();  // a trade that began before the view existed would block the next trade
         },
 };

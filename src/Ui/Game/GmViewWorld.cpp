@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr float kSightDepth = 48'000;
+constexpr float kFarPlane = 48'000;
 constexpr uint32_t kDeathSound = 265625, kRevivalSound = 265626;
 
 struct World {
@@ -38,7 +38,7 @@ World s_world;
 
 bool IsPlaying() { return GmViewGetMode() == kGmPlaying; }
 
-void CheckFrustum() {
+void LogInvalidFrustum() {
     constexpr float kFarthest = 1'000'000;
     std::array<Vec3, 8> corners;
     bool isValid = true;
@@ -63,7 +63,7 @@ void CheckFrustum() {
 void Update(float seconds) {
     GmCamUpdate(seconds, s_world.camera);
     GmViewLookThroughCamera();
-    if (GmViewGetSize() != Vec2{}) CheckFrustum();
+    if (GmViewGetSize() != Vec2{}) LogInvalidFrustum();
     AvSetCamera(s_world.camera.eye, s_world.camera.lookAt);
 }
 
@@ -83,7 +83,7 @@ void LookOnAsDead() {
     PostProcSetTint(0xFF000000, {0, kRemainingColor});
 }
 
-void TakeUpSkills() {
+void TellCameraOwnEffects() {
     GmCamForgetSkills();
     for (uint32_t cursor = 0; const auto* effect = ChCliBuffTargetEnumNext(ChCliGetOwnAgentId(), cursor);)
         GmCamOnSkillStarted(effect->skill, effect->buff);
@@ -103,7 +103,7 @@ void Prepare() {
     else
         GmCamFollowAgent(AvGetControlledAgent());
     if (GmViewIsOwnDead()) LookOnAsDead();
-    TakeUpSkills();
+    TellCameraOwnEffects();
     s_world.camera = GmCamGetCurrentView();
     if (!IsPlaying() && !hasOverview) ChCliObserveFromAbove(0);  // watches from among the players
 
@@ -114,7 +114,7 @@ void Prepare() {
     const uint32_t map = MsCliGetMapId();
     // These labels also name the guild that owns or holds the place.
     s_world.labelAwaitsGuild =
-        MsCliGetMapType() == kMapTypeGuildHall || (map < kConstMaps && ConstMissionGet(map).allianceTown);
+        MsCliGetMapType() == kMapTypeGuildHall || (map < kConstMaps && ConstMissionGet(map).allianceTownNumber);
 }
 
 void End() {
@@ -133,12 +133,12 @@ void OnGuildKnown() {
     if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
 }
 
-void EndDarkness() {
+void ShowWorld() {
     if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
 }
 
 void OnCinematicBegan() {
-    EndDarkness();
+    ShowWorld();
     GmCamSetModeRequest(kGmCamCinematic, true);
     GmWalkUpdateNow();
     GmViewHideHud(kGmHiddenByCinematic, true);
@@ -147,7 +147,7 @@ void OnCinematicBegan() {
 }
 
 void OnCinematicEnded() {
-    EndDarkness();
+    ShowWorld();
     if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
@@ -181,7 +181,7 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
-// Notices a revival while the camera follows a friend: kAvControlledAgentRose doesn't report that.
+// Notices a revival while the camera follows a friend: kAvControlledAgentRevived doesn't report that.
 void OnStatus(const AvStatusChange& change) {
     if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
 }
@@ -214,7 +214,7 @@ void Cancel(GmKey) {
 void GmViewLookThroughCamera() {
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, s_world.camera.eye, s_world.camera.lookAt, kModelUp);
-    FrameSetFieldOfView(GmViewFrame(), s_world.camera.fov, kSightDepth);
+    FrameSetFieldOfView(GmViewFrame(), s_world.camera.fov, kFarPlane);
 }
 
 void GmViewBeginInCinematic() {
@@ -235,7 +235,7 @@ void GmViewDrawWorld(float seconds) {
     ModelViewChanged(eye, direction);
 
     MapSetEnvLightPass(MapLightPass::kFigures);
-    const AvDrawnRange figures = AvDraw(models, seconds);
+    const AvFigureRange figures = AvDraw(models, seconds);
     GrModelResetLightZone(models);
     MapSetEnvLightPass(MapLightPass::kDefault);
     GmViewHover();  // here, because it needs the camera's matrices
@@ -262,7 +262,7 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
         Vec3 distortion;
         float tint;
         GrArgb color;
-    } kPresets[kGmScreenEffects] = {
+    } kPresets[kGmScreenEffectCount] = {
         {.blur = 0.6f, .growth = 1.01f, .distortion = {0.015f, 3.4f, 2}, .tint = 0.75f, .color = 0xFFFF5C00},
         {.blur = 0.8f, .growth = 1.02f, .distortion = {0.04f, 0.75757f, 1}, .tint = 0, .color = 0xFFFFFFFF},
         {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 2.5757f, 0.5f}, .tint = 1, .color = 0xFF009543},
@@ -274,7 +274,7 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
         {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 0.75757f, 0.5f}, .tint = 1, .color = 0xFFFC7878},
     };
     if (!PostProcIsInitialized()) return;
-    if (!strength || preset >= kGmScreenEffects) return PostProcReleaseIntensity(1);
+    if (!strength || preset >= kGmScreenEffectCount) return PostProcReleaseIntensity(1);
     const auto& look = kPresets[preset];
     if (preset != 0) strength *= strength;  // only preset 0 grows evenly; the others begin gently
     PostProcSetMotionBlur({strength * look.blur, std::lerp(1.0f, look.growth, strength)});
@@ -295,27 +295,28 @@ extern const GmTopic kGmWorldTopic = {
     .notices =
         {
             GmOn(kPrefFlagChanged, OnPreference),
-            GmOn(kMsMapStateChanged, GmViewRegisterKeys),  // may add or remove the developers' keys
+            GmOn(kMsPermissionsChanged, GmViewRegisterKeys),  // may add or remove the developers' keys
             GmOn(kChCliOwnCharacterSet,
                  [](PlayerNumber player) {
                      GmWalkSetPlayer(IsPlaying() ? player : 0);
-                     TakeUpSkills();
+                     TellCameraOwnEffects();
                  }),
             GmOn(kGmWalkTo, GmWalkToLocation),
 
             GmOn(kAvControlledAgentChanged, OnControlledAgent),
-            GmOn(kAvMapMarkerFollowed, [](const AvFollowedMarker& followed) { GmCamFollowMarker(followed.marker); }),
+            GmOn(kAvMapMarkerFollowed, [](const AvCameraMarker& followed) { GmCamFollowMarker(followed.marker); }),
             GmOn(kAvCharacterRemoved, GmCamForgetAgent),
             GmOn(kAvControlledAgentDied, OnDeath),
-            GmOn(kAvControlledAgentRose, OnRevival),
+            GmOn(kAvControlledAgentRevived, OnRevival),
             GmOn(kAvStatusChanged, OnStatus),
-            GmOn(kChCliBuffTargetAdded,
+            GmOn(kChCliSufferedBuffAdded,
                  [](const ChCliBuffAdded<BuffTargetEntry>& added) {
                      if (added.agent == ChCliGetOwnAgentId()) GmCamOnSkillStarted(added.entry.skill, added.entry.buff);
                  }),
-            GmOn(kChCliBuffTargetRemoved, GmCamOnSkillEnded),
+            GmOn(kChCliSufferedBuffRemoved, GmCamOnSkillEnded),
 
-            GmOn(kChCliTint, [](const ChCliTint& tint) { GmViewSetScreenEffect(tint.preset, tint.strength); }),
+            GmOn(kChCliScreenTint,
+                 [](const ChCliScreenTint& tint) { GmViewSetScreenEffect(tint.preset, tint.strength); }),
             GmOn(kChCliShake, [](const ChCliShake& shake) { GmCamShake(shake.strength, shake.seconds); }),
             GmOn(kChCliShakeNearAgent, OnShakeNearAgent),
             GmOn(kChCliShakeNearPlace, OnShakeNearPlace),
@@ -326,7 +327,7 @@ extern const GmTopic kGmWorldTopic = {
 
             GmOn(kCinematicBegan, OnCinematicBegan),
             GmOn(kCinematicEnded, OnCinematicEnded),
-            GmOn(kCinematicQueryCamera,
+            GmOn(kCinematicQueryGameCamera,
                  [](CinematicView& view) {
                      const GmCamView now = GmCamGetCurrentView();
                      view = {now.eye, now.lookAt, now.fov};

@@ -21,9 +21,9 @@ struct State {
         : isEnabled(FrameIsEnabled(button)),
           isOver(FrameIsMouseOver(button)),
           isChecked(CtlBtnIsChecked(button)),
-          isHeld(CtlBtnIsPressed(button)) {}
-    bool IsDown() const { return isChecked || isHeld; }
-    bool isEnabled, isOver, isChecked, isHeld;
+          isImmobile(CtlBtnIsPressed(button)) {}
+    bool IsDown() const { return isChecked || isImmobile; }
+    bool isEnabled, isOver, isChecked, isImmobile;
 };
 
 struct Face {
@@ -46,7 +46,7 @@ void DrawFace(const FrameMsg& msg, const FrDrawElement& part) {
 
 uint32_t CheckBoxImage(const State& state) {
     if (!state.isEnabled) return state.isChecked ? 4 : 5;
-    return (state.isChecked ? 2 : 0) + (state.isHeld ? 1 : 0);
+    return (state.isChecked ? 2 : 0) + (state.isImmobile ? 1 : 0);
 }
 
 // The caption moves with the face while the button is down.
@@ -65,7 +65,7 @@ void DrawRow(HFrame button, const FrDrawElement& part) {
     constexpr UiPatch kHeld = {134698}, kHovered = {134696};
     const State state(button);
     if (part.kind == kCtlBtnFace) {
-        if (state.isHeld)
+        if (state.isImmobile)
             UiDrawPatch(button, part.rect, kHeld, part.layer);
         else if (state.isOver)
             UiDrawPatch(button, part.rect, kHovered, part.layer);
@@ -124,7 +124,8 @@ UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result) {
             const CtlCaption caption = CtlBtnDrawCaption.Read(data);
             // A blinking caption changes its colour, instead of being hidden.
             const bool isOff = caption.isHidden || !FrameIsEnabled(msg.frame);
-            UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionOff : kUiCaption, caption.models, kGrTextGlow);
+            UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionDisabled : kUiCaption, caption.models,
+                          kGrTextGlow);
             return 0;
         }
         case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {18, 18, 4}; return 0;

@@ -126,7 +126,7 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
         case kFrKeyDown:
             if (FrameData<FrameKeyMsg>(data).code == kKeyEscape && FrameClose(msg.frame)) return 0;
             break;
-        case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartChanged>(data)); break;
+        case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartStateChanged>(data)); break;
         case kFrMoveEnd:
         case kFrSizeEnd:
             if (!(msg.flags & kUiDlgIsQuiet)) FrameBroadcast(kUiDlgPlaced, msg.frame);

@@ -28,7 +28,7 @@ void DrawInputMode(HFrame box, const FrDrawElement& part) {
 }
 
 // The caret and the selection are as tall as the letters, not as the box.
-void PaintOnLine(HFrame box, FrDrawElement part, GrArgb color) {
+void PaintAtTextHeight(HFrame box, FrDrawElement part, GrArgb color) {
     constexpr float kMargin = 2;
     const float rest = (part.rect.Height() - FrameGetFontHeight(box)) / 2 - kMargin;
     if (rest > 0) part.rect = {part.rect.x0, part.rect.y0 + rest, part.rect.x1, part.rect.y1 - rest};
@@ -44,8 +44,8 @@ bool PaintBox(HFrame box, const FrDrawElement& part) {
             UiDrawPatch(box, part.rect, isActive ? kFocused : kPlain, part.layer);
             return true;
         }
-        case kCtlEditCaret: PaintOnLine(box, part, kUiPlainText); return true;
-        case kCtlEditSelection: PaintOnLine(box, part, kSelection); return true;
+        case kCtlEditCaret: PaintAtTextHeight(box, part, kUiPlainText); return true;
+        case kCtlEditSelection: PaintAtTextHeight(box, part, kSelection); return true;
         case kCtlEditIndicator: DrawInputMode(box, part); return true;
     }
     return false;
@@ -56,7 +56,7 @@ UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};
 
-bool PaintBar(HFrame bar, uint32_t direction, const FrDrawElement& part) {
+bool PaintScrollBar(HFrame bar, uint32_t direction, const FrDrawElement& part) {
     const uint32_t pressed = CtlScrollGetPressedPart(bar);
     switch (part.kind) {
         case kCtlScrollPaintForwardArrow:
@@ -90,7 +90,7 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {6, 3, 6, 3}; return 0;
         case CtlEditDrawText: {
             FrText text = CtlEditDrawText.Read(data);
-            text.color = FrameIsEnabled(msg.frame) ? kUiPlainText : kUiCaptionOff;
+            text.color = FrameIsEnabled(msg.frame) ? kUiPlainText : kUiCaptionDisabled;
             FrameContentAddText(msg.frame, text);
             return 0;
         }
@@ -109,7 +109,7 @@ UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlScrollProc); break;
         case kFrDrawElement:
-            if (PaintBar(msg.frame, msg.style & kCtlScrollIsHorizontal ? 1 : 0, FrameData<FrDrawElement>(data)))
+            if (PaintScrollBar(msg.frame, msg.style & kCtlScrollIsHorizontal ? 1 : 0, FrameData<FrDrawElement>(data)))
                 return 0;
             break;
         case CtlScrollGetSize: CtlScrollGetSize.Answer(result) = {16, 16}; return 0;

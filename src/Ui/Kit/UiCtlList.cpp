@@ -49,7 +49,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),
-                          FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff, nullptr, kGrTextShadow);
+                          FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionDisabled, nullptr, kGrTextShadow);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -88,7 +88,7 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             return 0;
         case CtlListDrawText: DrawListText(msg.frame, CtlListDrawText.Read(data), kUiPlainText); return 0;
         case CtlListDrawDisabledText:
-            DrawListText(msg.frame, CtlListDrawDisabledText.Read(data), kUiCaptionOff);
+            DrawListText(msg.frame, CtlListDrawDisabledText.Read(data), kUiCaptionDisabled);
             return 0;
         case CtlListDrawSelectedText:
             DrawListText(msg.frame, CtlListDrawSelectedText.Read(data), kUiLabelText);
@@ -139,7 +139,7 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
             CtlCaption caption = CtlTextSelectableDrawText.Read(data);  // the same record for both messages
             const bool isNumber = msg.code == CtlTextSelectableDrawNumber;
             if (isNumber) caption.text.flags |= kFrTextCenter;
-            const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionOff
+            const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionDisabled
                                  : CtlTextSelectableIsSelected(row) ? kUiLabelText
                                                                     : kUiPlainText;
             UiDrawCaption(row, caption.text, color, caption.models, isNumber ? kGrTextBold : kGrTextShadow);

@@ -67,7 +67,7 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
             // the page would hide the tails of letters.
             CtlCaption caption = CtlBtnDrawCaption.Read(data);
             caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, CtlBtnIsChecked(msg.frame) ? 8.f : 12.f});
-            UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,
+            UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionDisabled,
                           caption.models, kGrTextGlow);
             return 0;
         }

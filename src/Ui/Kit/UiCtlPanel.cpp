@@ -37,7 +37,7 @@ struct Panel {
                 if (hasClose && UiIsInside(test, CloseRect({0, 0, test.width, test.height}))) *test.hit = kFrPartClose;
                 return true;
             }
-            case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartChanged>(data)); break;
+            case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartStateChanged>(data)); break;
         }
         return false;
     }
@@ -62,16 +62,16 @@ void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
 
 void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
-    const bool isPlain = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
+    const bool isOneColor = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
     if (paint.Wants(kLayerPanel))
         UiDrawPatch(msg.frame, paint.drawing,
-                    isPlain                       ? kPlain
+                    isOneColor                    ? kPlain
                     : msg.flags & kUiHintIsUrgent ? kUrgent
                                                   : kCalm,
                     kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
         const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
-        const UiImages& images = isPlain ? s_hintClose : s_coloredHintClose;
+        const UiImages& images = isOneColor ? s_hintClose : s_coloredHintClose;
         images.Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive ? 1 : 0, kUiLayerClose);
     }
 }

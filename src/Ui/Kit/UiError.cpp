@@ -128,13 +128,13 @@ constexpr ErrorText kErrors[] = {
 constexpr struct ClosedText {
     uint32_t reason;
     TextId forHours, forGood;
-} kClosedTexts[] = {
+} kAccountClosedTexts[] = {
     {1, 1319, 1310},   {2, 1321, 1310},   {4, 1322, 1315},   {5, 1318, 1309},   {6, 1317, 1308},    {7, 1316, 1307},
     {10, 1320, 1310},  {12, 1324, 1310},  {13, 1325, 1310},  {14, 1326, 1310},  {15, 1327, 1310},   {16, 1328, 1311},
     {17, 1329, 1312},  {18, 1330, 1313},  {19, 1331, 1314},  {20, 1323, 81870}, {21, 1333, 1310},   {22, 1334, 1310},
     {25, 79423, 1310}, {26, 1323, 81875}, {27, 1323, 81874}, {28, 85985, 1310}, {29, 88053, 88053}, {30, 88053, 88053},
 };
-constexpr ClosedText kClosedOtherwise = {0, 1323, 1310};
+constexpr ClosedText kAccountClosedOtherwise = {0, 1323, 1310};
 
 // Ranges of the store's own codes. `text` belongs to the first code of a range, and the next texts to the next codes.
 constexpr struct {
@@ -164,14 +164,14 @@ CodedString Encode(const ErrorText& row, const char16_t* subject) {
     return TextEncodeFormat(row.text, {{kCoded1, TextEncodeId(row.part)}});
 }
 
-CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
+CodedString EncodeAccountClosed(uint32_t minutes, uint32_t reason) {
     constexpr uint32_t kLongestHours = 8759;  // a year or more counts as for good
     constexpr TextId kTextAskSupport = 79423, kTextSupport = 81877;
     if (!minutes) return UiErrorCodeText(kAccountClosed);
     uint32_t hours = minutes / 60;
     if (minutes % 60 != 0) ++hours;
-    const auto* found = std::ranges::find(kClosedTexts, reason, &ClosedText::reason);
-    const ClosedText& texts = found == std::end(kClosedTexts) ? kClosedOtherwise : *found;
+    const auto* found = std::ranges::find(kAccountClosedTexts, reason, &ClosedText::reason);
+    const ClosedText& texts = found == std::end(kAccountClosedTexts) ? kAccountClosedOtherwise : *found;
     if (hours > kLongestHours) return TextEncodeId(texts.forGood);
     if (texts.forHours == kTextAskSupport)
         return TextEncodeFormat(kTextAskSupport, {{kNum1, hours}, {kCoded1, TextEncodeId(kTextSupport)}});
@@ -184,7 +184,7 @@ std::u16string AddressText(const SocketAddress& server) {
     return text;
 }
 
-CodedString FullText(int32_t region, const std::u16string& address) {
+CodedString ServerFullText(int32_t region, const std::u16string& address) {
     constexpr TextId kTextRegionIsFull = 1295, kTextServerIsFull = 1296;
     const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kTextGame);
     if (address.empty()) return TextEncodeFormat(kTextRegionIsFull, {{kCoded1, place}, {kCoded2, game}});
@@ -211,9 +211,9 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     const std::u16string address = AddressText(error.server);
     CodedString text = nullptr;
     if (error.code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
-        return FullText(error.region, address);
+        return ServerFullText(error.region, address);
     if (error.code == kAccountClosed && request == GcPosted::kLogin)
-        text = EncodeClosed(error.minutes, error.reason);
+        text = EncodeAccountClosed(error.minutes, error.reason);
     else if (error.code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
         text = TextEncodeId(kTextNoWayBack);
     else if (request == GcPosted::kStoreValue && (error.code == kStoreRefused || error.code == kStoreFailed)) {

@@ -38,11 +38,11 @@ constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
 constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: doesn't ask, and resets kUiQueryAskedToLeave
 constexpr UiEventCode<void, bool> kUiQueryAskedToLeave{0x1000017E};  // whether kUiAskLeave has asked the player
-struct UiLeave {
+struct UiLeaveGame {
     bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
     bool toCharacters = false;  // to the character selection; false: to the login
 };
-constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
+constexpr UiEventCode<UiLeaveGame> kUiLeave{0x1000009A};
 constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // like kUiLeave with isWanted = false; not sent at present
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
@@ -60,7 +60,8 @@ constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // with the account fro
 
 // The character creation answers these while it is open.
 constexpr UiEventCode<void, bool> kUiQueryCreationCancelled{0x10000165};
-constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the new character is about to enter the world
+constexpr UiEventCode<void, bool> kUiQueryNewCharacterEnters{
+    0x10000166};  // the new character is about to enter the world
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 

@@ -79,16 +79,16 @@ void UiStackForm::Stack(UiStack& stack) const {
 void UiStackForm::OnMeasure(const FrMeasure& measure) {
     FrMeasure room = measure;
     room.width = std::min(room.width, m_width + 2 * kMargin);
-    UiStacked::OnMeasure(room);
+    UiStacksChildren::OnMeasure(room);
 }
 
-void UiStackForm::StackBox(UiStack& stack, int32_t id, float width) const {
+void UiStackForm::StackEditBox(UiStack& stack, int32_t id, float width) const {
     constexpr float kPadding = 14;  // above and below the text together
     const float height = LineHeight() + kPadding;
     if (width > 0)
-        stack.Place(Get(id), kUiLine, UiFixed(width, height));
+        stack.Place(Get(id), kUiLeftLine, UiFixed(width, height));
     else
-        stack.Place(Get(id), kUiRow, {kMarginsFixedHeight, 0, height});
+        stack.Place(Get(id), kUiFullRow, {kMarginsFixedHeight, 0, height});
 }
 
 void UiStackForm::StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const {
@@ -96,7 +96,7 @@ void UiStackForm::StackButtons(UiStack& stack, std::initializer_list<int32_t> fr
     UiStack row = stack;
     row.extent = {};
     for (int32_t button : fromRight) {
-        row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsUseWidth, kButton);
+        row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsSubtractWidth, kButton);
         row.Gap(kMarginsRight, 4);
     }
     stack.extent.x = std::max(stack.extent.x, row.extent.x);

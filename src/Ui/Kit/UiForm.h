@@ -38,12 +38,12 @@ private:
     uint32_t m_partStyle;
 };
 
-class UiStackForm : public UiStacked<UiForm> {
+class UiStackForm : public UiStacksChildren<UiForm> {
 protected:
-    explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // the width of the texts
+    explicit UiStackForm(float width = 404) : UiStacksChildren(kUiStacked), m_width(width) {}  // the width of the texts
 
     virtual void StackParts(UiStack& stack) const = 0;
-    void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts
+    void StackEditBox(UiStack& stack, int32_t id, float width = 0) const;               // 0: as wide as the texts
     void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;  // in a row at the bottom
     float HalfLine() const { return LineHeight() / 2; }
 

@@ -20,13 +20,14 @@ using enum UiLanguageKind;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
                kChina = uint32_t(OsLanguage::kSimplifiedChinese),
-               kOsLanguages = uint32_t(OsLanguage::kCount);  // how many the servers know: all except kLanguageLast
+               kServerLanguageCount =
+                   uint32_t(OsLanguage::kCount);  // how many the servers know: all except kLanguageLast
 
 struct Choice {
     uint32_t current = kNone, preview = kNone;
 };
 Choice s_choices[2];
-UiLanguageGame s_game;
+UiLanguageCallbacks s_game;
 Choice& Get(UiLanguageKind kind) {
     EdCheck(uint32_t(kind) < std::size(s_choices));
     return s_choices[uint32_t(kind)];
@@ -50,7 +51,8 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
         return {};
     }
     if (s_game.allowsAll()) return {};
-    if (state == UiState::kStore && (language == kTaiwan || language >= kOsLanguages)) return kUiLanguageNotInStore;
+    if (state == UiState::kStore && (language == kTaiwan || language >= kServerLanguageCount))
+        return kUiLanguageNotInStore;
     if (InIsInChina(GcGetHomeRegion())) {
         if (!IsForChina(language, kind)) return kUiLanguageNotForChina;
     } else if (language == kChina) {
@@ -63,7 +65,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
 // none, returns the wanted one all the same.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
-    for (uint32_t language = 0; language < kOsLanguages; ++language)
+    for (uint32_t language = 0; language < kServerLanguageCount; ++language)
         if (UiLanguageCheckAvailable(language, kind)) return language;
     return wanted;
 }
@@ -94,10 +96,10 @@ void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
     choice = {.current = language};  // this also ends a preview
     PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
     if (kind == kAudio) {
-        if (language < kOsLanguages) s_game.setAudio(language);
+        if (language < kServerLanguageCount) s_game.setAudio(language);
         return;
     }
-    if (language < kOsLanguages) s_game.setText(language);
+    if (language < kServerLanguageCount) s_game.setText(language);
     GcAuthSetLanguage(language);
     OsUrlSetLanguage(language);
     ShowTexts(language, 0);
@@ -143,7 +145,7 @@ void UiLanguageEndPreviews() {
     for (UiLanguageKind kind : {kText, kAudio}) UiLanguageEndPreview(kind);
 }
 
-void UiLanguageStart(const UiLanguageGame& game) {
+void UiLanguageStart(const UiLanguageCallbacks& game) {
     s_game = game;
     UiLanguageSet(FirstAvailable(PrefGetValue(kPrefLanguage), kText), kText);  // may change kPrefLanguage
     const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);

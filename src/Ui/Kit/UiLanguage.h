@@ -39,12 +39,12 @@ void UiLanguageEndPreviews();
 
 // At the start, UiLanguageStart applies the player's choices, and UiLanguageRegisterStringFiles registers the string
 // files of all languages.
-struct UiLanguageGame {  // what the languages need from the connection to the game server
+struct UiLanguageCallbacks {  // what the languages need from the connection to the game server
     bool (*allowsAll)() = [] { return false; };
     void (*setText)(uint32_t language) = [](uint32_t) {};
     void (*setAudio)(uint32_t language) = [](uint32_t) {};
 };
-void UiLanguageStart(const UiLanguageGame& game = {});
+void UiLanguageStart(const UiLanguageCallbacks& game = {});
 void UiLanguageRegisterStringFiles();
 
 TextId UiRegionTextId(int32_t region);  // the region's name; kTextNone: there is no such region

@@ -79,6 +79,6 @@ HGrModel UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32
     return FrameContentAddImage(frame, rect, m_list, image, layer);
 }
 
-void UiRedrawClose(HFrame frame, const FrPartChanged& change) {
+void UiRedrawClose(HFrame frame, const FrPartStateChanged& change) {
     if (change.changed & FrPartBit(kFrPartClose)) FrameContentClearLayers(frame, FrLayerBit(kUiLayerClose));
 }

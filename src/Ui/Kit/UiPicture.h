@@ -10,7 +10,7 @@
 #include "Engine/Graphics/GrTexture.h"
 
 // Colours of texts in the game's windows and controls. The screens before the game mostly use those of UiLook.h.
-constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
+constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionDisabled = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
 // Pictures are blended by their alpha, and fade with their frame. Tinted ones also take their model's colour.
@@ -85,7 +85,7 @@ inline uint32_t UiCloseImage(const FrPaint& paint, uint32_t normal, uint32_t hov
     return paint.pressedPart == kFrPartClose ? held : hovered;
 }
 constexpr uint32_t kUiLayerClose = 2;  // between kFrLayerFace and kFrLayerFill
-void UiRedrawClose(HFrame frame, const FrPartChanged& change);
+void UiRedrawClose(HFrame frame, const FrPartStateChanged& change);
 inline bool UiIsInside(const FrHitTest& test, const FrRect& r) {
     return test.x >= r.x0 && test.x < r.x1 && test.y >= r.y0 && test.y < r.y1;
 }

@@ -7,7 +7,7 @@
 #include "Engine/Text/Text.h"
 #include "Net/Client/Gc.h"
 
-void UiPump(float seconds) {
+void UiPumpServices(float seconds) {
     DnPump();
     TextCacheUpdate(uint32_t(std::lrint(seconds * 1000)));
     TextBufferRelease();

@@ -1,4 +1,4 @@
 // Keeps downloads, texts, connections and sounds going, whichever screen is shown. Called once per frame.
 #pragma once
 
-void UiPump(float seconds);
+void UiPumpServices(float seconds);

@@ -1,7 +1,7 @@
 // Windows whose children are stacked (Margins.h). One function, Stack, both places and measures them:
 //
 //     void Stack(UiStack& stack) const override {
-//         stack.Place(Get(kTitle), kUiRow);
+//         stack.Place(Get(kTitle), kUiFullRow);
 //         stack.Gap(kMarginsTop, 4);
 //         stack.Place(Get(kList), kMarginsFill);
 //     }
@@ -13,13 +13,13 @@
 #include "Ui/Kit/UiWindow.h"
 
 // The usual placements. Each leaves the rest of the room to the next children.
-constexpr uint32_t kUiRow = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
-constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
-constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
-constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight;
-constexpr uint32_t kUiColumn = kMarginsTop | kMarginsLeft | kMarginsUseWidth;
-constexpr uint32_t kUiFromLeft = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
-constexpr uint32_t kUiFromRight = kMarginsRight | kMarginsCenter | kMarginsUseWidth;
+constexpr uint32_t kUiFullRow = kMarginsTop | kMarginsFillWidth | kMarginsSubtractHeight;
+constexpr uint32_t kUiLeftLine = kMarginsTop | kMarginsLeft | kMarginsSubtractHeight;
+constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsSubtractHeight;
+constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsSubtractHeight;
+constexpr uint32_t kUiFromTopLeft = kMarginsTop | kMarginsLeft | kMarginsSubtractWidth;
+constexpr uint32_t kUiFromLeft = kMarginsLeft | kMarginsCenter | kMarginsSubtractWidth;
+constexpr uint32_t kUiFromRight = kMarginsRight | kMarginsCenter | kMarginsSubtractWidth;
 
 constexpr uint32_t kUiAllSides = kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom;  // for UiStack::Gap
 
@@ -39,7 +39,7 @@ public:
     static UiStack Fitting(float width) {
         constexpr float kEndless = 10000;
         UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
-        stack.m_fitted = stack.rect;
+        stack.m_allRoom = stack.rect;
         return stack;
     }
 
@@ -47,12 +47,12 @@ public:
     // the remaining height only takes the height that it asks for.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
-        if (m_fitted) return Fit(frame, flags, size);
+        if (m_allRoom) return Fit(frame, flags, size);
         if (m_isMeasuring && flags & kMarginsFillHeight) {
             flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
             // Columns are side by side, so their heights don't add up.
-            const bool isColumn = flags & kMarginsUseWidth;
-            if (!isColumn) flags |= kMarginsUseHeight;
+            const bool isColumn = flags & kMarginsSubtractWidth;
+            if (!isColumn) flags |= kMarginsSubtractHeight;
         }
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
         if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
@@ -61,7 +61,7 @@ public:
     // Leaves a gap at this side. Several sides at once are measured only with Fitting.
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);
-        if (m_fitted) return Need(Used());
+        if (m_allRoom) return Need(Used());
         if (side & (kMarginsLeft | kMarginsRight))
             extent.x += amount;
         else
@@ -73,7 +73,7 @@ public:
     void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
         UiStack row = *this;
         row.extent = {};
-        const float height = row.Place(picture, kUiColumn, size).Height();
+        const float height = row.Place(picture, kUiFromTopLeft, size).Height();
         const float start = row.extent.x + gap;
         row.Gap(kMarginsLeft, gap);
         row.extent = {};
@@ -99,17 +99,17 @@ private:
         Need(used + own);
         return place;
     }
-    Vec2 Used() const { return {m_fitted->Width() - rect.Width(), m_fitted->Height() - rect.Height()}; }
+    Vec2 Used() const { return {m_allRoom->Width() - rect.Width(), m_allRoom->Height() - rect.Height()}; }
     void Need(Vec2 size) { extent = {std::max(extent.x, size.x), std::max(extent.y, size.y)}; }
 
     bool m_isMeasuring;
-    std::optional<FrRect> m_fitted;  // all the room that there was at first; only Fitting sets it
+    std::optional<FrRect> m_allRoom;  // all the room that there was at first; only Fitting sets it
 };
 
 enum class UiStackSize { kFills, kFits };  // whether a window fills its room, or fits its children
 
 template <class Window, UiStackSize kSize = UiStackSize::kFills>
-class UiStacked : public Window {
+class UiStacksChildren : public Window {
 protected:
     using Window::Window;
     virtual void Stack(UiStack& stack) const = 0;
@@ -124,7 +124,7 @@ protected:
         *measure.wanted = stack.extent;
     }
 };
-using UiStackWindow = UiStacked<UiWindow>;
+using UiStackWindow = UiStacksChildren<UiWindow>;
 
 // The style of stacked children. When one of them wants a different size, its parent stacks them all again.
 constexpr uint32_t kUiStacked = kFrArrangedByParent | kFrSizesParent;

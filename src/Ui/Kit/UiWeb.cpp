@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr TextId kTextQuestion = 68604, kTextParagraph = 7, kTextWiki = 69099, kTextNeverAsk = 68605;
+constexpr TextId kTextQuestion = 68604, kTextParagraphBreak = 7, kTextWiki = 69099, kTextNeverAsk = 68605;
 
 bool IsWiki(const std::string& address) { return address.find("wiki.") != std::string::npos; }
 PrefFlag AskingFlag(const std::string& address) {
@@ -60,7 +60,7 @@ private:
         UiDialogDress(Frame());
         const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // the address may contain markup
         CodedString text = TextEncodeFormat(kTextQuestion, {{kStr1, shown.c_str()}});
-        if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
+        if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraphBreak), kTextWiki);
         DlgMsgSetText(Frame(), text);
         DlgMsgSetCheckBoxText(Frame(), TextEncodeId(kTextNeverAsk));
     }

@@ -32,8 +32,8 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrMouseUp: window.OnMouseUp(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseWheel: window.OnMouseWheel(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseLook: window.OnMouseLook(FrameData<FrameMouseMsg>(data)); break;
-        case kFrMouseOverChanged: window.OnMouseOverChanged(FrameData<FrChange>(data)); break;
-        case kFrPartChanged: window.OnPartChanged(FrameData<FrPartChanged>(data)); break;
+        case kFrMouseOverChanged: window.OnHoveredFrameChanged(FrameData<FrChange>(data)); break;
+        case kFrPartChanged: window.OnPartChanged(FrameData<FrPartStateChanged>(data)); break;
         case kFrHitTest: return window.OnHitTest(FrameData<FrHitTest>(data));
         case kFrHitTestOuter: return window.OnHitTestOuter(FrameData<FrHitTest>(data));
         case kFrQueryDrop: return window.OnQueryDrop(FrameData<FrameDragMsg>(data));

@@ -25,10 +25,10 @@ public:
     // Chooses the procedure that the window is based on. Derived classes hide this function with their own. It is
     // static, because there is no object yet.
     static void ChooseBase(FrBaseQuery&) {}
-    // Load and release what all windows of a class share. OnFirstUse is called before the first window is created,
-    // OnLastUse when all windows are gone.
-    static void OnFirstUse() {}
-    static void OnLastUse() {}
+    // Load and release what all windows of a class share. LoadShared is called before the first window is created,
+    // ReleaseShared when all windows are gone.
+    static void LoadShared() {}
+    static void ReleaseShared() {}
 
     HFrame Frame() const { return m_frame; }
     bool IsAlive() const { return m_isAlive; }
@@ -105,8 +105,8 @@ public:
     virtual void OnMouseWheel(const FrameMouseMsg&) {}
     virtual void OnMouseLook(const FrameMouseMsg&) {}
     virtual void OnMouseOver(bool /*isOver*/) {}
-    virtual void OnMouseOverChanged(const FrChange&) {}
-    virtual void OnPartChanged(const FrPartChanged&) {}
+    virtual void OnHoveredFrameChanged(const FrChange&) {}
+    virtual void OnPartChanged(const FrPartStateChanged&) {}
     // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the frame's lower procedures aren't asked.
     virtual bool OnHitTest(const FrHitTest&) { return false; }
     virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
@@ -138,9 +138,9 @@ UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) {
         Window::ChooseBase(FrameData<FrBaseQuery>(data));
     } else if (msg.code == kFrClassFirst) {
-        Window::OnFirstUse();
+        Window::LoadShared();
     } else if (msg.code == kFrClassLast) {
-        Window::OnLastUse();
+        Window::ReleaseShared();
     } else {
         if (msg.code == kFrCreate) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
         if (*msg.user && UiWindowDispatch(CtlInstance<Window>(msg), msg.code, data, result)) return 0;

@@ -7,16 +7,16 @@
 
 FrameProcedure ActCreateProc;
 FrameProcedure ActEditProc;
-constexpr uint32_t kActResetsPassword = 0x800;  // a style of ActEditProc: opens on the password reset
-constexpr uint32_t kActClosed = 6;              // sent by both screens to their parent
+constexpr uint32_t kActShowsPasswordReset = 0x800;  // a style of ActEditProc: opens on the password reset
+constexpr uint32_t kActClosed = 6;                  // sent by both screens to their parent
 
 // The pages of these screens. After every change they notify their parent whether they are complete.
 enum ActPageNotify : uint32_t { kActPageComplete = 6, kActPageIncomplete = 7 };
 FrameProcedure ActEmailPageProc;
 constexpr CtlMessage<UiCredentials()> ActEmailPageGet{64};
 FrameProcedure ActAddressPageProc;
-constexpr CtlMessage<GcAddress()> ActAddressPageGet{64};
-constexpr CtlMessage<void(GcAddress)> ActAddressPageSet{65};
+constexpr CtlMessage<GcPostalAddress()> ActAddressPageGet{64};
+constexpr CtlMessage<void(GcPostalAddress)> ActAddressPageSet{65};
 
 FrameProcedure ActBorderProc;  // a border around some parts of a page
 

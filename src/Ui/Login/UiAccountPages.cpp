@@ -37,7 +37,7 @@ protected:
         }
     }
     void AddCheck(int32_t box, const char16_t* name, CodedString text) const {
-        FrameCreate(Frame(), 0, kFirstCheck + box, UiCheckLineProc, UserWord(text), name);
+        FrameCreate(Frame(), 0, kFirstCheck + box, UiRequirementProc, UserWord(text), name);
     }
     std::u16string Text(int32_t box) const { return CtlEditGetText(Get(box)); }
 
@@ -95,9 +95,9 @@ class EmailPage : public Page {
 
 // The numbers of countries that the table holds for a second time: the Netherlands Antilles, El Salvador, Slovakia and
 // St Lucia.
-constexpr uint32_t kRepeatedCountries[] = {155, 167, 170, 174};
-bool IsRepeated(uint32_t country) {
-    return std::ranges::find(kRepeatedCountries, country) != std::end(kRepeatedCountries);
+constexpr uint32_t kDuplicateCountries[] = {155, 167, 170, 174};
+bool IsDuplicate(uint32_t country) {
+    return std::ranges::find(kDuplicateCountries, country) != std::end(kDuplicateCountries);
 }
 
 // Sorts the list of countries. The item that asks the player to choose one comes first, then the countries where most
@@ -132,7 +132,7 @@ class AddressPage : public Page {
         CtlDropListSetCompare(countries, ComesAfter);
         CtlDropListAddItem(countries, {TextEncodeId(kTextChoose), 0});
         for (uint32_t i = 0; ConstCountryGetName(i); ++i)
-            if (!IsRepeated(i)) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
+            if (!IsDuplicate(i)) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
         CtlDropListFindValue(countries, 0);
         // The only check, for the whole page. A click on it leads to the first box.
         AddCheck(kFirstName, u"ErrorAddress", TextEncodeId(kTextComplete));
@@ -164,7 +164,7 @@ class AddressPage : public Page {
         return code == ActAddressPageSet || code == ActAddressPageGet;
     }
 
-    void Fill(const GcAddress& address) const {
+    void Fill(const GcPostalAddress& address) const {
         // In the order of the boxes.
         const char16_t* texts[] = {address.firstName, address.lastName, address.line1,
                                    address.line2,     address.city,     address.postalCode};

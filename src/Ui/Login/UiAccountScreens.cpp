@@ -20,7 +20,7 @@ constexpr int32_t kNoPage = UiInterfaceState::kNone;
 
 class AccountScreen : public UiPagedScreen {
 protected:
-    enum SharedChild : int32_t { kCancel = 70, kBack, kNext, kSubmit, kWait, kError, kMessage };
+    enum SharedChild : int32_t { kCancel = 70, kWalkBack, kNext, kSubmit, kWait, kError, kMessage };
     AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount)
         : UiPagedScreen(children, u"TopBarText"), m_pages(pageCount) {}
 
@@ -70,7 +70,7 @@ protected:
         if (notify.childId == kCancel) Close();
         if (notify.childId == kNext) GoNext();
         if (notify.childId == kSubmit) Submit();
-        if (notify.childId == kBack) {
+        if (notify.childId == kWalkBack) {
             m_pages.GoBack();
             Show();
         }
@@ -122,7 +122,7 @@ class Create : public AccountScreen {
          .proc = UiWindowProc<Welcome>,
          .takesFocus = true},
         {kCancel, u"BtnCancel", UiPages(kWelcomePage), nullptr, kTextCancel, kCtlBtnTakesEscape},
-        {kBack, u"BtnPrev", UiPages(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
+        {kWalkBack, u"BtnPrev", UiPages(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
         {kNext, u"BtnNext", UiPages(kWelcomePage, kAddressPage), nullptr, kTextNext, kCtlBtnTakesEnter},
         {kSubmit, u"BtnCreate", UiPages(kEmailPage), nullptr, kTextCreate, kCtlBtnTakesEnter},
     };
@@ -221,7 +221,7 @@ private:
         // The publisher's coin and portal accounts have menus of their own.
         constexpr uint32_t kLinkedCoin1 = 4, kLinkedCoin2 = 13, kPortal = 8, kCoin = 9;
         const uint32_t kind = GcGetAccountKind();
-        m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword)     ? kResetPage
+        m_pages.SetCurrent(FrameGetStyle(Frame(), kActShowsPasswordReset) ? kResetPage
                            : kind == kLinkedCoin1 || kind == kLinkedCoin2 ? kLinkedCoinMenu
                            : kind == kPortal                              ? kPortalMenu
                            : kind == kCoin                                ? kCoinMenu

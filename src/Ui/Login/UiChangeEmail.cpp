@@ -26,7 +26,7 @@ enum Child : int32_t {
 };
 constexpr TextId kTextTitle = 311, kTextAccount = 310, kTextAddress = 312, kTextRepeated = 313, kTextPassword = 172,
                  kTextSubmit = 33;
-constexpr TextId kTextNoAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
+constexpr TextId kTextInvalidAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
 constexpr uint32_t kPasswordSize = 101;  // includes the terminator
 
 class ChangeEmail : public UiForm {
@@ -87,7 +87,7 @@ class ChangeEmail : public UiForm {
         const std::u16string address = CtlEditGetText(Get(kAddress));
         const UiAccountNameCheck check = UiAccountNameTest(address, 0);
         if (check.fault != UiAccountNameFault::kNone)
-            return Refuse(TextEncodeFormat(kTextNoAddress, {{kStr1, check.shown.c_str()}}));
+            return Refuse(TextEncodeFormat(kTextInvalidAddress, {{kStr1, check.shown.c_str()}}));
         if (check.shown == m_account) return Refuse(TextEncodeId(kTextIsPresent));
         if (address != CtlEditGetText(Get(kRepeated))) return Refuse(TextEncodeId(kTextDiffers));
         BeginWaiting(kWait);

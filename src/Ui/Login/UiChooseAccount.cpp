@@ -38,9 +38,9 @@ class ChooseAccount : public UiStackForm {
 
     void StackParts(UiStack& stack) const override {
         constexpr float kListHeight = 170;
-        stack.Place(Get(kHelp), kUiRow);
+        stack.Place(Get(kHelp), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kList), kUiRow, {kMarginsFixedHeight, 0, kListHeight});
+        stack.Place(Get(kList), kUiFullRow, {kMarginsFixedHeight, 0, kListHeight});
         stack.Gap(kMarginsTop, LineHeight());
         StackButtons(stack, {kLogin, kCancel});
     }

@@ -38,7 +38,7 @@ public:
 
 private:
     void OnCreate(UserWord param) override {
-        const auto& known = *reinterpret_cast<const UiKnownCredentials*>(param);
+        const auto& known = *reinterpret_cast<const UiKnownNames*>(param);
         UiIgnoreMouse(Frame());
         AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
         m_account = FrameCreate(Frame(), 0, kAccount, UiAccountBoxProc, 0, u"EditAccount");

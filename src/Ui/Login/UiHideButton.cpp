@@ -86,7 +86,7 @@ private:
     }
 
     void ShowInterface(bool isShown) {
-        if (!Assign(m_isShown, isShown)) return;
+        if (!Assign(m_isOutfitSent, isShown)) return;
         FrameRenderCacheEnable(isShown);  // false: hides all frames, except the scene's
         FrameCursorShow(isShown);
     }
@@ -94,8 +94,8 @@ private:
     static constexpr uint32_t kTimer = 1;
     static inline HideButton* s_current = nullptr;
     bool m_isOn = false;
-    bool m_isShown = true;
-    std::optional<UiCountdown> m_countdown;
+    bool m_isOutfitSent = true;
+    std::optional<UiStopwatch> m_countdown;
 };
 
 }  // namespace

@@ -25,13 +25,13 @@ enum UiLoginFrameNotify : uint32_t {
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};
 
 // The boxes for the account and the password, and for a character's name if the servers ask for it.
-FrameProcedure UiCredentialsProc;  // creation parameter: UiKnownCredentials*
+FrameProcedure UiCredentialsProc;  // creation parameter: UiKnownNames*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
     kUiCantRemember = 0x1000,  // without the check box that remembers the account
 };
-struct UiKnownCredentials {
+struct UiKnownNames {
     const char16_t* account;
     const char16_t* character;
 };

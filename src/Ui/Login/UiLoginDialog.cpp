@@ -35,12 +35,12 @@ enum Child : int32_t {
     kMessage = 11,
 };
 constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, kTextTestNetwork = 82770,
-                 kTextTerritory = 47364, kTextWaiting = 342, kTextNoAccountName = 1276;
+                 kTextTerritory = 47364, kTextWaiting = 342, kTextInvalidAccountName = 1276;
 constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
 
 // The account and the character that were played last, or those that the command line names.
-UiKnownCredentials GetKnown() {
-    UiKnownCredentials known = {u"", u""};
+UiKnownNames GetKnownNames() {
+    UiKnownNames known = {u"", u""};
     if (PrefGetFlag(kPrefRememberAccount))
         known = {PrefGetString(kPrefEmail), PrefGetString(kPrefSecurityCharacterName)};
     if (const char16_t* given = ParamGetString(kParamEmail); *given) known.account = given;
@@ -50,7 +50,7 @@ UiKnownCredentials GetKnown() {
 
 class LoginDialog : public UiForm {
     void OnCreate(UserWord) override {
-        const UiKnownCredentials known = GetKnown();
+        const UiKnownNames known = GetKnownNames();
         m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, UserWord(&known), u"Login");
         AddLabel(kTerritoryLabel, u"TxtTerritory", kTextTerritory);
         FrameCreate(Frame(), kCtlTakesFocus, kTerritory, UiCtlDropListProc, 0, u"DrpTerritory");
@@ -113,7 +113,7 @@ class LoginDialog : public UiForm {
             case UiLoginDialogReturn:
                 if (!Get(kWait)) TakeInput();
                 return true;
-            case UiLoginDialogWait: SetWaiting(true); return true;
+            case UiLoginDialogWait: HoldActions(true); return true;
         }
         return false;
     }
@@ -131,10 +131,10 @@ class LoginDialog : public UiForm {
             CtlEditForget(credentials.password);
             FrameEnable(Frame(), false);
             UiMessageDialogCreate(Frame(), kMessage,
-                                  TextEncodeFormat(kTextNoAccountName, {{kStr1, name.shown.c_str()}}));
+                                  TextEncodeFormat(kTextInvalidAccountName, {{kStr1, name.shown.c_str()}}));
             return;
         }
-        SetWaiting(true);
+        HoldActions(true);
         CtChatEditClear();  // forgets what was typed with the last account
         UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
     }
@@ -142,21 +142,21 @@ class LoginDialog : public UiForm {
     void OnResult(GcLoginResult& result) {
         constexpr uint32_t kFull = 8;
         if (result.result)
-            LogPrintf(kLogProblem, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
+            LogPrintf(kLogProblem, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isPortalError);
         if (result.result == kGcChooseAccount) {
-            SetWaiting(false);
+            HoldActions(false);
             CtlNotify(Frame(), kUiLoginDialogChooseAccount);
             return;
         }
         // If the portal refuses a login, tries the login server, which may know accounts that the portal doesn't. This
         // is pointless if the servers are full.
         const bool hasFailed = result.result > kGcCancelled;  // neither 0 (success) nor cancelled
-        if (hasFailed && result.isFromPortal && result.result != kFull) {
+        if (hasFailed && result.isPortalError && result.result != kFull) {
             LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();  // clears what the portal's login has left
             return GcLoginFallback();
         }
-        SetWaiting(false);
+        HoldActions(false);
         if (result.result == 0) {
             FrameSetFocus(0);  // otherwise the password would be highlighted while the dialog fades out
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
@@ -182,7 +182,7 @@ class LoginDialog : public UiForm {
         UiCredentialsFocus(m_credentials);
     }
 
-    void SetWaiting(bool isWaiting) const {
+    void HoldActions(bool isWaiting) const {
         CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
         if (isWaiting)
             BeginWaiting(kWait);

@@ -59,7 +59,7 @@ struct Picture {
 };
 constexpr Picture kBarPicture = {164426, {256, 64}, {0, 0, 256, 64}};
 constexpr Picture kRatingPicture = {106033, {256, 128}, {170, 0, 255, 128}},
-                  kReasonPicture = {106033, {256, 128}, {0, 0, 85, 128}};
+                  kRatingReasonPicture = {106033, {256, 128}, {0, 0, 85, 128}};
 
 void Draw(HFrame frame, const FrRect& rect, const Picture& picture) {
     const FileName name = FileIdToName(picture.file);
@@ -193,7 +193,7 @@ private:
     void AskForLicence() {
         const int32_t region = GcGetHomeRegion();
         const uint32_t version = ConstEulaGet(region).version;
-        if (version && version != m_result.eulaVersion)
+        if (version && version != m_result.acceptedEulaVersion)
             Open(kEula, UserWord(region));
         else
             AskForCard();
@@ -274,7 +274,7 @@ private:
         const int32_t decisive = region < 0 ? OsLocaleCountry() : region;
         if (decisive != kGcRegionKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
-        FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
+        FrameHandlerPush(AddPicture(kRatingReason, kRatingReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);
         FrameSetFont(AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating)), kStyleList);
         Place();

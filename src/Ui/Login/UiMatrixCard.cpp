@@ -78,12 +78,12 @@ public:
     enum Notify : uint32_t { kDigit = 6, kClear = 7 };
 
 private:
-    static constexpr int32_t kDigits = 10, kClearKey = kDigits, kColumns = 3, kRows = 4;
+    static constexpr int32_t kRadix = 10, kClearKey = kRadix, kColumns = 3, kRows = 4;
     static constexpr float kKey = 32;
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextClear = 61655;
-        for (int32_t digit = 0; digit < kDigits; ++digit)
+        for (int32_t digit = 0; digit < kRadix; ++digit)
             CtlBtnSetBaseText(AddKey(digit), std::u16string(1, char16_t(u'0' + digit)).c_str());
         CtlBtnSetText(AddKey(kClearKey), TextEncodeId(kTextClear));
     }
@@ -97,12 +97,12 @@ private:
     }
 
     void OnArrange(const FrArrange& arrange) override {  // shuffles the digits each time
-        std::array<int32_t, kDigits> places;
+        std::array<int32_t, kRadix> places;
         std::iota(places.begin(), places.end(), 0);
         for (size_t i = places.size(); i > 1; --i)
             std::swap(places[i - 1], places[size_t(RandomRangeInt(0, int32_t(i)))]);
-        for (int32_t digit = 0; digit < kDigits; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
-        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);  // fills the rest of the last row
+        for (int32_t digit = 0; digit < kRadix; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
+        Put(kClearKey, kRadix, 2 * kKey + Gap(), arrange.height);  // fills the rest of the last row
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};
@@ -153,11 +153,11 @@ private:
     }
     void StackParts(UiStack& stack) const override {
         for (Child text : {kTitle, kHelp}) {
-            stack.Place(Get(text), kUiRow);
+            stack.Place(Get(text), kUiFullRow);
             stack.Gap(kMarginsTop, LineHeight());
         }
         stack.PlaceBeside(Get(kCard), UiFixed(kCardSide, kCardSide), kGap, [this](UiStack& answer) {
-            StackBox(answer, kAnswer, kAnswerWidth);
+            StackEditBox(answer, kAnswer, kAnswerWidth);
             answer.Gap(kMarginsTop, LineHeight());
             answer.Place(Get(kKeypad), kUiCenteredLine);
         });

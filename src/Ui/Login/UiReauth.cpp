@@ -34,7 +34,7 @@ private:
         GcGetLoginName(account, std::size(account));
         const char16_t* character =
             MsCliHasJoinedGame() ? MsCliGetCharacterName() : PrefGetString(kPrefSecurityCharacterName);
-        const UiKnownCredentials known = {account, character};
+        const UiKnownNames known = {account, character};
         uint32_t style = kUiAccountIsFixed | kUiCantRemember;
         if (*character) style |= kUiCharacterIsFixed;
         FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleButton);

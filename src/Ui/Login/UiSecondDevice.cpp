@@ -18,7 +18,7 @@ class SecondDevice : public UiStackForm {
         FrameSubscribe(Frame(), kFrPosted);
     }
     void StackParts(UiStack& stack) const override {
-        stack.Place(Get(kText), kUiRow);
+        stack.Place(Get(kText), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
         StackButtons(stack, {kCancel});
     }

@@ -34,7 +34,7 @@ class Validation : public UiStackForm {
     }
     void StackParts(UiStack& stack) const override {
         for (Child text : {kTitle, kAddress, kChange, kSendAgain, kSkip}) {
-            stack.Place(Get(text), kUiRow);
+            stack.Place(Get(text), kUiFullRow);
             stack.Gap(kMarginsTop, LineHeight());
         }
         StackButtons(stack, {kCancel});

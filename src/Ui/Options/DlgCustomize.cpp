@@ -27,7 +27,7 @@ class CheckList : public UiOptionsPage {
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
         for (HFrame box : UiGetChildren(Frame())) {
-            stack.Place(box, kUiRow);
+            stack.Place(box, kUiFullRow);
             stack.Gap(kMarginsTop, 4);
         }
     }
@@ -57,7 +57,7 @@ class Customize : public UiOptionsPage {
 
         for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
             m_windows.push_back({window.preference, PrefGetWindow(window.preference)});
-            const UiPlaceCreate handle = {window, Frame()};
+            const UiMoveHandleCreate handle = {window, Frame()};
             FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&handle));
         }
         FrameActivate(Frame());  // in front of the handles
@@ -86,12 +86,12 @@ class Customize : public UiOptionsPage {
         constexpr float kRightWidth = 210;
         const float line = LineHeight();
         UiStack left = StackInside(arrange);
-        left.Place(Get(kHeader), kUiRow);
+        left.Place(Get(kHeader), kUiFullRow);
         left.Gap(kMarginsTop, line / 2);
         UiStack right = left;
         right.rect.x0 = std::max(left.rect.x1 - kRightWidth, left.rect.x0);
         for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
-            right.Place(Get(id), kUiRow);
+            right.Place(Get(id), kUiFullRow);
             right.Gap(kMarginsTop, id == kReset ? line / 4 : line);
         }
         left.Gap(kMarginsRight, kRightWidth + line);

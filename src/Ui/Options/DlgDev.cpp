@@ -109,7 +109,7 @@ std::u16string NameEffects(uint32_t flags) {
     return names.empty() ? names : u" (" + names + u")";
 }
 
-std::u16string DescribeStyle(uint32_t index) {
+std::u16string DescribeTextStyle(uint32_t index) {
     // By TxtStyle, and by ConstTxtStyle::fontStep.
     constexpr const char16_t* kStyles[] = {
         u"BODY",     u"BODY_EMPHASIS", u"BODY_DEEMPHASIS", u"CONTROL",    u"CONTROL_DISABLED", u"CONTROL_HIGHLIGHT",
@@ -144,7 +144,7 @@ private:
         };
         for (uint32_t style = 0; style < ConstTxtStyleGetAll().size(); ++style) {
             FrameSetFont(add(CtlTextProc, TextEncodeId(kTextSample)), style);
-            CtlTextSetColor(add(CtlTextProc, Literal(DescribeStyle(style))), 0xFFC7F0FE);
+            CtlTextSetColor(add(CtlTextProc, Literal(DescribeTextStyle(style))), 0xFFC7F0FE);
         }
         for (std::u16string color : {u"@CinName", u"@ItemCommon", u"@ItemEnhance", u"@ItemUncommon", u"@ItemRare",
                                      u"@ItemUnique", u"@ItemDull", u"@ItemBasic", u"@ItemBonus", u"@ItemAssign",

@@ -95,7 +95,7 @@ class Keys : public UiOptionsPage {
     }
 
     void ShowAction() const {
-        const ConstKeyBindings& bindings = PrefGetKeyBindings();
+        const CommandsByKey& bindings = PrefGetKeyBindings();
         CtlTextSetText(Get(kDescription), ConstKeyGetShortName(m_action));
         CtlListClear(Get(kKeys));
         for (uint32_t key = 0; key < kKeyCount; ++key) {
@@ -110,7 +110,7 @@ class Keys : public UiOptionsPage {
     // Shows which command the pressed key has, and enables the buttons that would change something.
     void ShowBinding() const {
         constexpr TextId kTextBoundTo = 164, kTextUnbound = 165;
-        const ConstKeyBindings& bindings = PrefGetKeyBindings();
+        const CommandsByKey& bindings = PrefGetKeyBindings();
         CodedString boundTo = TextEncodeId(kTextEmpty);
         if (m_captured != kKeyUnknown) {
             const uint32_t action = bindings[m_captured];
@@ -125,7 +125,7 @@ class Keys : public UiOptionsPage {
     }
 
     void Press(int32_t button) {
-        ConstKeyBindings bindings = PrefGetKeyBindings();
+        CommandsByKey bindings = PrefGetKeyBindings();
         if (button == kBind) {
             bindings[m_captured] = m_action;
             m_captured = kKeyUnknown;
@@ -149,7 +149,7 @@ class Keys : public UiOptionsPage {
             CtlFrameListSortItem(Get(kActions), item.childId);
             BringIntoSight(0.1f);  // once, after the last name has arrived
         }
-        if (is(kActions, kCtlViewResized)) BringIntoSight(0);
+        if (is(kActions, kCtlViewContentResized)) BringIntoSight(0);
         if (is(kActions, kCtlListSelected)) {
             m_action = uint32_t(FrameValue(notify.data));
             ShowAction();
@@ -184,7 +184,7 @@ class Keys : public UiOptionsPage {
     void OnArrange(const FrArrange& arrange) override {
         const float line = LineHeight(), gap = line / 2;
         UiStack left = StackInside(arrange);
-        left.Place(Get(kHeader), kUiRow);
+        left.Place(Get(kHeader), kUiFullRow);
         left.Gap(kMarginsTop, gap);
         float width = 162;  // at least
         for (Child id : {kKeysLabel, kCaptureLabel, kBind, kUnbind, kDefaults, kUndo})
@@ -193,13 +193,13 @@ class Keys : public UiOptionsPage {
         right.rect.x0 = std::max(left.rect.x1 - width, left.rect.x0);
         left.Gap(kMarginsRight, width + line);
 
-        left.Place(Get(kActionsLabel), kUiRow);
+        left.Place(Get(kActionsLabel), kUiFullRow);
         left.Gap(kMarginsTop, gap / 2);
         left.Place(Get(kDescription), kUiLastRow, {kMarginsFixedHeight, 0, 4.5f * line});
         left.Gap(kMarginsBottom, gap);
         left.Place(Get(kActions), kMarginsFill);
 
-        right.Place(Get(kKeysLabel), kUiRow);
+        right.Place(Get(kKeysLabel), kUiFullRow);
         right.Gap(kMarginsTop, gap / 2);
         // From the bottom up, in three groups. The list of keys gets the rest.
         for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
@@ -210,7 +210,7 @@ class Keys : public UiOptionsPage {
         right.Place(Get(kKeys), kMarginsFill);
     }
 
-    const ConstKeyBindings m_atFirst = PrefGetKeyBindings();
+    const CommandsByKey m_atFirst = PrefGetKeyBindings();
     uint32_t m_action = kConstFirstCommand, m_captured = kKeyUnknown;
     bool m_isComplete = false;  // false: the children are being created, and their notifications don't count
 };

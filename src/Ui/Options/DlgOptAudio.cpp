@@ -15,8 +15,8 @@ UiImages s_pluginStates(153578, {64, 64}, {128, 128}, 4);
 
 class PluginIcon : public UiWindow {
 public:
-    static void OnFirstUse() { s_pluginStates.Load(); }
-    static void OnLastUse() { s_pluginStates.Release(); }
+    static void LoadShared() { s_pluginStates.Load(); }
+    static void ReleaseShared() { s_pluginStates.Release(); }
 
 private:
     void OnCreate(UserWord) override {
@@ -134,31 +134,31 @@ class Audio : public UiOptionsPage {
     void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
     void Stack(UiStack& stack) const override {
         const float gap = LineHeight() / 2;
-        stack.Place(Get(kHeader), kUiRow);
+        stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsTop, gap);
         for (const Volume& volume : kVolumes) {
-            stack.Place(Get(volume.slider - 1), kUiRow);
-            stack.Place(Get(volume.slider), kUiRow);
+            stack.Place(Get(volume.slider - 1), kUiFullRow);
+            stack.Place(Get(volume.slider), kUiFullRow);
             stack.Gap(kMarginsTop, gap / 2);
         }
-        stack.Place(Get(kMuteInBackground), kUiLine);
+        stack.Place(Get(kMuteInBackground), kUiLeftLine);
         stack.Gap(kMarginsTop, gap);
-        stack.Place(Get(kQualityLabel), kUiRow);
+        stack.Place(Get(kQualityLabel), kUiFullRow);
         stack.Place(Get(kBest), kMarginsTop | kMarginsRight);  // in the same row as kFastest
-        stack.Place(Get(kFastest), kUiLine);
-        stack.Place(Get(kQuality), kUiRow);
+        stack.Place(Get(kFastest), kUiLeftLine);
+        stack.Place(Get(kQuality), kUiFullRow);
         stack.Gap(kMarginsTop, gap);
-        stack.Place(Get(kHardware), kUiLine);
+        stack.Place(Get(kHardware), kUiLeftLine);
         stack.Gap(kMarginsTop, 6);
         // Only kEffects is indented, because it depends on kHardware. A Gap would make the whole page wider.
         const float left = stack.rect.x0;
         MarginsInsetRect(kMarginsLeft, stack.rect, 20);
-        stack.Place(Get(kEffects), kUiLine);
+        stack.Place(Get(kEffects), kUiLeftLine);
         stack.rect.x0 = left;
         stack.Gap(kMarginsTop, gap);
         // In the same row as kDefaults.
         stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
-        stack.Place(Get(kDefaults), kUiLine);
+        stack.Place(Get(kDefaults), kUiLeftLine);
     }
 };
 

@@ -320,7 +320,7 @@ class Graphics : public UiOptionsPage {
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
-            UiDeviceRestoreFullScreen();  // a mode on trial hasn't been confirmed
+            UiDeviceUndoTrial();  // a mode on trial hasn't been confirmed
             UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);
@@ -328,12 +328,12 @@ class Graphics : public UiOptionsPage {
         return isNewMode && isFull ? Outcome::kNeedsConfirming : Outcome::kDone;
     }
     void Revert() {
-        constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;
+        constexpr uint32_t kTxtCannotRevert = 60, kDisplayHelpPage = 1;
         Select(m_kept);
         const Outcome outcome = Apply(m_kept);
         UiDeviceSetOnTrial(false);
         if (outcome != Outcome::kRefused) return;
-        AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayPage);
+        AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayHelpPage);
         EvtQuit();
     }
 

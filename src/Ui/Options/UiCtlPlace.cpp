@@ -31,7 +31,7 @@ public:
 
 private:
     void OnCreate(UserWord param) override {
-        const auto& create = *reinterpret_cast<const UiPlaceCreate*>(param);
+        const auto& create = *reinterpret_cast<const UiMoveHandleCreate*>(param);
         m_window = create.window;
         m_page = create.page;
         m_atFirst = PrefGetWindow(m_window.preference);
@@ -40,12 +40,12 @@ private:
         Listen(kUiCustomizingEnded, [this] { FrameDestroy(Frame()); });
         Listen(kUiCustomizingShown, [this](bool isShown) { FrameShow(Frame(), isShown); });
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
-            if (change.index == m_window.preference) SetWaiting(true);  // the window may not have moved yet
+            if (change.index == m_window.preference) HoldActions(true);  // the window may not have moved yet
         });
     }
     HFrame GameWindow() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
-    void SetWaiting(bool isWaiting) {
+    void HoldActions(bool isWaiting) {
         if (!Assign(m_isWaiting, isWaiting)) return;
         if (isWaiting)
             FrameSubscribe(Frame(), kFrTick);
@@ -55,9 +55,9 @@ private:
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
         const Vec2 size = GameWindow() ? FrameGetPlacement(GameWindow()).size : Vec2{};
-        const bool isThere = size.x > 0 || size.y > 0;
-        if (isThere) Place(Frame(), FrameGetTarget(GameWindow()));
-        SetWaiting(!isThere);
+        const bool mayStay = size.x > 0 || size.y > 0;
+        if (mayStay) Place(Frame(), FrameGetTarget(GameWindow()));
+        HoldActions(!mayStay);
     }
     void Save() const {
         if (GameWindow())
@@ -109,7 +109,7 @@ private:
     }
 
     // A double click puts the window back to where it was before the player moved any handles.
-    void OnPartChanged(const FrPartChanged& change) override {
+    void OnPartChanged(const FrPartStateChanged& change) override {
         m_pressed = change.pressed;
         if (m_pressed) {
             FrameSetFocus(Frame());

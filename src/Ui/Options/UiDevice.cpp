@@ -24,7 +24,7 @@ GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::
 
 // Returns the mode that the player chose, or the screen's own. If the screen lacks the chosen size, returns a safe
 // mode.
-FullScreen ChooseFullScreen(bool isSafeMode) {
+FullScreen ChooseResolution(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
     if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
@@ -64,7 +64,7 @@ void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
     set(GrDevMode::kWindowed, windowed);
     GrDeviceSetMode(device, GrDevMode::kWindowed);  // so that the device lists the modes of the right monitor
-    const FullScreen chosen = ChooseFullScreen(isSafeMode);
+    const FullScreen chosen = ChooseResolution(isSafeMode);
     const Setting full[] = {
         {kWidth, chosen.size.width}, {kHeight, chosen.size.height}, {kRefreshRate, chosen.refreshRate}};
     set(GrDevMode::kFullScreen, full);
@@ -95,7 +95,7 @@ bool OpenSmaller(HGrDevice device) {
     return false;
 }
 
-FullScreen GetFullScreen() {
+FullScreen GetResolution() {
     auto get = [](GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, GrDevMode::kFullScreen, setting); };
     return {{get(GrDevSetting::kWidth), get(GrDevSetting::kHeight)}, get(GrDevSetting::kRefreshRate)};
 }
@@ -133,7 +133,7 @@ void UiDeviceSaveScreen() {
 // which may just be a substitute for a choice that the screen doesn't have.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
-    const FullScreen now = GetFullScreen();
+    const FullScreen now = GetResolution();
     if (isOnTrial) {
         s_beforeTrial = now;
         return;
@@ -148,7 +148,7 @@ void UiDeviceSetOnTrial(bool isOnTrial) {
 }
 bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
 
-void UiDeviceRestoreFullScreen() {
+void UiDeviceUndoTrial() {
     using enum GrDevSetting;
     if (!s_beforeTrial) return;
     UiDeviceChange(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},

@@ -10,4 +10,4 @@ HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw th
 void UiDeviceSaveScreen();
 void UiDeviceSetOnTrial(bool isOnTrial);
 bool UiDeviceIsOnTrial();
-void UiDeviceRestoreFullScreen();  // goes back to the settings before the trial, if there is one
+void UiDeviceUndoTrial();  // goes back to the settings before the trial, if there is one

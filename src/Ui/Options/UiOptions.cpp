@@ -34,7 +34,7 @@ class Options : public UiWindow {
     static constexpr uint32_t kMovedByPlayer = kPrefWindowLeft | kPrefWindowTop;
 
     bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
-    uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? kPrefWindowOptionsBeforeGame : kPrefWindowOptions; }
+    uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? kPrefPregameOptionsWindow : kPrefOptionsWindow; }
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextVersion = 1346;
@@ -85,7 +85,7 @@ class Options : public UiWindow {
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        stack.Place(Get(kVersion), kUiRow);
+        stack.Place(Get(kVersion), kUiFullRow);
         stack.Place(Get(kTabs), kMarginsFill);
     }
 

@@ -16,8 +16,8 @@ FrameProcedure DlgKeyProc;
 FrameProcedure DlgCustomizeProc;
 
 // A handle for moving one of the game's windows. It is a sibling of the window, and covers it. Creation parameter: a
-// UiPlaceCreate*.
-struct UiPlaceCreate {
+// UiMoveHandleCreate*.
+struct UiMoveHandleCreate {
     const UiPlaceableWindow& window;
     HFrame page;  // the options page, whose window stays in front of the handles
 };

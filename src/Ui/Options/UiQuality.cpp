@@ -77,7 +77,7 @@ void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) UiDeviceChange(mode, {{setting, value}});
 }
 
-void UiQualityStart() {
+void UiQualityApplyPreferences() {
     for (const Row& row : kRows) row.game.set(row.preference.get());
 }
 

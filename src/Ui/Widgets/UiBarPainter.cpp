@@ -84,8 +84,8 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
     if (!m_paint.Wants(layer)) return;
     if (image) {
         const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
-        const Vec2 textureSize = {range.y - range.x, 1}, textureOrigin = {range.x, 0};
-        return Finish(FrameContentAddQuad(m_frame, rect, image->material, textureSize, textureOrigin, layer), opacity,
+        const Vec2 textureSize = {range.y - range.x, 1}, partOrigin = {range.x, 0};
+        return Finish(FrameContentAddQuad(m_frame, rect, image->material, textureSize, partOrigin, layer), opacity,
                       color);
     }
     constexpr GrArgb kFilled = 0xFFFF00FF, kEmpty = 0xFF800080;

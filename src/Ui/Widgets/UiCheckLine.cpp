@@ -10,8 +10,8 @@ UiImages s_marks(kUiMarksFile, {32, 32}, {64, 64}, 4);
 
 class CheckLine : public UiWindow {
 public:
-    static void OnFirstUse() { s_marks.Load(); }
-    static void OnLastUse() { s_marks.Release(); }
+    static void LoadShared() { s_marks.Load(); }
+    static void ReleaseShared() { s_marks.Release(); }
 
 private:
     static constexpr int32_t kText = 0;
@@ -45,6 +45,6 @@ private:
 
 }  // namespace
 
-UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result) {
+UserWord UiRequirementProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<CheckLine>(msg, data, result);
 }

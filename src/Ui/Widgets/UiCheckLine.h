@@ -4,6 +4,6 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-FrameProcedure UiCheckLineProc;  // creation parameter: a CodedString, or nothing
+FrameProcedure UiRequirementProc;  // creation parameter: a CodedString, or nothing
 constexpr CtlMessage<void(CodedString)> UiCheckLineSetText{64};
 constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // false at first

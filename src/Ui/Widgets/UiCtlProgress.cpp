@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t kLayerFill = 4, kLayerOverFill = 5;  // above the fill: its gloss, a veil, or the old fill that fades
-constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOverFill);
+constexpr uint32_t kFillLayerBits = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOverFill);
 constexpr float kBorder16 = 16.0f / 3, kBorder32 = 32.0f / 3;  // a frame's border is a third of its picture
 
 // What all skins have in common. While something fades, its layers are redrawn in every frame.
@@ -68,7 +68,7 @@ public:
         bar.Patch(kFrLayerTop, around, {m_flashFile}, 16, level, kGrBlendAddByAlpha);
     }
     void Tick(float seconds) {
-        Run(m_change, seconds, kFillLayers);
+        Run(m_change, seconds, kFillLayerBits);
         Run(m_flash, seconds, FrLayerBit(kFrLayerTop));
     }
     bool OnMessage(uint32_t code, void* data) {
@@ -84,8 +84,8 @@ public:
                 if (fill == m_fill) return true;
                 m_before = m_fill;
                 m_change.left = 0;  // ends an earlier change
-                if (ImageOf(m_before) && ImageOf(fill)) Start(m_change, kFillLayers);
-                return Change(m_fill, fill, kFillLayers);
+                if (ImageOf(m_before) && ImageOf(fill)) Start(m_change, kFillLayerBits);
+                return Change(m_fill, fill, kFillLayerBits);
             }
         }
         return false;
@@ -120,7 +120,7 @@ public:
     void Paint(UiBarPainter& bar) const {
         bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
         bar.Fill(kLayerOverFill, &s_gloss, bar.value);
-        bar.Marks(kLayerText, m_marks, 0);
+        bar.Marks(kLayerText, m_charMarks, 0);
         bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, kBorder16, 1, kGrBlendByAlpha, m_border.Now());
     }
     void Tick(float seconds) {
@@ -132,7 +132,7 @@ public:
             case UiProgressTintSetFrameColor:
                 return FadeTo(m_border, UiProgressTintSetFrameColor.Read(data), kLayerFrame);
             case UiProgressTintSetFillColor: return FadeTo(m_fill, UiProgressTintSetFillColor.Read(data), kLayerFill);
-            case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+            case UiProgressSetMarks: return Change(m_charMarks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
         }
         return false;
     }
@@ -152,7 +152,7 @@ private:
 
     static inline UiFillImage s_fill, s_gloss;
     Color m_fill, m_border;
-    int32_t m_marks = 0;
+    int32_t m_charMarks = 0;
 };
 
 class ThinSkin : public Skin {
@@ -183,13 +183,13 @@ public:
         MathSmoothDampUpdate(m_flash, seconds);
         constexpr float kInvisible = 1.0f / 512;  // less than half a step of a colour
         if (m_flash.current < kInvisible) m_flash.current = m_flash.velocity = 0;
-        FrameContentClearLayers(m_frame, kFillLayers);
+        FrameContentClearLayers(m_frame, kFillLayerBits);
     }
     bool OnMessage(uint32_t code, void* data) {
-        if (code == UiProgressThinSetColor) return Change(m_color, UiProgressThinSetColor.Read(data), kFillLayers);
+        if (code == UiProgressThinSetColor) return Change(m_color, UiProgressThinSetColor.Read(data), kFillLayerBits);
         if (code != UiProgressThinFlash) return false;
         FrameSubscribe(m_frame, kFrTick);
-        return Change(m_flash.current, 1.0f, kFillLayers);
+        return Change(m_flash.current, 1.0f, kFillLayerBits);
     }
 
 private:
@@ -243,10 +243,10 @@ public:
             const float width = bar.Text(kLayerText, UiGrow(bar.rect, {beside, 0, beside, 0}), kGrTextShadow);
             m_widest = std::max(m_widest, width);  // so that the marks don't move while the number changes
         }
-        bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
+        bar.Marks(kLayerText, m_charMarks, showsText ? m_widest : 0);
         if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, kBorder16);
     }
-    void Tick(float seconds) { Run(m_change, seconds, kFillLayers); }
+    void Tick(float seconds) { Run(m_change, seconds, kFillLayerBits); }
     bool OnMessage(uint32_t code, void* data) {
         switch (code) {
             case UiProgressStatusSetHovered:
@@ -254,8 +254,9 @@ public:
                 const uint32_t bit = code == UiProgressStatusSetHovered ? kHovered : kSelected;
                 return Change(m_overlays, data ? m_overlays | bit : m_overlays & ~bit, FrLayerBit(kFrLayerTop));
             }
-            case UiProgressStatusSetMarker: return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayers);
-            case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+            case UiProgressStatusSetMarker:
+                return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayerBits);
+            case UiProgressSetMarks: return Change(m_charMarks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
             case UiProgressStatusSetFill: m_fill = UiProgressStatusSetFill.Read(data); return Select();
             case UiProgressStatusSetTeam: m_team = UiProgressStatusSetTeam.Read(data); return Select();
         }
@@ -282,14 +283,14 @@ private:
         m_before = m_image;
         m_change.left = 0;                                                      // ends an earlier change
         const bool fades = m_before && image && !(m_style & kUiStatusIsFaint);  // faint bars change at once
-        if (fades) Start(m_change, kFillLayers);
-        return Change(m_image, image, kFillLayers);
+        if (fades) Start(m_change, kFillLayerBits);
+        return Change(m_image, image, kFillLayerBits);
     }
 
     static inline UiFillImage s_fills[kFirstTeam + kUiStatusNoTeam];
     UiStatusFill m_fill = UiStatusFill::kPlain;
     uint32_t m_team = kUiStatusNoTeam, m_marker = kUiStatusNoMarker, m_overlays = 0;
-    int32_t m_marks = 0;
+    int32_t m_charMarks = 0;
     const UiFillImage *m_image = nullptr, *m_before = nullptr;
     UiFade m_change = {0.2f};
     float m_widest = 0;
@@ -323,12 +324,12 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         case CtlProgressRedraw: {
             const uint32_t parts = CtlProgressRedraw.Read(data);
             FrameContentClearLayers(msg.frame,
-                                    (parts & kCtlProgressBarChanged ? kFillLayers : 0) |
+                                    (parts & kCtlProgressBarChanged ? kFillLayerBits : 0) |
                                         (parts & kCtlProgressTextChanged ? FrLayerBit(Look::kLayerText) : 0));
             break;
         }
         case kFrTick:
-            self().Tick(FrameData<FrUpdate>(data).frameTime);
+            self().Tick(FrameData<FrUpdate>(data).smoothedTime);
             // Subscribes to this message again: CtlProgressProc unsubscribes when its bar stops, but the skin may still
             // be fading.
             FrameDefaultProc(msg, data, result);

@@ -14,7 +14,7 @@ namespace {
 
 class Entry : public UiWindow {
     enum Child { kIcon, kText };
-    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsUseWidth;
+    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
     static constexpr float kMargin = 2, kGap = 4;
 
     void OnCreate(UserWord record) override {
@@ -32,7 +32,8 @@ class Entry : public UiWindow {
     void OnMouseOver(bool) override { UpdateLook(); }
     void UpdateLook() const {
         const bool isEnabled = FrameIsEnabled(Frame()), isLit = isEnabled && FrameIsMouseOver(Frame());
-        if (Get(kText)) CtlTextSetColor(Get(kText), isLit ? kUiLabelText : isEnabled ? kUiPlainText : kUiCaptionOff);
+        if (Get(kText))
+            CtlTextSetColor(Get(kText), isLit ? kUiLabelText : isEnabled ? kUiPlainText : kUiCaptionDisabled);
         if (Get(kIcon)) UiToggleSetHighlight(Get(kIcon), isLit);
         FrameContentClear(Frame());
     }

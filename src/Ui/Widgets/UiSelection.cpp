@@ -38,7 +38,7 @@ class Selection : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr uint32_t kFile = 164397;
         constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromTint | kGrStageClampV;
-        const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsFine);
+        const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsThin);
         const float width = (isFine ? 4.0f : 10.0f) / 77;  // a fraction of the frame: 4 or 10 units if it is 77 wide
         m_speed = isFine ? 0.2f : 0.5f;
         const Owned texture(GrTextureLoad(FileIdToName(kFile), kGrTextureHasOneLevel));

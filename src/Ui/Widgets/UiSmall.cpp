@@ -141,7 +141,7 @@ public:
 
 private:
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrMouseOverChanged); }
-    void OnMouseOverChanged(const FrChange& change) override { Follow(change.now); }
+    void OnHoveredFrameChanged(const FrChange& change) override { Follow(change.now); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != UiTextShyWatch) return false;
         m_watched = UiTextShyWatch.Read(data);
@@ -167,8 +167,8 @@ UiImages s_bullets(108147, {13, 13}, {32, 16}, 2);  // on, off
 
 class Stat : public UiWindow {
     enum Child { kLabel, kValue };
-    static constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsUseWidth;
-    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsUseWidth;
+    static constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsSubtractWidth;
+    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
 
     static UserWord ValueProc(const FrameMsg& msg, void* data, void* result) {
         if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);

@@ -51,7 +51,7 @@ constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // true at first
 
 // An animated band around the frame ("marching ants").
 FrameProcedure UiCtlAnimSelectionProc;
-constexpr uint32_t kUiSelectionIsFine = 0x400;  // a style: thinner and slower
+constexpr uint32_t kUiSelectionIsThin = 0x400;  // a style: thinner and slower
 
 // A label, with a value at the right.
 FrameProcedure UiCtlStatProc;

@@ -17,10 +17,10 @@
 
 namespace {
 
-AvGhost s_groundMarker, s_flags[kAvFlags];
+AvVfx s_groundMarker, s_flags[kAvGroundFlagCount];
 std::optional<uint32_t> s_shadowsOutsideCinematic;
 
-void PlaceOnGround(AvGhost& ghost, uint32_t file, float seconds, const MapPoint& point) {
+void PlaceOnGround(AvVfx& ghost, uint32_t file, float seconds, const MapPoint& point) {
     constexpr uint32_t kNameless = 0;  // the id of a model's only sequence
     AvGhostRelease(std::exchange(ghost, {}));
     if (AvIsStarted() && AvAgentsShown())
@@ -114,7 +114,7 @@ void AvUpdate(float seconds) {
     if (s_waiting < kLeastSeconds) return;
     seconds = std::exchange(s_waiting, 0.0f);
     AgWorldAdvanceSeconds(seconds);
-    AvMapAdvance(seconds);
+    AvMapAdvanceAge(seconds);
     AvMusicUpdate(seconds);
     AvTriggerAdvance(seconds);
     AvCharUpdateAll(seconds);
@@ -123,9 +123,9 @@ void AvUpdate(float seconds) {
     AvShadowCommitSwaps();
 }
 
-AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
+AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     if (!AvIsStarted()) return {models.size(), 0};
-    CpsUpdate(AvMapAppears());
+    CpsUpdate(AvMapHasJustAppeared());
     AvShadowAssignTextures(AvGetControlledAgent());
     AvFootprintCollect(models);
     AvGhostUpdateAll(models, seconds);
@@ -133,7 +133,7 @@ AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     const size_t first = models.size();
     CharHealthBar::AdvanceBob(seconds);
     AvManagerDraw(models, seconds, [](std::vector<HGrModel>& drawn) { AvMannequinDraw(AvCameraGetEye(), drawn); });
-    const AvDrawnRange figures = {first, models.size() - first};
+    const AvFigureRange figures = {first, models.size() - first};
 
     AvProjDraw(models, seconds);
     AvStreakUpdateAll(models, seconds);
@@ -143,14 +143,14 @@ AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
 // The camera, cinematics, music and shadows.
 
 void AvSetControlledAgent(AgentId agent) {
-    AvManagerFollow(agent, 0);
+    AvFollowAgentOrMarker(agent, 0);
     FrameBroadcast(kAvControlledAgentChanged, agent);
 }
 
 void AvFollowMapMarker(uint32_t id) {
     const MapMarker* marker = ChCliGetMapMarker(id);
     if (!marker || !AvIsStarted()) return;
-    AvManagerFollow(0, id);
+    AvFollowAgentOrMarker(0, id);
     AvSetFocusPoint(AvMapGroundPoint(marker->location));
     FrameBroadcast(kAvMapMarkerFollowed, {id, marker->location});
 }
@@ -225,7 +225,7 @@ Vec3 AvGetAgentVelocity(AgentId agent) {
 
 uint32_t AvGetAllegiance(AgentId agent) {
     const AvCharView* view = AvCharLookup(agent);
-    return view ? view->Allegiance() : kAvNoAllegiance;
+    return view ? view->Allegiance() : kAvUnknownAllegiance;
 }
 
 uint32_t AvGetAgentColor(AgentId agent, bool isForText) {
@@ -241,10 +241,10 @@ uint8_t AvGetAgentTeam(AgentId agent) {
     return Ask<AvCharView>(agent, [](AvCharView& view) { return view.vitals.Reported().teamColor; });
 }
 
-AvLookCopy AvBuildMannequin(AgentId agent) {
+AvBodyCopy AvBuildMannequin(AgentId agent) {
     return Ask<AvCharView>(agent, [](AvCharView& view) {
         CpsCreated<HComposite> copy = view.look.MakeCopy();
-        return AvLookCopy{std::move(copy.model), Owned<HandleRec*>(copy.composite.Release())};
+        return AvBodyCopy{std::move(copy.model), Owned<HandleRec*>(copy.composite.Release())};
     });
 }
 
@@ -264,15 +264,15 @@ AvProfessions AvGetAgentProfessions(AgentId agent) {
 
 void AvSelectPlaceMarker(const MapPoint& point) {
     constexpr uint32_t kFile = 9097;
-    PlaceOnGround(s_groundMarker, kFile, kAvGhostOwnLength, point);
+    PlaceOnGround(s_groundMarker, kFile, kAvUntilSequenceEnds, point);
 }
 
 void AvFlagPlace(uint32_t flag, const MapPoint& point) {
-    constexpr uint32_t kFiles[kAvFlags] = {254690, 254695, 254696, 254697};
-    EdCheck(flag < kAvFlags);
+    constexpr uint32_t kFiles[kAvGroundFlagCount] = {254690, 254695, 254696, 254697};
+    EdCheck(flag < kAvGroundFlagCount);
     PlaceOnGround(s_flags[flag], kFiles[flag], kAvNever, point);
 }
 
 void AvFlagRemove(uint32_t flag) {
-    if (flag < kAvFlags) AvGhostRelease(std::exchange(s_flags[flag], {}));
+    if (flag < kAvGroundFlagCount) AvGhostRelease(std::exchange(s_flags[flag], {}));
 }

@@ -28,11 +28,11 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvDrawnRange {          // which of the models are figures, for water that mirrors them
+struct AvFigureRange {         // which of the models are figures, for water that mirrors them
     size_t first, count;
 };
 // Call this after MapUpdate, with the camera on the matrix stacks.
-AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds);
+AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds);
 
 void AvSetControlledAgent(AgentId agent);
 void AvFollowMapMarker(uint32_t marker);
@@ -58,10 +58,10 @@ float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetItem(AgentId item);
 
-// Characters that are near enough to have a view. For all others, AvGetAllegiance returns kAvNoAllegiance, and the
+// Characters that are near enough to have a view. For all others, AvGetAllegiance returns kAvUnknownAllegiance, and the
 // other functions return 0.
-constexpr uint32_t kAvNoAllegiance = 7;
-uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvNoAllegiance
+constexpr uint32_t kAvUnknownAllegiance = 7;
+uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvUnknownAllegiance
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
 uint32_t AvGetAgentPlayerNumber(AgentId agent);
 bool AvAgentIsPlayer(AgentId agent);
@@ -70,11 +70,11 @@ uint8_t AvGetAgentComboState(AgentId agent);
 uint8_t AvGetAgentTeam(AgentId agent);
 
 // A copy of a character's body, for a window. Without a view, both members are null.
-struct AvLookCopy {
+struct AvBodyCopy {
     Owned<HModel> model;
     Owned<HandleRec*> composite;  // updates the model while its files arrive
 };
-AvLookCopy AvBuildMannequin(AgentId agent);
+AvBodyCopy AvBuildMannequin(AgentId agent);
 
 // Characters, including party members who are too far away to have a view.
 constexpr uint8_t kAvNoLevel = 255;
@@ -93,7 +93,7 @@ AvProfessions AvGetAgentProfessions(AgentId agent);
 uint32_t AvGetAgentFlags(AgentId agent);  // ChCliStatus
 
 // Markers on the ground: where the player clicked, and the flags to which the party is sent.
-constexpr uint32_t kAvFlags = 4;
+constexpr uint32_t kAvGroundFlagCount = 4;
 void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);
 void AvFlagRemove(uint32_t flag);

@@ -22,8 +22,8 @@ constexpr uint32_t kCanBeUsed = 0x6;  // a gadget can be used if its type has ei
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
 // Returns the flags for ModelPlaySequence. If `isShown` is false, the model takes the final pose at once.
-uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
-    return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
+uint32_t PlayFlags(uint32_t permissions, bool isShown) {
+    return (permissions & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
 // Returns the model's own texture for this slot, without earlier paint, or null if the model lacks the slot.
@@ -52,11 +52,11 @@ AvGadgetView::AvGadgetView(AgentId id, uint32_t type)
 }
 
 void AvGadgetView::BuildModel() {
-    constexpr uint32_t kLayer = 3;  // for statistics
+    constexpr uint32_t kStatsLayer = 3;  // for statistics
     const GadgetType& type = GdCliGetType(m_type);
     const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
     SetModel(model);
-    ModelSetLayer(model, kLayer);
+    ModelSetLayer(model, kStatsLayer);
     if (type.scale != 100) SetScale(float(type.scale) / 100, true);
     ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(0, false));
     Paint();
@@ -86,24 +86,24 @@ void AvGadgetView::SetUntargetable(bool isUntargetable) {
     m_isUntargetable = isUntargetable;
     if (!isUntargetable) return;
     SetTargetMark(false);
-    SetSecondaryMark(false);
+    SetSecondTarget(false);
 }
 
 void AvGadgetView::SetTeamColor(uint32_t team) {
     m_team = team;
-    m_member.reset();
+    m_side.reset();
     Paint();
 }
 
 void AvGadgetView::SetSide(uint32_t member) {
     m_team = MsCliMemberGetTeamValue(MsCliMemberFind(member));
-    m_member = member;
+    m_side = member;
     Paint();
 }
 
 void AvGadgetView::Paint() {
     Owned texture = FreshTexture(Model(), kEmblemSlot);
-    if (texture && m_member && AvApplyMemberEmblem(texture, *m_member)) return;
+    if (texture && m_side && AvApplyMemberEmblem(texture, *m_side)) return;
     // Without an emblem, the team's colours take its place. kColorSlot is for models that have no place for emblems.
     if (!texture) texture = FreshTexture(Model(), kColorSlot);
     if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
@@ -116,13 +116,13 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
     if (index != kAvNoSequence)
         ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
     const float opens = AvSeqKeyTime(Model(), index, kAvKeyBlow);
-    m_isActive = true;
+    m_isActivated = true;
     m_triggers.Add(
         opens == kAvNever ? 0 : opens, [this] { DropItems(); }, kOpened);
 }
 
 void AvGadgetView::PlayIdle(uint32_t flags) {
-    m_isActive = false;
+    m_isActivated = false;
     constexpr uint32_t kNameless = 0;
     for (uint32_t id : {kAtRest, kNameless})
         if (const int32_t index = AvSeqPickIndex(Model(), id); index != kAvNoSequence)
@@ -130,7 +130,7 @@ void AvGadgetView::PlayIdle(uint32_t flags) {
 }
 
 // The trigger is pending while the gadget opens.
-bool AvGadgetView::HasOpened() const { return m_isActive && !m_triggers.Find(kOpened); }
+bool AvGadgetView::HasOpened() const { return m_isActivated && !m_triggers.Find(kOpened); }
 
 void AvGadgetView::DropItems() {
     for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);
@@ -177,7 +177,7 @@ void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     AvCharGetPlaceholder().actions.Queue(impact);
     const bool isLoaded = std::ranges::count(m_loaded, key, &AvAction::Launch::key);
     const bool isFlying =
-        m_triggers.FindIf([=](const AvTrigger& trigger) { return trigger.type == kArrived && trigger.key == key; });
+        m_triggers.FindIf([=](const AvTimer& trigger) { return trigger.type == kArrived && trigger.key == key; });
     if (!isLoaded && !isFlying)
         m_triggers.Add(
             0, [this, key] { Arrive(key); }, kArrived, key);
@@ -190,5 +190,5 @@ void AvGadgetView::Arrive(uint32_t key) {
 
 // Called before the view is destroyed. Completes the shots, and cancels an opening, as the destructor drops the items.
 void AvGadgetView::Flush() {
-    while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTrigger& trigger) { return trigger.type != kOpened; });
+    while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTimer& trigger) { return trigger.type != kOpened; });
 }

@@ -45,9 +45,9 @@ private:
 
     const uint32_t m_type, m_typeFlags;
     uint32_t m_team = 0;
-    std::optional<uint32_t> m_member;  // the side whose emblem or colours the gadget shows
+    std::optional<uint32_t> m_side;  // the side whose emblem or colours the gadget shows
     bool m_isUntargetable = false;
-    bool m_isActive = false;                 // opens, or has opened
+    bool m_isActivated = false;              // opens, or has opened
     std::vector<AgentId> m_items;            // dropped when the gadget has opened
     std::vector<AvAction::Launch> m_loaded;  // the projectiles that leave with the next shot
     std::vector<uint32_t> m_impacts;         // the keys of the impacts that are still to come

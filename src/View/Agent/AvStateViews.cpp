@@ -58,11 +58,11 @@ class IdleViews : public AgentViews {
     void CpsCollectManifestFiles(std::span<const uint32_t> composites, std::vector<uint32_t>& files) override {
         ::CpsCollectManifestFiles(composites, files);
     }
-    bool CpsApplyMemberEmblem(HGrTexture texture, uint32_t member) override {
+    bool CpsPaintSideEmblem(HGrTexture texture, uint32_t member) override {
         return AvApplyMemberEmblem(texture, member);
     }
     uint32_t CpsGetOwnAppearance() override {
-        CpsEquipmentInfo info;
+        CpsOutfit info;
         CpsGetEquipmentInfo(nullptr, info);
         return info.appearance;
     }
@@ -105,14 +105,14 @@ class StateViews : public IdleViews {
         WithChar(agent, [=](AvCharView& view) {
             view.vitals.Reported().guild = guild;  // AvSetGuild has done this already; other callers haven't
             view.look.ApplyColors();
-            view.RefreshOverhead();
+            view.RefreshName();
         });
     }
     void AvSetTeamColor(AgentId agent, uint32_t team) override {
         if (!Assign(AvCharDataGet(agent).teamColor, uint8_t(team))) return;
         WithChar(agent, [](AvCharView& view) {
             view.look.ApplyColors();
-            view.RefreshOverhead();
+            view.RefreshName();
         });
     }
     void AvSetLevel(AgentId agent, uint32_t level) override {
@@ -143,10 +143,10 @@ class StateViews : public IdleViews {
     }
     // In towns, the flag doesn't depend on the party.
     void AvUpdateAgentAllyFlag(AgentId agent) override {
-        if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::UpdateAllyFlag));
+        if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::RefreshIsInParty));
     }
     void AvUpdateAllAllyFlags() override {
-        if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::UpdateAllyFlag));
+        if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::RefreshIsInParty));
     }
     void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
 
@@ -167,7 +167,7 @@ class StateViews : public IdleViews {
     void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
-    void AvAlternateNextAttack(AgentId agent) override {
+    void AvDoubleNextAttack(AgentId agent) override {
         if (AvCharLookup(agent)) AvCharAlternateNextAttack();
     }
     void AvSetAttackTiming(AgentId agent, float time, float speed) override {
@@ -223,7 +223,7 @@ class StateViews : public IdleViews {
         WithChar(agent, [=](AvCharView& view) { view.voice.AttachSpeech(sound); });
     }
     void AvCharacterDetachSpeech(AgentId agent) override {
-        WithChar(agent, [](AvCharView& view) { view.voice.DetachSpeech(); });
+        WithChar(agent, [](AvCharView& view) { view.voice.StopSpeech(); });
     }
 
     // Gadgets.
@@ -248,7 +248,7 @@ class StateViews : public IdleViews {
     void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
     }
-    void AvGadgetSetAppearance(AgentId agent, uint32_t member) override {
+    void AvGadgetSetSide(AgentId agent, uint32_t member) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(member); });
     }
     void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {
@@ -270,7 +270,7 @@ class StateViews : public IdleViews {
     void AvItemPickUp(AgentId agent, AgentId picker) override {
         WithItem(agent, [=](AvItemView& view) {
             if (AvCharLookup(picker))
-                view.BeginPickUp(picker);
+                view.SetPicker(picker);
             else
                 view.RemoveUnlessPickedUp();
         });

@@ -12,7 +12,7 @@ namespace {
 
 constexpr float kLyingHeight = 0.2f;  // the height of a lying character, as a fraction of its standing height
 
-AvCharView* s_placeholder;
+AvCharView* s_nobody;
 
 // Returns the agent's data. If the server hasn't reported a level, fills in the one from the owner's record.
 CharData& DataWithLevel(AgentId id, OwnerCode owner) {
@@ -26,28 +26,28 @@ CharData& DataWithLevel(AgentId id, OwnerCode owner) {
 void AvCharStartup() {
     CharHealthBar::Startup();
     AvCharForgetNextCastTime();
-    s_placeholder = new AvCharView;
+    s_nobody = new AvCharView;
 }
 
 void AvCharShutdown() {
-    delete std::exchange(s_placeholder, nullptr);
+    delete std::exchange(s_nobody, nullptr);
     AvCharReportsShutdown();
     AvCharDataShutdown();
     AvCharAnimShutdown();
     CharHealthBar::Shutdown();
 }
 
-AvCharView& AvCharGetPlaceholder() { return *s_placeholder; }
+AvCharView& AvCharGetPlaceholder() { return *s_nobody; }
 
 void AvCharUpdateAll(float seconds) {
     AvCharDataTickAll(seconds);
     if (AvCharIsLagging()) {
         LogPrintf(kLogProblem, "Sequence queue congestion");
-        s_placeholder->Flush();
+        s_nobody->Flush();
         AvForEachChar([](AvCharView& view) { view.Flush(); });
     }
-    s_placeholder->sparks.Poll();
-    s_placeholder->effects.ApplyFree();
+    s_nobody->sparks.Poll();
+    s_nobody->effects.ApplyFree();
 }
 
 // Creation and destruction.
@@ -70,12 +70,12 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
     else
         motion.PlayIdle();
     motion.StartIdleTimer();
-    UpdateAllyFlag();
+    RefreshIsInParty();
 }
 
 AvCharView::~AvCharView() {
     if (!m_isInParty) AvCharDataReset(Id());  // the party window still shows the data of party members
-    if (m_isBusy) AvEndBusy();
+    if (m_fightsForParty) AvEndBusy();
     links.Clear();
     DropLoot();
 }
@@ -88,7 +88,7 @@ void AvCharView::Update(float seconds) {
     links.Poll();
     sparks.Poll();
     effects.ApplyFree();
-    if (std::exchange(m_mustFall, false))
+    if (std::exchange(m_mustCollapse, false))
         Fall();
     else
         actions.Step();
@@ -145,7 +145,7 @@ void AvCharView::StepFade(float seconds) {
     m_fade.opacity = std::clamp(m_fade.target, m_fade.opacity - step, m_fade.opacity + step);
     const auto limit = uint8_t(m_fade.opacity * 255);
     SetAlphaLimit(limit);
-    SetKeepAlpha(limit < 255);
+    KeepAlphaLimitInCinematics(limit < 255);
 }
 
 // Allegiance and party.
@@ -162,7 +162,7 @@ void AvCharView::SetAllegiance(ChCliAllegiance allegiance) {
 
 void AvCharView::RefreshMarks() {
     AvRefreshNameFlags(*this);
-    RefreshOverhead();
+    RefreshName();
     AvSelectRefresh(Id());
 }
 
@@ -171,7 +171,7 @@ void AvCharView::SetComboState(uint8_t value) {
     FrameBroadcast(kAvComboStateChanged, {Id(), value});
 }
 
-void AvCharView::UpdateAllyFlag() {
+void AvCharView::RefreshIsInParty() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
     if (AvMapGetInstanceType() != kAvInField) {
         if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // whatever their party
@@ -184,12 +184,12 @@ void AvCharView::UpdateAllyFlag() {
     } else {
         m_isInParty = ChCliIsMinion(Id());
     }
-    RefreshBusy();
+    RefreshFightsForParty();
 }
 
-void AvCharView::RefreshBusy() {
+void AvCharView::RefreshFightsForParty() {
     const bool isBusy = m_isInParty && motion.IsEngaged();
-    if (!Assign(m_isBusy, isBusy)) return;
+    if (!Assign(m_fightsForParty, isBusy)) return;
     if (isBusy)
         AvBeginBusy();
     else
@@ -201,7 +201,7 @@ void AvCharView::RefreshBusy() {
 void AvCharView::RebuildModel() {
     look.Rebuild();
     gear.Refresh();
-    motion.TakeUp();
+    motion.ResumeLoop();
 }
 
 void AvCharView::ReloadAppearance() {
@@ -231,7 +231,7 @@ void AvCharView::EndTransformation() {
 // Life and death.
 
 void AvCharView::SetStatus(uint32_t status) {
-    constexpr uint32_t kTold = AvStatusChange::kTold;
+    constexpr uint32_t kShownStatuses = AvStatusChange::kShownStatuses;
     const uint32_t changed = vitals.Shown().status ^ status;
     vitals.Shown().status = status;
     if (changed & kStatusDead) {
@@ -253,7 +253,8 @@ void AvCharView::SetStatus(uint32_t status) {
     }
     if (changed & (kStatusHolds | kStatusWeaponSpell)) gear.Refresh();
     if (changed & (kStatusCorpseUsed | kStatusHasSign)) look.AttachSigns();
-    if (changed & kTold) FrameBroadcast(kAvStatusChanged, {Id(), status & kTold, changed & kTold});
+    if (changed & kShownStatuses)
+        FrameBroadcast(kAvStatusChanged, {Id(), status & kShownStatuses, changed & kShownStatuses});
 }
 
 void AvCharView::SetDead(bool isDead) {
@@ -270,25 +271,25 @@ void AvCharView::Die() {
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
     gear.Refresh();
     DropLoot();
-    motion.SetWaiting(false);
-    m_mustFall = true;
+    motion.HoldActions(false);
+    m_mustCollapse = true;
 }
 
 void AvCharView::Fall() {
-    motion.SetWaiting(false);  // another action may have begun since Die
+    motion.HoldActions(false);  // another action may have begun since Die
     motion.Disengage();
     m_isDead = true;  // SetDead, which also aligns the body with the ground, follows after Flush
     Flush();
     if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
-    m_mustFall = false;                   // if it changed back and forth, Flush has set this again
+    m_mustCollapse = false;               // if it changed back and forth, Flush has set this again
     SetDead(true);
     motion.Play(CharState::kDying);
     RefreshMarks();
 }
 
-void AvCharView::OnCameToRest() {
+void AvCharView::OnDyingEnded() {
     constexpr float kShadowSeconds = 5;
-    motion.SetWaiting(false);
+    motion.HoldActions(false);
     actions.DropQueued();
     if (m_isControlled) FrameBroadcast(kAvControlledAgentDied);
     feet.FadeShadow(kShadowSeconds);
@@ -296,7 +297,7 @@ void AvCharView::OnCameToRest() {
 
 void AvCharView::Rise() {
     if (vitals.Shown().meters[kAvHealth].Displayed() != 0) Log("Health non-zero on resurrect");
-    m_mustFall = false;
+    m_mustCollapse = false;
     SetDead(false);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
@@ -304,7 +305,7 @@ void AvCharView::Rise() {
     look.AttachSigns();
     feet.FadeShadow(0);  // brings the shadow back
     motion.Play(CharState::kRise);
-    if (m_isControlled) FrameBroadcast(kAvControlledAgentRose);
+    if (m_isControlled) FrameBroadcast(kAvControlledAgentRevived);
     RefreshMarks();
 }
 

@@ -16,7 +16,7 @@
 #include "View/Stage/AvSound.h"
 
 // More flags of a ChCliCharRecord, in addition to ChCliCharFlags.
-constexpr uint32_t kCharHasProfession = 0x2000, kCharIsRestless = 0x8000, kCharIsUnselectable = 0x10000;
+constexpr uint32_t kCharHasProfession = 0x2000, kCharIsWary = 0x8000, kCharIsUnselectable = 0x10000;
 
 class AvCharView final : public AvAgentView {
 public:
@@ -46,7 +46,7 @@ public:
     bool IsControlled() const { return m_isControlled; }
     bool IsInParty() const { return m_isInParty; }
     // There are two types of bodies, which differ in their emotes, footprints and titles.
-    bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
+    bool HasSecondBodyType() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;
     uint32_t GetColor(bool isForText) const;
@@ -55,8 +55,8 @@ public:
 
     void SetAllegiance(ChCliAllegiance allegiance);
     void SetComboState(uint8_t value);
-    void UpdateAllyFlag();  // finds out whether the character is in the player's party
-    void RefreshBusy();     // counts the character for AvIsBusy while it fights for the party
+    void RefreshIsInParty();       // finds out whether the character is in the player's party
+    void RefreshFightsForParty();  // counts the character for AvIsBusy while it fights for the party
 
     // Life, death and status.
     bool IsDead() const { return m_isDead; }
@@ -65,7 +65,7 @@ public:
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
     void SetStatus(uint32_t status);  // also shows what has changed: for example, the character falls or rises
     void SetDead(bool isDead);        // also aligns the body with the ground; for the fall, see SetStatus
-    void OnCameToRest();              // called when a dying character has fallen
+    void OnDyingEnded();              // called when a dying character has fallen
     void HoldUntilDeath(AgentId item) { m_loot.push_back(item); }
 
     // Appearance.
@@ -103,12 +103,12 @@ private:
     const OwnerCode m_owner = 0;
     const PlayerNumber m_player = 0;
     const bool m_isOwn = false;
-    bool m_isControlled = false, m_isInParty = false, m_isBusy = false;
+    bool m_isControlled = false, m_isInParty = false, m_fightsForParty = false;
     ChCliAllegiance m_allegiance = kAllegianceNeutral;
     uint8_t m_comboState = 0;
 
     bool m_isDead = false;
-    bool m_mustFall = false;  // has died, and falls with its next update
+    bool m_mustCollapse = false;  // has died, and falls with its next update
     std::vector<AgentId> m_loot;
     struct Fade {
         float opacity = 1, target = 1, rate = 0;

@@ -71,11 +71,11 @@ float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
     CharData& data = AvCharDataGet(agent);
     float changed = 0;
     auto setStatus = [&](uint32_t status, uint32_t changedBits) {
-        constexpr uint32_t kTold = AvStatusChange::kTold;
+        constexpr uint32_t kShownStatuses = AvStatusChange::kShownStatuses;
         data.status = status;
         if (status & changedBits & kStatusDead) data.EmptyMeters();
-        if (tells && changedBits & kTold)
-            FrameBroadcast(kAvStatusChanged, {agent, status & kTold, changedBits & kTold});
+        if (tells && changedBits & kShownStatuses)
+            FrameBroadcast(kAvStatusChanged, {agent, status & kShownStatuses, changedBits & kShownStatuses});
     };
     std::visit(Overloaded{
                    [&](const Damage& it) {

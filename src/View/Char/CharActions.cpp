@@ -106,11 +106,11 @@ void CharActions::Step() {
     if (m_view.motion.Has(kCharWaits)) {
         if (age() <= kLongestWaitSeconds) return;
         LogPrintf(kLogProblem, "ActionChar queue congestion");
-        m_view.motion.SetWaiting(false);
+        m_view.motion.HoldActions(false);
     }
     if (age() < kFarBehindSeconds) return Pump();
     while (age() >= kCaughtUpSeconds) {
-        m_view.triggers.Settle([](const AvTrigger&) { return true; });  // also the steps, unlike CharTriggers::Flush
+        m_view.triggers.Settle([](const AvTimer&) { return true; });  // also the steps, unlike CharTriggers::Flush
         Pump();
     }
 }
@@ -123,7 +123,7 @@ void CharActions::Pump() {
         if (const std::optional<CharTrigger> moment = MomentOf(action)) {
             Retain(*moment);
             m_view.motion.Engage();
-            m_view.motion.SetWaiting(true);
+            m_view.motion.HoldActions(true);
         } else if (const auto* impact = std::get_if<AvAction::Impact>(&action.what)) {
             action.inOrder.Unlink();  // callbacks of AvCharDefer don't wait until an arrow lands
             Retain(CharTrigger::kArrival, impact->key);
@@ -166,16 +166,16 @@ void CharActions::Finish(Actions& from, Actions::iterator action) {
 
 // The moments for which actions wait.
 
-AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
-    AvTrigger& trigger = m_view.triggers.Add(moment, delay, {}, key);
+AvTimer& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
+    AvTimer& trigger = m_view.triggers.Add(moment, delay, {}, key);
     trigger.action = [this, &trigger] { OnMoment(trigger); };
     return trigger;
 }
 
 // Lets the first action wait for `moment`. If no such moment is planned, plans one for now.
 void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
-    const AvTrigger* awaited = m_view.triggers.FindIf(
-        [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
+    const AvTimer* awaited = m_view.triggers.FindIf(
+        [=](const AvTimer& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
     if (!awaited) awaited = &Plan(moment, 0, key.value_or(0));
     CharAction& action = m_queue.front();
     action.trigger = awaited->number;
@@ -183,29 +183,29 @@ void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
     m_retained.splice(m_retained.end(), m_queue, m_queue.begin());
 }
 
-CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTrigger& trigger) {
+CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTimer& trigger) {
     return std::ranges::find(m_retained, trigger.number, &CharAction::trigger);
 }
 
 void CharActions::CancelOne(CharTrigger type) {
-    AvTrigger* unused = m_view.triggers.FindIf([&](const AvTrigger& trigger) {
+    AvTimer* unused = m_view.triggers.FindIf([&](const AvTimer& trigger) {
         return CharTrigger(trigger.type) == type && FirstWaitingFor(trigger) == m_retained.end();
     });
     if (unused) AvTriggerCancel(*unused);
 }
 
-void CharActions::OnMoment(const AvTrigger& trigger) {
+void CharActions::OnMoment(const AvTimer& trigger) {
     switch (CharTrigger(trigger.type)) {
         case CharTrigger::kReaction: return React(trigger);
         case CharTrigger::kHit: {
-            m_view.motion.SetWaiting(false);
+            m_view.motion.HoldActions(false);
             const bool isAnyReleased = Release(trigger);
             if (isAnyReleased && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.ForgetSkillAndStreak();
             return;
         }
         case CharTrigger::kSecondHit:
             m_view.deeds.Strike(trigger.key, {.withoutFlinch = true});
-            m_view.motion.SetWaiting(false);
+            m_view.motion.HoldActions(false);
             if (Release(trigger)) m_view.deeds.ForgetSkill();
             return;
         default: Release(trigger);
@@ -213,7 +213,7 @@ void CharActions::OnMoment(const AvTrigger& trigger) {
 }
 
 // Completes the actions that have waited for this moment, and returns whether there were any.
-bool CharActions::Release(const AvTrigger& trigger) {
+bool CharActions::Release(const AvTimer& trigger) {
     bool isAny = false;
     for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
         isAny = true;
@@ -225,9 +225,9 @@ bool CharActions::Release(const AvTrigger& trigger) {
 }
 
 // When a blow hits, plays its sound and shows the victim's reaction, just before the damage appears.
-void CharActions::React(const AvTrigger& trigger) {
+void CharActions::React(const AvTimer& trigger) {
     if (FirstWaitingFor(trigger) == m_retained.end()) return;
-    const AvTrigger* hit = m_view.triggers.Find(CharTrigger::kHit);
+    const AvTimer* hit = m_view.triggers.Find(CharTrigger::kHit);
     if (!hit) hit = &Plan(CharTrigger::kHit, 0);
 
     CharEffect* damage = nullptr;
@@ -247,5 +247,5 @@ void CharActions::React(const AvTrigger& trigger) {
     const bool isCritical = damage->AsChange<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
     m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
     // The second blow strikes the same victim.
-    if (AvTrigger* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();
+    if (AvTimer* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();
 }

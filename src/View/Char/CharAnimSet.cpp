@@ -16,13 +16,13 @@ struct Cached {
     std::optional<uint32_t> spareSince;
 };
 std::map<std::u16string, Cached> s_cache;  // by the name of the file
-uint32_t s_lastSweep = 0;
+uint32_t s_lastCleanUp = 0;
 
 void Sweep() {
     constexpr uint32_t kSweepMs = 15'000, kSpareMs = 60'000;
     const uint32_t now = TimeGetMs();
-    if (now - s_lastSweep < kSweepMs) return;
-    s_lastSweep = now;
+    if (now - s_lastCleanUp < kSweepMs) return;
+    s_lastCleanUp = now;
     for (auto& [name, cached] : s_cache) {
         const bool isUnused = cached.set.use_count() == 1;  // only the cache has it
         if (isUnused && !cached.spareSince) cached.spareSince = now;
@@ -57,7 +57,7 @@ ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const
             if (family == kAvNoFamily) continue;
             const bool onlyOwnStance = standIn == 0 && row.traits & CharStateRow::kOwnStanceFirst;
             for (char letter : letters) {
-                if (const ModelSequenceRange found = VariantsOf(NameKeyBehind(letter, family)); found.count)
+                if (const ModelSequenceRange found = VariantsOf(NameKeyWithPrefix(letter, family)); found.count)
                     return found;
                 if (onlyOwnStance) break;
             }
@@ -80,7 +80,7 @@ CharSequence CharAnimSet::Fallback() const { return {.index = m_ids.empty() ? kA
 std::optional<CharSequence> CharAnimSet::FindSkillSequence(CharStance stance, uint32_t family) const {
     const char* letters = CharStanceGetLetters(stance);
     for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLetters(CharStance::kUnarmed)})
-        if (const ModelSequenceRange found = VariantsOf(NameKeyBehind(letter, family)); found.count)
+        if (const ModelSequenceRange found = VariantsOf(NameKeyWithPrefix(letter, family)); found.count)
             return CharSequence{family, int32_t(found.first)};
     return {};
 }

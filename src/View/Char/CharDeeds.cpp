@@ -16,7 +16,7 @@ constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 // The duration of the next cast, whoever makes it, if the server has set one. Otherwise the skill's own time applies.
 std::optional<float> s_nextCastSeconds;
 
-void EngageTarget(AgentId target) {
+void PutTargetInFightStance(AgentId target) {
     if (AvCharView* view = AvCharLookup(target)) view->motion.Engage();
 }
 
@@ -84,17 +84,17 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
                    .hasTwoBlows = hasTwoBlows,
                    .weaponStreak = kBladeStreak,
                    .projectileStreak = kArrowStreak};
-    m_streak = 0;
+    m_projectileStreakKind = 0;
     if (m_view.gear.HasChargedWeapon()) {
         constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
         const uint32_t type = m_view.gear.MainType();
-        if (type == kItemTypeSpear) swing.weaponStreak = m_streak = kChargedStreak;  // is also thrown
+        if (type == kItemTypeSpear) swing.weaponStreak = m_projectileStreakKind = kChargedStreak;  // is also thrown
         if (type == kItemTypeSword) swing.weaponStreak = kChargedStreak;
         if (type == kItemTypeScythe) swing.weaponStreak = kScytheStreak;
         if (type == kItemTypeHammer) swing.weaponStreak = kHammerStreak;
     }
     PlaySwing(swing);
-    EngageTarget(attack.target);
+    PutTargetInFightStance(attack.target);
 }
 
 CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
@@ -105,7 +105,7 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
     const uint32_t weapon = m_view.gear.MainType();
-    if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_streak = swing.projectileStreak;
+    if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_projectileStreakKind = swing.projectileStreak;
 
     float length = swing.seconds * m_attackFactor * (swing.hasTwoBlows ? kTwoBlowsFactor : 1);
     const float hit = length * (swing.hasTwoBlows ? kFirstBlow : kOnlyBlow);
@@ -156,7 +156,7 @@ void CharDeeds::PlayLater(CharTrigger type, float delay, CharState state, CharSe
             m_view.motion.Set(state, sequence);
         else
             m_view.motion.Play(state);
-        if (const AvTrigger* hit = m_view.triggers.Find(CharTrigger::kHit))
+        if (const AvTimer* hit = m_view.triggers.Find(CharTrigger::kHit))
             DrawStreak(streak, float(hit->due - AvTriggerGetClock()));
     });
 }
@@ -220,15 +220,15 @@ void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
             m_view.motion.FindOrFirst(hasTwoBlows ? CharState::kDoubleAttack : CharState::kAttack);
-        const uint32_t streak = skill.projectileKind;  // also behind the weapon
-        m_streak = 0;
+        const uint32_t streak = skill.trail;  // also behind the weapon
+        m_projectileStreakKind = 0;
         timing = PlaySwing({.state = CharState::kSkill,
                             .sequence = FindSkillSequence(skill).value_or(plain),
                             .seconds = seconds ? seconds : m_attackSeconds,
                             .hasTwoBlows = hasTwoBlows,
                             .weaponStreak = streak,
                             .projectileStreak = streak ? streak : kArrowStreak});
-        EngageTarget(use.target);
+        PutTargetInFightStance(use.target);
     }
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), use.skill, timing.hit, timing.length});
 }
@@ -298,7 +298,8 @@ void CharDeeds::Launch(const AvAction::Launch& launch) {
     const uint32_t spear = m_view.gear.MainType() == kItemTypeSpear ? CharKnownItem(m_view.gear.MainItem()) : 0;
     const uint32_t file =
         spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
-    AvProjLaunch({file, start, target, launch.flightTime, m_streak < kConstStreaks ? m_streak : 0});
+    AvProjLaunch(
+        {file, start, target, launch.flightTime, m_projectileStreakKind < kConstStreaks ? m_projectileStreakKind : 0});
     if (m_view.gear.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)
         AvPlayFlightSound(start, target, launch.flightTime, m_view.IsControlled());
     m_view.actions.Plan(CharTrigger::kArrival, launch.flightTime, launch.key);

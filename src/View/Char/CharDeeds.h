@@ -28,7 +28,7 @@ public:
     // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
-    void ForgetSkillAndStreak() { m_skill = m_streak = 0; }
+    void ForgetSkillAndStreak() { m_skill = m_projectileStreakKind = 0; }
 
     void Strike(AgentId victim, const CharBlow& blow);
     void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
@@ -65,8 +65,8 @@ private:
 
     AvCharView& m_view;
     float m_attackSeconds = 0, m_attackFactor = 1;
-    uint32_t m_skill = 0;   // the skill in use
-    uint32_t m_streak = 0;  // the kind of streak behind the next projectile
+    uint32_t m_skill = 0;                 // the skill in use
+    uint32_t m_projectileStreakKind = 0;  // the kind of streak behind the next projectile
 };
 void AvCharForgetNextCastTime();
 

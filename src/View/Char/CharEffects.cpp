@@ -212,7 +212,7 @@ void CharEffects::ApplyUpTo(const CharEffect& last) {
 
 void CharEffects::ApplyFree() {
     while (!m_queue.empty() && !m_queue.front().action) ApplyFirst();
-    if (m_queue.empty()) m_view.vitals.CatchUp();
+    if (m_queue.empty()) m_view.vitals.ShowReported();
 }
 
 void CharEffects::ApplyAll() {

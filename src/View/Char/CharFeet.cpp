@@ -70,7 +70,7 @@ void CharFeet::Step(uint32_t foot) {
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
-    const uint32_t leftPrint = m_view.HasSecondBody() ? 0 : 2;  // see AvFoot::kind
+    const uint32_t leftPrint = m_view.HasSecondBodyType() ? 0 : 2;  // see AvFoot::kind
     AvFootprintAdd(m_view.Location(), sole.value_or(position),
                    {m_view.Facing(), ModelGetScale(m_view.Model()), leftPrint + foot});
 }
@@ -92,15 +92,15 @@ void CharFeet::UpdateWater() {
         m_view.sparks.Submit(
             {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsWake, .role = CharEffectModel::Role::kWake});
     if (hasWake && hadWake && wasMoving != m_isMoving) {
-        const AvGhost wake = AvGhostFind(m_view.Id());
+        const AvVfx wake = AvGhostFind(m_view.Id());
         AvGhostPlay(wake, WakeSequence());
     }
     if (!hasWake && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
 }
 
 uint32_t CharFeet::WakeSequence() const {
-    constexpr uint32_t kMoving = NameKey("waterpe"), kStill = NameKey("watertr");
-    return m_isMoving ? kMoving : kStill;
+    constexpr uint32_t kMoveKeys = NameKey("waterpe"), kStill = NameKey("watertr");
+    return m_isMoving ? kMoveKeys : kStill;
 }
 
 bool CharFeet::DrawShadow(float seconds) {

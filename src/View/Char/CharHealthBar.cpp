@@ -91,7 +91,7 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
         m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
         const GrModelPartDesc part = {m_vertices.Get(), s_barMaterial};
         m_bar.Reset(GrModelCreate({&part, 1}));
-        m_arrow.Reset(GrModelClone(s_arrow));
+        m_targetArrow.Reset(GrModelClone(s_arrow));
     }
     const float fraction = std::clamp(look.fraction, 0.f, 1.f);
     const bool isNewlyEmpty = fraction == 0 && m_fraction != 0;
@@ -102,7 +102,7 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
     }
     Show(m_bar, {head.x, head.y, head.z - kBarAbove}, look.isHighlighted ? kHighlightedScale : 1, look.color, drawn);
     if (look.hasArrow)
-        Show(m_arrow, {head.x, head.y, head.z - kArrowAbove + kBobHeight * std::sin(s_bobAngle)}, kArrowScale,
+        Show(m_targetArrow, {head.x, head.y, head.z - kArrowAbove + kBobHeight * std::sin(s_bobAngle)}, kArrowScale,
              look.color, drawn);
 }
 

@@ -23,7 +23,7 @@ private:
 
     // The models are made when the bar or the arrow is first shown, because most characters never need them.
     Owned<HGrDynaset> m_vertices;
-    Owned<HGrModel> m_bar, m_arrow;
+    Owned<HGrModel> m_bar, m_targetArrow;
     float m_fraction = -1;
     bool m_isHighlighted = false;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kEffectLayer = 2;
+constexpr uint32_t kEffectStatsLayer = 2;
 
 // Returns the link points at which an object is attached. 0 stands for the one that the object's file asks for.
 std::vector<uint32_t> PointsOf(CharLink kind) {
@@ -56,7 +56,7 @@ bool CharLinks::Link(Object& object) {
         if (scale > 0) ModelSetScale(model, std::min(scale, kLargestScale));
         if (!point) point = ModelGetAttachKey(model);
         if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCpsLinkMiddle;
-        ModelSetLayer(model, kEffectLayer);
+        ModelSetLayer(model, kEffectStatsLayer);
         ModelAttach(m_view.Model(), point, model, kModelLinkOwnAlpha);
         object.pieces.push_back({std::move(model), point});
     }
@@ -101,7 +101,7 @@ void CharLinks::ClearExcept(std::optional<CharLink> kept) {
     SetHitFlash(false);  // also belongs to the model, which may be replaced now
 }
 
-void CharLinks::LetGo() {
+void CharLinks::DetachFromBody() {
     std::erase_if(m_objects, [this](Object& it) {
         Unlink(it);
         return it.isFading;
@@ -117,7 +117,7 @@ void CharLinks::ShowMarker(uint32_t row) {
     const uint32_t flags = m_view.Record().flags;
     FadeIf([=](const Object& it) { return it.kind == CharLink::kMarker && it.key != row; });
     const size_t model = flags & kCharSecondMarker ? 1 : flags & kCharThirdMarker ? 2 : 0;
-    Attach(CharLink::kMarker, ConstNpcBangGet(row).files[model], row);
+    Attach(CharLink::kMarker, ConstNpcMarkerGet(row).files[model], row);
     m_hasMarker = true;
     AvRefreshNameFlags(m_view);
 }
@@ -164,7 +164,7 @@ void CharSparks::Poll() {
 void CharSparks::End(CharEffectModel::Role role) {
     std::erase_if(m_pending, [=](const CharEffectModel& effect) { return effect.role == role; });
     if (role == CharEffectModel::Role::kWake) AvGhostExpire(AvGhostFind(m_view.Id()), 0);
-    if (role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_partner, {}));
+    if (role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_dancePartner, {}));
 }
 
 void CharSparks::Create(const CharEffectModel& effect) {
@@ -172,17 +172,17 @@ void CharSparks::Create(const CharEffectModel& effect) {
         kModelNoImpostor | (effect.ghostFlags & kAvGhostIsOwn ? uint32_t(kModelHasImportantSounds) : 0);
     const Owned model(AvCreateEffectModel(effect.file, effect.place.value_or(m_view.Position()), flags));
     if (!model) return;
-    ModelSetLayer(model, kEffectLayer);
+    ModelSetLayer(model, kEffectStatsLayer);
     const bool isPassing = effect.role == CharEffectModel::Role::kPassing,
                isBeam = ModelGetFileFlags(model) & kModelFileIsBeam;
     const bool isAttached = isPassing && !effect.place && !isBeam && Hang(model, effect, flags);
     if (isAttached) return;
 
-    const float seconds = isPassing ? kAvGhostOwnLength : kAvNever;
+    const float seconds = isPassing ? kAvUntilSequenceEnds : kAvNever;
     const uint32_t sequence =
         effect.role == CharEffectModel::Role::kWake ? m_view.feet.WakeSequence() : effect.sequence;
-    const AvGhost ghost = effect.place ? AvGhostCreate(model, sequence, seconds, *effect.place, effect.ghostFlags)
-                                       : AvGhostCreateOnAgent(model, sequence, seconds, m_view.Id(), effect.ghostFlags);
+    const AvVfx ghost = effect.place ? AvGhostCreate(model, sequence, seconds, *effect.place, effect.ghostFlags)
+                                     : AvGhostCreateOnAgent(model, sequence, seconds, m_view.Id(), effect.ghostFlags);
     if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kModelInfoFollows))
         AvGhostBind(ghost, m_view.Id());
     if (AgAgentExists(effect.other)) {
@@ -193,7 +193,7 @@ void CharSparks::Create(const CharEffectModel& effect) {
     }
     AvGhostSetScale(ghost, effect.scale);
     if (effect.team) AvGhostTint(ghost, effect.team);
-    if (effect.role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_partner, ghost));
+    if (effect.role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_dancePartner, ghost));
 }
 
 // Attaches the effect to the character. Returns false if the effect's file asks for no link point.
@@ -204,7 +204,7 @@ bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flag
     ModelAttach(m_view.Model(), point == kBothHandsPoint ? kCpsLinkLeftHand : point, model, kLinkFlags);
     if (point == kBothHandsPoint) {
         const Owned second(AvCreateEffectModel(effect.file, m_view.Position(), flags));
-        ModelSetLayer(second, kEffectLayer);
+        ModelSetLayer(second, kEffectStatsLayer);
         ModelAttach(m_view.Model(), kCpsLinkRightHand, second, kLinkFlags);
     }
     return true;

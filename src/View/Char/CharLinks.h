@@ -35,10 +35,10 @@ public:
     void Clear() { ClearExcept({}); }  // removes all objects at once
     void ClearExcept(std::optional<CharLink> kept);
     // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
-    void LetGo();
+    void DetachFromBody();
     bool Has(CharLink kind) const;  // also false while the object's file is missing
 
-    void ShowMarker(uint32_t row);  // for ConstNpcBangGet
+    void ShowMarker(uint32_t row);  // for ConstNpcMarkerGet
     void HideMarkers();
     bool HasMarker() const { return m_hasMarker; }
 
@@ -100,5 +100,5 @@ private:
 
     AvCharView& m_view;
     std::vector<CharEffectModel> m_pending;
-    AvGhost m_partner;
+    AvVfx m_dancePartner;
 };

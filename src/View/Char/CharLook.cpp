@@ -41,7 +41,7 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
     // Only newcomers appear gradually. Bodies are complete at once if they replace another one, or if the whole map has
     // just appeared.
-    const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
+    const bool isNewcomer = !m_body.made.composite && !AvMapHasJustAppeared();
     uint32_t flags = kCpsFullDetail | kCpsShowsAtOnce;
     if (!m_view.IsOwn()) {
         flags = kCpsChangesGradually;
@@ -74,7 +74,7 @@ void CharLook::Build() {
 }
 
 void CharLook::Rebuild() {
-    m_view.links.LetGo();
+    m_view.links.DetachFromBody();
     if (m_form)
         BuildForm(m_form->owner);
     else

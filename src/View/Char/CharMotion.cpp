@@ -16,7 +16,7 @@ bool IsAmong(CharState state, CharState first, CharState last) { return state >=
 
 }  // namespace
 
-CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
+CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGaitFacts& gait) {
     constexpr float kRunSpeed = 150, kSprintSpeed = 315;
     // Of 22.5, 67.5, 112.5 and 157.5 degrees.
     constexpr float kCosines[] = {0.92388f, 0.382683f, -0.382683f, -0.92388f};
@@ -68,7 +68,7 @@ void CharMotion::PlayIdle() {
     if (m_view.IsDead()) return Play(kDead);
     if (m_view.HasStatus(kStatusCrouches)) return Play(kCrouchIdle);
     if (m_view.HasStatus(kStatusSits)) return Play(kSitIdle);
-    if (m_isEngaged || (m_view.Record().flags & kCharIsRestless && ChanceInEight(2)))
+    if (m_isEngaged || (m_view.Record().flags & kCharIsWary && ChanceInEight(2)))
         return Play(ChanceInEight(5) ? kReadyFidget : kReady);
     Play(kIdle);
 }
@@ -104,7 +104,7 @@ void CharMotion::Set(CharState state, CharSequence sequence, float seconds) {
 void CharMotion::Start(CharSequence sequence, float seconds) {
     constexpr float kMostSpeed = 50;
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
-    m_isChosen = true;
+    m_mustBegin = true;
     const bool goesOn = m_loops && sequence.index == m_sequence.index;
     if (!goesOn) m_mustRestart = true;
     m_sequence = sequence;
@@ -119,10 +119,10 @@ void CharMotion::ForgetModel() {
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
     m_sequence.index = kAvNoSequence;
     // A character that was just dying doesn't fall again with its new model: it already lies still.
-    if (m_state == kDying && Has(kCharWaits)) m_view.OnCameToRest();
+    if (m_state == kDying && Has(kCharWaits)) m_view.OnDyingEnded();
 }
 
-// While files are missing, the body is a pillar without sequences. A loop can be chosen even then: TakeUp plays it
+// While files are missing, the body is a pillar without sequences. A loop can be chosen even then: ResumeLoop plays it
 // later.
 bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
     const bool isAwaited = IsEndless(state) && !ModelIsBuilt(m_view.Model());
@@ -133,7 +133,7 @@ bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
     return true;
 }
 
-void CharMotion::TakeUp() {
+void CharMotion::ResumeLoop() {
     if (!IsEndless(m_state) || !PlayById(m_state, m_sequence.id, m_variant)) PlayDefault();
 }
 
@@ -147,7 +147,7 @@ void CharMotion::BeginChosenSequence() {
     if (std::exchange(m_mustRestart, false) && m_sequence.index != kAvNoSequence)
         ModelPlaySequenceIndex(m_view.Model(), uint32_t(m_sequence.index),
                                playFlags | (m_view.Has(kAvIsDrawn) ? 0 : uint32_t(kModelPlayAtOnce)));
-    if (!std::exchange(m_isChosen, false)) return;
+    if (!std::exchange(m_mustBegin, false)) return;
     m_loops = !(playFlags & kModelPlayOnce);
     m_view.feet.PlanSteps(m_sequence.index);
     m_view.triggers.Add(CharTrigger::kSequenceEnd, m_duration / m_speed, [this] { OnSequenceEnd(); });
@@ -174,7 +174,7 @@ void CharMotion::OnSequenceEnd() {
         case kRise:
         case kStagger: return PlayDefault();
         case kLieDown: return Play(kLieDown);
-        case kDying: return m_view.OnCameToRest();
+        case kDying: return m_view.OnDyingEnded();
         default: break;
     }
     if (IsAmong(m_state, kCrouch, kEmerge)) return PlayDefault();
@@ -233,14 +233,14 @@ void CharMotion::Emerge() {
 void CharMotion::Engage() {
     constexpr float kSeconds = 4;
     if (!std::exchange(m_isEngaged, true) && (m_state == kIdle || m_state == kFidget)) Play(kReady);
-    m_view.RefreshBusy();
+    m_view.RefreshFightsForParty();
     m_view.triggers.Cancel(CharTrigger::kFightOver);
     m_view.triggers.Add(CharTrigger::kFightOver, kSeconds, [this] { Disengage(); });
 }
 
 void CharMotion::Disengage() {
     if (!std::exchange(m_isEngaged, false)) return;
-    m_view.RefreshBusy();
+    m_view.RefreshFightsForParty();
     m_view.triggers.Cancel(CharTrigger::kFightOver);
     if (m_state == kReady || m_state == kReadyFidget) Play(kIdle);
 }

@@ -17,7 +17,7 @@ public:
     uint32_t SequenceId() const { return m_sequence.id; }
     float Speed() const { return m_speed; }
     float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if the sequence lacks it
-    void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
+    void HoldActions(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
     // These functions look for a sequence of the current model. Find and FindOrFirst prefer one for the current stance.
     std::optional<CharSequence> Find(CharState state) const;
@@ -37,7 +37,7 @@ public:
     void ForgetModel();  // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
     // default.
-    void TakeUp();
+    void ResumeLoop();
 
     void Update();  // changes the state when the character sets out, turns or stops
     void BeginChosenSequence();
@@ -72,16 +72,16 @@ private:
     CharSequence m_sequence;
     uint32_t m_variant = 0;  // from the last PlayById
     float m_duration = 1, m_speed = 1;
-    bool m_loops = false;     // the sequence that has begun is a loop
-    bool m_isChosen = false;  // `m_sequence` begins with the next draw
+    bool m_loops = false;      // the sequence that has begun is a loop
+    bool m_mustBegin = false;  // `m_sequence` begins with the next draw
     bool m_mustRestart = false;
 
     // Not in AvCharView::triggers: when a character dies, CharActions::Flush fires those until none is left.
     AvTriggers m_idleTimer;
 };
 
-struct CharGait {
+struct CharGaitFacts {
     bool limps, isPlayer, isEngaged;
 };
 // Returns the state for a movement, depending on its speed and on its direction relative to `facing`.
-CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait);
+CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGaitFacts& gait);

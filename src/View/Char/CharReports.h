@@ -43,7 +43,7 @@ struct CharAction {
     bool hasTwoBlows = false;  // only for attacks
     uint64_t number = 0;       // the action's position among all reports
     double time = 0;           // when the action was reported
-    uint64_t trigger = 0;      // the number of the AvTrigger that the action waits for
+    uint64_t trigger = 0;      // the number of the AvTimer that the action waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };
@@ -80,7 +80,7 @@ public:
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
     // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
-    AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
+    AvTimer& Plan(CharTrigger moment, float delay, uint32_t key = 0);
     void CancelOne(CharTrigger type);  // cancels the oldest moment of this type for which no action waits
 
 private:
@@ -89,10 +89,10 @@ private:
     void Pump();  // plays queued actions until the character has to wait
     void Retain(CharTrigger moment, std::optional<uint32_t> key = {});  // lets the first action wait for `moment`
     void Finish(Actions& from, Actions::iterator action);
-    Actions::iterator FirstWaitingFor(const AvTrigger& trigger);
-    bool Release(const AvTrigger& trigger);  // completes the actions that wait for it; false: there are none
-    void OnMoment(const AvTrigger& trigger);
-    void React(const AvTrigger& trigger);
+    Actions::iterator FirstWaitingFor(const AvTimer& trigger);
+    bool Release(const AvTimer& trigger);  // completes the actions that wait for it; false: there are none
+    void OnMoment(const AvTimer& trigger);
+    void React(const AvTimer& trigger);
 
     AvCharView& m_view;
     Actions m_queue;

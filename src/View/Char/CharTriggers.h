@@ -25,14 +25,14 @@ enum class CharTrigger : uint32_t {
 
 class CharTriggers : public AvTriggers {
 public:
-    AvTrigger& Add(CharTrigger type, float delay, std::function<void()> action, uint32_t key = 0) {
+    AvTimer& Add(CharTrigger type, float delay, std::function<void()> action, uint32_t key = 0) {
         return AvTriggers::Add(delay, std::move(action), uint32_t(type), key);
     }
-    AvTrigger* Find(CharTrigger type) const { return AvTriggers::Find(uint32_t(type)); }
+    AvTimer* Find(CharTrigger type) const { return AvTriggers::Find(uint32_t(type)); }
     void Cancel(CharTrigger type) {
-        while (AvTrigger* trigger = Find(type)) AvTriggerCancel(*trigger);
+        while (AvTimer* trigger = Find(type)) AvTriggerCancel(*trigger);
     }
     void Flush() {  // fires all but the steps, which would be heard too late
-        Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
+        Settle([](const AvTimer& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
     }
 };

@@ -3,7 +3,7 @@
 #include "Client/Mission/MsCli.h"
 #include "View/Char/AvChar.h"
 
-void CharVitals::CatchUp() {
+void CharVitals::ShowReported() {
     for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Displayed();
 }
 
@@ -22,7 +22,7 @@ void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, A
     if (!m_view.IsOwn() && !isWatched && !isByOwn) return;
 
     const int32_t points =
-        MathRoundInt(std::clamp(float(m_shown.meters[kAvHealth].maximum) * delta, -kMathMaxInt, kMathMaxInt));
+        MathRoundInt(std::clamp(float(m_shown.meters[kAvHealth].maximum) * delta, -kMathMaxRoundInt, kMathMaxRoundInt));
     const bool hurtsOwnSide = kind != kAvFloatGain && (isWatched || !m_view.IsHostile());
     if (hurtsOwnSide && points <= 0) FrameBroadcast(kAvDamageTaken, {-points, skill});
     if (m_view.Alpha() && skill)

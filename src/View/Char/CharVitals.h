@@ -15,7 +15,7 @@ public:
     CharData& Shown() { return m_shown; }
     const CharData& Shown() const { return m_shown; }
 
-    void CatchUp();  // sets the meters to the server's values; called when nothing is left to show
+    void ShowReported();  // sets the meters to the server's values; called when nothing is left to show
     // `delta` is the number to show, `applied` how much the meter has actually changed.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);

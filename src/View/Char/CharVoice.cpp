@@ -17,13 +17,13 @@ void CharVoice::Say(uint32_t file, uint32_t soundFlags) {
 }
 
 void CharVoice::AttachSpeech(HSound sound) {
-    DetachSpeech();
+    StopSpeech();
     m_speech.Reset(HandleDuplicate(sound));
     constexpr float kFullWeight = 1;
     if (m_speech) ModelPlayBoneSequence(m_view.Model(), kLips, kFullWeight);
 }
 
-void CharVoice::DetachSpeech() {
+void CharVoice::StopSpeech() {
     if (!m_speech) return;
     SndStop(m_speech, 0);
     m_speech.Reset();
@@ -32,6 +32,6 @@ void CharVoice::DetachSpeech() {
 
 void CharVoice::Update() {
     if (m_sound && !SndSetSoundPosition(m_sound, m_view.Position())) m_sound.Reset();
-    if (m_speech && !SndIsActive(m_speech)) DetachSpeech();
+    if (m_speech && !SndIsActive(m_speech)) StopSpeech();
     if (m_speech) ModelSetBoneSequenceTime(m_view.Model(), kLips, std::min(SndGetSoundLevel(m_speech), 1.f));
 }

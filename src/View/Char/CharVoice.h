@@ -12,7 +12,7 @@ public:
     // Does nothing while the character is still speaking. With kSndMetered, its lips move.
     void Say(uint32_t file, uint32_t soundFlags);
     void AttachSpeech(HSound sound);  // the caller still owns `sound`
-    void DetachSpeech();              // also stops the sound
+    void StopSpeech();                // also stops the sound
     void Update();
 
 private:

@@ -31,8 +31,10 @@ auto* Approached(Keys& keys) {
 
 }  // namespace
 
-const CiTokens::Character* CiTokens::FindCharacter(uint32_t token) const { return ServiceFind(characters, token); }
-const Vec3* CiTokens::FindPosition(uint32_t token) const { return ServiceFind(positions, token); }
+const CiActorsAndPlaces::Character* CiActorsAndPlaces::FindCharacter(uint32_t token) const {
+    return ServiceFind(characters, token);
+}
+const Vec3* CiActorsAndPlaces::FindPosition(uint32_t token) const { return ServiceFind(positions, token); }
 
 // Bits 1 and 2: the turn. Bits 3 and 4: the ease. Bit 0 only makes `flags` differ from 0, which stands for a jump.
 CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
@@ -48,7 +50,7 @@ float CiCamera::Key::Progress(const Key& from, float clock) const {
 
 void CiCamera::Capture() {
     CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};  // stays infinite if nobody answers
-    FrameBroadcast(kCinematicQueryCamera, view);
+    FrameBroadcast(kCinematicQueryGameCamera, view);
     const Vec3 offset = view.eye - view.lookAt;
     const float distance = Vec3Length(offset);
     m_capturedLookAt = std::isfinite(distance) ? view.lookAt : Vec3{};
@@ -97,7 +99,7 @@ bool CiCamera::AddKey(const CinematicCommand& command, float time) {
     }
 }
 
-void CiCamera::Advance(float clock, const CiTokens& tokens) {
+void CiCamera::Advance(float clock, const CiActorsAndPlaces& tokens) {
     auto hasBegun = [clock](const auto& keys) { return !keys.empty() && keys.front().time <= clock; };
     if (hasBegun(m_orbitKeys)) AdvanceOrbit(clock);
     if (hasBegun(m_fovKeys)) AdvanceFov(clock);
@@ -135,7 +137,7 @@ void CiCamera::AdvanceFov(float clock) {
 
 // Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
 // frame.
-void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
+void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& tokens) {
     while (Step(m_lookAtKeys, clock)) {  // m_lookAt follows each key, because Resolve may fall back to it
         if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
         m_lookAt = m_lookAtKeys.front().point;
@@ -156,10 +158,10 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
 
 // Finds the point that the key means. If it isn't available yet, the camera keeps looking at the same point, and the
 // next frame tries again. The z axis points down.
-void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
+void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {
-        const CiTokens::Character* character = tokens.FindCharacter(token);
+        const CiActorsAndPlaces::Character* character = tokens.FindCharacter(token);
         if (!character) LogPrintf(kLogProblem, "%s token %d unavailable for resolution", role, token);
         if (!character || !Views().AvAgentIsValid(character->agent)) return {};
         return character->agent;
@@ -198,6 +200,6 @@ CinematicView CiCamera::GetView(float clock) const {
     const float fieldOfView = m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView;
     const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
     const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
-                         -distance * std::sin(m_orbit.pitch) - heightOffset};
+                         -distance * std::sin(m_orbit.pitch) - eyeHeightOffset};
     return {m_lookAt + offset, m_lookAt, fieldOfView, m_isLookAtMoving};
 }

@@ -8,7 +8,7 @@
 #include "View/Cinematic/CiScript.h"
 
 // The characters and positions for which the tokens in a script stand.
-struct CiTokens {
+struct CiActorsAndPlaces {
     struct Character {
         uint32_t agent;
         std::u16string name;  // a coded string
@@ -29,10 +29,10 @@ public:
 
     void AddStartKeys(float time);                             // keys for the current view
     bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
-    void Advance(float clock, const CiTokens& tokens);
+    void Advance(float clock, const CiActorsAndPlaces& tokens);
     CinematicView GetView(float clock) const;
 
-    float heightOffset = 0;  // raises the eye
+    float eyeHeightOffset = 0;  // raises the eye
 
 private:
     struct Orbit {
@@ -65,8 +65,8 @@ private:
 
     void AdvanceOrbit(float clock);
     void AdvanceFov(float clock);
-    void AdvanceLookAt(float clock, const CiTokens& tokens);
-    void Resolve(LookAtKey& key, const CiTokens& tokens) const;
+    void AdvanceLookAt(float clock, const CiActorsAndPlaces& tokens);
+    void Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const;
 
     Orbit m_orbit = {}, m_capturedOrbit = {};
     float m_fieldOfView = kCiFieldOfView;

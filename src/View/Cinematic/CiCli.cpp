@@ -14,7 +14,7 @@ using namespace MsgTable;
 constexpr size_t kLongestScript = 1 << 20;
 
 // Actors are agents for cinematics only. Scripts refer to them by their ids, so they need no data of their own.
-AgKindEntry CreateActor(AgentId, uint32_t kindValue, uint32_t) {
+AgOwner CreateActor(AgentId, uint32_t kindValue, uint32_t) {
     if (kindValue != 0) return {};
     return {[](const AgNotifyRecord&) {}};
 }
@@ -49,7 +49,7 @@ void End(bool sendsNotice) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
     cinematic->Stop();
-    cinematic->EndFades();  // at once: the destructor takes some time for that
+    cinematic->EndSoundFades();  // at once: the destructor takes some time for that
     MapEndCinematic();
     Views().AvEndCinematic();
     cinematic.reset();
@@ -131,7 +131,7 @@ constexpr MsgRecvDef kReceives[] = {
 void CiCliRegister() {
     CiCliState::Register();
     GameMsgJoin(Sends::kRows, kReceives);
-    ServiceJoinReset(ServiceTurn::kCinematics, CiCliReset);
+    ServiceAddMapReset(ServiceResetTurn::kCinematics, CiCliReset);
 }
 
 void CiCliReset() {

@@ -25,7 +25,7 @@ CinematicView CiCliUpdate(float seconds);
 
 // Asks the game's camera for its position and the point that it looks at. A script starts from this view, and may
 // return to it.
-constexpr UiEventCode<void, CinematicView> kCinematicQueryCamera{0x1000006E};
+constexpr UiEventCode<void, CinematicView> kCinematicQueryGameCamera{0x1000006E};
 
 // Each kCinematicBegan is followed by a kCinematicEnded, except after CiCliReset. A cinematic that is stopped before it
 // begins only sends kCinematicEnded. If a game view is created during a cinematic, kCinematicBegan is sent again. Its

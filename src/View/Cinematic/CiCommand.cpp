@@ -7,7 +7,7 @@ namespace {
 using enum CiOpcode;
 using enum CiOperand;
 
-constexpr CiCommand kCommands[] = {
+constexpr CiCommandFormat kCommands[] = {
     {kWait, {kWord}},
     {kDefinePosition, {kByte, kDistance, kDistance, kDistance}},  // id, x, y, z
     {kDefineGroundPosition, {kByte, kDistance, kDistance}},       // id, x, y
@@ -61,7 +61,7 @@ constexpr CiCommand kCommands[] = {
 
 }  // namespace
 
-const CiCommand* CiCommandGet(uint32_t opcode) {
-    auto command = std::ranges::find(kCommands, opcode, [](const CiCommand& c) { return uint32_t(c.opcode); });
+const CiCommandFormat* CiCommandGet(uint32_t opcode) {
+    auto command = std::ranges::find(kCommands, opcode, [](const CiCommandFormat& c) { return uint32_t(c.opcode); });
     return command == std::end(kCommands) ? nullptr : command;
 }

@@ -72,7 +72,7 @@ enum class CiOperand : uint8_t {
 };
 
 // The format of a kind of command. For a command of a script, see CinematicCommand.
-struct CiCommand {
+struct CiCommandFormat {
     CiOpcode opcode;
     std::array<CiOperand, 4> operands;  // in the order of the script
 
@@ -82,4 +82,4 @@ struct CiCommand {
 };
 
 // Returns null for unknown opcodes, which a script from the server may contain.
-const CiCommand* CiCommandGet(uint32_t opcode);
+const CiCommandFormat* CiCommandGet(uint32_t opcode);

@@ -34,14 +34,14 @@ CiColor ColorOf(uint32_t index) {
 
 void FadeOut(uint32_t ms, CiColor to) { FrameBroadcast(kCinematicFadeOut, {Seconds(ms), to.color, to.blend}); }
 
-CodedString SpokenLine(const CiTokens::Character& speaker, const std::u16string& line) {
+CodedString SpokenLine(const CiActorsAndPlaces::Character& speaker, const std::u16string& line) {
     constexpr TextId kTextSays = 754;
     return TextEncodeFormat(kTextSays, {{kCoded1, speaker.name.c_str()}, {kCoded2, line.c_str()}});
 }
 
 }  // namespace
 
-// CiCommand.cpp lists the operands of each command.
+// CiCommandFormat.cpp lists the operands of each command.
 void Cinematic::Execute(const Event& event) {
     const uint32_t a = event.operands[0], b = event.operands[1], c = event.operands[2];
     auto text = [this](uint32_t operand) { return m_script.texts[operand].c_str(); };
@@ -62,7 +62,7 @@ void Cinematic::Execute(const Event& event) {
             const float period = float(b) * 0.01f;
             return FrameBroadcast(kCinematicShakeSmooth, {float(a), period, Seconds(c)});
         }
-        case kCameraHeightReset: m_camera.heightOffset = 0; return;
+        case kCameraHeightReset: m_camera.eyeHeightOffset = 0; return;
 
         case kSoundChannelFade: return FadeChannel(a, b, c);
         case kSoundPlayWorld: PlaySound(kSndChannelWorld, a, b); return;
@@ -76,7 +76,7 @@ void Cinematic::Execute(const Event& event) {
         }
         case kCharacterSpeak: {
             const HSound speech = PlaySound(kSndChannelSpeech | kSndMetered, b, c, PlaceOfCharacter(a));
-            if (const CiTokens::Character* speaker = m_tokens.FindCharacter(a); speaker && speech) {
+            if (const CiActorsAndPlaces::Character* speaker = m_tokens.FindCharacter(a); speaker && speech) {
                 Views().AvCharacterAttachSpeech(speaker->agent, speech);
                 m_speakers.push_back(speaker->agent);
             }
@@ -94,12 +94,12 @@ void Cinematic::Execute(const Event& event) {
         case kPostProcFocusColor: return PostProcSetTint(ColorOf(c).color | 0xFF000000, {Share(a), Share(b)});
 
         default:
-            if (const CiTokens::Character* character = m_tokens.FindCharacter(a)) Direct(*character, event);
+            if (const CiActorsAndPlaces::Character* character = m_tokens.FindCharacter(a)) Direct(*character, event);
     }
 }
 
 // The commands whose first operand is a character.
-void Cinematic::Direct(const CiTokens::Character& character, const Event& event) {
+void Cinematic::Direct(const CiActorsAndPlaces::Character& character, const Event& event) {
     constexpr float kUsualHeight = 80;
     const AgentId agent = character.agent;
     const uint32_t b = event.operands[1], c = event.operands[2];
@@ -111,7 +111,7 @@ void Cinematic::Direct(const CiTokens::Character& character, const Event& event)
         case kCameraHeightFromCharacter:
             if (!Views().AvAgentIsValid(agent))
                 return LogPrintf(kLogProblem, "Character token %d invalid agent", event.operands[0]);
-            m_camera.heightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
+            m_camera.eyeHeightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
             return;
 
         case kCharacterSayWithCue: m_cueSubtitle = SpokenLine(character, m_script.texts[c]); [[fallthrough]];
@@ -145,7 +145,7 @@ HSound Cinematic::PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std
 }
 
 std::optional<Vec3> Cinematic::PlaceOfCharacter(uint32_t token) const {
-    const CiTokens::Character* character = m_tokens.FindCharacter(token);
+    const CiActorsAndPlaces::Character* character = m_tokens.FindCharacter(token);
     if (!character || !Views().AvAgentIsValid(character->agent)) return {};
     return Views().AvGetAgentPosition(character->agent);
 }

@@ -74,7 +74,7 @@ void Add(CiScript& script, const CinematicCommand& command) {
 
 bool CinematicParseCommand(ByteCursor& bytes, bool hasGroups, CiScript& script) {
     uint32_t opcode;
-    const CiCommand* definition = TakeNumber<uint8_t>(bytes, opcode) ? CiCommandGet(opcode) : nullptr;
+    const CiCommandFormat* definition = TakeNumber<uint8_t>(bytes, opcode) ? CiCommandGet(opcode) : nullptr;
     if (!definition) return false;
 
     CinematicCommand command = {definition->opcode};

@@ -79,7 +79,7 @@ void Cinematic::Begin() {
 }
 
 // Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
-void Cinematic::EndFades() {
+void Cinematic::EndSoundFades() {
     if (m_hasFadedChannels) RestoreChannels(0);
 }
 

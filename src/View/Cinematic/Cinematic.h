@@ -20,7 +20,7 @@ public:
     CinematicView Advance(float seconds);
     void Finish() { m_isFinishing = true; }  // ends the cinematic after its last pending event
     void Stop();                             // ends the cinematic with its next update, and drops most pending events
-    void EndFades();                         // ends the fades of the sound channels
+    void EndSoundFades();                    // ends the fades of the sound channels
 
     bool HasBegun() const { return m_hasBegun; }
 
@@ -31,7 +31,7 @@ private:
 
     // Defined in CiExecute.cpp.
     void Execute(const Event& event);
-    void Direct(const CiTokens::Character& character, const Event& event);
+    void Direct(const CiActorsAndPlaces::Character& character, const Event& event);
     HSound PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place = {});
     std::optional<Vec3> PlaceOfCharacter(uint32_t token) const;
     void FadeChannel(uint32_t type, uint32_t percent, uint32_t ms);
@@ -40,7 +40,7 @@ private:
     CiScript m_script;
     // The commands that kRepeatGroup repeats, by group.
     std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;
-    CiTokens m_tokens;
+    CiActorsAndPlaces m_tokens;
     CiCamera m_camera;
 
     float m_clock = 0;

@@ -96,14 +96,14 @@ void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_
                              uint32_t hideItems);  // a bit for each CpsComponent; showing wins over hiding
 
 constexpr uint32_t kCpsDefaultTint = 43;
-struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; empty slots are left out
+struct CpsOutfit {  // the armour on head, chest, hands, legs and feet; empty slots are left out
     AppearanceWord appearance = 0;
     uint32_t count = 0;
     std::array<CompositeId, 5> ids = {};
     std::array<uint32_t, 5> dyes = {}, tints = {};  // with tint 0, the dye is a packed colour change
 };
 // Returns false if `playerOrNull` is null and there is no default composite.
-bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
+bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsOutfit& info);
 
 // Capes. In these names, an emblem is a whole cape. Teams are numbered from 1. The colours of a team replace those of
 // the guild for the background and the pattern.

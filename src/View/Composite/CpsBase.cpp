@@ -13,10 +13,10 @@
 namespace {
 
 // The places for held items: where they are on the model, and a bit for each, in the same order.
-constexpr uint32_t kLayerLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLinkHead, kCpsLinkShield};
+constexpr uint32_t kHeldPlaceLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLinkHead, kCpsLinkShield};
 enum LayerBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
 
-uint32_t LayersOf(uint32_t itemType) {
+uint32_t HeldPlacesOf(uint32_t itemType) {
     constexpr uint8_t kUnnamedType = 1;  // held like kItemTypeBundle
     static constexpr struct {
         uint32_t layers;
@@ -195,33 +195,33 @@ void CIComposite::ItemChanged(uint32_t item) {
 
 // Held items.
 
-void CIComposite::SetLayer(Layer& layer, uint32_t slot) {
+void CIComposite::FillHeldPlace(Layer& layer, uint32_t slot) {
     layer.slot = slot;
     layer.isDirty = true;
     MarkDirty();
 }
 
 void CIComposite::OnSlotAdded(uint32_t slot) {
-    const uint32_t layers = LayersOf(Record(slot).type);
-    for (size_t i = 0; i < m_layers.size(); ++i)
-        if (layers >> i & 1) SetLayer(m_layers[i], slot);
+    const uint32_t layers = HeldPlacesOf(Record(slot).type);
+    for (size_t i = 0; i < m_heldPlaces.size(); ++i)
+        if (layers >> i & 1) FillHeldPlace(m_heldPlaces[i], slot);
 }
 
 void CIComposite::OnSlotRefreshed(uint32_t slot) {
-    for (Layer& layer : m_layers)
-        if (layer.slot == slot) SetLayer(layer, slot);
+    for (Layer& layer : m_heldPlaces)
+        if (layer.slot == slot) FillHeldPlace(layer, slot);
 }
 
 void CIComposite::OnSlotRemoved(uint32_t slot) {
-    for (Layer& layer : m_layers)
-        if (layer.slot == slot) SetLayer(layer, kEquipNone);
+    for (Layer& layer : m_heldPlaces)
+        if (layer.slot == slot) FillHeldPlace(layer, kEquipNone);
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
-    const uint32_t layers = Item(slot) ? LayersOf(Record(slot).type) : 0;
+    const uint32_t layers = Item(slot) ? HeldPlacesOf(Record(slot).type) : 0;
     if (!layers) return nullptr;
     const size_t firstLayer = size_t(std::countr_zero(layers));
-    return m_layers[firstLayer].model;
+    return m_heldPlaces[firstLayer].model;
 }
 
 uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
@@ -230,7 +230,7 @@ uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
 }
 
 // Returns false if the held item's file is missing.
-bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
+bool CIComposite::RebuildHeldModel(Layer& layer, uint32_t link) {
     if (layer.model) ModelDetach(m_model, link, layer.model);
     layer.model.Reset();
     if (layer.slot == kEquipNone) return true;
@@ -248,9 +248,9 @@ bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
 }
 
 bool CIComposite::Update() {
-    for (size_t i = 0; i < m_layers.size(); ++i)
-        if (m_layers[i].isDirty) m_layers[i].isDirty = !RebuildLayer(m_layers[i], kLayerLinks[i]);
-    return std::ranges::none_of(m_layers, &Layer::isDirty);
+    for (size_t i = 0; i < m_heldPlaces.size(); ++i)
+        if (m_heldPlaces[i].isDirty) m_heldPlaces[i].isDirty = !RebuildHeldModel(m_heldPlaces[i], kHeldPlaceLinks[i]);
+    return std::ranges::none_of(m_heldPlaces, &Layer::isDirty);
 }
 
 // For all composites.

@@ -57,12 +57,12 @@ private:
     const SlotState& Slot(uint32_t slot) const;
     bool ResolveCostume(uint32_t slot, uint32_t ownFile);
     CpsSlotRecord MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const;
-    void SetLayer(Layer& layer, uint32_t slot);  // kEquipNone: empties it
-    bool RebuildLayer(Layer& layer, uint32_t link);
+    void FillHeldPlace(Layer& layer, uint32_t slot);  // kEquipNone: empties it
+    bool RebuildHeldModel(Layer& layer, uint32_t link);
 
     Owned<HModel> m_model;
     std::array<SlotState, kEquipSlots> m_slots;
-    std::array<Layer, 4> m_layers;
+    std::array<Layer, 4> m_heldPlaces;
 };
 
 template <class H>

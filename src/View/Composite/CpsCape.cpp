@@ -37,7 +37,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     EdCheck(team || cape);
     const bool isHalf = size == kCpsHalfSize;
     auto load = [&](uint32_t file) {  // unlike components, capes never use the files at half size
-        return CpsTexCacheGet(file, isHalf ? kCpsTexHalfSize | kCpsTexFromTwin : 0).texture;
+        return CpsTexCacheGet(file, isHalf ? kCpsTexHalfSize | kCpsTexFromOtherSize : 0).texture;
     };
 
     const ConstCapeShape shape = ConstGuildGetCapeShape(cape ? cape->shape : 0);

@@ -12,7 +12,7 @@ void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size, ui
     m_geometry = record->File(sex, kCpsSlotGeometry);
     m_waitsForGeometry = m_geometry && !FileExists(m_geometry);
     m_keepsBody = record->word & CompositeRecord::kKeepsBody;
-    m_cacheFlags = cacheFlags | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromTwin);
+    m_cacheFlags = cacheFlags | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromOtherSize);
 
     auto load = [&](CpsFileSlot slot) {
         const uint32_t file = record->File(sex, slot);
@@ -41,8 +41,8 @@ bool CompositeComponent::IsPending() const {
 }
 
 bool CompositeComponent::TakeArrivals() {
-    bool isNew = m_waitsForGeometry && FileExists(m_geometry);
-    if (isNew) m_waitsForGeometry = false;
+    bool isNewVertex = m_waitsForGeometry && FileExists(m_geometry);
+    if (isNewVertex) m_waitsForGeometry = false;
     for (AtlasPaint& paint : m_paints)
         for (Source* source : {&paint.picture, &paint.mask}) {
             if (!source->cached.isPending) continue;
@@ -50,9 +50,9 @@ bool CompositeComponent::TakeArrivals() {
             const bool isNewStandIn = now.texture && !source->cached.texture;  // the enlarged half-size texture
             if (now.isPending && !isNewStandIn) continue;
             source->cached = std::move(now);
-            isNew = true;
+            isNewVertex = true;
         }
-    return isNew;
+    return isNewVertex;
 }
 
 // Skin textures are blended over earlier ones, so that armour can leave some skin bare.

@@ -44,7 +44,7 @@ bool TakeRecords(ByteCursor& file, CpsData& data) {
     return true;
 }
 
-bool NamesOnlyRecords(const CpsData& data) {
+bool HasValidLists(const CpsData& data) {
     for (size_t i = 0; i < data.lists.size(); ++i) {
         const size_t list = i % kCpsLists;
         const bool isRead =  // the lists that have a name in CpsList
@@ -66,7 +66,7 @@ std::span<const uint16_t> CpsData::List(uint32_t list, uint32_t race, uint32_t p
 
 std::optional<CpsData> CpsDataParse(ByteCursor file) {
     CpsData data;
-    if (!TakeLists(file, data) || !TakeRecords(file, data) || !NamesOnlyRecords(data)) return {};
+    if (!TakeLists(file, data) || !TakeRecords(file, data) || !HasValidLists(data)) return {};
     return data;
 }
 

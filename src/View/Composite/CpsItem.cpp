@@ -41,7 +41,7 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     std::vector<uint32_t> files;
     CpsAddCompositeFiles(record, kCpsHalfSize, files);
     DnRequestFiles(files, kDnFetchFirst);
-    const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelOnlyOwnTextures);
+    const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelIgnoresFileTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
     // Without kCpsTexMayLack: the model may wait for missing textures, because nothing else is painted on it.

@@ -18,7 +18,7 @@ enum ClassFlags : uint32_t {
 };
 constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;
-constexpr uint32_t kCharacterLayer = 1;  // only for statistics
+constexpr uint32_t kStatsLayer = 1;  // only for statistics
 
 // All characters of a class share the skin that was made for the first of them. The key includes the class's files,
 // because each map numbers its classes differently. Never destroyed: textures may live to the end of the process.
@@ -51,7 +51,7 @@ HModel CpsModelCreate(uint32_t file, std::span<const uint32_t> pieces, const Vec
         model = ModelCreateCombined(name, position, flags, textures);
         ModelCombineFileIds(model, pieces);
     }
-    ModelSetLayer(model, kCharacterLayer);
+    ModelSetLayer(model, kStatsLayer);
     return model;
 }
 

@@ -21,9 +21,9 @@ constexpr uint32_t WithWholeHead(uint32_t components) {
 // A costume that replaces the whole head, and masks that replace the face. They appear here as items, and below as rows
 // of the costume tables.
 constexpr CompositeId kCostumeWithHead = 2801;
-constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
+constexpr CompositeId kCostumesOverFace[] = {2784, 2795, 2804, 3548, 3668};
 constexpr uint32_t kCostumeRowWithHead = 15;
-constexpr uint32_t kMaskRows[] = {10, 12, 13, 16, 17};
+constexpr uint32_t kCostumeRowsOverFace[] = {10, 12, 13, 16, 17};
 
 constexpr uint32_t kMapCubeSlot = 1, kFallbackCubeFile = 296939;
 
@@ -66,7 +66,7 @@ CICompositePlayer& Get(HCompositePlayer player) {
 }  // namespace
 
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags) {
-    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);  // without a body, the model shows a single item
+    const bool hasBody = !(modelFlags & kModelIgnoresFileTextures);  // without a body, the model shows a single item
     const Owned clothes(CpsTexCreate(kCpsAtlasClothes, size));
     const Owned skin(hasBody ? CpsTexCreate(kCpsAtlasSkin, size) : nullptr);
     const Owned cape(hasBody ? CpsTexCreate(kCpsAtlasCape, size) : nullptr);
@@ -85,7 +85,7 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
       m_build(build.value_or(CpsBuild{})),
       m_isPillar(!build),
       m_flags(flags),
-      m_size(size),
+      m_textureSize(size),
       m_appearance(appearance),
       m_atlases(CpsTexAtlasesOf(Model())) {
     ModelSetScale(Model(), m_build.Scale(appearance));
@@ -100,7 +100,7 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
 
 void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
     if (m_body[component].Id() == id) return;
-    m_body[component].Set(id, m_build.sex, m_size);
+    m_body[component].Set(id, m_build.sex, m_textureSize);
     Rebuild(Bit(component));
 }
 
@@ -133,14 +133,14 @@ bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
     return true;
 }
 
-void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
+void CICompositePlayer::SetCape(uint32_t team, const GuildCape* cape) {
     const CompositeId emblem = m_build.First(kCpsEmblems);
     if (!emblem) return LogPrintf(kLogProblem, "Composite: no emblems found for profession %u", Profession());
     const ModelTextures textures = ModelGetTexture(Model(), kCpsAtlasCape);
     const Owned atlas(textures.own), mask(textures.mask);  // `mask` only has to be closed
     if (!atlas)
         return LogPrintf(kLogProblem, "Composite: emblem texture not found in model for profession %u", Profession());
-    CpsApplyTexture(atlas, m_size, team, cape);
+    CpsApplyTexture(atlas, m_textureSize, team, cape);
     if (team) {  // for the parts of the model that show the team's colour
         const uint32_t color = ConstColorGetTeamColor(team);
         auto share = [&](uint32_t shift) { return float(color >> shift & 0xFF) / 255; };
@@ -150,7 +150,7 @@ void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
     Repaint(Bit(kCpsEmblem));  // even if SetBody had nothing to change
 }
 
-void CICompositePlayer::ClearEmblem() {
+void CICompositePlayer::ClearCape() {
     if (!m_body[kCpsEmblem].Id()) return;
     m_body[kCpsEmblem] = {};
     Rebuild(Bit(kCpsEmblem));
@@ -164,14 +164,14 @@ void CICompositePlayer::SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags
     if (!component) return;
     CompositeComponent& item = m_items[*component];
     if (item.Id() != id) {
-        item.Set(id, m_build.sex, m_size);
+        item.Set(id, m_build.sex, m_textureSize);
         Rebuild(Bit(*component));
     }
     item.SetItemDye(dye, itemFlags, tint);
     Repaint(Bit(*component));
     if (Profession() == 0) return;
     if (ConstCostumeFindBodyRow(id, Profession() - 1) == kCostumeRowWithHead) Hide(kWholeHead);
-    if (std::ranges::count(kMaskRows, ConstCostumeFindHeadRow(id, Profession() - 1))) Hide(Bit(kCpsFace));
+    if (std::ranges::count(kCostumeRowsOverFace, ConstCostumeFindHeadRow(id, Profession() - 1))) Hide(Bit(kCpsFace));
 }
 
 void CICompositePlayer::ClearItems() { ClearItems(kAll); }
@@ -193,7 +193,7 @@ void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uin
 
 void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
     if (body == kCostumeWithHead) Hide(kWholeHead);
-    if (std::ranges::count(kMasks, head)) Hide(Bit(kCpsFace));
+    if (std::ranges::count(kCostumesOverFace, head)) Hide(Bit(kCpsFace));
 }
 
 void CICompositePlayer::OnSlotAdded(uint32_t slot) {
@@ -224,7 +224,7 @@ void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
         if (record.file == kCostumeWithHead) Unhide(kWholeHead);
         HideForCostumes(0, Record(kEquipCostumeHead).file);
     } else if (slot == kEquipCostumeHead) {
-        if (std::ranges::count(kMasks, record.file)) Unhide(Bit(kCpsFace));
+        if (std::ranges::count(kCostumesOverFace, record.file)) Unhide(Bit(kCpsFace));
         HideForCostumes(Record(kEquipCostume).file, 0);
     } else if (!record.IsComposite()) {
         CIComposite::OnSlotRemoved(slot);
@@ -255,7 +255,7 @@ void CICompositePlayer::Rebuild(uint32_t components) {
 void CICompositePlayer::Paint(uint32_t component) {
     if (!(m_texturesDirty & Bit(component))) return;
     m_texturesDirty &= ~Bit(component);
-    const CpsCanvas canvas = {m_atlases, m_build.profession, m_build.sex, component, m_size};
+    const CpsCanvas canvas = {m_atlases, m_build.profession, m_build.sex, component, m_textureSize};
     if (m_bodyShown & Bit(component)) m_body[component].Paint(canvas);
     if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
 }
@@ -270,7 +270,7 @@ bool CICompositePlayer::IsGradual() const {
 bool CICompositePlayer::Step() {
     if (m_isBuilt) {  // the player is visible, and keeps the old colours until the new shape is ready
         if (!m_geometryDirty) return false;
-        if (!std::exchange(m_paintsAhead, true))
+        if (!std::exchange(m_paintsCopies, true))
             for (Owned<HGrTexture>& atlas : m_atlases) atlas.Reset(GrTextureDuplicate(atlas));
     }
     for (uint32_t i = 0; i < kConstComponents; ++i) {
@@ -304,7 +304,7 @@ void CICompositePlayer::Assemble() {
     if (pieces.files.empty()) return m_itemFileFlags.fill(0);
     const HGrTexture atlases[] = {m_atlases[kCpsAtlasSkin], m_atlases[kCpsAtlasClothes]};
     const std::vector<uint32_t> fileFlags = ModelCombineFileIds(Model(), pieces.files, atlases);
-    m_paintsAhead = false;
+    m_paintsCopies = false;
     m_ahead = {};
     for (uint32_t i = 0; i < kConstComponents; ++i)
         m_itemFileFlags[i] = pieces.ofItems[i] ? fileFlags[*pieces.ofItems[i]] : 0;
@@ -360,7 +360,7 @@ void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_
     Get(player).ShowComponents(showBody, hideBody, showItems, hideItems);
 }
 
-bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info) {
+bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsOutfit& info) {
     info = {};
     const CICompositePlayer* player = CpsGetPlayer(playerOrNull);
     if (!player) return false;
@@ -378,7 +378,7 @@ bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info) 
 
 void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team) {
     EdCheck(team);
-    Get(player).SetEmblem(team, nullptr);
+    Get(player).SetCape(team, nullptr);
 }
-void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team) { Get(player).SetEmblem(team, &cape); }
-void CpsClearEmblem(HCompositePlayer player) { Get(player).ClearEmblem(); }
+void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team) { Get(player).SetCape(team, &cape); }
+void CpsClearEmblem(HCompositePlayer player) { Get(player).ClearCape(); }

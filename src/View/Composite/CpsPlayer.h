@@ -20,8 +20,8 @@ public:
     void SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void ClearItems();
     void ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems);
-    void SetEmblem(uint32_t team, const GuildCape* cape);
-    void ClearEmblem();
+    void SetCape(uint32_t team, const GuildCape* cape);
+    void ClearCape();
 
     uint32_t GetItemClassFlags(uint32_t slot) const override;
     bool Update() override;
@@ -58,10 +58,10 @@ private:
     const bool m_isPillar;
     bool m_isBuilt = false;
     const uint32_t m_flags;
-    const CpsSizeClass m_size;
+    const CpsSizeClass m_textureSize;
     AppearanceWord m_appearance;
-    CpsAtlases m_atlases;  // the model's own textures; with `m_paintsAhead`, copies for its next shape
-    bool m_paintsAhead = false;
+    CpsAtlases m_atlases;  // the model's own textures; with `m_paintsCopies`, copies for its next shape
+    bool m_paintsCopies = false;
     ModelAhead m_ahead;
     std::array<CompositeComponent, kConstComponents> m_body, m_items;
     std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
@@ -74,5 +74,5 @@ private:
 
 CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // returns null if there is no default composite either
 
-// Creates a skeleton with empty atlases; with kModelOnlyOwnTextures, only with the one for clothes.
+// Creates a skeleton with empty atlases; with kModelIgnoresFileTextures, only with the one for clothes.
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

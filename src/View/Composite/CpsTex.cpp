@@ -66,8 +66,9 @@ CpsAtlases CpsTexAtlasesOf(HModel model) {
 }
 
 CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
-    const bool isHalf = flags & kCpsTexHalfSize, fromTwin = flags & kCpsTexFromTwin, mayLack = flags & kCpsTexMayLack;
-    const auto [found, isNew] = s_cache.try_emplace({file, isHalf});
+    const bool isHalf = flags & kCpsTexHalfSize, fromTwin = flags & kCpsTexFromOtherSize,
+               mayLack = flags & kCpsTexMayLack;
+    const auto [found, isNewVertex] = s_cache.try_emplace({file, isHalf});
     CpsTexture& entry = found->second;
     auto share = [&] { return CpsTexture{Owned(HandleDuplicate(entry.texture.Get())), entry.isPending}; };
     auto load = [=](uint32_t source) {
@@ -75,12 +76,12 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (isHalf && fromTwin) GrTextureRemoveLevel(texture);
         return texture;
     };
-    if (!isNew && !entry.isPending) return share();
+    if (!isNewVertex && !entry.isPending) return share();
 
     const uint32_t source = isHalf && !fromTwin ? CpsDataHalfSizeFile(file) : file;
     if (!FileExists(source)) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(CpsDataHalfSizeFile(file)));
-        if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
+        if (isNewVertex && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
         if (entry.texture || mayLack) return share();
         // The caller gets a texture that is filled when the file arrives. It isn't cached, so that nobody else has to

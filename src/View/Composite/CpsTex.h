@@ -13,7 +13,7 @@ enum CpsTexFlags : uint32_t {
     kCpsTexHalfSize = 0x1,
     // Makes a texture at half size from the full-size file. At full size, enlarges the half-size file until the
     // texture's own file arrives.
-    kCpsTexFromTwin = 0x2,
+    kCpsTexFromOtherSize = 0x2,
     // CpsTexCacheGet returns null until the file arrives. Without this flag, it returns a texture that is still being
     // loaded, and texture edits that use it delay all later ones.
     kCpsTexMayLack = 0x4,

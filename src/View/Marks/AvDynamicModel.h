@@ -10,10 +10,10 @@ struct AvDynamicModel {
     static constexpr uint32_t kTransformSlot = 0;
 
     AvDynamicModel(GrFvf format, HGrMaterial material) : dynaset(GrDynasetCreate(format, kTransformSlot)) {
-        constexpr uint32_t kLayer = 2;  // only for statistics
+        constexpr uint32_t kStatsLayer = 2;  // only for statistics
         const GrModelPartDesc part = {dynaset.Get(), material};
         model.Reset(GrModelCreate({&part, 1}));
-        GrModelSetLayer(model, kLayer);
+        GrModelSetLayer(model, kStatsLayer);
         GrTransPush(kGrStackWorld);
         GrTransLoadIdentity(kGrStackWorld);
         GrModelSetTransform(model, kTransformSlot);

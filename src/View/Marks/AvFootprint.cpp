@@ -126,7 +126,7 @@ void AvFootprintStartup() {
 }
 
 void AvFootprintShutdown() {
-    AvTrailFree();
+    AvMapTrailFree();
     s.reset();
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kLayer = 2;  // only for statistics
+constexpr uint32_t kStatsLayer = 2;  // only for statistics
 constexpr uint32_t kTintedTexture = 0;
 constexpr float kAboveWater = 0.5f;
 
@@ -37,7 +37,7 @@ struct Ghost {
 std::map<uint64_t, Ghost> s_ghosts;  // by number, so the oldest comes first
 uint64_t s_lastNumber;
 
-Ghost* Find(AvGhost ghost) {
+Ghost* Find(AvVfx ghost) {
     const auto found = s_ghosts.find(ghost.number);
     return found == s_ghosts.end() ? nullptr : &found->second;
 }
@@ -83,7 +83,7 @@ void Ghost::Update(std::vector<HGrModel>& models, float seconds) {
     ModelUpdate(model, &models, seconds, isEnding ? uint32_t(kModelHideMeshes) : 0);
 }
 
-void BeginEnd(AvGhost id) {
+void BeginEnd(AvVfx id) {
     if (const std::function<void()> onEnd = std::exchange(Find(id)->onEnd, nullptr)) onEnd();
     Ghost* ghost = Find(id);
     if (!ghost) return;  // released by `onEnd`
@@ -95,9 +95,9 @@ void BeginEnd(AvGhost id) {
 
 }  // namespace
 
-AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
+AvVfx AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
     EdCheck(model && !(flags & kAvGhostAtMiddle && flags & kAvGhostIsWake));
-    const AvGhost id = {++s_lastNumber};
+    const AvVfx id = {++s_lastNumber};
     Ghost& ghost = s_ghosts[id.number];
     ghost.model.Reset(HandleDuplicate(model));
     ghost.position = position;
@@ -106,23 +106,23 @@ AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3
     return id;
 }
 
-AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
+AvVfx AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
     if (!file || (!(flags & kAvGhostDoesNotWait) && !AvPreloadModelFile(file))) return {};
     const uint32_t soundFlag = flags & kAvGhostIsOwn ? uint32_t(kModelHasImportantSounds) : 0;
     const Owned model(AvCreateEffectModel(file, position, kModelNoImpostor | soundFlag));
     if (!model) return {};
-    ModelSetLayer(model, kLayer);
+    ModelSetLayer(model, kStatsLayer);
     return AvGhostCreate(model, sequence, seconds, position, flags);
 }
 
-AvGhost AvGhostCreateOnAgent(HModel model, uint32_t sequence, float seconds, AgentId agent, uint32_t flags) {
+AvVfx AvGhostCreateOnAgent(HModel model, uint32_t sequence, float seconds, AgentId agent, uint32_t flags) {
     const AvAgentView* view = AvAgentLookup(agent);
     const Vec3 position = view ? PlaceOn(*view, flags) : Vec3{};
     ModelSetPositionOnly(model, position);
     return AvGhostCreate(model, sequence, seconds, position, flags);
 }
 
-void AvGhostBind(AvGhost id, AgentId agent) {
+void AvGhostBind(AvVfx id, AgentId agent) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->boundTo = agent;
@@ -131,21 +131,21 @@ void AvGhostBind(AvGhost id, AgentId agent) {
     ghost->hasMoved = true;
 }
 
-void AvGhostSetBeamTarget(AvGhost id, AgentId agent) {
+void AvGhostSetBeamTarget(AvVfx id, AgentId agent) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->other = agent;
     ghost->isBeam = ghost->hasMoved = true;
 }
 
-void AvGhostFaceAgent(AvGhost id, AgentId agent) {
+void AvGhostFaceAgent(AvVfx id, AgentId agent) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->other = agent;
     ghost->facesOther = ghost->hasMoved = true;
 }
 
-void AvGhostSetFacing(AvGhost id, Vec2 facing) {
+void AvGhostSetFacing(AvVfx id, Vec2 facing) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->facing = facing;
@@ -153,25 +153,25 @@ void AvGhostSetFacing(AvGhost id, Vec2 facing) {
     ghost->hasMoved = true;
 }
 
-void AvGhostSetScale(AvGhost id, float scale) {
+void AvGhostSetScale(AvVfx id, float scale) {
     if (Ghost* ghost = Find(id); ghost && scale != 0) ModelSetScale(ghost->model, scale);
 }
 
-void AvGhostTint(AvGhost id, uint32_t team) {
+void AvGhostTint(AvVfx id, uint32_t team) {
     if (Ghost* ghost = Find(id)) AvAdjustModelColor(ghost->model, kTintedTexture, ConstColorGetTeamColors(team));
 }
 
-void AvGhostPlay(AvGhost id, uint32_t sequence) {
+void AvGhostPlay(AvVfx id, uint32_t sequence) {
     if (Ghost* ghost = Find(id)) ModelPlaySequence(ghost->model, sequence);
 }
 
-void AvGhostPlayTimed(AvGhost id, uint32_t sequence, float seconds) {
+void AvGhostPlayTimed(AvVfx id, uint32_t sequence, float seconds) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     const ModelSequenceRange found = ModelFindSequences(ghost->model, sequence);
     const uint32_t index = found.count ? found.first : 0;
     uint32_t flags = kModelPlayAtOnce;
-    if (seconds == kAvGhostOwnLength) {
+    if (seconds == kAvUntilSequenceEnds) {
         seconds = ModelGetSequenceInfo(ghost->model, index).seconds;
         flags |= kModelPlayOnce;
     }
@@ -179,27 +179,27 @@ void AvGhostPlayTimed(AvGhost id, uint32_t sequence, float seconds) {
     if (seconds != kAvNever) ghost->triggers.Add(seconds, [id] { BeginEnd(id); });
 }
 
-void AvGhostSetOnEnd(AvGhost id, std::function<void()> onEnd) {
+void AvGhostSetOnEnd(AvVfx id, std::function<void()> onEnd) {
     if (Ghost* ghost = Find(id)) ghost->onEnd = std::move(onEnd);
 }
 
-void AvGhostExpire(AvGhost id, float delay) {
+void AvGhostExpire(AvVfx id, float delay) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->canBeFound = false;
     ghost->triggers.Add(delay, [id] { BeginEnd(id); });
 }
 
-void AvGhostRelease(AvGhost id) {
+void AvGhostRelease(AvVfx id) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     AvDeferClose(std::move(ghost->model));  // the model may be in this frame's draw list
     s_ghosts.erase(id.number);
 }
 
-bool AvGhostExists(AvGhost id) { return Find(id); }
+bool AvGhostExists(AvVfx id) { return Find(id); }
 
-AvGhost AvGhostFind(AgentId agent) {
+AvVfx AvGhostFind(AgentId agent) {
     for (const auto& [number, ghost] : s_ghosts)
         if (ghost.canBeFound && ghost.boundTo == agent) return {number};
     return {};

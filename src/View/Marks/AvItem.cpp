@@ -84,13 +84,13 @@ void AvItemView::CreateModel() {
 
 void AvItemView::RebuildModel() {
     if (m_fall) ModelDetach(m_fall, kCpsLinkMiddle, Model());
-    DetachModel();
+    DropModel();
     CreateModel();
     if (m_fall) ModelAttach(m_fall, kCpsLinkMiddle, Model());
 }
 
 void AvItemView::Build(bool falls) {
-    if (std::exchange(m_isBuilt, true)) return;
+    if (std::exchange(m_hasAppeared, true)) return;
     if (!falls || !BeginFall()) Land();
 }
 
@@ -114,16 +114,16 @@ bool AvItemView::BeginFall() {
 void AvItemView::Land() {
     if (!(m_itemFlags & kItemReserved)) m_marker.Reset(AvCreateEffectModel(kMarkerFile, Position()));
     AvPlaySoundAt(SoundsOf(m_type).drop, {.position = Position(), .isImportant = false});
-    RefreshReserved();
+    RefreshGreyed();
 }
 
 void AvItemView::SetOwner(AgentId owner) {
     if (!Assign(m_owner, owner)) return;
     AvSelectRefresh(Id());
-    if (m_isBuilt) RefreshReserved();
+    if (m_hasAppeared) RefreshGreyed();
 }
 
-void AvItemView::RefreshReserved() {
+void AvItemView::RefreshGreyed() {
     const bool isGreyed = ItCliItemExists(m_item) && ItCliItemGetInfo(m_item).flags & kItemIsGreyed;
     // The item stays grey if its owner leaves, though everybody may take it then.
     SetStateFlag(kAvIsGreyed, isGreyed || (m_owner && m_owner != AvGetControlledAgent()));
@@ -184,14 +184,14 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
     const bool isShownInCinematics = m_type == kItemTypeBundle || m_type == kItemTypeQuest;
     if (isCulled || (AvInCinematic() && !isShownInCinematics)) return;
     FadeByDistance();
-    if (!m_isBuilt || Alpha() == 0) return;
+    if (!m_hasAppeared || Alpha() == 0) return;
     ModelUpdate(m_fall ? m_fall.Get() : Model(), &drawn, seconds);
     if (m_marker) ModelUpdate(m_marker, &drawn, seconds);
     SetStateFlag(kAvIsDrawn, true);
 }
 
 std::optional<float> AvItemView::Filter(uint32_t mask) const {
-    if (!(mask & kKind) || !m_isBuilt || m_picker) return {};
+    if (!(mask & kKind) || !m_hasAppeared || m_picker) return {};
     if (mask & kAvNoReservedItems && IsOwnerPresent() && m_owner != AvGetControlledAgent()) return {};
     return 0;
 }

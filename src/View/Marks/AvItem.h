@@ -23,14 +23,14 @@ public:
     bool IntersectRay(const AvRay& ray, float& distance) const override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
     std::optional<float> Filter(uint32_t mask) const override;
-    void OnControlledAgentChanged() override { RefreshReserved(); }
+    void OnControlledAgentChanged() override { RefreshGreyed(); }
 
     uint32_t Item() const { return m_item; }
     AgentId Picker() const { return m_picker; }
     void Build(bool falls);  // makes the item visible
     void SetOwner(AgentId owner);
     void RebuildModel() override;
-    void BeginPickUp(AgentId picker) { m_picker = picker; }
+    void SetPicker(AgentId picker) { m_picker = picker; }
     void FinishPickUp();  // also destroys the view
     void RemoveUnlessPickedUp();
 
@@ -38,7 +38,7 @@ private:
     void CreateModel();
     bool BeginFall();
     void Land();
-    void RefreshReserved();       // updates kAvIsGreyed
+    void RefreshGreyed();         // updates kAvIsGreyed
     bool IsOwnerPresent() const;  // otherwise, the item isn't reserved any more
     CodedString DescribeDetails() const;
 
@@ -46,7 +46,7 @@ private:
     uint32_t m_type = 0, m_itemFlags = 0;  // kept here, because the item may disappear before its view
     AgentId m_owner = 0;                   // for whom the item is reserved
     AgentId m_picker = 0;
-    bool m_isBuilt = false;
+    bool m_hasAppeared = false;
     Owned<HModel> m_fall, m_marker;
     AvTriggers m_triggers;
 };

@@ -41,7 +41,7 @@ public:
 
     bool Update(HModel model, const AvShadowFrame& frame);
     void GivePictureBack();
-    void TakePicture();
+    void BorrowPicture();
 
     Vec3 position;
     const bool comesFirst;
@@ -103,7 +103,7 @@ Shadow::Shadow(HModel model, const Vec3& at, bool isPlayers) : position(at), com
     if (bounds.radius * scale >= AvShadowExtent::kMostRadius || bounds.top * scale >= AvShadowExtent::kMostHeight)
         return;
     s->assignable.push_back(this);
-    if (s->freePictures.size() > s->promised) TakePicture();
+    if (s->freePictures.size() > s->promised) BorrowPicture();
 }
 
 Shadow::~Shadow() {
@@ -124,7 +124,7 @@ void Shadow::GivePictureBack() {
     Show(s->blob);
 }
 
-void Shadow::TakePicture() {
+void Shadow::BorrowPicture() {
     EdCheck(!picture && !s->freePictures.empty());
     picture = std::move(s->freePictures.back());
     s->freePictures.pop_back();
@@ -177,13 +177,13 @@ void Shadow::DrawPicture() const {
     GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);
     GrDeviceSetViewport(nullptr, {kBorder, kBorder, 1 - kBorder, 1 - kBorder});
-    GrDeviceRenderModels(nullptr, s->drawn, kGrRenderKeepDepths);
+    GrDeviceRenderModels(nullptr, s->drawn, kGrRenderPreviousOrder);
     GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
     GrDeviceFlush(nullptr);
 
     const HGrModel shrinker = s->studio->shrinker;
     GrDeviceSetRenderTarget(nullptr, picture, false);
-    GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderKeepDepths);
+    GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderPreviousOrder);
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, nullptr, true);
     GrDevicePopHaze(nullptr);
@@ -234,7 +234,7 @@ void Swap(Fade fadeIn) {
         shadow->GivePictureBack();
         shadow->swap = fadeIn;
     }
-    for (Shadow* shadow : gaining) shadow->TakePicture();
+    for (Shadow* shadow : gaining) shadow->BorrowPicture();
 }
 
 void CancelSwaps() {

@@ -50,13 +50,13 @@ AvInstanceType AvMapGetInstanceType() { return s_instanceType; }
 uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
-void AvMapAdvance(float seconds) {
-    // A slow frame counts as no longer than this. Otherwise, the slow frames at the start would end AvMapAppears too
-    // soon.
+void AvMapAdvanceAge(float seconds) {
+    // A slow frame counts as no longer than this. Otherwise, the slow frames at the start would end
+    // AvMapHasJustAppeared too soon.
     constexpr float kMostSeconds = 0.1f;
     s_mapAge += std::min(seconds, kMostSeconds);
 }
-bool AvMapAppears() {
+bool AvMapHasJustAppeared() {
     constexpr float kSeconds = 3;
     return s_mapAge <= kSeconds;
 }

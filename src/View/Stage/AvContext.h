@@ -18,13 +18,13 @@ float AvCameraDistance(const Vec3& point);
 enum AvInstanceType : int32_t { kAvInTown, kAvInField, kAvInNoMap };  // numbered like InstanceType (MsCli.h)
 void AvMapStartup();
 void AvMapShutdown();
-void AvMapAdvance(float seconds);
+void AvMapAdvanceAge(float seconds);
 AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();
 bool AvMapShowsTeamColors();
 // Returns whether the map has only just appeared. Composites are then finished at once, even if that makes frames slow.
-bool AvMapAppears();
+bool AvMapHasJustAppeared();
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
 // Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar in

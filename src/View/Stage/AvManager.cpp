@@ -36,7 +36,7 @@ void PlaceInPartition(AvAgentView& view) {
     s_stage.partition->UpdateCircle(&view, view.Location().Place(), std::max(view.Radius(), 1.f));
 }
 
-void CloseDrawn() {
+void ClearDrawList() {
     for (HGrModel model : s_stage.drawn) HandleClose(model);
     s_stage.drawn.clear();
 }
@@ -62,12 +62,12 @@ void SetNameMask(uint32_t& kept, uint32_t mask) {
 void AvManagerInit() {
     s_stage = {};
     s_stage.partition.emplace(MapGetRect(), kCellUnits);
-    AvMarksStartup();
+    AvRingsStartup();
 }
 
 void AvManagerShutdown() {
     AvForEachView(AvDestroyView);
-    CloseDrawn();
+    ClearDrawList();
     AvMarksShutdown();
     s_stage = {};
 }
@@ -84,7 +84,7 @@ void AvManagerUpdate(float seconds) {
 
 void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(std::vector<HGrModel>& drawn)) {
     std::vector<HGrModel>& drawn = s_stage.drawn;
-    CloseDrawn();
+    ClearDrawList();
     FindVisible();
     for (bool drawsCharacters : {true, false})
         AvForEachView([&](AvAgentView& view) {
@@ -165,7 +165,7 @@ bool AvIsSpectating() { return MsCliIsObserving() || s_stage.followsOther; }
 void AvSetFocusPoint(const Vec3& point) { s_stage.focus = point; }
 const Vec3& AvGetFocusPoint() { return s_stage.focus; }
 
-void AvManagerFollow(AgentId agent, uint32_t marker) {
+void AvFollowAgentOrMarker(AgentId agent, uint32_t marker) {
     s_stage.controlled = agent;
     s_stage.followedMarker = marker;
     s_stage.followsOther = !agent || agent != ChCliPlayerGetAgentId(MsCliGetPlayerNumber());

@@ -11,10 +11,10 @@
 constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
 constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
 constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the character lies still
-constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
+constexpr UiEventCode<> kAvControlledAgentRevived{0x1000008B};
 
 struct AvStatusChange {
-    static constexpr uint32_t kTold =  // the statuses that windows show; changes of others aren't reported
+    static constexpr uint32_t kShownStatuses =  // the statuses that windows show; changes of others aren't reported
         kStatusAiling | kStatusDead | kStatusBlessed | kStatusCursed | kStatusWeaponSpell;
     AgentId agent;
     uint32_t status, changed;
@@ -33,7 +33,7 @@ constexpr UiEventCode<AvAgentValue> kAvLevelChanged{0x10000014};
 constexpr UiEventCode<AvProfessions> kAvProfessionsChanged{0x1000001D};
 
 // Fights.
-struct AvDamageTaken {  // damage to the player or to somebody on the player's side
+struct AvOwnSideDamage {  // damage to the player or to somebody on the player's side
     int32_t amount;
     uint32_t skill;
 };
@@ -51,7 +51,7 @@ struct AvSkillStart {
     float seconds;  // until the skill takes effect
     float animationSeconds;
 };
-constexpr UiEventCode<AvDamageTaken> kAvDamageTaken{0x1000000B};
+constexpr UiEventCode<AvOwnSideDamage> kAvDamageTaken{0x1000000B};
 constexpr UiEventCode<AvScreenFlash> kAvScreenFlash{0x1000001F};
 constexpr UiEventCode<AvSkillUse> kAvSkillFinished{0x10000024};
 constexpr UiEventCode<AvSkillUse> kAvSkillInterrupted{0x10000026};
@@ -66,12 +66,12 @@ struct AvTargetChange {
     AgentId chosen;  // the explicit target
     bool hasChosenChanged;
 };
-struct AvFollowedMarker {
+struct AvCameraMarker {
     uint32_t marker;
     AgLocation location;
 };
 constexpr UiEventCode<AvTargetChange> kAvTargetChanged{0x10000020};
-constexpr UiEventCode<AvFollowedMarker> kAvMapMarkerFollowed{0x1000006F};
+constexpr UiEventCode<AvCameraMarker> kAvMapMarkerFollowed{0x1000006F};
 
 // Names over heads, sent by AvAgentView::NotifyOverhead. AvCharName.cpp chooses characters' names and colours. A colour
 // with an alpha of 0 stands for the font's own colour.

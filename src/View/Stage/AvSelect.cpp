@@ -29,7 +29,7 @@ struct Selection {
 };
 Selection s_selection;
 
-AgentId IfInView(AgentId agent) { return AvAgentLookup(agent) ? agent : 0; }
+AgentId IfHasView(AgentId agent) { return AvAgentLookup(agent) ? agent : 0; }
 
 void MoveMark(void (AvAgentView::*set)(bool), AgentId from, AgentId to) {
     if (from == to) return;
@@ -38,13 +38,13 @@ void MoveMark(void (AvAgentView::*set)(bool), AgentId from, AgentId to) {
 }
 
 void SetTargets(AgentId chosen, AgentId automatic) {
-    const Targets old = s_selection.targets, now = {IfInView(chosen), IfInView(automatic)};
+    const Targets old = s_selection.targets, now = {IfHasView(chosen), IfHasView(automatic)};
     if (now.chosen) s_selection.toChooseAgain = 0;  // even while agents are hidden
     if (!AvAgentsShown() || now == old) return;
     s_selection.targets = now;
     MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
     const AgentId oldSecondary = std::exchange(s_selection.secondary, now.Secondary());
-    MoveMark(&AvAgentView::SetSecondaryMark, oldSecondary, now.Secondary());
+    MoveMark(&AvAgentView::SetSecondTarget, oldSecondary, now.Secondary());
     FrameBroadcast(kAvTargetChanged, {now.Current(), now.Current() != old.Current(), now.automatic,
                                       now.automatic != old.automatic, now.chosen, now.chosen != old.chosen});
 }
@@ -128,7 +128,7 @@ AgentId AvSelectGetHighlight() { return s_selection.highlight; }
 void AvSelectSetTarget(AgentId agent) { SetTargets(agent, s_selection.targets.automatic); }
 
 void AvSelectSetHighlight(AgentId agent) {
-    agent = IfInView(agent);
+    agent = IfHasView(agent);
     if (!AvAgentsShown()) return;
     const AgentId old = std::exchange(s_selection.highlight, agent);
     MoveMark(&AvAgentView::SetHighlighted, old, agent);

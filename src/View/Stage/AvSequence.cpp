@@ -90,7 +90,7 @@ std::vector<ModelSequenceAlias> AvSeqListAliases() {
     std::vector<ModelSequenceAlias> aliases;
     for (const Family& family : kFamilies)
         if (family.isAction)
-            for (char letter : kLetters) aliases.push_back({NameKeyBehind(letter, family.code), kInAction});
+            for (char letter : kLetters) aliases.push_back({NameKeyWithPrefix(letter, family.code), kInAction});
     return aliases;
 }
 

@@ -1,5 +1,5 @@
 // Finds a model's sequences. For each thing that a character does there is a family of sequences, one for each way to
-// hold a weapon. Each way has a letter, and NameKeyBehind('u', family) is the id of the sequence for letter u.
+// hold a weapon. Each way has a letter, and NameKeyWithPrefix('u', family) is the id of the sequence for letter u.
 #pragma once
 
 #include <limits>

@@ -10,8 +10,8 @@
 
 namespace {
 
-// Weapon classes. Those between kOwnBlows and kFirstSpellClass are kinds of weapons.
-constexpr uint32_t kOwnBlows = 0, kBluntClass = 3, kFirstSpellClass = 8;
+// Weapon classes. Those between kUnarmedClass and kFirstSpellClass are kinds of weapons.
+constexpr uint32_t kUnarmedClass = 0, kBluntClass = 3, kFirstSpellClass = 8;
 
 // By weapon class, from 1 to 7, and by material.
 constexpr uint32_t kHitSounds[][kAvMaterials] = {
@@ -82,7 +82,7 @@ uint32_t ChooseMaterial(uint32_t materials) {
 
 std::u16string ChooseHitSound(HModel attacker, uint32_t weaponClass, uint32_t material) {
     if (weaponClass >= kFirstSpellClass) return FileIdToName(kSpellHitSounds[weaponClass - kFirstSpellClass]).text;
-    if (weaponClass != kOwnBlows) return FileIdToName(kHitSounds[weaponClass - 1][material]).text;
+    if (weaponClass != kUnarmedClass) return FileIdToName(kHitSounds[weaponClass - 1][material]).text;
     for (uint32_t key : {kAvBlowSoundKeys[material][0], kAvBlowSoundKeys[material][1], kAvAnyBlowSoundKey})
         if (std::u16string name = ChooseSound(attacker, key); !name.empty()) return name;
     return ChooseHitSound(attacker, kBluntClass, material);

@@ -8,8 +8,8 @@ namespace {
 struct Schedule {
     double clock = 0;
     uint64_t lastNumber = 0;
-    PriQ<AvTrigger, &AvTrigger::turn, std::less<>> pending;  // owns the triggers
-    std::vector<std::unique_ptr<AvTrigger>> spent;           // kept for reuse: a crowd adds triggers in every frame
+    PriQ<AvTimer, &AvTimer::turn, std::less<>> pending;  // owns the triggers
+    std::vector<std::unique_ptr<AvTimer>> spent;         // kept for reuse: a crowd adds triggers in every frame
 };
 Schedule& TheSchedule() {
     static Schedule& s_schedule = *new Schedule;
@@ -17,22 +17,22 @@ Schedule& TheSchedule() {
 }
 
 struct Retire {
-    void operator()(AvTrigger* trigger) const {
+    void operator()(AvTimer* trigger) const {
         trigger->link.Unlink();
         trigger->action = nullptr;
         TheSchedule().spent.emplace_back(trigger);
     }
 };
 // Takes the trigger off the schedule. The trigger is retired when the result is destroyed.
-std::unique_ptr<AvTrigger, Retire> Take(AvTrigger& trigger) {
+std::unique_ptr<AvTimer, Retire> Take(AvTimer& trigger) {
     TheSchedule().pending.Remove(&trigger);
-    return std::unique_ptr<AvTrigger, Retire>(&trigger);
+    return std::unique_ptr<AvTimer, Retire>(&trigger);
 }
 
-AvTrigger* GetUnused() {
-    std::vector<std::unique_ptr<AvTrigger>>& spent = TheSchedule().spent;
-    if (spent.empty()) return new AvTrigger;
-    AvTrigger* trigger = spent.back().release();
+AvTimer* GetUnused() {
+    std::vector<std::unique_ptr<AvTimer>>& spent = TheSchedule().spent;
+    if (spent.empty()) return new AvTimer;
+    AvTimer* trigger = spent.back().release();
     spent.pop_back();
     return trigger;
 }
@@ -43,7 +43,7 @@ void AvTriggerReset() { TheSchedule().clock = 0; }
 double AvTriggerGetClock() { return TheSchedule().clock; }
 
 void AvTriggerShutdown() {
-    while (AvTrigger* trigger = TheSchedule().pending.First()) AvTriggerCancel(*trigger);
+    while (AvTimer* trigger = TheSchedule().pending.First()) AvTriggerCancel(*trigger);
 }
 
 void AvTriggerAdvance(float seconds) {
@@ -53,19 +53,19 @@ void AvTriggerAdvance(float seconds) {
         AvTriggerFireNow(*schedule.pending.First());
 }
 
-void AvTriggerFireNow(AvTrigger& trigger) {
+void AvTriggerFireNow(AvTimer& trigger) {
     if (std::exchange(trigger.hasFired, true)) return;
     trigger.link.Unlink();  // now, because the action may destroy the owner and its list
     Take(trigger)->action();
 }
 
-void AvTriggerCancel(AvTrigger& trigger) {
+void AvTriggerCancel(AvTimer& trigger) {
     if (!trigger.hasFired) Take(trigger);
 }
 
-AvTrigger& AvTriggers::Add(float delay, std::function<void()> action, uint32_t type, uint32_t key) {
+AvTimer& AvTriggers::Add(float delay, std::function<void()> action, uint32_t type, uint32_t key) {
     Schedule& schedule = TheSchedule();
-    AvTrigger* trigger = GetUnused();
+    AvTimer* trigger = GetUnused();
     trigger->type = type;
     trigger->key = key;
     trigger->number = ++schedule.lastNumber;
@@ -78,19 +78,19 @@ AvTrigger& AvTriggers::Add(float delay, std::function<void()> action, uint32_t t
 }
 
 void AvTriggers::CancelAll() {
-    while (AvTrigger* trigger = m_triggers.First()) AvTriggerCancel(*trigger);
+    while (AvTimer* trigger = m_triggers.First()) AvTriggerCancel(*trigger);
 }
 
-AvTrigger* AvTriggers::Find(uint32_t type) const {
-    return FindIf([=](const AvTrigger& trigger) { return trigger.type == type; });
+AvTimer* AvTriggers::Find(uint32_t type) const {
+    return FindIf([=](const AvTimer& trigger) { return trigger.type == type; });
 }
 
 bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
 
 // Fires or cancels all triggers that are pending now, but none that are added meanwhile.
-void AvTriggers::Settle(const std::function<bool(const AvTrigger&)>& fires) {
+void AvTriggers::Settle(const std::function<bool(const AvTimer&)>& fires) {
     const uint64_t last = TheSchedule().lastNumber;
-    for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;) {
+    for (AvTimer* trigger; (trigger = m_triggers.First()) && trigger->number <= last;) {
         if (fires(*trigger))
             AvTriggerFireNow(*trigger);
         else

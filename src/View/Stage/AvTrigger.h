@@ -12,14 +12,14 @@
 #include "Base/rtl/List.h"
 #include "Base/rtl/PriQ.h"
 
-struct AvTrigger {
+struct AvTimer {
     uint32_t type, key;     // the owner finds the trigger by these
     uint64_t number;        // counts up from 1
     double due;             // in seconds, on the clock of AvTriggerGetClock
     bool hasFired = false;  // already set while the action is running
     std::function<void()> action;
-    Link<AvTrigger> link;
-    PriQNode<AvTrigger, std::pair<double, uint64_t>> turn;
+    Link<AvTimer> link;
+    PriQNode<AvTimer, std::pair<double, uint64_t>> turn;
 };
 
 void AvTriggerReset();  // sets the clock to 0; call it while no trigger is pending
@@ -28,31 +28,31 @@ void AvTriggerAdvance(float seconds);
 double AvTriggerGetClock();
 
 // Both destroy the trigger. They do nothing if it is already firing.
-void AvTriggerFireNow(AvTrigger& trigger);
-void AvTriggerCancel(AvTrigger& trigger);
+void AvTriggerFireNow(AvTimer& trigger);
+void AvTriggerCancel(AvTimer& trigger);
 
 class AvTriggers {
 public:
     AvTriggers() = default;
     ~AvTriggers() { CancelAll(); }
 
-    AvTrigger& Add(float delay, std::function<void()> action, uint32_t type = 0, uint32_t key = 0);
+    AvTimer& Add(float delay, std::function<void()> action, uint32_t type = 0, uint32_t key = 0);
     void CancelAll();
 
     // Returns the oldest pending trigger that passes the test, or null.
     template <class Test>
-    AvTrigger* FindIf(Test test) const {
-        for (AvTrigger* trigger : m_triggers)
+    AvTimer* FindIf(Test test) const {
+        for (AvTimer* trigger : m_triggers)
             if (test(*trigger)) return trigger;
         return nullptr;
     }
-    AvTrigger* Find(uint32_t type) const;
+    AvTimer* Find(uint32_t type) const;
     bool IsEmpty() const;
 
     // Goes through the pending triggers, oldest first: fires those that the test accepts, and cancels the others.
     // Triggers that are added meanwhile stay pending.
-    void Settle(const std::function<bool(const AvTrigger&)>& fires);
+    void Settle(const std::function<bool(const AvTimer&)>& fires);
 
 private:
-    List<AvTrigger, &AvTrigger::link> m_triggers;
+    List<AvTimer, &AvTimer::link> m_triggers;
 };

@@ -62,7 +62,7 @@ Vec2 HeadingOf(AgentId agent) {
 
 }  // namespace
 
-void AvMarksStartup() {
+void AvRingsStartup() {
     constexpr uint32_t kRing = 9089, kTurningRing = 9091;
     s_ring = GrTextureLoad(FileIdToName(kRing), kGrTextureHasOneLevel);
     s_turningRing = GrTextureLoad(FileIdToName(kTurningRing), kGrTextureHasOneLevel);
@@ -163,7 +163,7 @@ void AvAgentView::PlaceModel() {
     up = MathVec3Normalize(up);
     // Raises or lowers `forward`, so that it is at right angles to `up`.
     forward = MathVec3Normalize({-forward.x * up.z, -forward.y * up.z, forward.x * up.x + forward.y * up.y});
-    const ModelTurn turn = ModelTurnTowards(forward, up);
+    const ModelOrientation turn = ModelTurnTowards(forward, up);
     ModelSetPosition(m_model, m_position, turn.forward, turn.up);
 }
 
@@ -178,7 +178,7 @@ void AvAgentView::SetModel(HModel model) {
     RefreshHighlightLook();
 }
 
-void AvAgentView::DetachModel() {
+void AvAgentView::DropModel() {
     EdCheck(m_model);
     AvDeferClose(std::move(m_model));  // the model may be in this frame's draw list
 }
@@ -188,7 +188,7 @@ void AvAgentView::SetScale(float scale, bool scalesModel) {
     if (scalesModel) ModelSetScale(m_model, m_scale);
 }
 
-void AvAgentView::SetKeepAlpha(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
+void AvAgentView::KeepAlphaLimitInCinematics(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
 
 void AvAgentView::SetGroundAligned(bool isAligned) {
     if (Has(kAvIsGroundAligned) == isAligned) return;
@@ -259,7 +259,7 @@ void AvAgentView::SetStateFlag(uint32_t flags, bool isOn) {
     if (before != m_flags) NotifyOverhead(before, false);
 }
 
-void AvAgentView::RefreshOverhead() { NotifyOverhead(m_flags, true); }
+void AvAgentView::RefreshName() { NotifyOverhead(m_flags, true); }
 
 void AvAgentView::NotifyOverhead(uint32_t before, bool isForced) {
     constexpr uint32_t kHighlightedText = 0x100;
@@ -284,23 +284,23 @@ void AvAgentView::NotifyOverhead(uint32_t before, bool isForced) {
                     .descriptionFont = told.secondFont});
 }
 
-bool AvAgentView::MayPostOverhead() const {
+bool AvAgentView::MayFloatText() const {
     constexpr uint8_t kLeastAlpha = 2;  // with less, the agent can't be seen
     return AvAgentsShown() && AvCameraDistance(m_position) <= kAvViewDistance && m_alphaLimit >= kLeastAlpha;
 }
 
 void AvAgentView::PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const {
-    if (MayPostOverhead())
+    if (MayFloatText())
         FrameBroadcast(kAvFloatingText, {.agent = m_id, .text = text, .color = color, .font = font, .isFast = isFast});
 }
 
 void AvAgentView::PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const {
-    if (MayPostOverhead())
+    if (MayFloatText())
         FrameBroadcast(kAvFloatingNumber, {.agent = m_id, .kind = kind, .relatedAgent = related, .value = value});
 }
 
 void AvAgentView::PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const {
-    if (!MayPostOverhead()) return;
+    if (!MayFloatText()) return;
     FrameBroadcast(kAvFloatingNumber, {.agent = m_id,
                                        .kind = kind,
                                        .text = TextEncodeId(ConstSkillGet(skill).name),
@@ -312,6 +312,6 @@ void AvAgentView::PostOverheadSkill(uint32_t skill, int32_t value, AgentId relat
 }
 
 void AvAgentView::PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const {
-    if (MayPostOverhead())
+    if (MayFloatText())
         FrameBroadcast(kAvFloatingMessage, {.agent = m_id, .kind = kind, .text = text, .color = color, .font = font});
 }

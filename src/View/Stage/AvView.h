@@ -83,19 +83,19 @@ public:
     float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`
-    void DetachModel();
+    void DropModel();
     // `scalesModel`: false if the model has been scaled already. A `scale` of 0 counts as 1.
     void SetScale(float scale, bool scalesModel);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
-    void SetKeepAlpha(bool isKept);  // whether the alpha limit also holds in cinematics
+    void KeepAlphaLimitInCinematics(bool isKept);  // whether the alpha limit also holds in cinematics
     void SetGroundAligned(bool isAligned);
     void FadeByDistance();  // called by Draw
 
     void SetHighlighted(bool isOn);
     void SetTargetMark(bool isOn);
-    void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }  // only shows the name
+    void SetSecondTarget(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }  // only shows the name
     void SetStateFlag(uint32_t flags, bool isOn);
-    void RefreshOverhead();  // call it when Describe would return something new
+    void RefreshName();  // call it when Describe would return something new
     void RefreshHighlightLook();
 
     // These make a text or a number float up from the agent, if it can be seen.
@@ -117,7 +117,7 @@ private:
     void PlaceModel();
     void RenewMark();
     void NotifyOverhead(uint32_t before, bool isForced);
-    bool MayPostOverhead() const;
+    bool MayFloatText() const;
 
     const AgentId m_id;
     const AvKind m_kind;
@@ -141,5 +141,5 @@ private:
 };
 
 // These load and free the textures of the marks at agents' feet.
-void AvMarksStartup();
+void AvRingsStartup();
 void AvMarksShutdown();

@@ -28,7 +28,7 @@ TEST_F(Account, FeaturesLastForOneMap) {
     EXPECT_EQ(Tell({Bytes().U16(16).U16(7).U16(2).U16(5), Bytes().U16(16).U16(3).U16(5).U16(2)}), (Codes{1, 1}));
     EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}),
               (Codes{0, 3, 5}));
-    ServiceResetAll();
+    ServiceResetMapState();
     EXPECT_EQ(AcctCliFeatureGetAmount(3), 0u);
 }
 
@@ -41,7 +41,7 @@ TEST_F(Account, QuietUnlocksSendNoNotice) {
     EXPECT_EQ(Tell({skill(9, true), Bytes().U16(30).U16(2).U32(0).U32(3), skill(3409, false), skill(3410, false),
                     Bytes().U16(19).U16(32)}),
               (Codes{0xC1, 0xC0, 0xA6}));
-    ServiceResetAll();
+    ServiceResetMapState();
     EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Codes{2, 5, 37}));
     EXPECT_EQ(Set(AcctCliSkillUnlockBits()), (Codes{33, 3409}));
 }
@@ -58,7 +58,7 @@ TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
     EXPECT_TRUE(AcctCliUpgradeListReady());
 
     Tell({staged(5)});
-    ServiceResetAll();
+    ServiceResetMapState();
     Tell({Bytes().U16(28)});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{});
 }

@@ -23,7 +23,7 @@ protected:
         s_told.clear();
         auto create = [](AgentId, uint32_t value, uint32_t) {
             AgKindHandler note = [](const AgNotifyRecord& record) { s_told.emplace_back(record.agent, record.code); };
-            return AgKindEntry{value == kRefused ? nullptr : note};
+            return AgOwner{value == kRefused ? nullptr : note};
         };
         AgRegisterAgentKind(AgKind::kPlainGadget, create);
         AgRegisterAgentKind(AgKind::kCharacter, create);

@@ -100,7 +100,7 @@ TEST_F(Characters, ChatLinesNameThePlayerAndABrokenOneIsForgotten) {
 
 TEST_F(Characters, ThePlayersCharacterTurnsToTheSpeakerEvenDueWest) {
     std::u16string speech;
-    listener.Listen(kChCliSpeech, [&](const ChCliSpeech& said) { speech = said.text; });
+    listener.Listen(kChCliDialogueSpeech, [&](const ChCliDialogueSpeech& said) { speech = said.text; });
     AddNpc(3, {-500, 0}, kOwnSide);
     Say(128, {u"ab"});
     Say(128, {u"cd"});
@@ -159,7 +159,7 @@ TEST_F(Characters, EquipmentCanChangeWhileItsItemIsUnknown) {
 
 TEST_F(Characters, SidesAreRankedAroundTheWatchedPlace) {
     std::vector<Numbers> rankings;
-    listener.Listen(kChCliSidesRanked, [&](ChCliList sides) { rankings.emplace_back(sides.begin(), sides.end()); });
+    listener.Listen(kChCliSidesByInterest, [&](ChCliList sides) { rankings.emplace_back(sides.begin(), sides.end()); });
     AddPlayer(5, 5, {3000, 0}, kFoes);
     AddPlayer(6, 6, {3500, 0}, kFoes);
     AddNpc(7, {3000, 500}, 1);
@@ -195,7 +195,7 @@ TEST_F(Characters, ASpecialRewardMustComeAlone) {
     Numbers counts;
     listener.Listen(kChCliMissionCompleted,
                     [&](const ChCliCompletion& completion) { counts.push_back(uint32_t(completion.rewards.size())); });
-    for (uint32_t firstKind : {ChCliReward::kSpecial, 1u}) {
+    for (uint32_t firstKind : {ChCliReward::kExperienceAndGold, 1u}) {
         Say(153, {firstKind, 100});
         Say(153, {2, 50});
         Say(152, {3});
@@ -208,16 +208,16 @@ TEST_F(Characters, AMessageWithANumberPastItsTableIsDropped) {
     constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == kLogProblem; };
     Numbers skills(107);
     skills.back() = 1 << 18;
-    constexpr AppearanceWord kNobody = 11 << 20;
+    constexpr AppearanceWord kNoSuchPlayer = 11 << 20;
     const Bytes kMessages[] = {Message(111, {kOwn, 9, 1}),
                                Message(100, {kOwn, 8, 1}),
                                Message(271, {1, 26}),
                                Message(135, {0, 0, 6}),
-                               Message(135, {0, kNobody}),
-                               Message(89, {7, 9, kNobody}),
+                               Message(135, {0, kNoSuchPlayer}),
+                               Message(89, {7, 9, kNoSuchPlayer}),
                                Message(89, {7, 9, 3u << 30}),
-                               Message(116, {3, 1, 1, 1, 1, 0, 0, 0, kNobody}),
-                               Message(160, {0, kOwn, kNobody}),
+                               Message(116, {3, 1, 1, 1, 1, 0, 0, 0, kNoSuchPlayer}),
+                               Message(160, {0, kOwn, kNoSuchPlayer}),
                                Message(107, {1, 9}),
                                Message(194, {0x10000, 0}),
                                Message(139, {8224, 16, 0}),

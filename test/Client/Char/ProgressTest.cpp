@@ -36,7 +36,7 @@ TEST_F(Progress, NotesCanBeListedWhateverTheirIds) {
     for (uint32_t id : {~0u, 7u, 0u}) Say(188, {id, 0, u"\x0200"});
     std::vector<uint32_t> ids;
     for (uint32_t cursor = 0; ids.size() < 3;)
-        if (const ChCliNote* note = ChCliNoteEnumNext(cursor))
+        if (const ChCliObjective* note = ChCliNoteEnumNext(cursor))
             ids.push_back(note->id);
         else
             break;

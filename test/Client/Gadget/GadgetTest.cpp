@@ -35,7 +35,7 @@ TEST_F(Gadgets, OnlyGadgetsWithAModelAreShown) {
 TEST_F(Gadgets, AnInscriptionIsAnObjectsSpeechAndEndsWithTheMap) {
     std::vector<std::u16string> texts;
     NoticeListener listener;
-    listener.Listen(kChCliSpeech, [&](const ChCliSpeech& speech) {
+    listener.Listen(kChCliDialogueSpeech, [&](const ChCliDialogueSpeech& speech) {
         EXPECT_EQ(std::pair(speech.isCharacter, speech.agent), std::pair(false, 11u));
         texts.push_back(speech.text ? speech.text : u"null");
     });

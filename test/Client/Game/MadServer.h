@@ -107,7 +107,7 @@ inline void LookAround() {
         }
     if (MsCliGetInstanceType() == kInstanceField)
         for (uint32_t key : MsCliMemberListKeys()) MsCliMemberGetNameText(MsCliMemberFind(key));
-    EdCheck(PyCliIsLocked() == (PyCliIsInGuideMode() || PyCliIsEntering()));
+    EdCheck(PyCliIsLocked() == (PyCliIsChoosingBattle() || PyCliIsEntering()));
     for (const PartyClient::Member& member : PyCliPartyGetMembers(0))
         EdCheck(member.kind != member.kPlayer || PyCliPartyFindPlayer(0, member.id));
     if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(0)) EdCheck(caller->markedAgent);

@@ -120,7 +120,7 @@ TEST_F(Guilds, AnAllianceFormsAndEnds) {
 
 TEST_F(Guilds, TheAllianceSurvivesATravel) {
     Tell({Full(2, 2), Full(3, 3), Ally(1, 3), Ally(2, 2), Ally(3, 2)});
-    ServiceResetAll();
+    ServiceResetMapState();
     EXPECT_EQ(GuCliGetOwnGuildIndex(), 0u);
     EXPECT_EQ(GuCliGuildGetName(2), nullptr);
     Tell({Bytes().U16(280).Add(Key(3)), Short(8, 2)});

@@ -35,7 +35,7 @@ protected:
         for (auto notice : {kWeaponSetChosen, kWeaponSetChanged})
             Note(notice, [](auto r) { return Numbers{r.owner, r.set}; });
         Note(kMarketListChanged, [](auto r) { return Numbers{r.list, r.count}; });
-        for (auto notice : {kItemChanged, kItemFilesArrived, kItemWent, kItemCame, kItemStayed})
+        for (auto notice : {kItemChanged, kItemFilesArrived, kItemExchangedOld, kItemExchangedNew, kItemExchangedSame})
             Note(notice, [](uint32_t item) { return Numbers{item}; });
         m_opening = Tell({Owners(325).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
     }
@@ -229,7 +229,7 @@ TEST_F(ItCli, EachNewFileIsReportedOnceTheMapIsLoaded) {
     auto needing = [](uint32_t item, uint32_t file) { return ItemSpec{.id = item, .file = file | 0x80000000}.Whole(); };
     EXPECT_EQ(Tell({needing(1, 70)}), "");
     EXPECT_EQ(Tell({Bytes().U16(425).U32(0), needing(2, 71), needing(3, 72), needing(4, 72)}), "104 2, 104 3");
-    ServiceResetAll();
+    ServiceResetMapState();
     EXPECT_FALSE(ItCliInventoryExists() || ItCliItemExists(2));
     EXPECT_EQ(Tell({needing(2, 71)}), "");
 }
@@ -246,7 +246,7 @@ TEST_F(ItCli, ItemsThatShareAFileAllWaitForItFromTheStart) {
 
 TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
     Tell({Bytes().U16(313).U32(4).U8(1).CountedText(u"\x0200").CountedText(u"").CountedText(u"").CountedText(u"")});
-    ServiceResetAll();
+    ServiceResetMapState();
     Tell({ItemSpec{100, kItemTypeBook, 0, {Word(kModifierBook, 0, 4)}}.Whole()});
     EXPECT_EQ(ItCliItemGetStrings(100, 1).value().title, std::u16string(u"\x0200"));
 }

@@ -182,7 +182,7 @@ TEST_F(Parties, GuideModeAndAMissionEntryEachLockTheParty) {
 
     Tell({EntryState(1), Words(467, {})});
     EXPECT_TRUE(PyCliIsToChooseAMap());
-    ServiceResetAll();
+    ServiceResetMapState();
     EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliIsToChooseAMap() || PyCliGetOwnPartyId());
 }
 

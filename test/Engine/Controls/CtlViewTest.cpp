@@ -157,7 +157,7 @@ TEST_F(CtlViews, ScrollLongListsWithoutAskingAllItems) {
 TEST_F(CtlViews, PassMessagesToAndFromTheirContent) {
     HFrame view = MakeView(kCtlViewHasBarRight, {0, 50});
     TakeNotices();
-    FrameSend(view, 64, FrameFromValue(5));
+    FrameSend(view, 64, FrameDataFromValue(5));
     int answer = 0;
     FrameSend(view, 65, nullptr, &answer);
     EXPECT_EQ(answer, 17);

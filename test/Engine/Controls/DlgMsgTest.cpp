@@ -92,7 +92,7 @@ TEST_F(DlgMsgs, EndWithAnAnswer) {
             Step();
         }
     HFrame box = Make(DlgMsgProc);
-    FrameNotifyParent(CtlViewGetContent(FrameGetChild(box, 1)), kCtlTextMlLinkActivated, FrameFromValue(5));
+    FrameNotifyParent(CtlViewGetContent(FrameGetChild(box, 1)), kCtlTextMlLinkActivated, FrameDataFromValue(5));
     EXPECT_EQ(TakeNotices(), "7:6=5");
     EXPECT_FALSE(FrameIsValid(box));
 }

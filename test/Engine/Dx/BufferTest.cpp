@@ -77,7 +77,7 @@ TEST_F(Stage, TrianglesWithoutADepthAreStillDrawn) {
     }
     vertices[300].z = NAN;
     HGrGeoset geoset = Keep(GrGeosetCreate(kGrFvfPosition, 600, vertices.data(), indices));
-    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 0};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 0};
     const GrMaterialPass pass = {7, {&state, 1}};
     HGrMaterial material = Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialSortsByNearest));
     Render({Model(geoset, material)});

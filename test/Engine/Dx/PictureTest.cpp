@@ -65,7 +65,7 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
         {{-1.5f, -1.5f, 16}, {0, 0, -1}}, {{0, 1.5f, 16.05f}, {0, 0, -1}}, {{1.5f, -1.5f, 16}, {0, 0, -1}}};
     const uint16_t indices[] = {0, 1, 2};
     HGrGeoset wall = Keep(GrGeosetCreate(kGrFvfPosition | kGrFvfNormal, 3, corners, indices));
-    const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
+    const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
     const GrMaterialPass pass = {0, {&state, 1}};
     const GrModelPartDesc part = {wall, Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided))};
     HGrModel model = Keep(GrModelCreate({&part, 1}));
@@ -141,7 +141,7 @@ void BonesPicture::ExpectEachInItsPlace(uint32_t bones) {
     }
     HGrGeoset squares = Keep(GrGeosetCreate(kGrFvfPosition | kGrFvfBone, uint32_t(vertices.size()), vertices.data(),
                                             indices, {slotCounts, slots}));
-    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 16};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 16};
     const GrMaterialPass pass = {0, {&state, 1}};
     const GrModelPartDesc part = {squares, Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided))};
     HGrModel model = Keep(GrModelCreate({&part, 1}));

@@ -23,7 +23,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
         const char* what;
         std::vector<HostScreen> screens;
         DxWish wish;
-        DxPlace expected;
+        DxWindowPlace expected;
     } kCases[] = {
         // The game runs in a window.
         {"the first start", {kOffice}, {.border = kFrame}, {0, {2, 30, 1024, 768}, {1024, 768}}},
@@ -54,15 +54,15 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
         {"too small to play in", {kOffice}, {.lastPlace = {500, 90, 20, 20}}, {0, {500, 90, 1024, 768}, {1024, 768}}},
         {"pushed partly off the screen",
          {kOffice},
-         {.lastPlace = {1500, 900, 800, 600}, .isThere = true},
+         {.lastPlace = {1500, 900, 800, 600}, .mayStay = true},
          {0, {1500, 900, 800, 600}, {800, 600}}},
         {"pushed off with its title",
          {kOffice},
-         {.lastPlace = {-50, -20, 800, 600}, .border = kFrame, .isThere = true},
+         {.lastPlace = {-50, -20, 800, 600}, .border = kFrame, .mayStay = true},
          {0, {2, 30, 800, 600}, {800, 600}}},
         {"made small by hand",
          {kOffice},
-         {.lastPlace = {10, 40, 0, 100}, .isThere = true},
+         {.lastPlace = {10, 40, 0, 100}, .mayStay = true},
          {0, {10, 40, 1, 100}, {1, 100}}},
         {"borderless",
          {kOffice, kSquare},
@@ -83,7 +83,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {1, kSquare.area, {1280, 1024}}},
         {"the desktop has moved it",
          {kSquare, kOffice},
-         {.look = {kFullScreen}, .lastPlace = kOffice.area, .isThere = true},
+         {.look = {kFullScreen}, .lastPlace = kOffice.area, .mayStay = true},
          {1, kOffice.area, {1920, 1080}}},
         // The game fills the screen, with a size that the player has chosen.
         {"a chosen size and rate",
@@ -116,7 +116,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {0, kUpright.area, {800, 600}}},
     };
     for (const auto& [what, screens, wish, expected] : kCases) {
-        const DxPlace found = DxFindPlace(screens, wish);
+        const DxWindowPlace found = DxFindPlace(screens, wish);
         EXPECT_EQ(found, expected) << what << ": " << found.window.x << ' ' << found.window.y << ' '
                                    << found.picture.width << " x " << found.picture.height;
     }

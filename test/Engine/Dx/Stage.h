@@ -79,7 +79,7 @@ protected:
     // Returns a material without a texture. `inputs` says whether the material's colour is lit.
     HGrMaterial Plain(uint32_t inputs = kGrInputLightColor, uint32_t flags = kGrMaterialTwoSided,
                       uint32_t passCount = 1) {
-        const GrMaterialState state = {nullptr, inputs, 0, 16};
+        const GrDeviceStage state = {nullptr, inputs, 0, 16};
         const std::vector<GrMaterialPass> passes(passCount, {0, {&state, 1}});
         return Keep(GrMaterialCreateWithStates(passes, flags));
     }

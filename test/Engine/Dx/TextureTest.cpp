@@ -22,7 +22,7 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
 TEST_F(Textures, AreHeldOnlyAfterTheyWereDescribed) {
     static std::string s_calls;
     s_calls.clear();
-    device.layer.idMark = [](GrDeviceId, GrIdType, uint32_t) { s_calls += "hold "; };
+    device.layer.idMarkCopied = [](GrDeviceId, GrIdType, uint32_t) { s_calls += "hold "; };
     device.layer.textureDescribe = [](GrTextureId) {
         s_calls += "describe ";
         return GrTextureLayout{{256, 256}, 9, 0};

@@ -12,10 +12,10 @@ protected:
     TexturesOn() {
         s_flags.assign(64, 0);
         s_formats = {kImgArgb8888};
-        device.layer.idMark = [](GrDeviceId, GrIdType, uint32_t) {};
+        device.layer.idMarkCopied = [](GrDeviceId, GrIdType, uint32_t) {};
         device.layer.textureExists = [](GrTextureId) { return true; };
         device.layer.textureGetKind = [](GrTextureId) { return GrTextureKind::kFlat; };
-        device.layer.textureBlt = [](GrTextureId, uint32_t, const GrPixels&) {};
+        device.layer.textureRead = [](GrTextureId, uint32_t, const GrPixels&) {};
         device.layer.textureDescribe = [](GrTextureId id) { return GrTextureLayout{{256, 256}, 9, s_flags[id.value]}; };
         device.layer.textureGetFormat = [](GrTextureId, uint32_t attempt, ImgFormat& format, uint32_t& bits) {
             if (attempt >= s_formats.size()) return false;

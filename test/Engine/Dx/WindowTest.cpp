@@ -39,18 +39,18 @@ TEST_F(GameWindow, AltEnterSwitchesToFullScreenAndBack) {
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, 384);
     const HostInput altEnter = {.kind = HostInputKind::kKeyDown, .modifiers = kHostAlt, .value = 0x1C};
     Post(altEnter);
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_FALSE(g_fake.device->parameters.windowed);
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
 
     Post(altEnter);
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_TRUE(g_fake.device->parameters.windowed);
     EXPECT_EQ(g_fake.device->parameters.width, 400u);
 
     g_fake.createResult = D3DERR_NOTAVAILABLE;  // the screen refuses the mode
     Post(altEnter);
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     g_fake.createResult = D3D_OK;
 }
@@ -61,7 +61,7 @@ TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);
         Post({.kind = HostInputKind::kResized});
-        while (OsInputPump()) continue;
+        while (OsInputPumpOne()) continue;
         EXPECT_EQ(GrDeviceGetMode(device), mode);
     }
     EXPECT_EQ(g_fake.device->parameters.width, 400u);
@@ -91,13 +91,13 @@ TEST_F(GameWindow, KeepsItsSizeWhileItIsBorderless) {
 
 TEST_F(GameWindow, AChangeOfScreenResetsTheDevice) {
     Post({.kind = HostInputKind::kScreenChanged});
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_EQ(g_fake.Find("Reset"), std::vector<std::string>{"Reset 400x300"});
 }
 
 TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrCloseTheGame) {
     Post({.kind = HostInputKind::kMaximized});
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
     Post({.kind = HostInputKind::kKeyDown, .modifiers = kHostAlt, .value = 0x3E});
     OsInputRecord record;
@@ -131,14 +131,14 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     };
     const std::string frameTimes = lines();
     Post({.kind = HostInputKind::kCharacter, .value = u'\t'});
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     const std::string withToggles = lines();
     EXPECT_NE(withToggles, frameTimes);
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'2'});
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     EXPECT_NE(lines(), withToggles);  // the display shows one more check mark
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such switch
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
 
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 100);
     GrPerfGraphAddSample(graph, {&value, 1});

@@ -12,7 +12,7 @@ protected:
     Materials8() {
         s_blend = s_descFlags = 0;
         device.adapter.textureStages = 8;
-        device.layer.idMark = [](GrDeviceId, GrIdType, uint32_t) {};
+        device.layer.idMarkCopied = [](GrDeviceId, GrIdType, uint32_t) {};
         device.layer.materialGetPass = [](GrMaterialDescId, uint32_t pass, uint32_t* counts, GrStageRecord* records) {
             size_t first = 0;
             for (uint32_t i = 0; i < pass; ++i) first += counts[i] - 1;

@@ -56,7 +56,7 @@ TEST_F(Stage, NothingIsMadeForAnUnchangedScene) {
 
 TEST_F(Stage, StagesOfTheLastMaterialDontStayOn) {
     HGrTexture texture = Keep(GrTextureCreateSolid(0xFF808080));
-    const GrMaterialState states[] = {{texture, kGrInputTextureColor, 0, 16}, {texture, kGrInputTextureColor, 3, 16}};
+    const GrDeviceStage states[] = {{texture, kGrInputTextureColor, 0, 16}, {texture, kGrInputTextureColor, 3, 16}};
     const GrMaterialPass two = {0, states}, one = {0, {states, 1}};
     HGrModel first = Model(Triangle(kGrFvfPosition | 0x100), Keep(GrMaterialCreateWithStates({&two, 1})));
     HGrModel second = Model(Triangle(kGrFvfPosition | 0x100), Keep(GrMaterialCreateWithStates({&one, 1})));
@@ -81,7 +81,7 @@ TEST_F(Stage, ADriverFailureStopsTheBatchAndIsReported) {
     g_fake.drawResult = D3DERR_DRIVERINTERNALERROR;
     Render({models[0], models[1]});
     EXPECT_EQ(g_fake.Count("Draw"), 1u);
-    while (OsInputPump()) continue;
+    while (OsInputPumpOne()) continue;
     GrDeviceEndFrame(device);
     bool isAsked = false;
     for (OsInputRecord record; OsInputNextRecord(record);) isAsked |= record.kind == OsInputKind::kDeviceFailed;

@@ -55,7 +55,7 @@ TEST(VertexShaders, TooManyLightsAndTransformsAreRefused) {
 
 TEST_F(Bench, RefusedShadersGetSimpler) {
     g_fake.refusedShaders = 11;
-    const Dx9VsInput input{.key = 0x13B, .format = 0x112};
+    const Dx9VsCacheKey input{.key = 0x13B, .format = 0x112};
     const Dx9Program& program = Dx9ShaderCacheGetVertexShader(device, input);
     EXPECT_TRUE(program.vertexShader);
     EXPECT_EQ(g_fake.Count("CreateVertexShader"), 12u);

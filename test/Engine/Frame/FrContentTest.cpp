@@ -248,7 +248,7 @@ TEST_F(FrContents, ComeFromImageLists) {
     FrameImageListFreeIndex(list, 5);
     EXPECT_EQ(FrameImageListAllocIndex(list), 5u);
     FrameImageListSetImageEx(list, 1, {16, 16}, source, {0, 0, 4, 4});
-    FrImagePlace place;
+    FrTextureArea place;
     HGrMaterial first = FrameImageListGetImage(list, 1, place), second = FrameImageListGetImage(list, 2, place);
     EXPECT_NE(GrMaterialFromHandle(first), GrMaterialFromHandle(second));  // a page has room for only one image
     EXPECT_EQ(place.origin, (Vec2{0.5f / 32, 0.5f / 32}));

@@ -173,7 +173,7 @@ TEST_F(FrFrame, GetBroadcastsInTheOrderOfTheirSubscriptions) {
         FrameDestroy(frames[1]);
         FrameUnsubscribe(frames[3], 100);
         FrameSubscribe(frames[4], 100);
-        FrameBroadcastCode(100, FrameFromValue(1));
+        FrameBroadcastCode(100, FrameDataFromValue(1));
     });
     FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 3:100=1 1:100=1 5:100=1");
@@ -284,7 +284,7 @@ TEST_F(FrFrame, GetSmoothedFrameTimes) {
     Make(1);
     FrameSubscribe(FrameGetChild(0, 1), kFrTick);
     float time = 0;
-    On(1, kFrTick, [&](void* data, void*) { time = FrameData<FrUpdate>(data).frameTime; });
+    On(1, kFrTick, [&](void* data, void*) { time = FrameData<FrUpdate>(data).smoothedTime; });
     const struct {
         uint32_t ms;
         float expected;

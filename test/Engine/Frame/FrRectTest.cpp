@@ -231,10 +231,10 @@ TEST_F(FrRects, AreStackedInMargins) {
         Vec2 extent;
     } cases[] = {
         {kMarginsLeft | kMarginsBottom, {}, {10, 10, 40, 30}, {10, 10, 110, 60}, {30, 20}},
-        {kMarginsLeft | kMarginsTop | kMarginsUseWidth, {}, {10, 40, 40, 60}, {40, 10, 110, 60}, {35, 20}},
-        {kMarginsRight | kMarginsBottom | kMarginsUseHeight, {}, {80, 10, 110, 30}, {10, 30, 110, 60}, {30, 27}},
+        {kMarginsLeft | kMarginsTop | kMarginsSubtractWidth, {}, {10, 40, 40, 60}, {40, 10, 110, 60}, {35, 20}},
+        {kMarginsRight | kMarginsBottom | kMarginsSubtractHeight, {}, {80, 10, 110, 30}, {10, 30, 110, 60}, {30, 27}},
         {kMarginsCenter, {}, {45, 25, 75, 45}, {10, 10, 110, 60}, {30, 20}},
-        {kMarginsFillWidth | kMarginsUseWidth | kMarginsTop, {}, {10, 40, 110, 60}, {60, 10, 60, 60}, {105, 20}},
+        {kMarginsFillWidth | kMarginsSubtractWidth | kMarginsTop, {}, {10, 40, 110, 60}, {60, 10, 60, 60}, {105, 20}},
         {kMarginsFill, {}, {10, 10, 110, 60}, {10, 10, 110, 60}, {100, 50}},
         {kMarginsLeft | kMarginsTop,
          {kMarginsMaxWidth | kMarginsMinHeight, 25, 45},
@@ -250,7 +250,7 @@ TEST_F(FrRects, AreStackedInMargins) {
     for (const auto& c : cases) {
         FrRect left = {10, 10, 110, 60}, again = left;
         Vec2 extent = {5, 7};
-        if (!(c.flags & kMarginsUseWidth)) extent.x = 0;
+        if (!(c.flags & kMarginsSubtractWidth)) extent.x = 0;
         ExpectRect(MarginsMeasureFrame(frame, c.flags, left, extent, c.size), c.place);
         ExpectRect(left, c.left);
         EXPECT_EQ(extent, c.extent);

@@ -24,7 +24,7 @@ protected:
         TextRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         PropContextSetCurrent(m_context->prop);
-        EvtDrain(*m_context);
+        EvtDispatchQueued(*m_context);
         Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
         FrameInitialize(Device::device);
         Step();
@@ -45,9 +45,9 @@ protected:
     }
     void TakeInput() {  // handles the input of a real window
         EvtPumpWindowMessages(m_context->events);
-        EvtDrain(*m_context);
+        EvtDispatchQueued(*m_context);
     }
-    void TakePosted() { EvtDrain(*m_context); }
+    void TakePosted() { EvtDispatchQueued(*m_context); }
     void Step(uint32_t ms = 16) {
         Event(EvtType::kElapsed, EvtNumber{ms});
         Event(EvtType::kFrame, EvtNumber{ms});

@@ -8,7 +8,7 @@
 namespace {
 
 TEST(GrBuild, ShapesFaceTheWayTheirNormalsPoint) {
-    const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
+    const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
     const GrMaterialPass pass = {0, {&state, 1}};
     HGrMaterial material = GrMaterialCreateWithStates({&pass, 1});
     HGrModel disc = GrModelCreateDisc({1, 2, 3}, 5, 4, GrMapping::kWhole, material);

@@ -49,7 +49,7 @@ protected:
                                .flags = kGrClothTwoSided | kGrClothUnitNormals});
         GrClothSetConstraints(cloth, 0, pairs, lengths);
 
-        const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
+        const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
         const GrMaterialPass pass = {0, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
         const GrModelPartDesc part = {cloth, material};

@@ -22,7 +22,7 @@ protected:
     std::vector<std::vector<uint32_t>> Draw(std::u16string_view text, uint32_t flags = 0) {
         GrTextPicture picture = GrTextDraw(GrFontGet(font), text, 21, {0, 0}, kEverywhere, 0xFFFFFFFF, flags);
         std::vector<std::vector<uint32_t>> rows(21);
-        for (const FntQuad& quad : picture.quads) {
+        for (const FntBandQuad& quad : picture.quads) {
             const ImgPicture& page = picture.pages[quad.page];
             auto top = uint32_t(quad.texture.top * float(page.size.height));
             auto width = uint32_t(quad.place.right - quad.place.left);

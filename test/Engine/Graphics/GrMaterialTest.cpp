@@ -16,7 +16,7 @@ class GrMaterials : public RecorderTest {
 protected:
     // Makes a material with a pass for each blend code. Each pass has a single stage, which takes the light's colour.
     HGrMaterial Make(std::initializer_list<uint32_t> blends, uint32_t sortOrder = 0, uint32_t flags = 0) {
-        static const GrMaterialState kState = {nullptr, kGrInputLightColor, 0, 0};
+        static const GrDeviceStage kState = {nullptr, kGrInputLightColor, 0, 0};
         std::vector<GrMaterialPass> passes;
         for (uint32_t blend : blends) passes.push_back({blend, {&kState, 1}});
         HGrMaterial material = GrMaterialCreateWithStates(passes, flags, sortOrder);
@@ -122,7 +122,7 @@ TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     std::vector<uint8_t> file = MakeFile();
     file[20] = 0x80;  // makes the material translucent, so it is drawn with another description
     const auto before =
-        GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
+        GrMaterialFile::Find(GrContentKey().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
     const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};
     const GrMaterialDescId resolved = InfoOf(materials.emplace_back(GrMaterialCreateFromData(file, {}))).desc;
     ASSERT_NE(resolved, filedUnder);

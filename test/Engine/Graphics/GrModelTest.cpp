@@ -21,7 +21,7 @@ struct BoneVertex {
     uint32_t group;
 };
 
-TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
+TEST(GrModelMatrices, MovesEachGroupByTheAverageOfItsSlots) {
     // Six groups of one vertex each. The matrices in these slots move them: {0} {0,1} {1,2} {2} {0,1,2} {4,5}.
     const uint32_t counts[] = {1, 2, 2, 1, 3, 2}, slots[] = {0, 0, 1, 1, 2, 2, 0, 1, 2, 4, 5};
     GrRef buffer(new GrVertexBuffer(kGrFvfPosition | kGrFvfBone, 6));
@@ -30,8 +30,8 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     GrRef geoset(new CIGrGeoset(buffer, 6));
     geoset->SetGroups({counts, slots});
 
-    GrCombiner combiner;
-    const GrCombiner::Part part = {geoset.get(), nullptr};
+    GrModelMatrices combiner;
+    const GrModelMatrices::Part part = {geoset.get(), nullptr};
     combiner.Build({&part, 1});
     ASSERT_EQ(combiner.SlotCount(), 6u);
     for (int time = 0; time < 2; ++time) {  // in the second round, the matrices still hold the blends of the first
@@ -56,7 +56,7 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
         GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
-        const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
+        const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
         const GrMaterialPass pass = {0, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
     }
@@ -101,7 +101,7 @@ TEST_F(GrModels, DrawWhatTheCameraSeesInOneBatch) {
 }
 
 TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) {
-    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 16};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 16};
     const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
     HGrMaterial other = Keep(GrMaterialCreateWithStates({&solid, 1}));
     HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
@@ -122,7 +122,7 @@ TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) 
     ASSERT_EQ(draws.size(), std::size(expected));
     for (size_t i = 0; i < draws.size(); ++i) {
         EXPECT_EQ(draws[i]->draw.model.value, GrModelGet(models[expected[i][0]]).Id()) << i;
-        EXPECT_EQ(draws[i]->draw.stateGroup, expected[i][1]) << i;
+        EXPECT_EQ(draws[i]->draw.reorderGroup, expected[i][1]) << i;
     }
 }
 
@@ -174,7 +174,7 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
 TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
     const HGrModel third = MakeTriangle(300);
-    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 16};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 16};
     const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
     const HGrMaterial unlit = Keep(GrMaterialCreateWithStates({&solid, 1}));
     const HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));

@@ -49,7 +49,7 @@ TEST_F(MdlMaterials, ShowTheFilesTexturesOrTheModelsOwn) {
 TEST_F(MdlMaterials, HandOutTheirMasksForDyeing) {
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     box.geometry.materials[0].stages[0].hasMask = true;
-    HModel model = Make(kModelOnlyOwnTextures);
+    HModel model = Make(kModelIgnoresFileTextures);
     const ModelTextures textures = ModelGetTexture(model, 0);
     EXPECT_FALSE(textures.own) << "the model uses the file's texture";
     ModelSetTexture(model, 0, Keep(textures.mask));

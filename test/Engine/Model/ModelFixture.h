@@ -60,7 +60,7 @@ inline ModelRecords MakeTestModel() {
     MdlShaderMaterial& glass = geometry.shaderMaterials.emplace_back();
     glass.stages.push_back({.texture = 1, .slot = 2});
     glass.endConstant = 1;
-    glass.transforms = {{.isCentered = false, .textureAnim = 6, .transform = 0}};
+    glass.transforms = {{.takesGeneratedCoords = false, .textureAnim = 6, .transform = 0}};
     geometry.clouds[0].planes = {&kFloor, 1};
     geometry.collisions = {{kCorners, kTriangle}};
     geometry.lightAnims = {{.light = 0, .intensity = {kTimes, kNumbers}}};
@@ -68,8 +68,8 @@ inline ModelRecords MakeTestModel() {
 
     MdlLightning& bolt = geometry.lightning.emplace_back();
     bolt.material = 1;
-    bolt.sources.push_back({{{GrLightningShape::kBall, {0, 4}}, 0.5f, 1}, 0});
-    bolt.targets.push_back({{GrLightningShape::kDisc, {}}, 1});
+    bolt.sources.push_back({{{GrLightningEndShape::kBall, {0, 4}}, 0.5f, 1}, 0});
+    bolt.targets.push_back({{GrLightningEndShape::kDisc, {}}, 1});
     MdlRibbon trail = {};
     trail.linkPoints[1] = 1;
     trail.drift[1] = {0, 0, 7};

@@ -68,7 +68,7 @@ TEST_F(Models, HaveThePositionAndDirectionThatWereSet) {
         {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // not a unit vector: the default direction
     };
     for (const auto& [position, forward, up, isSeen] : cases) {
-        const ModelTurn turn = ModelTurnTowards(forward, up);
+        const ModelOrientation turn = ModelTurnTowards(forward, up);
         ModelSetPosition(model, position, turn.forward, turn.up);
         EXPECT_EQ(Look(model) == kSeesRed, isSeen) << position.x << " " << position.y << " " << position.z;
     }
@@ -290,7 +290,7 @@ TEST_F(Models, HaveTheirEffectsInPlace) {
     ModelSetPosition(between, {0, 30, 0}, kModelForward);
     Look(between, 0.05f);
     EXPECT_EQ(Look(between, 0.05f), kSeesBlue);
-    bolt.geometry.lightning[0].goesByParams = true;
+    bolt.geometry.lightning[0].isBetweenParams = true;
     HModel aimed = Make(5001, bolt);
     ModelSetPosition(aimed, {0, 500, 500}, kModelForward);
     ModelSetEffectParam(aimed, ModelParam::kFrom, {-90, 0, -10, 0});

@@ -30,7 +30,7 @@ public:
         ModelCombineFileIds(body, std::array{kFile, kFile});
         ModelSetDebugModel(body, ModelDebugKind(source.size() % 11));
         ModelQueryAltitude(model, {}, 1, 2);
-        const ModelClusters clusters = ModelBuildClusters({&name, 1});
+        const ModelClusterPieces clusters = ModelBuildClusters({&name, 1});
         HandleCloseSafe(clusters.pieces[0].geoset);
         for (HGrTexture texture : clusters.textures) HandleClose(texture);
         for (float distance : {200.0f, 900.0f, 3000.0f}) {

@@ -124,7 +124,7 @@ TEST_F(ModelWorld, CanBeWalkedOnAndHit) {
     EXPECT_EQ(ModelIntersectRay(bridge, {700, 0, -118}, {1, 0, 0}, 0, distance), 2u);
     EXPECT_NEAR(distance, 90, 0.01f);
 
-    GrGeosetSlot shadow;
+    GrKeptTriangles shadow;
     EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 1, 10, shadow) && shadow.geoset);
     EXPECT_FALSE(ModelBuildCollisionGeoset(bridge, {1001, 0, 0}, 1, 10, shadow));
     EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 9, 10, shadow) && !shadow.geoset);
@@ -137,14 +137,14 @@ TEST_F(ModelWorld, AShadowThatMovesOverADeckHasNoHoles) {
         planks += "walk 1 " + west + " 0 0 " + east + " 0 0 " + east + " 100 0 " + west + " 100 0\n";
     }
     HModel deck = Make(5000, planks);
-    auto cornersOf = [](const GrGeosetSlot& slot) {
+    auto cornersOf = [](const GrKeptTriangles& slot) {
         Array<Vec3> corners;
         GrGeosetCollectTriangles(slot.geoset, {150, 50, -100}, {0, 0, 1}, 500, corners);
         return std::vector(corners.begin(), corners.end());
     };
-    GrGeosetSlot kept;
+    GrKeptTriangles kept;
     for (float x = 270; x > 30; --x) {
-        GrGeosetSlot fresh;
+        GrKeptTriangles fresh;
         ModelBuildCollisionGeoset(deck, {x, 50, 0}, 1, 20, kept);
         ModelBuildCollisionGeoset(deck, {x, 50, 0}, 1, 20, fresh);
         ASSERT_EQ(cornersOf(kept), cornersOf(fresh)) << x;
@@ -157,7 +157,7 @@ TEST_F(ModelWorld, TellWhatStandsInTheWayWithoutBeingLoaded) {
     EXPECT_EQ(std::tuple(extras.fileFlags, extras.infoFlags, extras.outline.size(), extras.bounds.size()),
               std::tuple(0x40u, 2u, 3u, 3u));
     EXPECT_EQ(std::tuple(extras.outline[0].linkedPlane, extras.outline[2].flags), std::tuple(1, kModelOutlineEnds));
-    const std::vector<ModelObstacle> obstacles = ModelFileReadObstacles(file);
+    const std::vector<ModelSightHull> obstacles = ModelFileReadObstacles(file);
     ASSERT_EQ(obstacles.size(), 1u);
     EXPECT_EQ(std::tuple(obstacles[0].flags, obstacles[0].planes.size()), std::tuple(13u, 6u));
     EXPECT_FALSE(ModelOpenCollision(FileIdToName(5001)));
@@ -202,7 +202,7 @@ TEST_F(ModelWorld, GiveThePiecesOfClusters) {
                                     put(5001, "material a 1000001"),
                                     put(5002, "flags 0x1000\nmaterial a 1000002 two-sided clear unlit"),
                                     put(5003, "material a 1000001 clear unlit"), std::u16string(FileIdToName(5999))};
-    const ModelClusters clusters = ModelBuildClusters(names);
+    const ModelClusterPieces clusters = ModelBuildClusters(names);
     std::vector<std::tuple<bool, uint32_t, uint32_t>> found;
     for (const ModelClusterPiece& piece : clusters.pieces)
         found.emplace_back(piece.geoset && Keep(piece.geoset), piece.texture, piece.flags);

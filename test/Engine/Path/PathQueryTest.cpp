@@ -169,15 +169,15 @@ TEST(PathQuery, PlanesKnowTheirProps) {
     TestLand land = Courtyard();
     Paths paths =
         land.Bridge({100, 200, 300, 300}, 5).Bridge({100, 400, 300, 500}, 5).Bridge({100, 600, 300, 700}, 7).Load();
-    EXPECT_EQ(PathGetProp(paths.get(), 2), (PathProp{5, 1}));
-    EXPECT_EQ(PathGetProp(paths.get(), 0), PathProp{});
-    EXPECT_EQ(PathGetProp(paths.get(), 500), PathProp{});
+    EXPECT_EQ(PathGetProp(paths.get(), 2), (PathPropPlaneId{5, 1}));
+    EXPECT_EQ(PathGetProp(paths.get(), 0), PathPropPlaneId{});
+    EXPECT_EQ(PathGetProp(paths.get(), 500), PathPropPlaneId{});
     EXPECT_EQ(PathFindPropPlane(paths.get(), 7, 0), 3u);
     EXPECT_EQ(PathFindPropPlane(paths.get(), 5, 2), 0u);
 }
 
 TEST(PathQuery, TheCoverageGridShowsTheGround) {
-    PathCoverageGrid grid = PathGetCoverageGrid(Courtyard().Load().get(), {0, 0, 3072, 3072});
+    PathBlockedGrid grid = PathGetCoverageGrid(Courtyard().Load().get(), {0, 0, 3072, 3072});
     ASSERT_EQ(grid.cells.size(), 32u * 32);
     for (uint32_t i = 0; i < grid.cells.size(); ++i) {
         float fromBlock =

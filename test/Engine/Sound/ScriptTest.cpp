@@ -157,7 +157,7 @@ TEST_F(Music, OnlyTheNewestOfSeveralRequestsIsPlayed) {
 
 TEST_F(Music, UninterruptedMusicPlaysToItsEnd) {
     PutTone(10, 1);
-    Owned first = Open(10, kSndUninterrupted), second = Open(10);
+    Owned first = Open(10, kSndNextMusicWaits), second = Open(10);
     Pass(700);
     EXPECT_NEAR(Listen().Left(), kTone, kClose);
     Pass(3600, 200);

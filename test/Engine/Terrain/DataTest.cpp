@@ -108,7 +108,7 @@ TEST(TerrainData, HeightsDecodeWithLongCodesAndEscapes) {
     bits.append(63 * 17, '0');
     Bytes bytes((bits.size() + 7) / 8 + 1);
     for (size_t i = 0; i < bits.size(); ++i) bytes[i / 8] |= uint8_t((bits[i] == '1') << (7 - i % 8));
-    std::vector<float> tile(kTileSamples);
+    std::vector<float> tile(kTileArea);
     ByteCursor cursor = bytes;
     ASSERT_TRUE(TrnHeightDecode(cursor, tile));
     EXPECT_EQ(cursor.size(), 1u);
@@ -160,7 +160,7 @@ TEST(TiledGrid, RunsVisitEverySampleOnce) {
 }
 
 TEST(TerrainCompiler, TheGameReadsWhatWasWritten) {
-    const TerrainCaster tower = {{1000, 500}, {100, 100}, 0, 400};
+    const TerrainShadowCaster tower = {{1000, 500}, {100, 100}, 0, 400};
     const TerrainLayer layer = TerrainCompile(R"(
         sun 45
         ground grass 7 4

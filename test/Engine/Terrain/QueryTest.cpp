@@ -158,21 +158,21 @@ TEST_F(Queries, ALaidLineFollowsTheDrawnGroundToItsEnd) {
 
 TEST_F(Queries, DecalsGetTheTrianglesUnderThem) {
     const std::vector<Corners> drawn = Drawn();
-    auto altitudeIn = [](const GrGeosetSlot& slot, Vec2 place) {
+    auto altitudeIn = [](const GrKeptTriangles& slot, Vec2 place) {
         float depth = 5000;
         return GrGeosetIntersectCone(slot.geoset, {place.x, place.y, -1000}, {0, 0, 1}, 0, depth) ? depth - 1000
                                                                                                   : INFINITY;
     };
     constexpr Circle kDisc = {{3000, -3100}, 400};
-    GrGeosetSlot disc, area;
+    GrKeptTriangles disc, area;
     EXPECT_TRUE(TrnBuildDiscGeoset(*terrain, kDisc, disc));
     EXPECT_TRUE(TrnBuildAreaGeoset(*terrain, {{{3000, -2500}, {3600, -3100}, {3000, -3700}, {2400, -3100}}}, area));
     for (int i = 0; i < 100; ++i) {
         const Vec2 place = kDisc.center + Vec2{Random(-280, 280), Random(-280, 280)};
-        for (const GrGeosetSlot* slot : {&disc, &area})
+        for (const GrKeptTriangles* slot : {&disc, &area})
             ASSERT_NEAR(altitudeIn(*slot, place), AltitudeOn(drawn, place), 0.1f);
     }
-    for (const GrGeosetSlot* slot : {&disc, &area}) EXPECT_EQ(altitudeIn(*slot, {2250, -2350}), INFINITY);
+    for (const GrKeptTriangles* slot : {&disc, &area}) EXPECT_EQ(altitudeIn(*slot, {2250, -2350}), INFINITY);
 
     const HGrGeoset before = disc.geoset;
     EXPECT_FALSE(TrnBuildDiscGeoset(*terrain, kDisc, disc));
@@ -250,15 +250,16 @@ TEST(TerrainQueries, TheBasePlaneCoversWhatIsLower) {
 
 TEST(TerrainQueries, PlacesBecomeSamples) {
     const TrnTerrainPtr terrain = TrnCreate({{0, -6144, 6144, 0}});
-    TrnSample sample;
+    TrnSamplePlace sample;
     EXPECT_FALSE(TrnNearestSample(*terrain, {-49, 0}, sample));
     EXPECT_TRUE(TrnNearestSample(*terrain, {-47, -6190}, sample));
-    EXPECT_EQ(sample, (TrnSample{0, 64}));
+    EXPECT_EQ(sample, (TrnSamplePlace{0, 64}));
 
     GridRect samples;
     TrnSize span;
     EXPECT_TRUE(TrnWorldRectToSamples(*terrain, {770, -580, 1170, -380}, 1, samples, &sample, &span));
-    EXPECT_EQ(std::tuple(samples, sample, span), std::tuple(GridRect{8, 4, 13, 7}, TrnSample{10, 5}, TrnSize{5, 3}));
+    EXPECT_EQ(std::tuple(samples, sample, span),
+              std::tuple(GridRect{8, 4, 13, 7}, TrnSamplePlace{10, 5}, TrnSize{5, 3}));
     EXPECT_TRUE(TrnWorldRectToSamples(*terrain, {5800, -580, 6500, -380}, 8, samples));
     EXPECT_EQ(samples, (GridRect{56, 0, 64, 8}));
     EXPECT_FALSE(TrnWorldRectToSamples(*terrain, {-900, -580, -500, -380}, 1, samples));

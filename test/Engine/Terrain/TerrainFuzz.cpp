@@ -74,7 +74,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     } else if (choice % 5 == 2) {
         Bytes padded(input.begin(), input.end());
         padded.resize(padded.size() + 400);
-        float tile[kTileSamples];
+        float tile[kTileArea];
         input = padded;
         TrnHeightDecode(input, tile);
     } else if (choice % 5 == 3) {
@@ -84,7 +84,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         if (TrnCodecShadowDecode(runs, image))
             EdCheck(TrnCodecShadowDecode(TrnCodecShadowEncode(image), again) && again == image);
     } else if (TrnTexFileEntry entry; TrnTexFileRead(Changed(kGood.expandedTexture, input), entry)) {
-        TrnTexBlendHiPaint(TrnAtlas(1), {&entry, 1});
+        TrnTexPaintAtlas(TrnAtlas(1), {&entry, 1});
     }
     return 0;
 }

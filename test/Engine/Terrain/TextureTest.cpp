@@ -121,7 +121,7 @@ TEST(TerrainTextures, AHigherGroundCoversJustItsCorners) {
     RandomPm variants = TrnTexVariantSeed({});
     TrnTexBlendLoRows(painting.levels[0], 0, 0, 1, map, {}, textures, variants);
     const TrnAtlas atlas(2);
-    const ImgPicture slots = TrnTexBlendHiPaint(atlas, textures);
+    const ImgPicture slots = TrnTexPaintAtlas(atlas, textures);
     for (uint32_t corners = 0; corners < 16; ++corners) {
         const TrnCellCoords coords = TrnTexBlendHiCell(atlas, TrnTexCellLayers(map, 2 * corners, 0, variants));
         for (uint32_t i = 0; i < 4; ++i) {
@@ -139,7 +139,7 @@ TEST(TerrainTextures, AHigherGroundCoversJustItsCorners) {
 TEST(TerrainTextures, CellsHaveThreeLayersAtMost) {
     TrnMap map({32, 32}, {});
     map.typeLayers = {0, 1, 2, 3, 1};
-    map.blendSelectors[0] = 2;
+    map.cellVariants[0] = 2;
     auto layersOf = [&](const Bytes& types) {
         for (uint32_t i = 0; i < 4; ++i) map.types.At(i % 2, i / 2) = types[i];
         RandomPm variants = TrnTexVariantSeed({});

@@ -33,7 +33,7 @@ public:
 
 private:
     static bool Keep(const uint8_t* record, UserWord) {
-        s_records[MsgNumberAt(record)].assign(record, record + 128);
+        s_records[MsgReadU32(record)].assign(record, record + 128);
         return true;
     }
     static inline std::map<uint32_t, std::vector<uint8_t>> s_records;
@@ -162,12 +162,12 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     const QmServers mute({WriteAccounts(), "Game.fault=mute"});
     connect(mute);
     ASSERT_EQ(Enter(), 0u);
-    LetPass(600);        // after a long pause of the game itself, messages from the server may still be waiting
-    GcGameAwait(false);  // the client does this while it fetches files
+    LetPass(600);  // after a long pause of the game itself, messages from the server may still be waiting
+    GcGameSetSilenceLimited(false);  // the client does this while it fetches files
     LetPass(1200);
     GcGameServerTicketAgain();
     EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, 0u);
-    GcGameAwait(true);
+    GcGameSetSilenceLimited(true);
     LetPatienceEnd();
     EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
     Stop();
@@ -188,7 +188,7 @@ TEST_F(GcLogin, ALostServerIsNotAwaited) {
     ASSERT_EQ(LogIn(), 0u);
     GcGameServerTicketAgain();
     const auto ticket = Await<GcTicket>(GcPosted::kTicket);
-    GcGameAwait(true);
+    GcGameSetSilenceLimited(true);
     LetPass(61);
     GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
     LetPass(122);

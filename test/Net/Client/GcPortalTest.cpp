@@ -13,7 +13,7 @@ protected:
         HostKeyBytes secret = {1};
         OsPatchSetKey(HostPublicKey(secret));
         m_library =
-            OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kOsPatchLibrary, secret);
+            OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kOsPatchLibraryBuild, secret);
     }
     void Store() { s_player->Write(376457, {m_library.begin(), m_library.end()}); }
 

@@ -34,7 +34,7 @@ TEST_F(DiagReport, ListsWhatAnswersAndWhatDoesNot) {
         request = peer.Receive(1000);
         peer.Send("HTTP/1.1 200 OK\r\n\r\n<html><body>You are 1.2.3.4</body></html>");
     });
-    DiagHosts hosts = {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(page.Address()))),
+    DiagHosts hosts = {.ipEchoHost = ToWide("page.test:" + std::to_string(ExeAddrGetPort(page.Address()))),
                        .servers = {u"server.test", u"nobody.invalid"},
                        .ports = {port, closed},
                        .traced = u"nobody.invalid"};
@@ -57,16 +57,17 @@ TEST_F(DiagReport, StopsReadingAnEndlessPage) {
         peer.Send("<body>" + std::string(10'000'000, 'x') + "</body>");
     });
     DiagProgress progress;
-    std::string report = DiagCollect(
-        {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(page.Address()))), .traced = u"nobody.invalid"},
-        progress);
+    std::string report =
+        DiagCollect({.ipEchoHost = ToWide("page.test:" + std::to_string(ExeAddrGetPort(page.Address()))),
+                     .traced = u"nobody.invalid"},
+                    progress);
     web.join();
     EXPECT_NE(report.find("Invalid http response\n"), report.npos);
 }
 
 TEST_F(DiagReport, StopsWhenTheUserCancelsIt) {
     LoopbackServer silent;
-    DiagHosts hosts = {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(silent.Address())))};
+    DiagHosts hosts = {.ipEchoHost = ToWide("page.test:" + std::to_string(ExeAddrGetPort(silent.Address())))};
     DiagProgress progress;
     std::thread user([&] {
         LoopbackPeer peer(silent.Accept());

@@ -51,7 +51,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     QmServers servers({Content()});
     {
         Game game(m_player, servers.port);
-        FcSetTransferMode({.storeFrom = kFcUrgent, .sparesComputer = true, .sparesLine = true});
+        FcSetTransferMode({.minUnpackedGroup = kFcUrgent, .sparesComputer = true, .sparesLine = true});
         uint32_t ids[] = {13290};
         FcRequestFiles(ids, kFcNormal);
         FcProgress progress;
@@ -80,7 +80,7 @@ TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     }
     QmServers servers({Content()});
     Game game(m_player, servers.port);
-    FcSetTransferMode({.storeFrom = kFcUrgent, .sparesComputer = true, .sparesLine = false});
+    FcSetTransferMode({.minUnpackedGroup = kFcUrgent, .sparesComputer = true, .sparesLine = false});
     FcRequestFiles(mapId, kFcUrgent);
     FcRequestFiles(ids, kFcNormal);
     FcProgress progress;

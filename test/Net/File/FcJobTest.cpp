@@ -39,11 +39,11 @@ TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
              Case{{13290 | kFcReplaced, 20001 | kFcReplaced}, 20001},  // an earlier run has set the old version aside
          }) {
         Store(c.names, "old");
-        EXPECT_EQ(FcVersionReplace(m_archive, kNew), c.olderId);
+        EXPECT_EQ(FcVersionSetOldAside(m_archive, kNew), c.olderId);
         EXPECT_EQ(m_player.Read(c.olderId | kFcReplaced), "old");
         m_player.Write(kNew.fileId, "new");
-        FcVersionUse(m_archive, kNew);
-        EXPECT_TRUE(FcVersionIsInUse(m_archive, kNew));
+        FcVersionMakeCurrent(m_archive, kNew);
+        EXPECT_TRUE(FcVersionIsCurrent(m_archive, kNew));
         EXPECT_EQ(m_player.Read(13290), "new");
         EXPECT_EQ(m_player.Read(c.olderId | kFcReplaced), "none");
         ExeFileArchiveRemove(m_archive, 13290);
@@ -57,7 +57,7 @@ TEST_F(FcJobs, UnpackWhatTheyStore) {
     newer = "a new beginning" + older.substr(3000);
     for (bool isDifference : {true, false}) {
         Store({13290, 20001}, older);
-        FcJob job(kNew, 0, FcVersionReplace(m_archive, kNew));
+        FcJob job(kNew, 0, FcVersionSetOldAside(m_archive, kNew));
         if (!isDifference) job.olderId = 0;
         FcDownload& download = job.download;
         download.fileId = kNew.fileId;
@@ -77,9 +77,9 @@ TEST_F(FcJobs, UnpackWhatTheyStore) {
     }
 }
 
-TEST(FcPatience, EndsAfterSomeFailuresAndLastsLongerEachTime) {
-    FcPatience patience;
-    constexpr FcLimit kLimit = {3, 100};
+TEST(FcFileFailures, EndsAfterSomeFailuresAndLastsLongerEachTime) {
+    FcFileFailures patience;
+    constexpr FcFailureLimit kLimit = {3, 100};
     EXPECT_FALSE(patience.Fail(kLimit, 0) || patience.Fail(kLimit, 10) || patience.IsOver(10));
     EXPECT_TRUE(patience.Fail(kLimit, 20) && patience.IsOver(119));
     EXPECT_FALSE(patience.IsOver(120));

@@ -167,7 +167,7 @@ TEST_F(DialogTest, ClosesOnlyWhereTheUserMay) {
     for (bool isClosable : {false, true}) {
         DnDialog dialog;
         ASSERT_TRUE(DnDialogCreate(dialog, "Test", 100, 100, isClosable));
-        while (OsInputPump()) continue;
+        while (OsInputPumpOne()) continue;
         HostInputPost({.kind = HostInputKind::kClose});
         EXPECT_TRUE(OsWindowPumpStep(false));
         EXPECT_EQ(OsWindowPumpStep(false), !isClosable);

@@ -82,7 +82,7 @@ TEST_F(GameKit, TheTextureCacheDropsTheOldestIdleTextures) {
 TEST_F(GameKit, AnItemThatChangesLosesItsOldPicture) {
     uint32_t changed = 0;
     NoticeListener listener;
-    listener.Listen(kUiIconChanged, [&](uint32_t item) { changed = item; });
+    listener.Listen(kUiItemIconChanged, [&](uint32_t item) { changed = item; });
     for (int time = 0; time < 2; ++time) world.Tell(ItemSpec{.id = 50}.Whole());
     EXPECT_EQ(changed, 50u);
 }
@@ -114,7 +114,7 @@ TEST_F(GameKit, AnUnusableSkillsImageShowsOnlyThat) {
 }
 
 TEST_F(GameKit, ALiveImageAsksForTheRightWeaponEvenBeforeThereIsAnInventory) {
-    const HFrame image = Put(GmCtlSkImageProc, {0, 0}, {52, 52}, kSkImageIsLive);
+    const HFrame image = Put(GmCtlSkImageProc, {0, 0}, {52, 52}, kSkImageMarksUnmet);
     SkImageMsgSetOwner(image, kOwn);
     SkImageMsgSetHighlight(image, true);
     SkImageMsgSetSkill(image, kDeepCut);

@@ -61,7 +61,7 @@ TEST_F(SkillSheet, ShowsSkillsAndItemsInAllTheirStates) {
     Skill(4, 1, 0);
     for (uint32_t column = 5; const uint32_t effect : {5, 6, 10, 13})
         SkImageMsgSetProgress(Skill(column++, 1, effect, kSkImageShowsType), {600, 1000});
-    SkImageMsgSetOwner(Skill(9, 1, 7, kSkImageIsLive), kOwn);
+    SkImageMsgSetOwner(Skill(9, 1, 7, kSkImageMarksUnmet), kOwn);
     SkNeedsSet(SkOverlayCreate(Skill(10, 1, kSkill), kSkOverlayNeeds), {SkNeeds::kOffHand, SkNeeds::kAfterLead});
     SkImageMsgPlayCapture(Skill(11, 1, kSkill));
 

@@ -82,7 +82,7 @@ TEST_F(Agents, EachStripFollowsItsOwnAgent) {
 
     Say(34, {kFriend});
     Sent();
-    FrameNotifyParent(At(member, {0, 0}), kUiMenuPicked, FrameFromValue(24 + kGmActionGoTo));
+    FrameNotifyParent(At(member, {0, 0}), kUiMenuPicked, FrameDataFromValue(24 + kGmActionGoTo));
     EXPECT_EQ(Requests(), "");
 }
 
@@ -182,7 +182,7 @@ TEST_F(Agents, TheAnimationMonitorClosesWithItsLastAgent) {
     Enter(kField);
     const std::u16string text = Literal(u"run");
     for (AgentId agent : {kFoe, kFriend, kFoe})
-        FrameBroadcast(kGmAnimPlays, {agent, text.c_str(), text.c_str(), text.c_str()});
+        FrameBroadcast(kGmAnimStarted, {agent, text.c_str(), text.c_str(), text.c_str()});
     for (AgentId agent : {kFoe, kFriend}) {
         Live(kFrameMs);
         EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmAnimMonitor)));
@@ -197,7 +197,7 @@ TEST_F(Agents, OnSmallScreensTheAnimationMonitorLeavesTheBarsWhereTheyAre) {
     Live(kFrameMs);
     const Vec2 place = FrameGetPlacement(GmViewGet(kGmSkillBar)).position;
     const std::u16string text = Literal(u"run");
-    FrameBroadcast(kGmAnimPlays, {kFoe, text.c_str(), text.c_str(), text.c_str()});
+    FrameBroadcast(kGmAnimStarted, {kFoe, text.c_str(), text.c_str(), text.c_str()});
     Live(kFrameMs);
     EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmSkillBar)).position, place);
 }
@@ -205,8 +205,8 @@ TEST_F(Agents, OnSmallScreensTheAnimationMonitorLeavesTheBarsWhereTheyAre) {
 TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     Enter(kTown);
     for (uint32_t hero : {5, 9, 12}) AddHero(hero);
-    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc),
-                 other = FrameCreate(view, 0, 501, GmPosseRosterProc);
+    const HFrame roster = FrameCreate(view, 0, 500, GmSelfOrHeroPickerProc),
+                 other = FrameCreate(view, 0, 501, GmSelfOrHeroPickerProc);
     GmPosseRosterSelect(roster, 109);
     EXPECT_EQ(GmPosseRosterGetAgent(other), 109u);
     FrameBroadcast(kGmOpenHeroCommander, 9);
@@ -231,7 +231,7 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
 TEST_F(Agents, ARosterFollowsTheCharacterToItsNewAgent) {
     constexpr AgentId kNew = 40;
     Enter(kField);
-    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc);
+    const HFrame roster = FrameCreate(view, 0, 500, GmSelfOrHeroPickerProc);
     Say(249, {kOwn});
     Say(34, {kOwn});
     Live(100);
@@ -365,8 +365,8 @@ TEST_F(Looks, ADollIsSeenFromTheSameSideWhileItsLookChanges) {
         return FrameDefaultProc(msg, data, result);
     };
     FrameHandlerPush(At({kGmHairStyle, kPreview}), count, 0);
-    FrameNotifyParent(At({kGmHairStyle, kHairColor}), kGmLookPicked, FrameFromValue(1));
-    FrameNotifyParent(At({kGmHairStyle, kSize}), kCtlSliderChanged, FrameFromValue(12));
+    FrameNotifyParent(At({kGmHairStyle, kHairColor}), kGmLookPicked, FrameDataFromValue(1));
+    FrameNotifyParent(At({kGmHairStyle, kSize}), kCtlSliderChanged, FrameDataFromValue(12));
     EXPECT_TRUE(FrameIsEnabled(At({kGmHairStyle, 0})));
     EXPECT_EQ(s_resets, 0);
 }

@@ -101,7 +101,7 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
     Live(10'000);
     EXPECT_GT(Distance(), 600);
     EXPECT_GT(std::abs(Yaw()), 5);
-    FrameBroadcast(kAvControlledAgentRose);
+    FrameBroadcast(kAvControlledAgentRevived);
     Live(9000);
     EXPECT_NEAR(Distance(), 400, 0.5f);
     EXPECT_NEAR(Pitch(), 18, 0.1f);
@@ -179,7 +179,7 @@ TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
     const float chosen = Pitch();
     FrameBroadcast(kAvControlledAgentDied);
     Settle();
-    FrameBroadcast(kAvControlledAgentRose);
+    FrameBroadcast(kAvControlledAgentRevived);
     Live(9000);
     EXPECT_NEAR(Pitch(), chosen, 0.1f);
 }
@@ -237,7 +237,7 @@ TEST_F(Camera, StaysAboveTheGroundAtEachEdgeOfTheMap) {
     for (Vec2 place : {Vec2{map.x + 10, home.y}, {map.z - 10, home.y}, {home.x, map.y + 10}, {home.x, map.w - 10}}) {
         GmCamState state;
         state.target.pitch = -0.3f;
-        state.isPitchFree = true;
+        state.isPitchChosen = true;
         for (int step = 0; step < 72; ++step) {
             state.Update(1, 10, {place.x, place.y, -70}, {1, 0});
             state.AddYaw(5 * kMathDegree, GmCamState::kAtOnce);

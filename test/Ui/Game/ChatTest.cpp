@@ -61,7 +61,7 @@ TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     FrameBroadcast(kGuildLeft);
     EXPECT_EQ(Send(u"hi"), "103 !hi 0");
     EXPECT_EQ(GmChatComposeLine({kChatWhisper, u"Ana", u"hi"}), u"\"Ana,hi");
-    EXPECT_EQ(GmChatGetRoom({kChatWhisper, u"Ana", u""}), 116u);
+    EXPECT_EQ(GmChatGetTextLimit({kChatWhisper, u"Ana", u""}), 116u);
 }
 
 TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
@@ -140,7 +140,7 @@ TEST_F(Chat, TheLogKeepsTheNewestLinesAndANameStartsAWhisper) {
     for (int i = 0; i < 300; ++i) Hear(kChatTeam, u"<a=1>Ana</a>: <quote>" + CtlFormat(u"%03d", i));
     ASSERT_EQ(Lines().size(), 256u);
     EXPECT_EQ(CtlTextMlGetTextAfterMark(At(Lines().front(), {0})), u"<a=1>Ana</a>: <quote=3>044");
-    FrameNotifyParent(At(Lines().back(), {0}), kCtlTextMlLinkActivated, FrameFromValue(1));
+    FrameNotifyParent(At(Lines().back(), {0}), kCtlTextMlLinkActivated, FrameDataFromValue(1));
     EXPECT_EQ(CtlEditGetText(Part(kName)), u"Ana");
 }
 

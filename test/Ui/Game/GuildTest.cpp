@@ -51,7 +51,7 @@ protected:
     }
     // Picks the request from the row's menu, and confirms it. Returns false if there was no question.
     bool Choose(HFrame row, GuildRequest request) {
-        FrameNotifyParent(At(row, {0}), kUiMenuPicked, FrameFromValue(UserWord(request)));
+        FrameNotifyParent(At(row, {0}), kUiMenuPicked, FrameDataFromValue(UserWord(request)));
         return Agree(At(row, {3}));
     }
     static bool Agree(HFrame question) {
@@ -143,7 +143,7 @@ TEST_F(GuildWindow, ReportsARefusalThatArrivesAtOnce) {
 TEST_F(GuildWindow, RemembersPageAndCollapsedGroups) {
     Join(kLeader);
     FrameNotifyParent(At(Group(kLeader), {0}), kUiHeaderToggled, nullptr);
-    FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameFromValue(kAlliance));
+    FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameDataFromValue(kAlliance));
     GmViewCloseWindow(kGmGuild);
     GmViewOpenWindow(kGmGuild);
     EXPECT_EQ(CtlPageGetCurrent(At({kGmGuild, 0, 3})), kAlliance);
@@ -220,7 +220,7 @@ TEST_F(GuildWindow, AGuestCanTravelAndAnAllianceIsAcceptedOnce) {
 
 TEST_F(GuildWindow, AlliesBeginBelowTheInvitationsWhateverTheHeight) {
     Join(kLeader);
-    FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameFromValue(kAlliance));
+    FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameDataFromValue(kAlliance));
     Say(292, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
     for (const float height : {500.0f, 600.0f, 450.0f}) {
         FrameSetRect(At({kGmGuild}), {100, 700 - height}, {450, height});  // as if the player dragged the lower edge

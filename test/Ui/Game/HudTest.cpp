@@ -262,7 +262,7 @@ TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
     listener.Listen(kGmRecentMissionsChanged, [&] { ++changes; });
     for (uint32_t map : {1, 2, 3, 4, 5, 6, 6, 3}) GmHelpGuideNoteMission(map, kInstanceTown);
     std::vector<uint32_t> maps;
-    for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions) maps.push_back(mission.map);
+    for (const GmRecentMap& mission : GmGetRecentMapsAndSkills().missions) maps.push_back(mission.map);
     EXPECT_EQ(maps, (std::vector<uint32_t>{3, 6, 5, 4, 2}));
     EXPECT_EQ(changes, 7);
 }
@@ -274,7 +274,7 @@ TEST_F(Hud, TheHelpOpensWithAllItsTopicsUnfolded) {
         return FrameGetChild(FrameGetChild(CtlViewGetContent(Find(kGmHelpGuide, {kView})), kOwnSkills), part);
     };
     GmViewOpenWindow(kGmHelpGuide);
-    FrameNotifyParent(topic(kHeader), kUiHeaderToggled, FrameFromValue(false));
+    FrameNotifyParent(topic(kHeader), kUiHeaderToggled, FrameDataFromValue(false));
     EXPECT_FALSE(FrameIsVisible(topic(kList)));
     GmViewCloseWindow(kGmHelpGuide);
     GmViewOpenWindow(kGmHelpGuide);

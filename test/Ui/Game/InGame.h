@@ -107,7 +107,7 @@ protected:
     }
     void Leave() {
         if (view) FrameDestroy(std::exchange(view, 0));
-        ServiceResetAll();
+        ServiceResetMapState();
         AvShutdown();
         MapUnload();
     }

@@ -193,7 +193,7 @@ TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
 
 TEST_F(Inventory, APageThatRestsOnABagOpensItButNotTheEquipmentPack) {
     AddEquipmentPack();
-    GmDragBegin(Find(kGmInventory, {6}), GmPageDrag{kClaws, 0});
+    GmDragBegin(Find(kGmInventory, {6}), GmBookPageDrag{kClaws, 0});
     for (const auto& [bag, isOpen] : {std::pair{1, true}, {int32_t(kInvEquipmentPack), false}}) {
         PointAt(Middle(BagButton(bag)));
         Live(600);
@@ -415,7 +415,7 @@ TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     ASSERT_TRUE(Find(kGmBook, {0}));
     for (uint32_t page = 1; page <= 30; ++page) {
         EXPECT_EQ(BkContextGet().GetPage(page).isFilled, page == 1 || page > 18) << page;
-        EXPECT_EQ(BkContextGet().GetPage(page).CanBeTaken(), page == 1) << page;
+        EXPECT_EQ(BkContextGet().GetPage(page).HasRemovableItem(), page == 1) << page;
     }
 }
 

@@ -53,7 +53,7 @@ protected:
     // Chooses an entry as the player does.
     void Choose(int32_t list, int32_t index) {
         CtlDropListSelect(Get(list), index);
-        FrameNotifyParent(Get(list), kCtlDropListChosen, FrameFromValue(UserWord(index)));
+        FrameNotifyParent(Get(list), kCtlDropListChosen, FrameDataFromValue(UserWord(index)));
     }
     ~Options() override {
         if (page) FrameDestroy(page);
@@ -292,7 +292,7 @@ TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
     UiDistrictSetChoice(page, {55, 2, 2, 1});
     FrameNotifyParent(Get(0), kCtlDropListOpened);
     EXPECT_FALSE(FrameIsEnabled(Get(0))) << "the first request still has no answer";
-    FrameBroadcast(kUiDistrictCountsArrived, {55, 2});
+    FrameBroadcast(kUiMapDistrictCountArrived, {55, 2});
     EXPECT_TRUE(FrameIsEnabled(Get(0)));
     for (GcRequest unanswered : {GcRequest::kDistrictCounts, GcRequest::kLogin}) GcCancelPending(unanswered);
 }

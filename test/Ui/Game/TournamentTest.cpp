@@ -9,7 +9,7 @@ namespace {
 
 std::string Place(const std::vector<MsTournamentRow>& parties, AtnGroup group, AtnSort sort) {
     std::string text;
-    for (const AtnPlacedParty& place : AtnPlaceParties(parties, group, sort))
+    for (const AtnSortedParty& place : AtnPlaceParties(parties, group, sort))
         text += std::to_string(place.index) + "abcd-"[place.slot] + " ";
     return text;
 }
@@ -77,7 +77,7 @@ TEST_F(Tournaments, OpenOnThePlayersListThenOnTheLastOneAndAskAgain) {
     Live(100);
     EXPECT_EQ(Ids(At({kGmTournaments, kPartiesPage, 6, 0})), "1 2 ");
 
-    FrameNotifyParent(At({kGmTournaments, kPartiesPage, 4}), kCtlDropListChosen, FrameFromValue(2));
+    FrameNotifyParent(At({kGmTournaments, kPartiesPage, 4}), kCtlDropListChosen, FrameDataFromValue(2));
     GmViewCloseWindow(kGmTournaments);
     FrameBroadcast(kGmOpenTournament, 1);
     EXPECT_EQ(ShownList(), 3);

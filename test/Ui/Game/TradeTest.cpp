@@ -209,7 +209,7 @@ TEST_F(Trade, ARefusedItemThatIsGoneDoesntWithdrawOthers) {
     Sent();
     Say(334, {kInventory, 102});
     Answer(kRefused);
-    FrameBroadcast(kUiIconChanged, 100);
+    FrameBroadcast(kUiItemIconChanged, 100);
     EXPECT_EQ(Cart(kOurs), (Items{{100, 1}, {101, 1}}));
     EXPECT_EQ(Requests(), "");
 }

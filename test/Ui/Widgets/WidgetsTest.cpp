@@ -78,7 +78,7 @@ TEST_F(Kit, AMenusButtonIsDrawnAgainWhenTheMenuIsSwitchedOnOrOff) {
 }
 
 TEST(Countdown, GoesByWholeSecondsRoundedDown) {
-    UiCountdown countdown;
+    UiStopwatch countdown;
     countdown.SetSeconds(2);
     EXPECT_FALSE(countdown.Advance(0.95f));
     EXPECT_TRUE(countdown.Advance(0.2f));

@@ -8,7 +8,7 @@ class DressedMap : public InMap {
 public:
     void Equip(AgentId agent, uint32_t slot, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0) {
         const uint32_t item = ++m_lastItem;
-        Say(355, {item, file, type, kArmourTint, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
+        Say(355, {item, file, type, kArmourDyeMode, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
         Say(111, {agent, slot, item});
     }
     void Dress(AgentId agent) { Dress(agent, agent); }

@@ -111,8 +111,8 @@ TEST_F(Marks, FootprintsStayOnOpenGround) {
 }
 
 TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
-    const AvGhost brief = AvGhostCreate(MakeModel(), 77, kAvGhostOwnLength, {});
-    const AvGhost lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsWake);
+    const AvVfx brief = AvGhostCreate(MakeModel(), 77, kAvUntilSequenceEnds, {});
+    const AvVfx lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsWake);
     int ends = 0;
     AvGhostSetOnEnd(brief, [&] {
         ++ends;
@@ -122,7 +122,7 @@ TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
     EXPECT_NEAR(FramesUntil([&] { return !AvGhostExists(brief); }), 20, 1);
     EXPECT_EQ(ends, 1);
 
-    const AvGhost next = AvGhostCreate(MakeModel(), 0, kAvNever, {});
+    const AvVfx next = AvGhostCreate(MakeModel(), 0, kAvNever, {});
     AvGhostExpire(brief, 0);
     EXPECT_EQ(AvGhostFind(kOwn), lasting);
     AvGhostExpire(lasting, 0.5f);
@@ -164,7 +164,7 @@ TEST_F(Marks, ABeamReachesFromOneToTheOther) {
     const Owned model(ModelCreate(FileIdToName(50), {}));
     AddFighter(10, {100, 0});
     AddFighter(11, {300, 0});
-    const AvGhost beam = AvGhostCreateOnAgent(model, 0, kAvNever, 10);
+    const AvVfx beam = AvGhostCreateOnAgent(model, 0, kAvNever, 10);
     AvGhostBind(beam, 10);
     AvGhostSetBeamTarget(beam, 11);
     auto end = [&](ModelParam param) { return ModelGet(model).params[size_t(param)]; };

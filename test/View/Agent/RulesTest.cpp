@@ -24,9 +24,9 @@ TEST(Triggers, FireByTimeAndThenInTheOrderTheyCame) {
 }
 
 TEST(Sequences, HaveTheIdsThatFilesGiveThem) {
-    EXPECT_EQ(NameKeyBehind('u', 0x33E46F23), 0x8985FC38);
-    EXPECT_EQ(NameKeyBehind('s', 0x33E46F23), 0x8985FC36);
-    EXPECT_EQ(NameKeyBehind('u', 0x3712868A), 0xD2AA1679);
+    EXPECT_EQ(NameKeyWithPrefix('u', 0x33E46F23), 0x8985FC38);
+    EXPECT_EQ(NameKeyWithPrefix('s', 0x33E46F23), 0x8985FC36);
+    EXPECT_EQ(NameKeyWithPrefix('u', 0x3712868A), 0xD2AA1679);
     const std::vector<ModelSequenceAlias> aliases = AvSeqListAliases();
     EXPECT_EQ(aliases.size(), 296u);
     EXPECT_EQ(std::ranges::min(aliases, {}, &ModelSequenceAlias::id).id, 0x30298EC3u);
@@ -35,7 +35,7 @@ TEST(Sequences, HaveTheIdsThatFilesGiveThem) {
 
 TEST(Sequences, AreBorrowedFromOtherStancesAndFamilies) {
     constexpr uint32_t kAttackFamily = 0x337C96C1, kFollowUpFamily = 0x34D2901F;
-    const uint32_t attack = NameKeyBehind('u', kAttackFamily), followUp = NameKeyBehind('b', kFollowUpFamily);
+    const uint32_t attack = NameKeyWithPrefix('u', kAttackFamily), followUp = NameKeyWithPrefix('b', kFollowUpFamily);
     std::vector<uint32_t> ids = {attack, followUp, 0x8985FC38};
     for (uint32_t id = 1; id < 255; ++id) ids.push_back(id);  // these put the idle sequence at index 255
     std::ranges::sort(ids);
@@ -49,7 +49,7 @@ TEST(Sequences, AreBorrowedFromOtherStancesAndFamilies) {
 TEST(Movement, IsShownBySpeedAndDirection) {
     const struct {
         Vec2 velocity;
-        CharGait gait;
+        CharGaitFacts gait;
         CharState state;
     } cases[] = {
         {{100, 0}, {}, kWalk},

@@ -26,9 +26,9 @@ TEST_F(AgentsInView, ACharacterRunsAfterItsAgentAndStands) {
 TEST_F(AgentsInView, TheyAreDressedAtOnceWhileTheMapAppearsHoweverSlowly) {
     Reenter(kTown);
     for (int picture = 0; picture < 5; ++picture) Frame(2);
-    EXPECT_TRUE(AvMapAppears());
+    EXPECT_TRUE(AvMapHasJustAppeared());
     Watch(3);
-    EXPECT_FALSE(AvMapAppears());
+    EXPECT_FALSE(AvMapHasJustAppeared());
 }
 
 TEST_F(AgentsInView, TheyFadeWithDistanceFromTheLimitThatTheCameraSets) {

@@ -28,7 +28,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             EdCheck(std::isfinite(Vec3LengthSquared(view.eye)) && view.fieldOfView > 0);
         }
     }
-    cinematic.EndFades();
+    cinematic.EndSoundFades();
     TextBufferRelease();
     return 0;
 }

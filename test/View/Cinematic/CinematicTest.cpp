@@ -41,7 +41,7 @@ class Cinematics : public testing::Test, Registered, AgentViews {
 protected:
     Cinematics() {
         SetViews(this);
-        camera.Listen(kCinematicQueryCamera, [](CinematicView& view) { view = {{10, 120, 0}, {10, 20, 0}, 1}; });
+        camera.Listen(kCinematicQueryGameCamera, [](CinematicView& view) { view = {{10, 120, 0}, {10, 20, 0}, 1}; });
     }
     ~Cinematics() override {
         CiCliReset();

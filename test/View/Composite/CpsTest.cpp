@@ -77,9 +77,9 @@ TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneD
         std::string dressed;
         for (auto& visitor : visitors) {
             EXPECT_TRUE(CpsIsWhole(visitor.composite));
-            const bool isNew = PiecesNow(visitor.model) == Pieces{kFace, kPlate, kLimb};
-            EXPECT_EQ(ChestNow(visitor.model, kCpsAtlasClothes), isNew ? "rr" : "kk");
-            dressed += isNew ? 'n' : 'o';
+            const bool isNewVertex = PiecesNow(visitor.model) == Pieces{kFace, kPlate, kLimb};
+            EXPECT_EQ(ChestNow(visitor.model, kCpsAtlasClothes), isNewVertex ? "rr" : "kk");
+            dressed += isNewVertex ? 'n' : 'o';
         }
         if (!seen.ends_with(dressed)) seen += ' ' + dressed;
     }
@@ -114,7 +114,7 @@ TEST_F(Composite, ADyeColoursWhereTheMaskIsAndCanBeRemoved) {
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite, kBlueDye);
     CpsItemChanged(1);
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "br");
-    CpsEquipmentInfo info;
+    CpsOutfit info;
     EXPECT_FALSE(CpsGetEquipmentInfo(nullptr, info));
     CpsSetDefault(man.composite);
     ASSERT_TRUE(CpsGetEquipmentInfo(nullptr, info));

@@ -51,7 +51,7 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"outline 0 0 0 0 lnik 1 1 9 0 0 9 9 0", "line 1: no such word here: lnik"},
         {"material wood 12\ninclude part", "line 2: part.txt, line 2: something is missing on this line"},
     };
-    const ModelFolder folder = [](const std::string& name) {
+    const ModelReadFile folder = [](const std::string& name) {
         return name == "part.txt" ? "use wood\nbox" : "include again";
     };
     EXPECT_THROW(ModelParse("include again", folder), std::exception);

@@ -19,7 +19,7 @@ constexpr uint32_t kCellUnits = 16;  // the width of the partition's cells, in w
 float s_hazeScale = 1;
 float s_windClock = 0;
 
-bool CanShow() { return PropIsInteractive() && GrDeviceExists(); }
+bool HasDevice() { return PropIsInteractive() && GrDeviceExists(); }
 
 }  // namespace
 
@@ -57,7 +57,7 @@ EnvSettings Blend(EnvLayer& env, Vec2 at) {
     env.present.clear();
     constexpr float kAnySize = 16;  // a rectangle without area would find nothing
     env.partition.Visit({at.x, at.y, at.x + kAnySize, at.y + kAnySize}, [&](const EnvTaggedEnv* area) {
-        if (std::optional<float> weight = EnvTaggedWeight(*area, at); weight && !area->isExcluded)
+        if (std::optional<float> weight = EnvTaggedWeight(*area, at); weight && !area->isTemplate)
             env.present.push_back({int32_t(area - env.areas.tagged.data()), *weight});
     });
     return EnvBlend(env.areas, env.present, env.skySources, env.cloudSources);
@@ -113,7 +113,7 @@ EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const 
 void EnvDestroy(EnvLayer* env) {
     // If this layer was never shown, for example because its map failed to load, the screen still shows the weather of
     // the current map, which has to stay.
-    if (env->wasUpdated && CanShow()) {
+    if (env->wasUpdated && HasDevice()) {
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);
         PostProcReset();
@@ -125,7 +125,7 @@ void EnvUpdate(EnvLayer& env, float seconds, const Vec3& position, const Vec3& v
     if (env.fireworks) env.fireworks->Update(seconds, viewDirection);
     EnvSettings now = Blend(env, {position.x, position.y});
     UpdateWind(env, now.wind, seconds);
-    if (env.light && CanShow()) Show(env, now, seconds, viewDirection);
+    if (env.light && HasDevice()) Show(env, now, seconds, viewDirection);
     env.current = std::move(now);
     env.hazeScale = s_hazeScale;
     env.wasUpdated = true;
@@ -141,12 +141,12 @@ void EnvDraw(EnvLayer& env, const Vec3& eye, std::vector<HGrModel>& models) {
 const EnvSettings& EnvGetCurrent(const EnvLayer& env) { return env.current; }
 const EnvSettings& EnvGetBase(const EnvLayer& env) { return env.areas.base; }
 float EnvGetViewDistance(const EnvLayer& env) { return env.current.haze.end * env.hazeScale; }
-Vec3 EnvGetLightDirection(const EnvLayer& env) { return EnvLightDirection(env.current.lightAngle); }
+Vec3 EnvGetLightDirection(const EnvLayer& env) { return EnvLightDirection(env.current.lightElevation); }
 Vec2 EnvGetWindDirection(const EnvLayer& env) { return Vec2Normalize({env.windDirection.x, env.windDirection.y}); }
 float EnvGetWindStrength(const EnvLayer& env) { return env.current.wind.strength * 0.00125f; }  // at most 1.25
 
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind) {
-    return env.light ? env.light->SelectZone(kind) : nullptr;
+    return env.light ? env.light->SetCurrentZone(kind) : nullptr;
 }
 
 void EnvSetHazeScale(float scale) { s_hazeScale = std::max(scale, 0.1f); }

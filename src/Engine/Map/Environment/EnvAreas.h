@@ -21,7 +21,7 @@ struct EnvTaggedEnv {
     // edge.
     float innerReachSq = 0, outerReachSq = 0;
     std::vector<Vec2> polygon;
-    bool isExcluded = false;  // the area only holds settings that EnvFade gives to other areas
+    bool isTemplate = false;  // the area only holds settings that EnvFade gives to other areas
     PartitionRecord place;
 };
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing if `point` is outside
@@ -56,12 +56,12 @@ public:
     // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
     // than last time, and after Invalidate().
     bool Choose();
-    void Invalidate() { m_chosen.clear(); }
+    void Invalidate() { m_previousIndices.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
 
 private:
     std::vector<EnvSourceWeight> m_sources;
-    std::vector<int32_t> m_chosen;
+    std::vector<int32_t> m_previousIndices;
 };
 
 // Blends the settings of `present`, the areas that the viewer is in. If their weights add up to less than 1, the base

@@ -10,7 +10,7 @@ namespace {
 // Visits all numbers that can be blended, always in the same order. `of(part)` returns the settings from which this
 // part is taken.
 template <class SettingsOf, class Visit>
-void ForBlended(SettingsOf of, Visit visit) {
+void ForBlendedNumbers(SettingsOf of, Visit visit) {
     auto all = [&](auto&... numbers) { (visit(numbers), ...); };
     auto color = [&](auto& bytes) { all(bytes.blue, bytes.green, bytes.red); };
 
@@ -25,7 +25,7 @@ void ForBlended(SettingsOf of, Visit visit) {
     color(light.ambientColor);
     color(light.mainColor);
     auto& sky = of(kEnvSky).sky;
-    all(sky.cloudDomeScale, sky.hazeOffset, sky.hazeRange, sky.scrollSpeeds[0], sky.scrollSpeeds[1], sky.sunSize);
+    all(sky.cloudDomeScale, sky.hazeLift, sky.hazeHeight, sky.scrollSpeeds[0], sky.scrollSpeeds[1], sky.sunSize);
     auto& water = of(kEnvWater).water;
     for (auto& value : water.values) visit(value);
     for (auto& bytes : water.colors) all(bytes[0], bytes[1], bytes[2], bytes[3]);
@@ -40,20 +40,20 @@ public:
     template <class SettingsOf>
     void Add(SettingsOf of, float weight) {
         auto sum = m_sums.begin();
-        ForBlended(of, [&](auto number) { *sum++ += double(number) * weight; });
+        ForBlendedNumbers(of, [&](auto number) { *sum++ += double(number) * weight; });
         m_total += weight;
     }
     void Store(EnvSettings& settings) const {
         auto sum = m_sums.begin();
-        ForBlended([&](EnvPart) -> EnvSettings& { return settings; },
-                   [&]<class Number>(Number& number) {
-                       double mean = *sum++ / m_total;
-                       number = Number(std::is_integral_v<Number> ? std::nearbyint(mean) : mean);
-                   });
+        ForBlendedNumbers([&](EnvPart) -> EnvSettings& { return settings; },
+                          [&]<class Number>(Number& number) {
+                              double mean = *sum++ / m_total;
+                              number = Number(std::is_integral_v<Number> ? std::nearbyint(mean) : mean);
+                          });
     }
 
 private:
-    std::array<double, 48> m_sums = {};  // one for each number that ForBlended visits
+    std::array<double, 48> m_sums = {};  // one for each number that ForBlendedNumbers visits
     double m_total = 0;
 };
 
@@ -109,9 +109,9 @@ bool EnvSources::Choose() {
         m_sources.resize(kMost);
         DivideWeights(m_sources[0].weight + m_sources[1].weight);
     }
-    if (std::ranges::equal(m_sources, m_chosen, {}, &EnvSourceWeight::index)) return false;
-    m_chosen.clear();
-    for (const EnvSourceWeight& source : m_sources) m_chosen.push_back(source.index);
+    if (std::ranges::equal(m_sources, m_previousIndices, {}, &EnvSourceWeight::index)) return false;
+    m_previousIndices.clear();
+    for (const EnvSourceWeight& source : m_sources) m_previousIndices.push_back(source.index);
     return true;
 }
 

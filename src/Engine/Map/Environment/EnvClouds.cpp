@@ -14,7 +14,7 @@
 namespace {
 
 constexpr float kRadius = 28072, kDiameter = 2 * kRadius;
-constexpr size_t kMostHoles = 5;
+constexpr size_t kMostHoleTextures = 5;
 constexpr GrColorBytes kWhite = {255, 255, 255};
 
 HGrGeoset EnvCloudsBuildDisc() {
@@ -38,12 +38,12 @@ HGrGeoset EnvCloudsBuildDisc() {
 // Returns null if the device can't draw the material.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
-    std::vector<GrMaterialState> states = {{.texture = texture,
-                                            .inputs = kTexture | kGrInputLightAlpha,
-                                            .colorOp = kGrBlendModulate,
-                                            .alphaOp = kGrBlendModulate,
-                                            .flags = kGrStageHasTransform,
-                                            .transform = 0}};
+    std::vector<GrDeviceStage> states = {{.texture = texture,
+                                          .inputs = kTexture | kGrInputLightAlpha,
+                                          .colorOp = kGrBlendModulate,
+                                          .alphaOp = kGrBlendModulate,
+                                          .flags = kGrStageHasTransform,
+                                          .transform = 0}};
     if (holes)
         states.push_back({.texture = holes,
                           .inputs = kTexture,
@@ -53,7 +53,7 @@ Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes)
                           .transform = 1});
     states.push_back({nullptr, kGrInputTintAlpha, kGrStageKeep, kGrBlendModulate});
     const GrMaterialPass pass = {kGrBlendByAlpha, states};
-    Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kMapSortClouds));
+    Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvMaterialFlags, kMapSortClouds));
     if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();
     return material;
 }
@@ -72,7 +72,8 @@ uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, 
     return uint8_t(away * away * clouds.opacity * weight * 255);
 }
 
-EnvClouds::EnvClouds(const Vec4& rect, const EnvAreas& areas, const EnvGround* ground) : m_rect(rect), m_areas(areas) {
+EnvClouds::EnvClouds(const Vec4& rect, const EnvAreas& areas, const EnvGround* ground)
+    : m_mapRect(rect), m_areas(areas) {
     if (!ground) return;
     AddHoles(areas.base.clouds, *ground);
     for (const EnvTaggedEnv& area : areas.tagged)
@@ -86,8 +87,8 @@ HGrTexture EnvClouds::FindHoles(float height) const {
 
 void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground) {
     if (clouds.texture.empty() || clouds.band == 0 || FindHoles(clouds.height)) return;
-    if (m_holes.size() == kMostHoles)
-        return LogPrintf(kLogNotice, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoles));
+    if (m_holes.size() == kMostHoleTextures)
+        return LogPrintf(kLogNotice, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoleTextures));
 
     const auto [columns, rows] = ground.samples;
     const ImgSize size = {std::bit_ceil(columns) / 2, std::bit_ceil(rows) / 2};
@@ -137,10 +138,10 @@ void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGr
         // The disc moves with the viewer, but its textures must stay in place.
         Vec2 moved = Vec2{eye.x / kDiameter, eye.y / kDiameter} + m_scroll;
         EnvPlaceTexture(deck.model, 0, {clouds.tiling, clouds.tiling, 0}, moved * clouds.tiling);
-        float width = m_rect.z - m_rect.x, height = m_rect.w - m_rect.y;
+        float width = m_mapRect.z - m_mapRect.x, height = m_mapRect.w - m_mapRect.y;
         if (deck.hasHoles)
             EnvPlaceTexture(deck.model, 1, {kDiameter / width, -kDiameter / height, 0},
-                            {(eye.x - m_rect.x) / width, 1 - (eye.y - m_rect.y) / height});
+                            {(eye.x - m_mapRect.x) / width, 1 - (eye.y - m_mapRect.y) / height});
         GrModelSetPartColor(deck.model, 0, EnvArgb(kWhite, alpha));
         EnvPlaceModel(deck.model, {0, 0, -clouds.height});
         models.push_back(deck.model);

@@ -30,7 +30,7 @@ private:
     HGrTexture FindHoles(float height) const;
     Deck CreateDeck(const EnvCloudSettings& clouds);
 
-    Vec4 m_rect;
+    Vec4 m_mapRect;
     const EnvAreas& m_areas;
     std::vector<Holes> m_holes;
     Owned<HGrGeoset> m_disc;

@@ -36,10 +36,10 @@ void ReadSky(RecordReader& in, EnvSettings& to) {
     EnvSkySettings& sky = to.sky;
     sky.cloudDomeScale = in.Share();
     for (EnvFileName* name : {&sky.texture, &sky.clouds[0], &sky.clouds[1], &sky.sunTexture}) *name = in.Name();
-    sky.hazeRange = in.Share();
+    sky.hazeHeight = in.Share();
     for (float& speed : sky.scrollSpeeds) speed = float(in.U16()) / 32768 - 1;
     sky.sunSize = in.Share();
-    sky.hazeOffset = in.Rest().empty() ? 0 : in.Share();
+    sky.hazeLift = in.Rest().empty() ? 0 : in.Share();
 }
 
 void ReadWater(RecordReader& in, EnvSettings& to) {
@@ -76,7 +76,7 @@ public:
         ReadTables();
         m_in.Tag(kEnvTagBase);
         ReadSettings(m_areas.base);
-        m_areas.base.lightAngle = float(m_in.U8()) * 2 * kPi / 256;
+        m_areas.base.lightElevation = float(m_in.U8()) * 2 * kPi / 256;
         ReadList(kEnvTagAreas, &Importer::ReadArea);
         ReadList(kEnvTagTags, &Importer::ReadTag);
         if (m_in.NextIs(kEnvTagPolygons)) ReadList(kEnvTagPolygons, &Importer::ReadPolygon);
@@ -122,7 +122,7 @@ private:
 
     void ReadArea() {
         EnvTaggedEnv& area = m_areas.tagged.emplace_back();
-        area.settings.lightAngle = m_areas.base.lightAngle;
+        area.settings.lightElevation = m_areas.base.lightElevation;
         area.parts = ReadSettings(area.settings);
         area.center = {float(m_in.I32()), float(m_in.I32())};
         for (float* reach : {&area.innerReachSq, &area.outerReachSq}) {
@@ -133,10 +133,10 @@ private:
 
     void ReadTag() {
         uint16_t tag = m_in.U16(), index = m_in.U16();
-        bool isExcluded = m_in.U8() & 1;
+        bool isTemplate = m_in.U8() & 1;
         if (!m_in.Require(index == kNone || index < m_areas.tagged.size())) return;
         m_areas.indexOfTag[tag] = index == kNone ? kEnvBase : index;
-        if (index != kNone) m_areas.tagged[index].isExcluded = isExcluded;
+        if (index != kNone) m_areas.tagged[index].isTemplate = isTemplate;
     }
 
     void ReadPolygon() {

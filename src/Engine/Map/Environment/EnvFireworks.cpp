@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kMostShots = 19;
 constexpr size_t kMostParticles = 0x10000 / 4;  // per list; a particle has four vertices, and indices have 16 bits
-constexpr float kFlightSeconds = 1, kTrailSeconds = 1.0f / 40;
+constexpr float kFlightSeconds = 1, kTrailInterval = 1.0f / 40;
 
 constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }
 constexpr GrColorBytes kPalettes[2][6] = {
@@ -36,7 +36,7 @@ Vec3 RandomDirection() {  // the length is random, too
 }
 
 // Returns a unit vector at a right angle to the axis.
-Vec3 RandomDirectionAround(const Vec3& axis) {
+Vec3 RandomPerpendicular(const Vec3& axis) {
     Vec3 way = MathVec3Normalize(RandomDirection());
     // Close to the axis, the result would be inexact. One more try is enough: this is rare.
     if (Vec3Dot(way, axis) >= 0.95f) way = MathVec3Normalize(RandomDirection());
@@ -52,7 +52,7 @@ FireworkParticle Flash(const Vec3& position) {
 void EnvSettingsApplyShowNight(EnvSettings& settings) {
     settings.light = {{118, 116, 105}, 0.2f, {255, 127, 118}, 0.896094f};
     settings.sky.sunSize = 0;
-    settings.sky.hazeRange = 1;
+    settings.sky.hazeHeight = 1;
     for (EnvFileName& clouds : settings.sky.clouds) clouds.clear();
     settings.grading.amount = 0.6f;
     settings.haze.color = {};
@@ -75,7 +75,7 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
         Owned texture(GrTextureLoad(textures[list].c_str()));
         const GrMaterialStage stage = {texture, isSmoke ? kGrBlendByAlpha : kGrBlendAddByAlpha,
                                        kByVertex | kGrStageClampU | kGrStageClampV};
-        materials[list].Reset(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze,
+        materials[list].Reset(GrMaterialCreate({&stage, 1}, kEnvMaterialFlags | kGrMaterialIgnoresHaze,
                                                isSmoke ? kMapSortSmoke : kMapSortFireworks));
         m_geometry[list].Reset(GrDynasetCreate(kEnvVertexFormat, 0));
         parts.push_back({m_geometry[list], materials[list]});
@@ -135,7 +135,7 @@ bool EnvFireworks::Fly(Shot& shot, float seconds) {
     }
     shot.flightTime += seconds;
     shot.sinceTrail += seconds;
-    if (shot.sinceTrail > kTrailSeconds) {
+    if (shot.sinceTrail > kTrailInterval) {
         shot.sinceTrail = 0;
         Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightSeconds, 1.0f)};
         Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});
@@ -169,7 +169,7 @@ void EnvFireworks::Burst(const Shot& shot) {
     Add(kFlashes, flash);
     float speed = RandomRange(1200, 2500);
     Vec3 axis = MathVec3Normalize(RandomDirection());
-    scatter(kFlashes, 60, 500, [&] { return RandomDirectionAround(axis) * speed; });
+    scatter(kFlashes, 60, 500, [&] { return RandomPerpendicular(axis) * speed; });
 }
 
 void EnvFireworks::Build(List list, const Vec3& right, const Vec3& up) {

@@ -34,17 +34,17 @@ void EnvLight::Apply(const EnvSettings& settings) {
     for (HGrLight sun : {m_main.Get(), m_sunCopy.Get()}) {
         GrLightSetColor(sun, light.mainColor, light.mainIntensity);
         GrLightSetSecondaryColor(sun, light.ambientColor, light.ambientIntensity);
-        GrLightSetDirection(sun, EnvLightDirection(settings.lightAngle));
+        GrLightSetDirection(sun, EnvLightDirection(settings.lightElevation));
     }
     GrLightSetColor(m_fill, kWhite, light.mainIntensity * kFillShare);
 }
 
 void EnvLight::Update(const Vec3& viewDirection, const EnvSettings& before, const EnvSettings& now) {
-    if (now.light != before.light || now.lightAngle != before.lightAngle) Apply(now);
+    if (now.light != before.light || now.lightElevation != before.lightElevation) Apply(now);
     GrLightSetDirection(m_fill, EnvFillDirection(viewDirection));
 }
 
-HGrLightZone EnvLight::SelectZone(uint32_t kind) const {
+HGrLightZone EnvLight::SetCurrentZone(uint32_t kind) const {
     const HGrLightZone zones[] = {nullptr, m_fillZone, m_sunZone};
     EdCheck(kind < std::size(zones));
     if (zones[kind])

@@ -48,8 +48,8 @@ struct EnvLightSettings {
 
 struct EnvSkySettings {
     float cloudDomeScale = 1;  // 0: the cloud dome is half as large as the sky; 1: nearly as large
-    float hazeOffset = 0;      // moves the haze upwards
-    float hazeRange = 0;       // how far up the haze reaches, as a share of the sky's texture; 0: no haze
+    float hazeLift = 0;        // moves the haze upwards
+    float hazeHeight = 0;      // how far up the haze reaches, as a share of the sky's texture; 0: no haze
     EnvFileName texture;
     EnvFileName clouds[2];  // on the sky itself, and on a dome below it
     float scrollSpeeds[2] = {};
@@ -98,8 +98,8 @@ struct EnvSettings {
     EnvGradeSettings grading;
     EnvHazeSettings haze;
     EnvLightSettings light;
-    float lightAngle = std::numbers::pi_v<float> / 4;  // the sun's height above the western horizon, in radians
-    EnvFileName extraFile;                             // unused
+    float lightElevation = std::numbers::pi_v<float> / 4;  // the sun's height above the western horizon, in radians
+    EnvFileName extraFile;                                 // unused
     EnvSkySettings sky;
     EnvWaterSettings water;
     EnvWindSettings wind;

@@ -18,7 +18,7 @@ struct EnvVertex {
 };
 constexpr GrFvf kEnvVertexFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
 // For materials that never hide what is drawn later, because they write no depth.
-constexpr uint32_t kEnvBehindAll = kGrMaterialTwoSided | kGrMaterialKeepsDepth;
+constexpr uint32_t kEnvMaterialFlags = kGrMaterialTwoSided | kGrMaterialKeepsDepth;
 
 // Domes and discs consist of rings of points. A ring's last point is at the same place as its first, for the texture's
 // seam.

@@ -32,7 +32,7 @@ constexpr char kFarthest[] = R"(
     dp4 oPos.y, position, grWorldViewProjT1
     dp4 oPos.zw, position, grWorldViewProjT3)";
 
-constexpr DomeShaders kDome = {kEnvBehindAll,
+constexpr DomeShaders kDome = {kEnvMaterialFlags,
                                {kGrFileSky, kGrFileSkyChange},
                                kGrBlendReplace,
                                kMapSortSky,
@@ -60,7 +60,7 @@ constexpr DomeShaders kDome = {kEnvBehindAll,
     lrp r1, skyBlendWeights0.a, t1, t3
     mad r0, r0, 1-r1.a, r1)"}};
 
-constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGrMaterialTestsAlpha,
+constexpr DomeShaders kCloudDome = {kEnvMaterialFlags | kGrMaterialIgnoresHaze | kGrMaterialTestsAlpha,
                                     {kGrFileClouds, kGrFileCloudsChange},
                                     kGrBlendMultiplied,
                                     kMapSortCloudDome,
@@ -112,7 +112,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
         stages.push_back({sky, isDrawnOver ? kGrBlendByAlpha : kGrBlendReplace, flags});
         if (hasClouds) stages.push_back({clouds, kGrBlendByAlpha, flags | kGrStageHasTransform});
     }
-    return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
+    return Owned(GrMaterialCreate(stages, kEnvMaterialFlags | kGrMaterialIgnoresHaze, kMapSortSky));
 }
 
 // Builds a cylinder with a lid. The grey of a vertex tells the shaders how far it is above the haze at the horizon.
@@ -158,7 +158,7 @@ HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
 
 // Loads a texture for devices without shaders. It gets only 16 bits per texel, because these devices have little
 // memory. Returns null if the file can't be used.
-HGrTexture LoadSmallTexture(const EnvFileName& name) {
+HGrTexture Load16BitTexture(const EnvFileName& name) {
     ImgPicture picture;
     if (!GrImageLoadFile(name.c_str(), picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size) ||
         !ImgBltIsPossible(kImgRgb565, picture.format))
@@ -188,8 +188,8 @@ EnvSky::EnvSky(const EnvAreas& areas, const EnvSettings& settings)
 
 HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
     if (name.empty()) return m_placeholder;
-    auto [entry, isNew] = m_textures.try_emplace(name);
-    if (isNew) entry->second.Reset(m_hasShaders ? GrTextureLoad(name.c_str()) : LoadSmallTexture(name));
+    auto [entry, isNewVertex] = m_textures.try_emplace(name);
+    if (isNewVertex) entry->second.Reset(m_hasShaders ? GrTextureLoad(name.c_str()) : Load16BitTexture(name));
     return entry->second ? entry->second : m_placeholder;
 }
 
@@ -197,11 +197,11 @@ void EnvSky::BuildSun(const EnvSettings& settings) {
     const EnvSkySettings& sky = settings.sky;
     if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
     constexpr float kLargestHalfSize = 25000;
-    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * kLargestHalfSize, -EnvLightDirection(settings.lightAngle)));
+    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * kLargestHalfSize, -EnvLightDirection(settings.lightElevation)));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
-    m_sun =
-        EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSun)));
+    m_sun = EnvCreateModel(
+        quad, Owned(GrMaterialCreate({&stage, 1}, kEnvMaterialFlags | kGrMaterialIgnoresHaze, kMapSortSun)));
 }
 
 void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
@@ -235,7 +235,7 @@ void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
 void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, const EnvSettings& before,
                     const EnvSettings& now) {
     if (now.sky.sunSize != before.sky.sunSize || now.sky.sunTexture != before.sky.sunTexture ||
-        now.lightAngle != before.lightAngle)
+        now.lightElevation != before.lightElevation)
         BuildSun(now);
 
     std::span<const EnvSourceWeight> sources = chosen.Get();
@@ -256,8 +256,8 @@ void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     if (m_hasShaders) {
         constexpr float kNoHaze = 1e8f;
         // The greys of the dome are squares, too.
-        const float hazeScale = sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : kNoHaze;
-        GrDeviceSetShaderConstant("skyHazeScale", {hazeScale, -sky.hazeOffset, 0, 0});
+        const float hazeScale = sky.hazeHeight ? 1 / (sky.hazeHeight * sky.hazeHeight) : kNoHaze;
+        GrDeviceSetShaderConstant("skyHazeScale", {hazeScale, -sky.hazeLift, 0, 0});
         GrDeviceSetShaderConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
         GrDeviceSetShaderConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
     } else {

@@ -14,7 +14,7 @@ bool MapLightImport(MapLight& layer, ByteCursor data) {
                             float(in.U32()),
                             float(in.U32()),
                             in.Get<GrColorBytes>(),
-                            float(in.U8()) * kMapLightStep + kMapLightWeakest});
+                            float(in.U8()) * kMapLightIntensityStep + kMapLightLeastIntensity});
     return true;
 }
 

@@ -20,8 +20,8 @@ struct MapLight {
 };
 
 constexpr uint32_t kMapLightMagic = 0x4554494C, kMapLightVersion = 2;
-// The file has a byte for the intensity: 0 stands for the weakest, and each step up adds kMapLightStep.
-constexpr float kMapLightWeakest = -30, kMapLightStep = 60.0f / 256;
+// The file has a byte for the intensity: 0 stands for the weakest, and each step up adds kMapLightIntensityStep.
+constexpr float kMapLightLeastIntensity = -30, kMapLightIntensityStep = 60.0f / 256;
 
 bool MapLightImport(MapLight& layer, ByteCursor data);
 void MapLightAdd(MapLight& layer, const LightRecord& record);

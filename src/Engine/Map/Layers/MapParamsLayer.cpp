@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kMostChunks = 63;  // per side
 
-bool IsSide(float from, float to) {
+bool IsValidSide(float from, float to) {
     auto isOnChunkBorder = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };
     return isOnChunkBorder(from) && isOnChunkBorder(to) && from < to && to - from <= kMostChunks * kMapChunkSize;
 }
@@ -19,7 +19,7 @@ MapParams MapParamsCreate(Vec2 size) {
     Vec2 corner = {-std::floor(size.x / kMapChunkSize / 2) * kMapChunkSize,
                    -std::floor(size.y / kMapChunkSize / 2) * kMapChunkSize};
     Vec4 rect = {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
-    EdCheck(IsSide(rect.x, rect.z) && IsSide(rect.y, rect.w));
+    EdCheck(IsValidSide(rect.x, rect.z) && IsValidSide(rect.y, rect.w));
     return {rect, kMapVersionNewest << kMapVersionShift | kMapBrightMaterials};
 }
 
@@ -27,7 +27,8 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
     MsReader in(data);
     in.Require(in.U32() == kMapParamsMagic && in.U8() == kMapParamsVersion);
     params = {in.Get<Vec4>(), in.U32(), in.Get<MapId>()};
-    if (!in.Require(IsSide(params.rect.x, params.rect.z) && IsSide(params.rect.y, params.rect.w))) return false;
+    if (!in.Require(IsValidSide(params.rect.x, params.rect.z) && IsValidSide(params.rect.y, params.rect.w)))
+        return false;
 
     if (params.Version() == 0) params.flags |= 1 << kMapVersionShift;  // versions count from 1
     if (params.Version() >= kMapVersionNewest) params.flags |= kMapBrightMaterials;

@@ -16,7 +16,7 @@ struct Heard {
     // The zone with the lowest value plays its exclusive sound. What counts first is in which of the zone's rings the
     // listener is, and then the distance from its centre.
     std::pair<int, float> Remoteness() const {
-        const int ring = distanceSq > zone->middleSq ? 2 : distanceSq > zone->innerSq ? 1 : 0;
+        const int ring = distanceSq > zone->exclusiveSq ? 2 : distanceSq > zone->innerSq ? 1 : 0;
         return {ring, distanceSq};
     }
 
@@ -27,12 +27,12 @@ struct Heard {
 
 void WeighExclusive(SoundLayer& layer, const Heard& chosen) {
     const MapSoundZone* zone = chosen.zone;
-    if (zone && chosen.distanceSq <= zone->middleSq)
+    if (zone && chosen.distanceSq <= zone->exclusiveSq)
         layer.exclusive.GiveWeight(chosen.number, zone->exclusive,
-                                   Falloff(chosen.distanceSq, zone->innerSq, zone->middleSq));
+                                   Falloff(chosen.distanceSq, zone->innerSq, zone->exclusiveSq));
     else
         layer.exclusive.GiveWeight(kDefault, layer.defaults.exclusive,
-                                   zone ? 1 - Falloff(chosen.distanceSq, zone->middleSq, zone->outerSq) : 1);
+                                   zone ? 1 - Falloff(chosen.distanceSq, zone->exclusiveSq, zone->outerSq) : 1);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 struct MapSoundZone {
     std::u16string blended, exclusive;  // empty: none
     Vec2 center = {};
-    float innerSq = 0, outerSq = 0, middleSq = 0;  // squared radii; the exclusive sound ends at the middle one
+    float innerSq = 0, outerSq = 0, exclusiveSq = 0;  // squared radii; the exclusive sound ends at the middle one
 };
 
 // Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.

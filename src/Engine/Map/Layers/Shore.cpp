@@ -60,7 +60,7 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     if (mayDrawTwoStages) {
         constexpr uint32_t kToSecondArgument = 6;  // an input's bit, shifted by this, makes it the second argument
         constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << kToSecondArgument;
-        const GrMaterialState states[] = {
+        const GrDeviceStage states[] = {
             {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsLight, kGrBlendModulate, kGrBlendModulate,
              kFoam, 0, part},
             {nullptr, kGrInputTintColor | kGrInputTintAlpha, kGrBlendModulate, kGrBlendModulate},

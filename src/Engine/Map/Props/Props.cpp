@@ -7,12 +7,12 @@
 namespace {
 
 constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the visibility cells, in world units
-constexpr uint32_t kPropsDrawLayer = 3;                      // only for statistics
+constexpr uint32_t kPropsStatsLayer = 3;                     // only for statistics
 constexpr float kDrawDistance = 7 * kMapChunkSize, kMostDrawDistance = 12 * kMapChunkSize;
 // The texture slots of a prop's model. Tints and hooks paint on one of the first two.
 enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kPropTexture, kCubeMap, kPicture };
 
-uint32_t s_detailLevel = 1;
+uint32_t s_distanceMultiplier = 1;
 
 Prop& At(PropsLayer& layer, uint32_t number) {
     EdCheck(number < layer.props.size());
@@ -37,7 +37,7 @@ void ApplyTint(const Prop& prop) {
     Repaint(prop, [&](HGrTexture texture, bool) { GrTextureAdjustColor(texture, *prop.tint); });
 }
 
-void ApplyHook(const PropsLayer& layer, const Prop& prop) {
+void ApplyTextureHook(const PropsLayer& layer, const Prop& prop) {
     Repaint(prop, [&](HGrTexture texture, bool isSecond) {
         if (prop.hookValue) layer.hooks.at(prop.hookValue)(texture, prop.hookValue, isSecond);
     });
@@ -49,9 +49,9 @@ void ApplyDebugMode(const Prop& prop, PropsDebugMode mode, PropsDebugMode before
         ModelDebugKind kind;
         uint32_t unless = 0;  // props with one of these PropFlags are left out
     } kShown[] = {
-        {ModelDebugKind::kCollision, kPropHasNoOutline},
-        {ModelDebugKind::kObstacles, kPropHasNoObstacles},
-        {ModelDebugKind::kCollisionAndObstacles, kPropHasNoOutline | kPropHasNoObstacles},
+        {ModelDebugKind::kCollision, kPropHasNoCollision},
+        {ModelDebugKind::kObstacles, kPropNeverBlocksSight},
+        {ModelDebugKind::kCollisionAndObstacles, kPropHasNoCollision | kPropNeverBlocksSight},
         {ModelDebugKind::kLight},
         {ModelDebugKind::kSounds},
         {ModelDebugKind::kNone},
@@ -67,12 +67,13 @@ void ApplyDebugMode(const Prop& prop, PropsDebugMode mode, PropsDebugMode before
 }  // namespace
 
 PropsLayer::PropsLayer(const Vec4& rect)
-    : partition(rect, kCellUnits), drawDistance(std::min(float(s_detailLevel) * kDrawDistance, kMostDrawDistance)) {}
+    : partition(rect, kCellUnits),
+      drawDistance(std::min(float(s_distanceMultiplier) * kDrawDistance, kMostDrawDistance)) {}
 
 PropsLayer* PropsCreate(const Vec4& rect) { return new PropsLayer(rect); }
 void PropsDestroy(PropsLayer* layer) { delete layer; }
 
-void PropsSetDetailLevel(uint32_t level) { s_detailLevel = std::max(level, 1u); }
+void PropsSetDistanceMultiplier(uint32_t level) { s_distanceMultiplier = std::max(level, 1u); }
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source) { layer.cubeMapSource = source; }
 void PropsSetFading(PropsLayer& layer, bool isOn) { layer.isFading = isOn; }
 
@@ -89,7 +90,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     ModelPlaySequence(prop.model, prop.sequence, prop.sequenceFlags);
     if (prop.hookValue) {
         prop.tint.reset();
-        ApplyHook(layer, prop);
+        ApplyTextureHook(layer, prop);
     } else if (prop.tint) {
         ApplyTint(prop);
     }
@@ -103,7 +104,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     if (at.scale != 1) ModelSetScale(prop.model, at.scale);
     if (!(at.flags & kPropIsAlwaysVisible))
         layer.partition.UpdateCircle(&prop, {at.position.x, at.position.y}, prop.file->bounds.radius * at.scale);
-    ModelSetLayer(prop.model, kPropsDrawLayer);
+    ModelSetLayer(prop.model, kPropsStatsLayer);
 }
 
 void PropsFollowPicture(PropsLayer& layer) {
@@ -163,7 +164,7 @@ void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, Pro
     prop.hookValue = value;
     // The hook's picture replaces the tint. Without a model, PropCreateModel does this later.
     if (prop.model) prop.tint.reset();
-    ApplyHook(layer, prop);
+    ApplyTextureHook(layer, prop);
 }
 
 std::vector<PropPlacement> PropsExportForSight(const PropsLayer& layer) {

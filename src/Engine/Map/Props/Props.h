@@ -18,14 +18,14 @@
 #include "Engine/Services/Partition.h"
 
 enum PropFlags : uint8_t {
-    kPropHasNoOutline = 0x01,  // players can walk through it, except for its footprint
+    kPropHasNoCollision = 0x01,  // players can walk through it, except for its footprint
     kPropIsAlwaysVisible = 0x02,
     kPropKeepsImpostor = 0x04,  // without this flag, props with an id have no impostor
     kPropOnlyPointLights = 0x08,
     kPropHasNoImpostor = 0x10,
     kPropMirrors = 0x20,       // mirrors the nearest cube map
     kPropBendsPicture = 0x40,  // distorts the scene behind it, so it is drawn after the screen effects
-    kPropHasNoObstacles = 0x80,
+    kPropNeverBlocksSight = 0x80,
 };
 
 struct PropsLayer;
@@ -37,7 +37,7 @@ PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files
 PropsLayer* PropsCreate(const Vec4& rect);
 void PropsDestroy(PropsLayer* layer);
 
-void PropsSetDetailLevel(uint32_t level);  // 2: props are visible from farther away, in layers made from now on
+void PropsSetDistanceMultiplier(uint32_t level);  // 2: props are visible from farther away, in layers made from now on
 using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map still belongs to the source
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 

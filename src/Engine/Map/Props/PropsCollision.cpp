@@ -15,7 +15,7 @@ struct Shape {
     float radius = 0;
 };
 
-bool LiesBetween(const Vec3& point, const Vec3& from, const Vec3& to) {
+bool IsNearLine(const Vec3& point, const Vec3& from, const Vec3& to) {
     constexpr float kStraightEnough = 2;  // units beside the line
     Vec2 along = {to.x - from.x, to.y - from.y}, aside = {point.x - from.x, point.y - from.y};
     return std::abs(Vec2Cross(along, aside)) < kStraightEnough * Vec2Length(along);
@@ -31,7 +31,7 @@ std::vector<ModelOutlinePoint> Simplify(std::span<const ModelOutlinePoint> point
             return point.flags == from.flags && point.plane == from.plane && point.link == from.link;
         };
         while (i + 1 < points.size() && isAlike(points[i]) &&
-               LiesBetween(points[i].position, from.position, points[i + 1].position))
+               IsNearLine(points[i].position, from.position, points[i + 1].position))
             ++i;
     }
     return kept;
@@ -66,10 +66,10 @@ public:
             if (!MapIsNear(at)) return false;
             // Like the server, rounds only x and y. The exact z decides below whether a corner is repeated.
             PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
-                                        after(m_planes, point.plane),
+                                        after(m_walkPlanes, point.plane),
                                         uint32_t(point.flags | (point.link ? kPathingPortal : 0)),
                                         after(m_links, point.link),
-                                        after(m_planes, point.linkedPlane)};
+                                        after(m_walkPlanes, point.linkedPlane)};
             // Leaves out a repeated corner, unless it begins a new line.
             if (last && last->position == record.position && last->plane == record.plane &&
                 !(last->flags & kPathingLast))
@@ -81,11 +81,11 @@ public:
         }
         m_links += links;
         if (planes) {
-            m_planes += planes;
+            m_walkPlanes += planes;
             if (m_owners.empty()) m_owners.push_back(0);  // for the ground
-            m_owners.resize(m_planes + 1, number);
+            m_owners.resize(m_walkPlanes + 1, number);
         }
-        return m_planes <= INT16_MAX && m_links <= INT16_MAX;
+        return m_walkPlanes <= INT16_MAX && m_links <= INT16_MAX;
     }
 
     PropsPathTables Finish() {
@@ -110,7 +110,7 @@ private:
 
     std::vector<PropOutlineRecord> m_ground, m_above;
     std::vector<uint16_t> m_owners;
-    uint32_t m_planes = 0, m_links = 0;  // the numbers that the props so far have used
+    uint32_t m_walkPlanes = 0, m_links = 0;  // the numbers that the props so far have used
 };
 
 }  // namespace
@@ -125,9 +125,9 @@ bool PropsCollisionBuild(std::span<PropRecord> props, MapFileList files, MsProgr
         if (!shape) shape = ReadShape(files[prop.file].c_str());
         prop.radius = prop.scale * shape->radius;
         builder.AddFootprint(prop.footprint);
-        if (!(prop.flags & kPropHasNoOutline) && !builder.AddOutline(shape->outline, prop, uint16_t(number)))
+        if (!(prop.flags & kPropHasNoCollision) && !builder.AddOutline(shape->outline, prop, uint16_t(number)))
             return false;
-        MsProgressAdvance(progress, float(number + 1) / float(props.size()));
+        MsProgressSetInRange(progress, float(number + 1) / float(props.size()));
     }
     tables = builder.Finish();
     return true;

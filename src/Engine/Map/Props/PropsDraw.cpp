@@ -41,18 +41,18 @@ void Advance(PropsLayer& layer, Prop& prop, float seconds, uint32_t frame, uint3
 
 void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
                   std::vector<HGrModel>* overlay) {
-    ++layer.mainPasses;
+    ++layer.currentMainPass;
     layer.drawn.clear();
     size_t nextSpeed = frame;  // each frame begins with another speed, so that no prop is always the fastest
     for (Prop* prop : layer.visible[size_t(PropsPass::kMain)]) {
-        prop->firstDrawn = uint32_t(layer.drawn.size());
+        prop->firstModel = uint32_t(layer.drawn.size());
         const float speed = kSpeeds[nextSpeed++ % std::size(kSpeeds)];
         Advance(layer, *prop, seconds * speed, frame, 0, layer.drawn);
-        prop->drawnCount = uint32_t(layer.drawn.size()) - prop->firstDrawn;
-        prop->lastMainPass = layer.mainPasses;  // now DrawnOf returns the models, for UpdateOpacity
+        prop->modelCount = uint32_t(layer.drawn.size()) - prop->firstModel;
+        prop->lastMainPass = layer.currentMainPass;  // now DrawnOf returns the models, for UpdateOpacity
         UpdateOpacity(layer, *prop, seconds);
         if (overlay && prop->placement.flags & kPropBendsPicture)
-            overlay->insert(overlay->end(), layer.drawn.begin() + prop->firstDrawn, layer.drawn.end());
+            overlay->insert(overlay->end(), layer.drawn.begin() + prop->firstModel, layer.drawn.end());
     }
     drawn.insert(drawn.end(), layer.drawn.begin(), layer.drawn.end());
 }

@@ -37,7 +37,7 @@ struct Prop {
     uint32_t lastFrame = 0;  // the last frame that advanced its animation
     // The last main pass that drew the prop, and where its models are in the layer's `drawn`.
     uint32_t lastMainPass = 0;
-    uint32_t firstDrawn = 0, drawnCount = 0;
+    uint32_t firstModel = 0, modelCount = 0;
 };
 
 // Views for developers. kPartCount colours each model by its number of parts.
@@ -46,8 +46,8 @@ enum class PropsDebugMode { kCollision, kObstacles, kBoth, kLight, kSounds, kPar
 struct PropsLayer {
     explicit PropsLayer(const Vec4& rect);
     std::span<const HGrModel> DrawnOf(const Prop& prop) const {
-        if (prop.lastMainPass != mainPasses) return {};
-        return std::span(drawn).subspan(prop.firstDrawn, prop.drawnCount);
+        if (prop.lastMainPass != currentMainPass) return {};
+        return std::span(drawn).subspan(prop.firstModel, prop.modelCount);
     }
 
     // `files` and `props` don't grow after the import, because other data points into them.
@@ -64,7 +64,7 @@ struct PropsLayer {
     Vec3 eye = {}, toTarget = {};
     std::vector<Prop*> visible[2];  // by PropsPass
     std::vector<HGrModel> drawn;
-    uint32_t mainPasses = 1;  // begins at 1, because 0 in a prop means that no pass has drawn it
+    uint32_t currentMainPass = 1;  // begins at 1, because 0 in a prop means that no pass has drawn it
 
     bool isFading = true;
     PropsDebugMode debugMode = PropsDebugMode::kOff;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kUsualMargin = 240;
+constexpr float kUsualObjectHeight = 240;
 constexpr int32_t kTileSamplesASide = kTileSide;  // signed, because the window may begin outside the map
 constexpr int32_t kWindowTiles = MapVis::kSide / MapVis::kTileCells;
 // No line of sight gets past a cell with one of these heights. The cells outside the map and those on the window's rim
@@ -43,7 +43,7 @@ uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<i
 
 // A camera outside the map is treated as if it stood at the map's edge, because the cells outside stop every ray.
 int32_t SampleAt(float distance, uint32_t cells) {
-    const float sample = std::floor(distance * (1 / kWorldUnit));
+    const float sample = std::floor(distance * (1 / kTerrainCellWidth));
     return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
 }
 
@@ -61,11 +61,11 @@ MapVis::MapVis() : m_grid(kSide * kSide) {
 
 void MapVis::Reset() {
     m_tiles.assign(kCachedTiles * kCachedTiles, {});
-    m_margin = kUsualMargin;
+    m_objectHeight = kUsualObjectHeight;
     m_eye = m_highest = INFINITY;
 }
 
-void MapVis::ToggleVisData() {
+void MapVis::ToggleVisDataUse() {
     m_usesVisData = !m_usesVisData;
     Reset();
 }
@@ -82,7 +82,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
             const float z = std::min(heights.At(column, row), 0.0f);  // flattens the sea floor
             cell = {std::min(cell.top, z), std::max(cell.bottom, z)};
         });
-        tile.cells[i] = {cell.top - m_margin, cell.bottom};
+        tile.cells[i] = {cell.top - m_objectHeight, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
     // Only now is the highest top known, because `m_raise` can raise it. Rays aren't followed above it.
@@ -256,7 +256,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
         m_isCut = false;
     }
     CutToFrustum(rect);
-    return {hasChanged, AnyWater()};
+    return {hasChanged, SeesWater()};
 }
 
 void MapVis::FillAll() {
@@ -274,6 +274,6 @@ bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {
     return m_levels[set][level][row * WordsAt(level) + column / 32] >> column % 32 & 1;
 }
 
-bool MapVis::AnyWater() const {
+bool MapVis::SeesWater() const {
     return std::ranges::any_of(m_levels[kMirrored][kLevels - 1], [](uint32_t bits) { return bits != 0; });
 }

@@ -38,9 +38,9 @@ public:
     MapVis();
     void Reset();
     // Sets how tall objects are assumed to be in tiles that are read from now on.
-    void SetMargin(float margin) { m_margin = margin; }
+    void SetObjectHeight(float margin) { m_objectHeight = margin; }
     void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
-    void ToggleVisData();  // for developers: ignores the TileRaiser, or uses it again; also resets the margin
+    void ToggleVisDataUse();  // for developers: ignores the TileRaiser, or uses it again; also resets the margin
 
     struct Result {
         bool hasChanged;  // turning the camera doesn't count
@@ -55,7 +55,7 @@ public:
     PartitionVisibleBits GetBits(uint32_t level) const;
     // `cell` is a column and a row, counted from the window's corner in cells of level 0.
     bool IsVisible(uint32_t set, uint32_t level, Point cell) const;
-    bool AnyWater() const;
+    bool SeesWater() const;
 
     // For MapVisDebug, which shows the cells to developers.
     Point Origin() const { return m_origin; }  // the terrain sample at the window's corner
@@ -76,7 +76,7 @@ private:
     bool CastRay(Point from, Point to, float cutoff);  // true: something near hides the view
     void CutToFrustum(const Vec4& rect);
 
-    float m_margin;
+    float m_objectHeight;
     TileRaiser m_raise;
     bool m_usesVisData = true;
     std::vector<Tile> m_tiles;

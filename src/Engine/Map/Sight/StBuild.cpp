@@ -187,9 +187,9 @@ bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPla
     std::deque<Instance> instances;  // the tree has pointers to them
     Node root(rect, 0);
     for (const SightPlacement& placement : placements) {
-        const auto [found, isNew] = models.try_emplace(placement.model);
+        const auto [found, isNewVertex] = models.try_emplace(placement.model);
         Model& model = found->second;
-        if (isNew) model = MakeModel(hullsOf(placement.model.c_str()));
+        if (isNewVertex) model = MakeModel(hullsOf(placement.model.c_str()));
         if (const auto instance = Place(model, placement)) root.Insert(&instances.emplace_back(*instance));
     }
 

@@ -43,8 +43,8 @@ bool ReadBlockers(ByteCursor records, Blob hulls, SightLayer& layer) {
     if (records.size() % sizeof(StBlockerRecord)) return false;
     std::unordered_map<uint32_t, uint32_t> modelAt;
     for (StBlockerRecord record; ByteCursorTake(records, record);) {
-        const auto [found, isNew] = modelAt.emplace(record.hulls, uint32_t(layer.models.size()));
-        if (isNew && !ReadHulls(hulls, record.hulls, layer.models.emplace_back())) return false;
+        const auto [found, isNewVertex] = modelAt.emplace(record.hulls, uint32_t(layer.models.size()));
+        if (isNewVertex && !ReadHulls(hulls, record.hulls, layer.models.emplace_back())) return false;
         if (record.id != kSightNoId) layer.blockerOfId.emplace(record.id, uint32_t(layer.blockers.size()));
         layer.blockers.push_back({found->second, {record.toModel[0], record.toModel[1], record.toModel[2]}});
     }

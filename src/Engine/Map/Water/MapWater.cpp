@@ -51,7 +51,7 @@ Vec4 ToVector(GrArgb color) {
     return {part(16), part(8), part(0), part(24)};
 }
 
-void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
+void UpdateSwell(WaterLayer& water, float seconds, const WaterParams& params) {
     constexpr struct { float period, weight; } kSwells[] = {{21.96f, 0.75f}, {6.73f, 0.5f}, {2.7f, 0.25f}};
     float sum = 0;
     for (size_t i = 0; i < std::size(kSwells); ++i) {
@@ -134,12 +134,12 @@ void SelectTechnique(WaterLayer& water, const WaterParams& params) {
     const Owned mesh(BuildMesh(params.radius));
     const GrModelPartDesc part = {mesh.Get(), look.materials[0]};
     look.model.Reset(GrModelCreate({&part, 1}));
-    constexpr uint32_t kLayer = 7;  // only for statistics
-    GrModelSetLayer(look.model, kLayer);
+    constexpr uint32_t kStatsLayer = 7;  // only for statistics
+    GrModelSetLayer(look.model, kStatsLayer);
 }
 
 // Texture coordinates are made from positions in view space. This transform lays them on the ground.
-void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
+void LayTextureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
     GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {offset.x, offset.y, 0});
     GrTransScaleUniform(kGrStackTexture, scale);
@@ -147,8 +147,9 @@ void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float sca
     GrModelCaptureTransform(model, slot);
 }
 
-// Like CaptureOnGround, but lays the texture coordinates on the screen. Without an offset, both are 0.5 in the middle.
-void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
+// Like LayTextureOnGround, but lays the texture coordinates on the screen. Without an offset, both are 0.5 in the
+// middle.
+void LayTextureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
     constexpr bool kIsPerspective = true;
     const Vec2 half = GrTransGetProjectionSlopes();
     GrTransLoadIdentity(kGrStackTexture);
@@ -158,7 +159,7 @@ void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float sca
 }
 
 // Returns false if the sun's reflection isn't in front of the camera.
-bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
+bool PlaceGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
     // The mirror image of the sun, which is below the surface.
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
@@ -169,7 +170,7 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     if (!(seen.d > 0 && size > 0)) return false;
     const float scale = 1 / (2 * size);
     const Vec2 offset = Vec2{seen.a, seen.b} * (-0.5f * scale / seen.d);  // puts the texture where the image is
-    CaptureOnScreen(water.look.model, kWaterGlint, offset, scale);
+    LayTextureOnScreen(water.look.model, kWaterGlint, offset, scale);
     return true;
 }
 
@@ -182,8 +183,8 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     const WaterLayer::Look& look = water.look;
     const WaterValues& values = params.values;
     if (look.technique == kFrames) {
-        CaptureOnGround(look.model, kWaterWaves, {0, 0}, values.waveScale * 0.001f);
-        if (values.waveScale == 0) return;
+        LayTextureOnGround(look.model, kWaterWaves, {0, 0}, values.waveDensity * 0.001f);
+        if (values.waveDensity == 0) return;
         constexpr float kLoopSeconds = 3;
         const auto before = size_t(water.frameClock);
         water.frameClock = std::fmod(water.frameClock + seconds * kWaterFrames / kLoopSeconds, float(kWaterFrames));
@@ -193,7 +194,7 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     }
     // The waves and the pattern drift in opposite directions.
     Drift(water.waveOffset, params.wind * (-seconds * values.waveSpeed * 0.02f));
-    CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
+    LayTextureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveDensity * 0.0005f);
     GrTransLoadIdentity(kGrStackBump);
     GrTransScale(kGrStackBump, Vec3Splat(values.waveStrength * 0.04f));  // 0: a calm sea
     // Each technique bends only some of these.
@@ -210,10 +211,10 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
     GrTransTranslate(kGrStackWorld, {0, 0, water.surface});
     GrModelSetTransform(look.model, 0);
     Drift(water.patternOffset, params.wind * (seconds * values.patternSpeed * 0.01f));
-    CaptureOnGround(look.model, kWaterPattern, water.patternOffset, values.patternScale * 0.00025f);
+    LayTextureOnGround(look.model, kWaterPattern, water.patternOffset, values.patternDensity * 0.00025f);
     if (look.technique == kPlain) return;
 
-    CaptureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
+    LayTextureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
     AnimateWaves(water, seconds, params);
     // Avoids an alpha of 0 or 255, which would make this a different kind of material.
     const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
@@ -221,7 +222,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
         GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));
     if (look.technique < kShader) return;
 
-    const bool glints = look.technique == kGlint && CaptureGlint(water, position, light.direction, values.glintSize);
+    const bool glints = look.technique == kGlint && PlaceGlint(water, position, light.direction, values.glintSize);
     const Vec4 sun = ToVector(glints ? light.color : 0);
     GrDeviceSetShaderConstant("waterAbsorption", ToVector(color));
     GrDeviceSetShaderConstant("waterPattern", ToVector(params.patternColor));
@@ -261,7 +262,7 @@ void WaterSetWaves(WaterLayer& water, std::u16string_view name) { Change(water, 
 
 bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
                  const WaterParams& params) {
-    UpdateWaves(water, seconds, params);
+    UpdateSwell(water, seconds, params);
     SelectTechnique(water, params);
     water.isVisible = AlphaOf(params.color) != 0 || AlphaOf(params.patternColor) != 0;
     if (water.isVisible) {

@@ -30,10 +30,10 @@ void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // a texture
 // The map's file has these values in the same order.
 struct WaterValues {
     float swell;
-    float waveScale;
+    float waveDensity;
     float waveStrength;  // above 0: the waves bend the reflection
     float waveSpeed;
-    float patternScale;
+    float patternDensity;
     float patternSpeed;
     float fresnel;  // above 0: reflects more at flat viewing angles
     float glint;    // the sun glitters on the water if neither this nor `fresnel` is 0

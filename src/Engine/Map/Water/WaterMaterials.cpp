@@ -20,33 +20,32 @@ HGrMaterial MakePlain(const WaterTextures& textures) {
     return GrMaterialCreate({&stage, 1}, 0, kMapSortWater);
 }
 
-GrMaterialState Mirror(const WaterTextures& textures) {
+GrDeviceStage Mirror(const WaterTextures& textures) {
     return {textures.reflection, kTexture, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
 }
 
 // The texture's alpha says how much the colour covers the reflection, and also how much the water covers the ground.
-GrMaterialState Color(const WaterTextures& textures) {
+GrDeviceStage Color(const WaterTextures& textures) {
     return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }
 
 // Draws the surface, then the pattern over it. The pattern takes its colour from the model's part.
-HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
+HGrMaterial MakeWithPattern(std::span<const GrDeviceStage> surface, const WaterTextures& textures) {
     constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;  // as the second argument
-    const GrMaterialState pattern = {
-        textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace, kWaterPattern};
+    const GrDeviceStage pattern = {textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves,
+                                   kFromPlace,       kWaterPattern};
     const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};
     return GrMaterialCreateWithStates(passes, 0, kMapSortWater);
 }
 
 HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
-    const GrMaterialState waves = {frame,      kTexture,   kGrBlendModulateTwice, kGrStageKeep, kMoves,
-                                   kFromPlace, kWaterWaves};
+    const GrDeviceStage waves = {frame, kTexture, kGrBlendModulateTwice, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
     return MakeWithPattern(std::array{Mirror(textures), Color(textures), waves}, textures);
 }
 
 HGrMaterial MakeBump(const WaterTextures& textures) {
-    const GrMaterialState waves = {textures.waves, kTexture,   kGrStageBumpOp, kGrStageKeep,
-                                   kMoves,         kFromPlace, kWaterWaves};
+    const GrDeviceStage waves = {textures.waves, kTexture,   kGrStageBumpOp, kGrStageKeep,
+                                 kMoves,         kFromPlace, kWaterWaves};
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 

@@ -15,7 +15,9 @@ namespace {
 constexpr uint32_t kHeightAndPlace = 0x120;  // codes for GrModelCreateMerged: what the wind needs in sets 1 and 2
 
 // Classes that are too large get the smallest place.
-uint32_t ClassOf(const ModelSlot& slot) { return slot.sizeClass <= kLargestSlotClass ? slot.sizeClass : 0; }
+uint32_t SizeClassOf(const ModelSlot& slot) {
+    return slot.textureSizeClass <= kLargestSlotClass ? slot.textureSizeClass : 0;
+}
 
 // Makes a white card, which replaces a model that can't be loaded.
 HGrGeoset MakeCard() {
@@ -54,16 +56,16 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
     }
     if (used.empty()) return;
 
-    ModelClusters loaded = ModelBuildClusters(names);
+    ModelClusterPieces loaded = ModelBuildClusters(names);
     std::vector<uint32_t> classes(loaded.textures.size());
     for (size_t i = 0; i < used.size(); ++i) {
         ModelClusterPiece& piece = loaded.pieces[i];
         if (!piece.geoset) {
             piece = {MakeCard(), uint32_t(classes.size())};
-            loaded.textures.push_back(MakeWhite(SizeOfClass(ClassOf(slots[used[i]]))));
+            loaded.textures.push_back(MakeWhite(SizeOfClass(SizeClassOf(slots[used[i]]))));
             classes.emplace_back();  // set below
         }
-        classes[piece.texture] = ClassOf(slots[used[i]]);
+        classes[piece.texture] = SizeClassOf(slots[used[i]]);
     }
 
     AtlasLayout layout = ZnAtlasPack(classes);
@@ -75,7 +77,7 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
     auto width = float(layout.size.width), height = float(layout.size.height);
     for (size_t i = 0; i < used.size(); ++i) {
         const ModelClusterPiece& piece = loaded.pieces[i];
-        ImgSize size = SizeOfClass(ClassOf(slots[used[i]]));
+        ImgSize size = SizeOfClass(SizeClassOf(slots[used[i]]));
         ImgPoint place = layout.places[piece.texture];
         m_models[used[i]] = {Owned(piece.geoset),
                              {{float(size.width) / width, 0, float(place.x) / width},
@@ -101,7 +103,7 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
     Owned material(m_materials.Make(m_atlas, groundLight, cluster));
     cluster.model.Reset(GrModelCreateMerged(parts, material, cluster.sways ? kHeightAndPlace : 0));
     GrModelSetPartColor(cluster.model, 0, 0xFFFFFFFF);
-    GrModelSetLayer(cluster.model, kPlantLayer);
+    GrModelSetLayer(cluster.model, kPlantStatsLayer);
     GrTransPush(kGrStackWorld);
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(cluster.model, 0);

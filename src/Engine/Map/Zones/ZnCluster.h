@@ -11,13 +11,13 @@
 
 namespace IZones {
 
-constexpr int32_t kClusterSide = 4;  // in cells of level 0
-constexpr uint32_t kPlantLayer = 8;  // the plants' number in the statistics
+constexpr int32_t kClusterSide = 4;       // in cells of level 0
+constexpr uint32_t kPlantStatsLayer = 8;  // the plants' number in the statistics
 
 struct ModelSlot {
     std::u16string name;
-    uint32_t sizeClass;   // of its texture in the atlas
-    bool isUsed = false;  // a zone uses the model
+    uint32_t textureSizeClass;  // of its texture in the atlas
+    bool isUsed = false;        // a zone uses the model
 };
 
 struct ClusterPlant {

@@ -20,7 +20,7 @@ constexpr float kReturnSeconds = 0.5f;
 constexpr float kClusterFadeLength = 768;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
-float DistanceSq(const ZnLayer& layer, Vec2 place) {
+float EyeDistanceSq(const ZnLayer& layer, Vec2 place) {
     Vec2 away = place - Vec2{layer.eye->x, layer.eye->y};
     return Vec2Dot(away, away);
 }
@@ -34,7 +34,7 @@ uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
     const ModelInfo& info = *plant.entry->model;
     const bool isTall = info.height > kLowestInTheWay;
-    if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !isTall) return false;
+    if (layer.mode == ZnCameraMode::kCinematic || info.neverFades || !isTall) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
     // The height also serves as the radius, because few plants are wider than they are high.
@@ -45,7 +45,7 @@ bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGr
 }
 
 void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const HGrModel> itsModels) {
-    float before = plant.alpha, near = plant.group->fadeStart, distanceSq = DistanceSq(layer, PlaceOf(plant));
+    float before = plant.alpha, near = plant.group->fadeStart, distanceSq = EyeDistanceSq(layer, PlaceOf(plant));
     if (distanceSq > near * near)
         plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadedAt(plant.group->level));
     else if (plant.group->level < kFirstLevelInTheWay)
@@ -61,7 +61,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
         float far = layer.reach.FadedAt(plant->group->level);
         // The reflection also shows plants that are too far away for the main picture.
-        if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
+        if (isMain && !(EyeDistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
         float step = 0;  // stays 0 if another pass has moved the plant in this frame
         if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++speedIndex % std::size(kSpeeds)];
         size_t first = drawn.size();
@@ -73,7 +73,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
 void DrawClusters(ZnLayer& layer, ZnPass pass, std::vector<HGrModel>& drawn) {
     float far = layer.reach.FadedAt(0), near = far - kClusterFadeLength;
     for (Cluster* cluster : layer.visible[size_t(pass)].clusters) {
-        float distanceSq = DistanceSq(layer, cluster->center);
+        float distanceSq = EyeDistanceSq(layer, cluster->center);
         float alpha = distanceSq > far * far      ? 0
                       : distanceSq <= near * near ? 1
                                                   : FadeByDistance(MathFastSqrt(distanceSq), near, far);
@@ -91,22 +91,22 @@ void Sway(ZnLayer& layer, float angle) {
 
 float IZones::ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& plant) {
     EdCheck(plant.group->level > 0);
-    return FadeByDistance(std::sqrt(DistanceSq(layer, PlaceOf(plant))), plant.group->fadeStart,
+    return FadeByDistance(std::sqrt(EyeDistanceSq(layer, PlaceOf(plant))), plant.group->fadeStart,
                           layer.reach.FadedAt(plant.group->level));
 }
 
 // The same timer is used for both delays: it runs down before the plant fades, and up before it returns.
 void IZones::ZnFadeForView(Instance& plant, bool isInTheWay, float seconds) {
     if (isInTheWay) {
-        if (plant.fadeTimer != 0)
-            plant.fadeTimer = std::max(0.0f, plant.fadeTimer - seconds);
+        if (plant.fadeDelay != 0)
+            plant.fadeDelay = std::max(0.0f, plant.fadeDelay - seconds);
         else if (plant.alpha > kSeeThrough)
             plant.alpha = std::max(kSeeThrough, plant.alpha - kFadeOutRate * seconds);
-    } else if (plant.fadeTimer < kReturnSeconds) {
-        plant.fadeTimer = std::min(kReturnSeconds, plant.fadeTimer + seconds);
+    } else if (plant.fadeDelay < kReturnSeconds) {
+        plant.fadeDelay = std::min(kReturnSeconds, plant.fadeDelay + seconds);
     } else if (plant.alpha < 1) {
         plant.alpha = std::min(1.0f, plant.alpha + kFadeInRate * seconds);
-        if (plant.alpha == 1) plant.fadeTimer = kFadeDelaySeconds;
+        if (plant.alpha == 1) plant.fadeDelay = kFadeDelaySeconds;
     }
 }
 

@@ -18,9 +18,9 @@ namespace IZones {
 struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
-        const uint32_t length = detailLevel * kLengths[level];
+        const uint32_t length = distanceMultiplier * kLengths[level];
         // A high detail level counts twice for the smallest plants.
-        return level == 0 && detailLevel >= 2 ? 2 * length : length;
+        return level == 0 && distanceMultiplier >= 2 ? 2 * length : length;
     }
     // Returns the number of cells on each side of the viewer.
     int32_t Cells(uint32_t level) const {
@@ -31,7 +31,7 @@ struct Reach {
     // be anywhere in the middle cell. This is one cell even at level 0, where the window moves by several.
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
 
-    uint32_t detailLevel;
+    uint32_t distanceMultiplier;
 };
 
 constexpr float kNearestImpostor = 3000;
@@ -90,13 +90,13 @@ struct Instance {
 
     Owned<HModel> model;  // null at level 0, whose plants are drawn in clusters
     float alpha = 1;
-    float fadeTimer = kFadeDelaySeconds;
+    float fadeDelay = kFadeDelaySeconds;
     std::optional<uint32_t> drawnIn;  // the last frame that drew the plant
 };
 
 // A cell has five slots, with one plant each.
 struct Cell {
-    bool HasSlot(uint32_t slot) const { return filledSlots >> slot & 1; }
+    bool IsSlotFilled(uint32_t slot) const { return filledSlots >> slot & 1; }
 
     uint8_t filledSlots = 0;
     std::vector<Instance> instances;  // in the order in which they were placed
@@ -177,7 +177,7 @@ struct ZnLayer {
     std::optional<IZones::ClusterMaker> clusterMaker;  // made when there is a graphics device
     IZones::Window<IZones::Cluster> clusters;
     IZones::Visible visible[2];  // by ZnPass
-    ZnUpdateMode mode = ZnUpdateMode::kNormal;
+    ZnCameraMode mode = ZnCameraMode::kNormal;
     float swayPhase = 0;
     std::optional<uint32_t> swayedIn;  // the last frame in which the wind moved the clusters
 };

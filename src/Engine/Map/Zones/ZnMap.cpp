@@ -38,7 +38,7 @@ void MakeModel(const ZnLayer& layer, Instance& plant) {
         plant.group->size <= kLargestShaded && TrnIsPointLit(*layer.terrain, {plant.position.x, plant.position.y});
     plant.model.Reset(ModelCreate(info.name.c_str(), plant.position, isShaded ? uint32_t(kModelOnlyPointLights) : 0));
     plant.alpha = ZnInstanceInitialAlpha(layer, plant);
-    ModelSetLayer(plant.model, kPlantLayer);
+    ModelSetLayer(plant.model, kPlantStatsLayer);
     ModelSetPosition(plant.model, plant.position, plant.forward, plant.up);
     ModelSetScale(plant.model, plant.scale);
     ModelSetImpostorDistance(plant.model, std::min(info.impostorDistance, plant.group->fadeStart));
@@ -57,7 +57,7 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
     if (plants.empty()) return {};
 
     CellRect map = layer.MapCells(0);  // these cells are as large as those of the terrain
-    TrnSample sample = {uint32_t(cells.x0 - map.x0), uint32_t(map.y1 - cells.y1)};
+    TrnSamplePlace sample = {uint32_t(cells.x0 - map.x0), uint32_t(map.y1 - cells.y1)};
     uint32_t ignoredLevel;
     Owned light(TrnTerrainGetLightTexture(*layer.terrain, sample, ignoredLevel));
     Cluster cluster = layer.clusterMaker->Make(plants, light);
@@ -70,7 +70,7 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
 
 // Converts cells to clusters. These divisions have no remainder: level 0 moves by whole clusters, and the map's edges
 // lie between clusters.
-CellRect BlocksOf(const CellRect& cells) {
+CellRect ClustersOf(const CellRect& cells) {
     return {cells.x0 / kClusterSide, cells.y0 / kClusterSide, cells.x1 / kClusterSide, cells.y1 / kClusterSide};
 }
 
@@ -89,7 +89,7 @@ void MoveLevel(ZnLayer& layer, uint32_t level, CellIndex center) {
     bool isDrawn = GrDeviceExists() && (!PropContextCurrent() || PropIsInteractive());
     if (!isDrawn) return;
     if (!layer.clusterMaker) layer.clusterMaker.emplace(layer.slots, layer.params.flags & kMapBrightMaterials);
-    layer.clusters.MoveTo(BlocksOf(rect), [&](int32_t x, int32_t y) { return MakeCluster(layer, x, y); });
+    layer.clusters.MoveTo(ClustersOf(rect), [&](int32_t x, int32_t y) { return MakeCluster(layer, x, y); });
 }
 
 // Places the large plants first, because the smaller ones keep away from them.
@@ -165,7 +165,7 @@ void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain) {
 }
 
 void ZnSetDetailLevel(uint32_t level) { s_detailLevel = std::max(level, 1u); }
-void ZnSetUpdateMode(ZnLayer* layer, ZnUpdateMode mode) { layer->mode = mode; }
+void ZnSetUpdateMode(ZnLayer* layer, ZnCameraMode mode) { layer->mode = mode; }
 
 bool ZnIsJump(const ZnLayer* layer, const Vec3& eye) {
     if (!layer->eye || !IsSomewhere(eye)) return true;
@@ -188,7 +188,7 @@ void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisib
                    });
     }
     // Clusters are as large as the cells of level 2, so they use the same bits.
-    ForVisible(*layer, layer->clusters, BlocksOf(layer->MapCells(0)), visibility, 1,
+    ForVisible(*layer, layer->clusters, ClustersOf(layer->MapCells(0)), visibility, 1,
                [](Cluster& cluster, Visible& visible) {
                    if (cluster.model) visible.clusters.push_back(&cluster);
                });

@@ -16,7 +16,7 @@ namespace {
 // into the next one to the east.
 constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f}, {0.2f, 0.0f}};
 constexpr float kSlotSide = 0.4f;
-constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
+constexpr uint32_t kNorthEdgeSlot = 0, kEastEdgeSlot = 1;
 
 void ReadModelInfo(ModelInfo& model) {
     enum : uint32_t { kWhole = 0, kBody = 1 };  // as for ModelGetBounds; only the body blocks the way
@@ -84,18 +84,19 @@ bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, u
     return !(flags & (kPlantOnGentleGround | kPlantOnCliffs)) || AllowsSlope(flags, TrnQueryNormal(terrain, at));
 }
 
-ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flags) {
-    ModelTurn upright = {{std::cos(yaw), std::sin(yaw), 0}, kModelUp};
+ModelOrientation Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flags) {
+    ModelOrientation upright = {{std::cos(yaw), std::sin(yaw), 0}, kModelUp};
     if (!(flags & (kPlantOnCliffs | kPlantTilts | kPlantTiltsALittle))) return upright;
     Vec3 normal = TrnQueryNormal(terrain, place);
     if (flags & kPlantOnCliffs)
-        return normal.x != 0 || normal.y != 0 ? ModelTurn{Vec3Normalize({normal.x, normal.y, 0}), kModelUp} : upright;
+        return normal.x != 0 || normal.y != 0 ? ModelOrientation{Vec3Normalize({normal.x, normal.y, 0}), kModelUp}
+                                              : upright;
     // With kPlantTiltsALittle, the plant tilts 35% of the way from upright to the normal.
     if (!(flags & kPlantTilts)) normal = Vec3Normalize({0.35f * normal.x, 0.35f * normal.y, 0.35f * normal.z - 0.65f});
     Vec3 side = Vec3Normalize(Vec3Cross(normal, upright.forward));
     if (side == Vec3{}) return upright;
     Vec3 ahead = Vec3Normalize(Vec3Cross(side, normal));
-    // ModelTurn has the rows of a matrix whose columns are these three axes.
+    // ModelOrientation has the rows of a matrix whose columns are these three axes.
     return {{ahead.y, side.y, normal.y}, {ahead.z, side.z, normal.z}};
 }
 
@@ -110,7 +111,7 @@ public:
 
     void Fill(Cell& cell, Coverage coverage) {
         for (uint32_t slot = 0; slot < std::size(kSlots); ++slot) {
-            if (cell.HasSlot(slot) || !Sprouts()) continue;
+            if (cell.IsSlotFilled(slot) || !Sprouts()) continue;
             Circle plant = {PlaceIn(kSlots[slot]), m_group.size};
             if ((coverage != kInside && !m_zone.shape.ContainsCircle(plant)) || IsCrowded(plant)) continue;
             const Entry& entry = Choose();
@@ -165,11 +166,11 @@ private:
             // south, and one into its south-western quarter, from the west.
             bool isNorthern = y & 1, isEastern = x & 1;
             if (isNorthern) continue;
-            uint32_t slot = isEastern ? kReachesNorth : kReachesEast;
+            uint32_t slot = isEastern ? kNorthEdgeSlot : kEastEdgeSlot;
             const Cell* beside = isEastern ? grid.Find(x / 2, y / 2 - 1) : grid.Find(x / 2 - 1, y / 2);
-            if (!beside || !beside->HasSlot(slot)) continue;
+            if (!beside || !beside->IsSlotFilled(slot)) continue;
             // Relies on slot 0 being filled before slot 1.
-            bool isSecondPlant = slot == kReachesEast && beside->HasSlot(kReachesNorth);
+            bool isSecondPlant = slot == kEastEdgeSlot && beside->IsSlotFilled(kNorthEdgeSlot);
             if (isTooNear(beside->instances[isSecondPlant ? 1 : 0])) return true;
         }
         return false;
@@ -185,7 +186,7 @@ private:
     Instance Grow(const Entry& entry, Vec2 place) {
         float z = m_zone.height, scale = 1;
         if (!(entry.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
-        ModelTurn turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
+        ModelOrientation turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
         if (m_group.level > 0) {
             ReadModelInfo(*entry.model);
             if (m_group.scaleVariation != 0) {

@@ -45,8 +45,8 @@ enum class ZnPass { kMain, kReflection };
 void ZnDraw(ZnLayer* layer, ZnPass pass, float seconds, float windStrength, uint32_t frame,
             std::vector<HGrModel>& drawn);
 // In kNormal, a large plant fades while it hides the camera's target.
-enum class ZnUpdateMode { kCinematic, kNormal };
-void ZnSetUpdateMode(ZnLayer* layer, ZnUpdateMode mode);
+enum class ZnCameraMode { kCinematic, kNormal };
+void ZnSetUpdateMode(ZnLayer* layer, ZnCameraMode mode);
 
 struct ZnPlacement {
     const char16_t* modelName;  // owned by the layer

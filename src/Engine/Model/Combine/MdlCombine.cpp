@@ -22,13 +22,13 @@ bool IsFit(const ModelFileAnim& skeleton) {
 class Combiner {
 public:
     Combiner(ModelFileGeometry& combined, ModelFileAnim& skeleton, std::span<const MdlCombineGroup> groups)
-        : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_needsSlot(skeleton.bones.size()) {}
+        : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_usedBones(skeleton.bones.size()) {}
 
     // Returns false, without any changes, if a bone has too many link points.
     bool Combine() {
         if (!GatherLinks()) return false;
         MarkBonesOfEffects();
-        const MdlWelder welder(m_groups, m_needsSlot);
+        const MdlWelder welder(m_groups, m_usedBones);
         NumberBones();
         m_combined.elementLists.resize(m_skeleton.visibilityTracks.size());
         const std::vector<uint32_t> materials = AddMaterials();
@@ -67,7 +67,7 @@ private:
     std::vector<MdlLinkPoint> m_links;  // link points of the skeleton, then one for each emitter
 
     // These four vectors have an element for each bone of the whole skeleton.
-    std::vector<bool> m_needsSlot;  // vertices or effects follow the bone
+    std::vector<bool> m_usedBones;  // vertices or effects follow the bone
     std::vector<uint32_t> m_linkCounts;
     std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed
     std::vector<uint32_t> m_slots;
@@ -90,11 +90,11 @@ bool Combiner::GatherLinks() {
 void Combiner::MarkBonesOfEffects() {
     for (const MdlCombineGroup& group : m_groups) {
         for (const MdlCloth* cloth : group.cloth) {
-            for (uint32_t bone : cloth->groups.slots) m_needsSlot[bone] = true;
-            for (const GrClothCollider& collider : cloth->colliders) m_needsSlot[collider.bone] = true;
+            for (uint32_t bone : cloth->groups.slots) m_usedBones[bone] = true;
+            for (const GrClothCollider& collider : cloth->colliders) m_usedBones[collider.bone] = true;
         }
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)
-            if (cloud.cloud->transformSlot != kMdlNoBone) m_needsSlot[cloud.cloud->transformSlot] = true;
+            if (cloud.cloud->transformSlot != kMdlNoBone) m_usedBones[cloud.cloud->transformSlot] = true;
     }
 }
 
@@ -102,7 +102,7 @@ void Combiner::MarkBonesOfEffects() {
 // Only bones that vertices or effects follow get a transform slot.
 void Combiner::NumberBones() {
     const std::vector<MdlBone>& bones = m_skeleton.bones;
-    std::vector<bool> stays = m_needsSlot;
+    std::vector<bool> stays = m_usedBones;
     for (size_t bone = bones.size(); bone--;) {  // backwards, so that children come before their parents
         if (m_linkCounts[bone]) stays[bone] = true;
         if (stays[bone] && bones[bone].parent) stays[bones[bone].parent - 1] = true;
@@ -110,20 +110,20 @@ void Combiner::NumberBones() {
     uint32_t count = 0;
     for (size_t bone = 0; bone < bones.size(); ++bone) {
         m_numbers.push_back(stays[bone] ? ++count : 0);
-        m_slots.push_back(m_needsSlot[bone] ? m_combined.slotCount++ : kMdlNoBone);
+        m_slots.push_back(m_usedBones[bone] ? m_combined.slotCount++ : kMdlNoBone);
     }
 }
 
 // Returns the number of each group's material.
 std::vector<uint32_t> Combiner::AddMaterials() {
-    auto isPlain = [](const MdlCombineGroup& group) {
+    auto isOneColor = [](const MdlCombineGroup& group) {
         return std::holds_alternative<MdlMaterial>(group.look.material);
     };
-    const auto plainCount = size_t(std::ranges::count_if(m_groups, isPlain));
+    const auto plainCount = size_t(std::ranges::count_if(m_groups, isOneColor));
     std::vector<MdlConstant>& constants = m_combined.constants;
     std::vector<uint32_t> numbers;
     for (const MdlCombineGroup& group : m_groups) {
-        if (isPlain(group)) {
+        if (isOneColor(group)) {
             numbers.push_back(uint32_t(m_combined.materials.size()));
             m_combined.materials.push_back(std::get<MdlMaterial>(group.look.material));
             continue;
@@ -190,7 +190,7 @@ void Combiner::Prune(ModelFileAnim& anim) const {
         if (!m_numbers[i]) continue;
         MdlBone& bone = kept.emplace_back(anim.bones[i]);
         bone.flags &= kMdlBoneFacesView | kMdlBoneTurnsToView;  // the others don't apply to the new body
-        if (!m_needsSlot[i]) bone.flags |= kMdlBoneHasNoSlot;
+        if (!m_usedBones[i]) bone.flags |= kMdlBoneHasNoTransformSlot;
         if (bone.parent) bone.parent = m_numbers[bone.parent - 1];
         bone.linkPoints = m_linkCounts[i];
     }
@@ -206,7 +206,7 @@ bool Combiner::UsesTextureAnim(uint32_t id) const {
         return std::ranges::count(material.stages, id, &MdlStage::textureAnim);
     };
     auto inFile = [&](const MdlShaderMaterial& material) {
-        return std::ranges::count(material.transforms, id, &MdlFileTransform::textureAnim);
+        return std::ranges::count(material.transforms, id, &MdlMaterialTransform::textureAnim);
     };
     return std::ranges::any_of(m_combined.materials, inStage) ||
            std::ranges::any_of(m_combined.shaderMaterials, inFile);
@@ -222,7 +222,7 @@ std::shared_ptr<ModelFileAnim> MdlCopySkeleton(const ModelFileAnim& skeleton) {
 
 std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<const ModelFileGeometry* const> pieces,
                                          ModelFileAnim& skeleton, MdlFilledSlots slots) {
-    EdCheck(!combined.HasParts());
+    EdCheck(!combined.HasAnythingToDraw());
     auto refuse = [&] {
         LogPrintf(kLogProblem, "Model: nothing can be combined on '%s'", FileNameForLog(skeleton.name.c_str()).c_str());
         return std::vector<uint32_t>(pieces.size());

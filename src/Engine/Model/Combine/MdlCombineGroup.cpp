@@ -19,7 +19,7 @@ uint32_t FindOrAddName(std::vector<std::u16string>& names, const std::u16string&
 
 // Returns which element list has this element, counted from 1. Returns 0 if no list has it, and the last list if
 // several have it.
-uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
+uint32_t ListOf(const ModelFileGeometry& piece, MdlSwitchable element) {
     auto list = uint32_t(piece.elementLists.size());
     while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;
     return list;
@@ -39,7 +39,7 @@ bool HasRoom(const MdlCombineGroup& group, const MdlMesh& mesh) {
 
 bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
     for (size_t list = 0; list < piece.elementLists.size(); ++list)
-        for (const MdlElement& element : piece.elementLists[list]) {
+        for (const MdlSwitchable& element : piece.elementLists[list]) {
             // Pieces with lights are refused below. Link points come from the skeleton, so those of pieces don't
             // matter.
             if (element.kind == MdlElementKind::kLight) LogPrintf(kLogProblem, "unsupported visobject");
@@ -85,7 +85,7 @@ bool MdlGathering::Take(const ModelFileGeometry& piece) {
 }
 
 // Finds or makes the group for an element. Returns null if the element's material needs a texture slot that is empty.
-MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
+MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlSwitchable element, uint32_t material) {
     MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
     if (material < piece.materials.size())
         look.material = piece.materials[material];
@@ -104,7 +104,7 @@ MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlEleme
                               piece.constants.begin() + shader->endConstant);
         shader->firstConstant = shader->endConstant = 0;
         for (MdlConstant& constant : look.constants) constant.track = 0;
-        for (MdlFileTransform& transform : shader->transforms) transform.transform = 0;
+        for (MdlMaterialTransform& transform : shader->transforms) transform.transform = 0;
     }
     const auto known = std::ranges::find(groups, look, &MdlCombineGroup::look);
     return known != groups.end() ? &*known : &groups.emplace_back(MdlCombineGroup{std::move(look)});

@@ -38,7 +38,7 @@ public:
 
 private:
     bool Take(const ModelFileGeometry& piece);
-    MdlCombineGroup* GroupFor(const ModelFileGeometry& piece, MdlElement element, uint32_t material);
+    MdlCombineGroup* GroupFor(const ModelFileGeometry& piece, MdlSwitchable element, uint32_t material);
     void NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
 
     const ModelFileAnim* m_skeleton;

@@ -23,13 +23,13 @@ VertexHead HeadOf(const uint8_t* vertex) {
 }  // namespace
 
 uint32_t MdlWelder::Part::FindOrAdd(const Bones& bones) {
-    const auto [known, isNew] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
-    if (isNew) boneGroups.push_back(bones);
+    const auto [known, isNewVertex] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
+    if (isNewVertex) boneGroups.push_back(bones);
     return known->second;
 }
 
 MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& needsSlot)
-    : m_groups(groups), m_needsSlot(needsSlot), m_parts(groups.size()) {
+    : m_groups(groups), m_usedBones(needsSlot), m_parts(groups.size()) {
     for (uint32_t part = 0; part < groups.size(); ++part) {
         size_t most = 0;
         for (const MdlMesh* mesh : groups[part].meshes) most += mesh->vertexCount;
@@ -60,7 +60,7 @@ void MdlWelder::AddMesh(uint32_t partIndex, const MdlMesh& mesh) {
             ++seam;
             continue;
         }
-        for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_needsSlot[bone] = true;
+        for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_usedBones[bone] = true;
         remap.push_back(uint32_t(part.vertices.size()));
         part.vertices.push_back(vertex);
     }
@@ -69,8 +69,8 @@ void MdlWelder::AddMesh(uint32_t partIndex, const MdlMesh& mesh) {
 uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex) {
     Part& part = m_parts[partIndex];
     const uint64_t key = uint64_t(fileSeam.key[0]) << 32 | fileSeam.key[1];
-    const auto [known, isNew] = m_seamsByKey.try_emplace(key, m_seams.size());
-    if (isNew) m_seams.push_back({vertex.source});
+    const auto [known, isNewVertex] = m_seamsByKey.try_emplace(key, m_seams.size());
+    if (isNewVertex) m_seams.push_back({vertex.source});
     SeamVertex& seam = m_seams[known->second];
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
         if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);
@@ -88,9 +88,9 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSea
 void MdlWelder::ChooseBones(const SeamVertex& seam) {
     constexpr size_t kMost = 4;  // bones that a vertex can follow
     Bones bones = seam.bones;
-    std::erase_if(bones, [&](uint32_t bone) { return !m_needsSlot[bone]; });
+    std::erase_if(bones, [&](uint32_t bone) { return !m_usedBones[bone]; });
     if (bones.empty()) {
-        for (uint32_t bone : seam.bones) m_needsSlot[bone] = true;
+        for (uint32_t bone : seam.bones) m_usedBones[bone] = true;
         return;
     }
     if (bones.size() > kMost) {

@@ -46,7 +46,7 @@ private:
     void ChooseBones(const SeamVertex& seam);
 
     std::span<const MdlCombineGroup> m_groups;
-    std::vector<bool>& m_needsSlot;
+    std::vector<bool>& m_usedBones;
     std::vector<Part> m_parts;  // in the order of the groups
     std::vector<SeamVertex> m_seams;
     std::unordered_map<uint64_t, size_t> m_seamsByKey;

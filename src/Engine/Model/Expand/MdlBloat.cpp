@@ -149,7 +149,7 @@ private:
 
     const uint32_t m_id;
     const MdlChunks& m_source;
-    MdlMerge m_merge;
+    MdlSequenceMerge m_merge;
     Stream m_model, m_collision;
     bool m_isWhole = true;
 };
@@ -180,7 +180,9 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
     return isWhole;
 }
 
-bool MdlBloatDownload(uint32_t id, ByteCursor source, Array<uint8_t>&, void** job) { return MdlBloat(id, source, job); }
+bool MdlBloatDownloaded(uint32_t id, ByteCursor source, Array<uint8_t>&, void** job) {
+    return MdlBloat(id, source, job);
+}
 
 bool IMdlDecompUnpackUiImpostor(uint32_t id) {
     HFile file = FileOpenId(id, kFileRead);

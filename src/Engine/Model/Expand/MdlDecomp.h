@@ -23,15 +23,15 @@ struct MdlSequenceTable {
     std::vector<int32_t> cueTimes;
     std::vector<uint8_t> cueValues;
 };
-struct MdlMerge {
+struct MdlSequenceMerge {
     ByteCursor list;                            // the chunk that names the files whose sequences are added
     std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
     std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added
 };
-void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
+void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 // Adds the sequences of the files in `merge.list` to `table`, and their names to `merge.accepted`. Files that don't fit
 // are left out. Returns false if the list or a sequence isn't valid.
-bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
+bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
 // Like MdlBloat, for a file whose sequences the `waiting` files need.
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);

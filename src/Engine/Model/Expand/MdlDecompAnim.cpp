@@ -58,7 +58,7 @@ void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
 
 class AnimExpander {
 public:
-    AnimExpander(MsReader& in, MdlMerge& merge)
+    AnimExpander(MsReader& in, MdlSequenceMerge& merge)
         : m_in(in), m_merge(merge), m_header(MdlTakeHeader<MdlAnimHeader>(in, kMdlSourceAnimHeaderSize)) {}
 
     void Expand(MsWriter out) {
@@ -120,7 +120,7 @@ private:
 
     Array<uint8_t> TakeBones() {
         TakeCount(kMdlBones, m_header.bones);
-        if (Has(kMdlBones)) m_header.boneStack = m_in.I32();
+        if (Has(kMdlBones)) m_header.lastBoneDepth = m_in.I32();
         return TakeAnimated<MdlBoneRecord, MdlBoneKeys>(m_header.bones, [&](MdlBoneKeys keys, MsWriter& out) {
             ExpandVectors(m_in, keys.translation, out);
             ExpandRotations(m_in, keys.rotation, out);
@@ -202,7 +202,7 @@ private:
                 keys.emplace_back(place, record);
             } else if (id == kMdlAmbientSequence) {
                 record.time = 0;
-                keys.emplace_back(kMdlAmbientIndex, record);
+                keys.emplace_back(kMdlNoSequenceIndex, record);
             } else {
                 LogPrintf(kLogProblem, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
                           occurrence);
@@ -218,7 +218,7 @@ private:
     }
 
     MsReader& m_in;
-    MdlMerge& m_merge;
+    MdlSequenceMerge& m_merge;
     MdlAnimHeader m_header;
     MdlSequenceTable m_table;
     std::vector<MdlSourceSoundKey<uint16_t>> m_soundKeys;
@@ -244,7 +244,7 @@ std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes,
 
 }  // namespace
 
-void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out) {
+void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out) {
     AnimExpander(in, merge).Expand(MsWriter(out));
 }
 

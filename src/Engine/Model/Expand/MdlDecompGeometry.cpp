@@ -6,7 +6,7 @@
 namespace {
 
 // For counts that only their field limits. The numbers in the code below are limits of the format.
-constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostInWord = 0xFFFF;
+constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostIn16Bits = 0xFFFF;
 
 class GeometryExpander {
 public:
@@ -25,12 +25,12 @@ public:
         if (Has(kMdlLightnings)) CopyLightning();
         if (Has(kMdlMeshes)) m_header.meshes = ExpandEach(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
         if (Has(kMdlCollisions))
-            m_header.collisions = uint16_t(ExpandEach(kMostInWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
+            m_header.collisions = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlCollisionRecord>(); }));
         if (Has(kMdlBlocks))
-            m_header.blocks = uint16_t(ExpandEach(kMostInWord, [&] { CopyTriangles<MdlBlockRecord>(); }));
+            m_header.blocks = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlUnusedMeshRecord>(); }));
         if (Has(kMdlStreaks)) CopyStreaks();
         if (Has(kMdlElementLists))
-            m_header.elementLists = ExpandEach(kNoLimit, [&] { Copy<MdlElementRecord>(CopyRecord<uint32_t>()); });
+            m_header.elementLists = ExpandEach(kNoLimit, [&] { Copy<MdlSwitchableRecord>(CopyRecord<uint32_t>()); });
         if (Has(kMdlClouds)) CopyClouds();
         return m_header;
     }
@@ -56,7 +56,7 @@ private:
     }
 
     void CopyLightAnims() {
-        m_header.lightAnims = uint16_t(ExpandEach(kMostInWord, [&] {
+        m_header.lightAnims = uint16_t(ExpandEach(kMostIn16Bits, [&] {
             const auto anim = CopyRecord<MdlLightAnimRecord>();
             // Each key has a time and a value.
             Copy(anim.keys[0] * (sizeof(float) + sizeof(GrColorBytes)));
@@ -85,7 +85,7 @@ private:
     }
 
     void CopyLightning() {
-        m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kMostInWord));
+        m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kMostIn16Bits));
         const uint32_t sources = MdlTakeCount(m_in, 1, kNoLimit), targets = MdlTakeCount(m_in, 1, kNoLimit);
         Copy<MdlLightningRecord>(m_header.lightning);
         Copy<MdlLightningSourceRecord>(sources);

@@ -77,7 +77,8 @@ std::vector<uint8_t> LoadChunk(uint32_t id, MdlStream stream, MdlChunk chunk) {
 
 class Merger {
 public:
-    Merger(const MdlAnimHeader& header, MdlMerge& merge) : m_header(header), m_merge(merge), m_chain(merge.chain) {}
+    Merger(const MdlAnimHeader& header, MdlSequenceMerge& merge)
+        : m_header(header), m_merge(merge), m_chain(merge.chain) {}
 
     // Visits the files in `list`, each followed by the files that it names in turn. Fails at a path: models are
     // expanded by number, so there is no folder in which a path could start.
@@ -133,8 +134,8 @@ private:
     }
 
     const MdlAnimHeader& m_header;
-    MdlMerge& m_merge;
-    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then those whose lists are being read
+    MdlSequenceMerge& m_merge;
+    std::vector<uint32_t> m_chain;  // the files in MdlSequenceMerge::chain, then those whose lists are being read
 };
 
 // Collects the sequences that the files don't take from others, sorted by id. If several files have a sequence with the
@@ -185,7 +186,7 @@ MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
 
 }  // namespace
 
-bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table) {
+bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table) {
     Merger merger(header, merge);
     if (!merger.Walk(merge.list)) return false;
     if (merger.tables.empty()) return true;

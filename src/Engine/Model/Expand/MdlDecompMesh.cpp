@@ -108,8 +108,8 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
                               .hasGroups = bool(header.sections & kMdlAlwaysGroups)};
     for (size_t set = 0; set < mesh.textureSets; ++set) fields.textures.emplace_back(&textures[set * count], count);
     const auto firstSet = std::span(textures).first(textures.empty() ? 0 : count);
-    const std::array<float, 2> thresholds = {mesh.flags & kMdlMeshSkipsLevel1 ? 0 : header.reduction[0],
-                                             mesh.flags & kMdlMeshSkipsLevel2 ? 0 : header.reduction[1]};
+    const std::array<float, 2> thresholds = {mesh.flags & kMdlMeshUnreducedAtLevel1 ? 0 : header.reduction[0],
+                                             mesh.flags & kMdlMeshUnreducedAtLevel2 ? 0 : header.reduction[1]};
     const auto levels = MakeLevels({positions, firstSet, indices}, seams, thresholds);
     out.Put(MdlMeshRecord{.material = mesh.material,
                           .isDetail = (mesh.flags & kMdlMeshIsDetail) != 0,

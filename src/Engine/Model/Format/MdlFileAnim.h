@@ -26,8 +26,8 @@ struct MdlNamedTrack : MdlTrack<T> {
 
 // In a skeleton, parents come before their children.
 enum MdlBoneFlags : uint32_t {
-    kMdlBoneHasLight = 0x4000000,    // the next light of the geometry moves with it
-    kMdlBoneHasNoSlot = 0x10000000,  // only carries other bones or models, and needs no transform slot
+    kMdlBoneHasLight = 0x4000000,             // the next light of the geometry moves with it
+    kMdlBoneHasNoTransformSlot = 0x10000000,  // only carries other bones or models, and needs no transform slot
     kMdlBoneFacesView = 0x40000000,
     kMdlBoneTurnsToView = 0x80000000,  // only about the vertical axis; wins over kMdlBoneFacesView
 };
@@ -94,8 +94,8 @@ struct MdlVisibilityTrack {
 };
 
 enum MdlTextureAnimFlags : uint32_t {
-    kMdlTextureAnimLoops = 0x8000000,     // follows the models' clock, not the sequence
-    kMdlTextureAnimCenters = 0x20000000,  // maps -1 to 1 onto the texture
+    kMdlTextureAnimLoops = 0x8000000,             // follows the models' clock, not the sequence
+    kMdlTextureAnimGeneratedCoords = 0x20000000,  // maps -1 to 1 onto the texture
 };
 struct MdlTextureAnim {
     uint32_t id;
@@ -107,7 +107,7 @@ struct MdlTextureAnim {
 
 enum MdlAnimFlags : uint32_t {
     kMdlAnimHasImpostor = 1,  // may be replaced by a picture in the distance
-    kMdlAnimMoves = 2,        // the model changes with time, or the file asks to treat it so
+    kMdlAnimIsAnimated = 2,   // the model changes with time, or the file asks to treat it so
     kMdlAnimCombines = 4,     // a skeleton for combined models
 };
 struct ModelFileAnim {

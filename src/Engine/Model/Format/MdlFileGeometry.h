@@ -57,16 +57,16 @@ struct MdlConstant {
     uint32_t constant;  // from GrMaterialConstGet
     bool operator==(const MdlConstant&) const = default;
 };
-struct MdlFileTransform {  // a texture transform that a material file asks for
-    bool isCentered;
+struct MdlMaterialTransform {  // a texture transform that a material file asks for
+    bool takesGeneratedCoords;
     uint32_t textureAnim;
     uint32_t transform;  // as in MdlStage
-    bool operator==(const MdlFileTransform&) const = default;
+    bool operator==(const MdlMaterialTransform&) const = default;
 };
 struct MdlShaderMaterial : MdlMaterialBase {  // its stages have only textures and flags
     uint32_t file = 0;                        // index in materialNames
     uint32_t firstConstant = 0, endConstant = 0;
-    std::vector<MdlFileTransform> transforms;
+    std::vector<MdlMaterialTransform> transforms;
     bool operator==(const MdlShaderMaterial&) const = default;
 };
 
@@ -91,7 +91,7 @@ struct MdlCollision {
 };
 
 // Cloth. Like meshes, it refers to transform slots of the model. In files that will be combined, these are bones.
-struct MdlClothLevel {  // as for GrClothSetConstraints
+struct MdlClothConstraints {  // as for GrClothSetConstraints
     std::span<const uint16_t> pairs;
     std::span<const float> lengths;
 };
@@ -101,14 +101,14 @@ struct MdlCloth : GrClothDesc {
     uint32_t iterations;  // 1 to 31
     std::span<const float> weights;
     std::span<const GrClothCollider> colliders;
-    MdlClothLevel constraints;
+    MdlClothConstraints constraints;
     // A coarser mesh for cloth that is far away. If coarseCount is 0, there is none.
     uint32_t coarseCount;
     std::span<const uint16_t> coarseIndices;
-    MdlClothLevel coarseConstraints;
+    MdlClothConstraints coarseConstraints;
     // For each particle that the coarser mesh lacks: the three that it follows, and how much.
-    std::span<const float> blendWeights;
-    std::span<const uint16_t> blendTriangles;
+    std::span<const float> followWeights;
+    std::span<const uint16_t> followedTriangles;
 };
 
 // Effects.
@@ -140,7 +140,7 @@ struct MdlLightningTarget : GrLightningTarget {
 };
 struct MdlLightning : GrLightningDesc {
     uint32_t material;
-    bool goesByParams;       // goes from ModelParam::kFrom to kTo, not between link points
+    bool isBetweenParams;    // goes from ModelParam::kFrom to kTo, not between link points
     bool takesTargetHeight;  // all targets are at the height of ModelParam::kTo
     std::vector<MdlLightningSource> sources;
     std::vector<MdlLightningTarget> targets;
@@ -173,18 +173,18 @@ struct MdlLightAnim {
 
 // What a visibility track switches on and off.
 enum class MdlElementKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth };
-struct MdlElement {
+struct MdlSwitchable {
     MdlElementKind kind;
     uint32_t index;
-    bool operator==(const MdlElement&) const = default;
+    bool operator==(const MdlSwitchable&) const = default;
 };
 
 enum MdlGeometryFlags : uint32_t {
     kMdlHasFreeEffects = 0x1,  // some effects follow no bone, and need a transform of their own
     kMdlHasEffects = 0x2,
-    kMdlNeedsIdentity = 0x4,     // needs an extra texture transform that changes nothing
-    kMdlNeedsCentered = 0x8,     // needs an extra texture transform that maps -1 to 1 onto the texture
-    kMdlOnlyOwnTextures = 0x10,  // for combined models: parts whose slot is empty aren't drawn
+    kMdlNeedsIdentity = 0x4,         // needs an extra texture transform that changes nothing
+    kMdlNeedsGeneratedCoords = 0x8,  // needs an extra texture transform that maps -1 to 1 onto the texture
+    kMdlOnlyOwnTextures = 0x10,      // for combined models: parts whose slot is empty aren't drawn
     kMdlIsCluster = 0x20,
     kMdlIsLocal = 0x40,  // the file is named by a path, not by a number
 };
@@ -211,9 +211,9 @@ struct ModelFileGeometry {
     std::vector<MdlLight> lights;
     std::vector<MdlLightAnim> lightAnims;
     std::vector<MdlCollision> collisions;
-    std::vector<std::vector<MdlElement>> elementLists;
+    std::vector<std::vector<MdlSwitchable>> elementLists;
 
-    bool HasParts() const {
+    bool HasAnythingToDraw() const {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
     }
 

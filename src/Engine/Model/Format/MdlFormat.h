@@ -75,7 +75,7 @@ struct MdlAnimHeader {
     uint32_t attachKey;
     float scale;
     uint32_t bones;
-    int32_t boneStack;  // how many levels deep the last bone is. Negative: the model always counts as animated
+    int32_t lastBoneDepth;  // how many levels deep the last bone is. Negative: the model always counts as animated
     uint32_t linkPoints;
     uint32_t visibilityTracks;
     uint16_t cues;
@@ -212,7 +212,7 @@ enum MdlSection : uint32_t {
 enum MdlFileFlags : uint32_t {
     kMdlFileIsCluster = 0x1000,
     kMdlFileNeedsIdentity = 0x8000,
-    kMdlFileNeedsCentered = 0x10000,
+    kMdlFileNeedsGeneratedCoords = 0x10000,
 };
 
 struct MdlLightRecord {
@@ -285,7 +285,7 @@ enum MdlClothFlags : uint8_t {
     kMdlClothOwnBones = 0x40,  // all vertices follow bones, not only the pinned ones
 };
 
-enum MdlLightningFileFlags : uint32_t { kMdlLightningTakesHeight = 1, kMdlLightningGoesByParams = 2 };
+enum MdlLightningFileFlags : uint32_t { kMdlLightningTakesTargetHeight = 1, kMdlLightningBetweenParams = 2 };
 struct MdlLightningRecord {
     uint32_t material;
     uint32_t flags;
@@ -325,7 +325,7 @@ struct MdlCollisionRecord {
     uint32_t indices;
     uint32_t vertices;
 };
-struct MdlBlockRecord {
+struct MdlUnusedMeshRecord {
     uint32_t reserved;
     uint32_t indices;
     uint32_t vertices;
@@ -337,9 +337,9 @@ struct MdlStreakRecord {
     uint32_t bone;
     uint32_t reserved;
 };
-constexpr uint32_t kMdlRibbonFollowsSequence = 8;
+constexpr uint32_t kMdlRibbonColorFollowsSequence = 8;
 struct MdlRibbonRecord {
-    uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
+    uint32_t flags;  // GrStreakFlags, and kMdlRibbonColorFollowsSequence
     float life;
     float interval;
     uint32_t linkPoint;       // at one end of the edge that leaves the trail
@@ -352,7 +352,7 @@ struct MdlRibbonRecord {
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);
 
-struct MdlElementRecord {
+struct MdlSwitchableRecord {
     uint32_t kind;
     uint32_t index;
 };

@@ -98,10 +98,10 @@ void AnimReader::ReadHeader() {
     const MdlBone& bone = m_anim.bones[0];
     const bool isStill = m_anim.sequences.size() == 1 && m_anim.visibilityTracks.empty() && m_anim.bones.size() == 1 &&
                          bone.translation.IsEmpty() && bone.rotation.IsEmpty() && bone.scale.IsEmpty() &&
-                         m_header.boneStack >= 0 && m_anim.colorTracks.empty() && m_anim.textureAnims.empty();
+                         m_header.lastBoneDepth >= 0 && m_anim.colorTracks.empty() && m_anim.textureAnims.empty();
     m_anim.flags = 0;
     if (m_header.flags & kMdlHeaderImpostor) m_anim.flags |= kMdlAnimHasImpostor;
-    if (!isStill) m_anim.flags |= kMdlAnimMoves;
+    if (!isStill) m_anim.flags |= kMdlAnimIsAnimated;
     if (Combines()) m_anim.flags |= kMdlAnimCombines;
 }
 

@@ -19,7 +19,7 @@ bool AreBelow(std::span<const uint16_t> indices, uint32_t count) {
     return std::ranges::all_of(indices, [&](uint16_t index) { return index < count; });
 }
 
-bool TakeConstraints(MdlReader& in, uint32_t count, uint32_t particles, MdlClothLevel& level) {
+bool TakeConstraints(MdlReader& in, uint32_t count, uint32_t particles, MdlClothConstraints& level) {
     return in.Take(2 * uint64_t(count), level.pairs) && in.Take(count, level.lengths) &&
            AreBelow(level.pairs, particles);
 }
@@ -48,7 +48,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
                   (hasOwnBones ? uint32_t(kGrClothPerParticleBones) : 0);
 
     std::span<const uint8_t> vertices;
-    if (!source.UseGroups(record.groups, record.slots, cloth.groups) ||
+    if (!source.TakeGroups(record.groups, record.slots, cloth.groups) ||
         !in.Take(hasOwnBones ? particles : record.pinned, cloth.particleGroups) ||
         !in.Take(particles * (sizeof(Vec3) + record.textureSets * sizeof(Vec2)), vertices) ||
         !in.Take(record.indices, cloth.indices) || !in.Take(record.colliders, cloth.colliders) ||
@@ -72,16 +72,16 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     // The first `coarse` particles are those of the coarser mesh, which can refer to no others.
     const uint32_t dropped = particles - coarse;
     cloth.coarseCount = coarse;
-    return in.Take(3 * dropped, cloth.blendWeights) && in.Take(3 * dropped, cloth.blendTriangles) &&
+    return in.Take(3 * dropped, cloth.followWeights) && in.Take(3 * dropped, cloth.followedTriangles) &&
            MdlAreTriangles(cloth.coarseIndices, coarse) && AreBelow(cloth.coarseConstraints.pairs, coarse) &&
-           AreBelow(cloth.blendTriangles, coarse);
+           AreBelow(cloth.followedTriangles, coarse);
 }
 
 // Lightning. Returns false if the end isn't valid. Unknown shapes count as discs.
 template <class Record, class End>
 bool SetEnd(const Record& record, End& end) {
-    end.shape =
-        record.shape <= uint32_t(GrLightningShape::kBall) ? GrLightningShape(record.shape) : GrLightningShape::kDisc;
+    end.shape = record.shape <= uint32_t(GrLightningEndShape::kBall) ? GrLightningEndShape(record.shape)
+                                                                     : GrLightningEndShape::kDisc;
     end.radius = record.radius;
     end.linkPoint = record.linkPoint;
     return IsRange(record.radius);
@@ -174,8 +174,8 @@ bool MdlReadLightning(MdlGeometrySource& source) {
         lightning.halfWidth = record.halfWidth;
         lightning.jitter = record.jitter;
         lightning.material = record.material;
-        lightning.goesByParams = record.flags & kMdlLightningGoesByParams;
-        lightning.takesTargetHeight = record.flags & kMdlLightningTakesHeight;
+        lightning.isBetweenParams = record.flags & kMdlLightningBetweenParams;
+        lightning.takesTargetHeight = record.flags & kMdlLightningTakesTargetHeight;
         for (uint32_t i = 0; i < record.sources; ++i) {
             const MdlLightningSourceRecord& from = sources[nextSource++];
             MdlLightningSource& end = lightning.sources.emplace_back();
@@ -212,7 +212,7 @@ bool MdlReadStreaks(MdlGeometrySource& source) {
             ribbon.interval = from.interval;
             ribbon.textureScale = from.textureScale;
             ribbon.colorTrackId = from.colorTrack;
-            ribbon.followsSequence = from.flags & kMdlRibbonFollowsSequence;
+            ribbon.followsSequence = from.flags & kMdlRibbonColorFollowsSequence;
             ribbon.linkPoints[0] = from.linkPoint;
             ribbon.linkPoints[1] = from.otherLinkPoint;
             std::ranges::copy(from.drift, ribbon.drift);

@@ -81,7 +81,7 @@ bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
     }
     return !mesh.levels[0].empty() && record.vertices &&
            in.Take(uint64_t(record.vertices) * GetFvfVertexSize(mesh.format), mesh.vertices) &&
-           source.UseGroups(record.groups, record.slots, mesh.groups) && HasGoodGroups(mesh) &&
+           source.TakeGroups(record.groups, record.slots, mesh.groups) && HasGoodGroups(mesh) &&
            std::ranges::all_of(mesh.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); }) &&
            ReadSeams(in, record.seams, mesh, source.geometry.memory);
 }
@@ -107,7 +107,7 @@ bool ReadCollisions(MdlGeometrySource& source) {
 // Skips the blocks: lists of triangles that the program doesn't use.
 bool SkipBlocks(MdlGeometrySource& source) {
     for (uint32_t i = 0; i < source.header.blocks; ++i) {
-        MdlBlockRecord record;
+        MdlUnusedMeshRecord record;
         if (!source.in.Take(record) ||
             !source.in.Skip(sizeof(Vec3) * uint64_t(record.vertices) + sizeof(uint16_t) * uint64_t(record.indices)))
             return false;
@@ -115,7 +115,7 @@ bool SkipBlocks(MdlGeometrySource& source) {
     return true;
 }
 
-bool ReadElementLists(MdlGeometrySource& source) {
+bool ReadVisibilityLists(MdlGeometrySource& source) {
     const ModelFileGeometry& geometry = source.geometry;
     // The clouds are read later, so their number comes from the header.
     const size_t clouds = source.header.sections & kMdlClouds ? source.header.clouds : 0;
@@ -133,10 +133,10 @@ bool ReadElementLists(MdlGeometrySource& source) {
     };
     for (uint32_t i = 0; i < source.header.elementLists; ++i) {
         uint32_t count;
-        std::vector<MdlElementRecord> records;
-        std::vector<MdlElement>& list = source.geometry.elementLists.emplace_back();
+        std::vector<MdlSwitchableRecord> records;
+        std::vector<MdlSwitchable>& list = source.geometry.elementLists.emplace_back();
         if (!source.in.Take(count) || !source.in.Take(count, records)) return false;
-        for (const MdlElementRecord& record : records) {
+        for (const MdlSwitchableRecord& record : records) {
             if (record.kind >= std::size(kinds) || record.index >= kinds[record.kind].count) return false;
             list.push_back({kinds[record.kind].kind, record.index});
         }
@@ -151,7 +151,7 @@ void ReadHeader(MdlGeometrySource& source) {
     geometry.visibilitySignature = header.visibilitySignature;
     geometry.fileFlags = header.fileFlags;
     if (header.fileFlags & kMdlFileNeedsIdentity) geometry.flags |= kMdlNeedsIdentity;
-    if (header.fileFlags & kMdlFileNeedsCentered) geometry.flags |= kMdlNeedsCentered;
+    if (header.fileFlags & kMdlFileNeedsGeneratedCoords) geometry.flags |= kMdlNeedsGeneratedCoords;
     if (header.fileFlags & kMdlFileIsCluster) geometry.flags |= kMdlIsCluster;
     // Streaks don't count here. MdlBuild asks for them separately.
     if (!geometry.lightning.empty() || !geometry.clouds.empty() || !geometry.cloth.empty())
@@ -169,7 +169,7 @@ bool MdlGeometrySource::UseBone(uint32_t bone) {
     return bone < kMostBones;
 }
 
-bool MdlGeometrySource::UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
+bool MdlGeometrySource::TakeGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
     if (!in.Take(groups, read.slotCounts) || !in.Take(slots, read.slots)) return false;
     uint64_t used = 0;
     for (uint32_t count : read.slotCounts) {
@@ -198,7 +198,7 @@ MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
         {kMdlCollisions, ReadCollisions, MdlFailure::kMeshes},
         {kMdlBlocks, SkipBlocks, MdlFailure::kMeshes},
         {kMdlStreaks, MdlReadStreaks, MdlFailure::kStreaks},
-        {kMdlElementLists, ReadElementLists, MdlFailure::kElementLists},
+        {kMdlElementLists, ReadVisibilityLists, MdlFailure::kElementLists},
         {kMdlClouds, MdlReadClouds, MdlFailure::kParticles},
     };
 

@@ -105,7 +105,7 @@ bool ReadPlain(MdlGeometrySource& source) {
                 material.marks |= kMdlMaterialReadsColor;
             // Generated coordinates go from -1 to 1, and need a transform that maps this range onto the texture.
             const bool isGenerated = stage.coordSet < 0;
-            if (isGenerated && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsCentered;
+            if (isGenerated && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsGeneratedCoords;
         }
     }
     return stages.next == stages.flags.size();
@@ -154,11 +154,13 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
             record.transforms > flags.size() - nextTransform)
             return false;
         for (uint32_t i = 0; i < record.transforms; ++i, ++nextTransform) {
-            const bool isCentered = flags[nextTransform] & kCentered;
-            material.transforms.push_back(
-                {.isCentered = isCentered, .textureAnim = textureAnims[nextTransform], .transform = 0});
+            const bool takesGeneratedCoords = flags[nextTransform] & kCentered;
+            material.transforms.push_back({.takesGeneratedCoords = takesGeneratedCoords,
+                                           .textureAnim = textureAnims[nextTransform],
+                                           .transform = 0});
             // Without an animation, the transform is one of the two that never change.
-            if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
+            if (!textureAnims[nextTransform])
+                geometry.flags |= takesGeneratedCoords ? kMdlNeedsGeneratedCoords : kMdlNeedsIdentity;
         }
     }
     // If the sum is right, the constants of each material exist. Stages and transforms may be left over.

@@ -40,14 +40,14 @@ struct [[gnu::packed]] MdlSourceSoundKey {
     int16_t offset[3];
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
-// Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlAmbientIndex in
-// the expanded form. Files spell the name like this.
-constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientIndex = 0x10000;
+// Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlNoSequenceIndex
+// in the expanded form. Files spell the name like this.
+constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlNoSequenceIndex = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
     // The mesh isn't simplified for the first or the second coarser level of detail.
-    kMdlMeshSkipsLevel1 = 0x2,
-    kMdlMeshSkipsLevel2 = 0x4,
+    kMdlMeshUnreducedAtLevel1 = 0x2,
+    kMdlMeshUnreducedAtLevel2 = 0x4,
     kMdlMeshHasTangents = 0x8,
     kMdlMeshHasBinormals = 0x10,
     kMdlMeshIsDetail = 0x20,

@@ -39,7 +39,7 @@ struct ModelOutlinePoint {
 static_assert(sizeof(ModelKindOfBounds) == 16 && sizeof(ModelOutlinePoint) == 16);
 
 // A convex solid that blocks sight or sound: the space behind all of its planes.
-struct ModelObstacle {
+struct ModelSightHull {
     uint32_t flags;  // SightHullFlags
     std::vector<GrPlane> planes;
 };

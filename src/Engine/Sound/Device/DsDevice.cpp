@@ -276,7 +276,7 @@ DsBufferDescriptor DsDevice::Describe(uint32_t flags, const SndFormat& format, u
         descriptor.flags |= kDs3d | kDsMuteAtMaxDistance;
         if (!isInHardware)
             descriptor.algorithm =
-                m_context.voiceLevel < kLowestLevelForBest3d ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
+                m_context.quality < kLowestLevelForBest3d ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
     } else if (flags & kSndHasPan) {
         descriptor.flags |= kDsPan;
     }

@@ -57,7 +57,7 @@ bool FModDevice::StartKit() {
     if (!m_context.window) return false;
     m_kit = m_makeKit();
     if (!m_kit) return false;
-    FindDriver();
+    IdentifyCard();
     KitDriverCaps driver;  // of driver 0, the system's default card
     if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
     m_speakers = SpeakersOf(driver.speakerMode);
@@ -71,7 +71,7 @@ bool FModDevice::StartKit() {
 
 // Finds the default card's name. The kit calls it only "primary", so this looks for the card with the same
 // capabilities.
-void FModDevice::FindDriver() {
+void FModDevice::IdentifyCard() {
     m_deviceName = kUnknownDevice;
     m_kit->GetNumDrivers(m_driverCount);
     KitDriverCaps primary;
@@ -84,7 +84,7 @@ void FModDevice::FindDriver() {
         } else if (driver == primary) {
             m_deviceName = name.substr(0, kLongestName);
             m_eaxDetected = driver.caps & kKitEax4 ? 4 : driver.caps & kKitEax3 ? 3 : driver.caps & kKitEax2 ? 2 : 0;
-            m_eaxReported = std::min(m_eaxDetected, m_eaxLimit);
+            m_eaxLevel = std::min(m_eaxDetected, m_eaxLimit);
             return;
         }
     }
@@ -98,7 +98,7 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
 
     // How many buffers are mixed ahead: more prevent gaps, fewer reduce the delay.
     constexpr int32_t kSafest = 10, kFastest = 4, kByVoiceLevel[] = {8, 8, 6, kFastest, kFastest};
-    const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.voiceLevel];
+    const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.quality];
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
     if (m_context.wantsWinMm) {
         m_kit->SetOutput(KitOutput::kWinMm);

@@ -20,7 +20,7 @@ public:
     void Update() override { Kit()->Update(); }
 
     const char* GetDeviceName() override { return m_deviceName.c_str(); }
-    int32_t GetEaxLevel() override { return m_eaxReported; }
+    int32_t GetEaxLevel() override { return m_eaxLevel; }
     int32_t GetHardware2dChannels() override { return m_hardware2d; }
     int32_t GetHardware3dChannels() override { return m_hardware3d; }
     SndSpeakers GetSpeakerConfig() override { return m_speakers; }
@@ -54,7 +54,7 @@ private:
     LockedKit Kit();
 
     bool StartKit();
-    void FindDriver();
+    void IdentifyCard();
     void ChooseOutput(const KitDriverCaps& driver);
 
     const SndDeviceContext& m_context;
@@ -65,7 +65,7 @@ private:
 
     std::string m_deviceName = kUnknownDevice;
     int32_t m_driverCount = 0;
-    int32_t m_eaxDetected = 0, m_eaxReported = 0, m_eaxLimit = 3;  // the card's EAX level, which the kit doesn't use
+    int32_t m_eaxDetected = 0, m_eaxLevel = 0, m_eaxLimit = 3;  // the card's EAX level, which the kit doesn't use
     int32_t m_hardware2d = 0, m_hardware3d = 0;
     SndSpeakers m_speakers = SndSpeakers::kStereo;
     bool m_forcesStereo = false, m_isReported = false;

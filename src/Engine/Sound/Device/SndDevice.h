@@ -26,7 +26,7 @@ enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
 struct SndDeviceContext {
     void* window = nullptr;
     std::atomic<SndHardwareMode> hardwareMode = SndHardwareMode::kSoftware;
-    std::atomic<int32_t> voiceLevel = 2;
+    std::atomic<int32_t> quality = 2;
     uint32_t frameStep = 0;  // ms since the previous update
     bool wantsAsio = false, wantsWinMm = false, wantsFastBuffers = false, keepsSpeakerMode = false;
 };

@@ -26,8 +26,8 @@ constexpr uint32_t kSndNoHandle = 0x40;     // not allowed with kSndLoop
 constexpr uint32_t kSndMoving = 0x800;      // SndSetSoundPosition can move the sound
 constexpr uint32_t kSndImportant = 0x2000;  // if there are too many sounds, less important ones are stopped first
 constexpr uint32_t kSndLoopForTime = 0x4000;
-constexpr uint32_t kSndUninterrupted = 0x8000;  // music that isn't cut short: the next piece waits for its end
-constexpr uint32_t kSndMetered = 0x10000;       // needed by SndGetSoundLevel
+constexpr uint32_t kSndNextMusicWaits = 0x8000;  // music that isn't cut short: the next piece waits for its end
+constexpr uint32_t kSndMetered = 0x10000;        // needed by SndGetSoundLevel
 
 // Flags that say which fields of SndPlayParams are used.
 constexpr uint32_t kSndHasVolume = 0x80;

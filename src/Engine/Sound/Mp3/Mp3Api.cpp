@@ -61,7 +61,7 @@ std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file) {
     return Mp3Format{frame.header.Rate(), frame.header.Channels()};
 }
 
-void Mp3Repeat(Mp3State& state) {
+void Mp3Rewind(Mp3State& state) {
     state.rest = state.file;
     state.reservoirFill = 0;
 }

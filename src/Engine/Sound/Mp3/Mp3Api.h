@@ -12,7 +12,7 @@
 #include "Engine/Sound/Mp3/Mp3Frame.h"
 #include "Engine/Sound/Mp3/Mp3Synthesis.h"
 
-constexpr uint32_t kMp3LargestFrameBytes = 4608;  // two granules of 16-bit stereo
+constexpr uint32_t kMp3LargestDecodedBytes = 4608;  // two granules of 16-bit stereo
 
 // Returns the size of a decoded frame. `bytesPerSample` must be 2, because all samples have 16 bits.
 uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);
@@ -25,7 +25,7 @@ struct Mp3State {
     std::optional<Mp3Header> first;  // the first frame's header: later frames must have the same rate and channels
     // The bit reservoir: the main data of successive frames, end to end. A frame's data may begin in the space that
     // earlier frames didn't need.
-    uint8_t reservoir[kReservoirBytes + kMp3BitsOverrun];
+    uint8_t reservoir[kReservoirBytes + kMp3OverreadBytes];
     uint32_t reservoirFill;
     Mp3Synthesis synthesis;
 };
@@ -39,7 +39,7 @@ struct Mp3Format {
 // finished.
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file);
 // Starts again at the first frame. The end of the last frame that was decoded blends into it.
-void Mp3Repeat(Mp3State& state);
+void Mp3Rewind(Mp3State& state);
 
 enum class Mp3Result {
     kDecoded,

@@ -68,7 +68,7 @@ uint32_t PrivateBits(const Mp3Header& header) {
 }
 
 void ReadSideInfo(ByteCursor bytes, Mp3Frame& frame) {
-    uint8_t copy[kLongestSideInfo + kMp3BitsOverrun] = {};
+    uint8_t copy[kLongestSideInfo + kMp3OverreadBytes] = {};
     std::ranges::copy(bytes, copy);
     Mp3Bits bits = {copy};
     const Mp3Header& header = frame.header;

@@ -10,8 +10,8 @@ constexpr uint32_t kMp3Slots = 18;  // in a granule; a slot is one sample of eve
 constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;
 
 // Reads bits, the highest first, without checking for the end. A damaged granule may read past its data before this is
-// noticed, so the data must be followed by kMp3BitsOverrun more bytes.
-constexpr uint32_t kMp3BitsOverrun = 64;
+// noticed, so the data must be followed by kMp3OverreadBytes more bytes.
+constexpr uint32_t kMp3OverreadBytes = 64;
 struct Mp3Bits {
     uint64_t Peek() const {  // the next 57 bits or more, from the top of the word
         uint64_t word;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kLongBands = 22, kShortBands = 13, kWindows = 3;
+constexpr uint32_t kLongBands = 22, kShortBands = 13, kShortWindows = 3;
 
 struct BandStarts {
     uint16_t ofLong[kLongBands + 1];
@@ -46,7 +46,7 @@ Layout LayoutOf(const Mp3Granule& granule) {
 Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
     // The first short band. In the mixed layout, long bands replace the three lowest ones.
     const uint32_t firstShort = layout == kLong ? kShortBands : layout == kMixed ? 3 : 0;
-    const uint32_t longEnd = kWindows * starts.ofShort[firstShort];
+    const uint32_t longEnd = kShortWindows * starts.ofShort[firstShort];
     auto placeOf = [](uint32_t line) { return uint16_t(line % kMp3Slots * kMp3Subbands + line / kMp3Slots); };
     Mp3Bands bands = {};
     uint16_t at = 0;
@@ -57,33 +57,33 @@ Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
     }
     bands.longCount = bands.count;
     for (uint32_t band = firstShort; band < kShortBands; ++band)
-        for (uint32_t window = 0; window < kWindows; ++window) {
+        for (uint32_t window = 0; window < kShortWindows; ++window) {
             bands.starts[bands.count++] = at;
             for (uint32_t line = starts.ofShort[band]; line < starts.ofShort[band + 1]; ++line)
-                bands.places[at++] = placeOf(kWindows * line + window);
+                bands.places[at++] = placeOf(kShortWindows * line + window);
         }
     bands.starts[bands.count] = at;
     return bands;
 }
 
-constexpr int32_t kLargestLine = 15 + 8191;  // a code for 15, with 13 extra bits
-constexpr int32_t kUnitGain = 210;           // the global gain for a factor of 1; 4 more steps double the factor
-constexpr int32_t kLowestGain = -200;        // inaudible below this
+constexpr int32_t kLargestQuantised = 15 + 8191;  // a code for 15, with 13 extra bits
+constexpr int32_t kUnitGain = 210;                // the global gain for a factor of 1; 4 more steps double the factor
+constexpr int32_t kLowestGain = -200;             // inaudible below this
 
 struct Tables {
     Tables() {
         for (size_t rate = 0; rate < std::size(kStarts); ++rate)
             for (Layout layout : {kLong, kShort, kMixed}) bands[rate][layout] = MakeBands(kStarts[rate], layout);
-        for (int32_t i = -kLargestLine; i <= kLargestLine; ++i)
-            powers[i + kLargestLine] = float(i * std::cbrt(std::abs(i)));
+        for (int32_t i = -kLargestQuantised; i <= kLargestQuantised; ++i)
+            powers[i + kLargestQuantised] = float(i * std::cbrt(std::abs(i)));
         for (int32_t i = 0; i < std::ssize(gains); ++i)
             gains[i] = float(std::exp2((i + kLowestGain - kUnitGain) / 4.0));
     }
     float Gain(int32_t steps) const { return gains[std::max(steps, kLowestGain) - kLowestGain]; }
 
     Mp3Bands bands[std::size(kStarts)][kLayouts];
-    float powers[2 * kLargestLine + 1];  // each integer to the power of 4/3, with its sign
-    float gains[256 - kLowestGain];      // for kLowestGain to 255 steps
+    float powers[2 * kLargestQuantised + 1];  // each integer to the power of 4/3, with its sign
+    float gains[256 - kLowestGain];           // for kLowestGain to 255 steps
 };
 
 const Tables& GetTables() {
@@ -143,17 +143,17 @@ void ReadScales(Mp3Spectrum& spectrum, const ScaleGroups& groups, uint32_t reuse
             const bool isReused = reused & (8 >> group);  // `scales` still holds it from the first granule
             if (!isReused) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
             // MPEG-1 has positions from 0 to 6. In MPEG-2, all values but the largest are positions.
-            spectrum.noPosition[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
+            spectrum.stereoPositionLimits[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
         }
     std::fill(spectrum.scales + band, std::end(spectrum.scales), 0);  // the highest band has no scale factor
 }
 
-uint32_t WindowOf(const Mp3Bands& bands, uint32_t band) { return (band - bands.longCount) % kWindows; }
+uint32_t WindowOf(const Mp3Bands& bands, uint32_t band) { return (band - bands.longCount) % kShortWindows; }
 
 void Requantise(Mp3Spectrum& spectrum, const int16_t* quantised, const Tables& tables) {
     const Mp3Granule& granule = spectrum.granule;
     const Mp3Bands& bands = *spectrum.bands;
-    const float* powers = tables.powers + kLargestLine;  // the middle, so that the index may be negative
+    const float* powers = tables.powers + kLargestQuantised;  // the middle, so that the index may be negative
     for (uint32_t band = 0; bands.starts[band] < spectrum.used; ++band) {
         const bool isLong = band < bands.longCount;
         const uint32_t scale = spectrum.scales[band] + (isLong && granule.hasPreemphasis ? kPreemphasis[band] : 0);
@@ -191,8 +191,8 @@ std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3
 // signal, which is in the left channel. There, the right channel's scale factors are the position of that signal.
 void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right) {
     const Mp3Bands& bands = *right.bands;
-    const uint32_t stride = bands.longCount == bands.count ? 1 : kWindows;  // to the next band of the same window
-    bool hasLinesAbove[kWindows] = {};
+    const uint32_t stride = bands.longCount == bands.count ? 1 : kShortWindows;  // to the next band of the same window
+    bool hasLinesAbove[kShortWindows] = {};
     for (uint32_t band = bands.count; band-- > 0;) {
         const uint32_t from = bands.starts[band], to = bands.starts[band + 1];
         const bool isLong = band < bands.longCount;
@@ -205,7 +205,7 @@ void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& righ
         // The highest band has no scale factor, so it uses that of the band below.
         const uint32_t source = band + stride < bands.count ? band : band - stride;
         const uint32_t position = right.scales[source];
-        if (hasLines || position >= right.noPosition[source]) {
+        if (hasLines || position >= right.stereoPositionLimits[source]) {
             if (header.isMidSide) JoinMidSide(left, right, from, to);
             continue;
         }

@@ -96,12 +96,12 @@ Atelier* s_atelier;
 
 class SkillImage : public UiWindow {
 public:
-    static void OnFirstUse() { s_atelier = new Atelier; }
-    static void OnLastUse() { delete std::exchange(s_atelier, nullptr); }
+    static void LoadShared() { s_atelier = new Atelier; }
+    static void ReleaseShared() { delete std::exchange(s_atelier, nullptr); }
 
 private:
     void OnCreate(UserWord) override {
-        if (!FrameGetStyle(Frame(), kSkImageIsLive)) return;
+        if (!FrameGetStyle(Frame(), kSkImageMarksUnmet)) return;
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
             if (change.agent == AvSelectGetTarget()) ShowNeeds();
         });
@@ -200,7 +200,7 @@ private:
     }
 
     void ShowNeeds() {
-        const SkNeeds needs = SkGetNeeds(m_skill, m_owner, FrameGetStyle(Frame(), kSkImageIsLive));
+        const SkNeeds needs = SkGetNeeds(m_skill, m_owner, FrameGetStyle(Frame(), kSkImageMarksUnmet));
         if (const HFrame marks = Show(kSkOverlayNeeds, needs != SkNeeds{})) SkNeedsSet(marks, needs);
         m_isUnmet = needs.isUnmet;
         ApplyPrecedence();
@@ -255,17 +255,17 @@ HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size) {
     return FrameIsValid(image) ? image : 0;
 }
 
-Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize) {
+Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 partOrigin, Vec2 textureSize) {
     EdCheck(material);
-    return Owned(FrModelMakeQuad(rect, textureOrigin, textureOrigin + textureSize, material));
+    return Owned(FrModelMakeQuad(rect, partOrigin, partOrigin + textureSize, material));
 }
 
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key) {
-    constexpr uint32_t kDigits = 10, kFunctionKeys = 12;
+    constexpr uint32_t kRadix = 10, kFunctionKeys = 12;
     for (const uint32_t zero : {uint32_t('0'), uint32_t(kKeyPad0)}) {
-        if (key == zero) return kDigits - 1;  // the label of 0 follows that of 9
-        if (key > zero && key < zero + kDigits) return key - zero - 1;
+        if (key == zero) return kRadix - 1;  // the label of 0 follows that of 9
+        if (key > zero && key < zero + kRadix) return key - zero - 1;
     }
-    if (key >= kKeyF1 && key < kKeyF1 + kFunctionKeys) return kDigits + key - kKeyF1;
+    if (key >= kKeyF1 && key < kKeyF1 + kFunctionKeys) return kRadix + key - kKeyF1;
     return {};
 }

@@ -36,8 +36,8 @@ UiImages s_weapons(158160, {21, 64}, {128, 128}, 9, kUiTintedLook);
 template <UiImages&... Images>
 class Showing : public UiWindow {
 public:
-    static void OnFirstUse() { (Images.Load(), ...); }
-    static void OnLastUse() { (Images.Release(), ...); }
+    static void LoadShared() { (Images.Load(), ...); }
+    static void ReleaseShared() { (Images.Release(), ...); }
 };
 
 template <UiImages& Images, uint32_t Cell = 0, uint8_t Alpha = 255>
@@ -71,7 +71,7 @@ private:
 class Pending : public Showing<s_pending> {
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrTick); }
     void OnTick(const FrUpdate& update) override {
-        if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
+        if (m_film.Advance(update.smoothedTime)) FrameContentClear(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) s_pending.Draw(Frame(), paint.drawing, m_film.Cell(), kFrLayerFace);
@@ -95,9 +95,9 @@ class Adrenaline : public Showing<s_adrenaline> {
         return true;
     }
     void OnTick(const FrUpdate& update) override {
-        if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
+        if (m_film.Advance(update.smoothedTime)) FrameContentClear(Frame());
         if (m_countdown <= 0) return;
-        m_countdown -= update.frameTime;
+        m_countdown -= update.smoothedTime;
         if (m_countdown > m_nextBlink) return;
         const bool isOver = m_countdown <= 0;
         m_isOut = isOver || !m_isOut;
@@ -106,7 +106,7 @@ class Adrenaline : public Showing<s_adrenaline> {
     }
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
-        FrImagePlace cell;
+        FrTextureArea cell;
         const Owned material(FrameImageListGetImage(s_adrenaline.List(), m_film.Cell(), cell));
         const FrRect& r = paint.drawing;
         const float split = r.y0 + (m_isOut ? 0 : r.Height() * m_fill);
@@ -190,7 +190,7 @@ class Recharge : public UiWindow {
         return true;
     }
     void OnTick(const FrUpdate& update) override {
-        if (m_clock.Advance(update.frameTime)) return;
+        if (m_clock.Advance(update.smoothedTime)) return;
         FrameUnsubscribe(Frame(), kFrTick);
         FrameNotifyParent(Frame(), kSkRechargeEnded);
     }
@@ -226,7 +226,7 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
 class Capture : public UiWindow {
     static constexpr float kSeconds = 3;
     struct Light {
-        Vec2 textureOrigin;
+        Vec2 partOrigin;
         float textureSide;
         float firstScale, lastScale, halfTurns;
     };
@@ -240,7 +240,7 @@ class Capture : public UiWindow {
         const GrMaterialStage stage = {texture, kGrBlendAddByAlpha, kUiStageTinted};
         const Owned material(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
         for (size_t i = 0; i < m_models.size(); ++i)
-            m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].textureOrigin,
+            m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].partOrigin,
                                            {kLights[i].textureSide, kLights[i].textureSide});
         FrameSubscribe(Frame(), kFrPreDraw);
         OnPreDraw(0);

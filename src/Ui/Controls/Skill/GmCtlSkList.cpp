@@ -36,7 +36,7 @@ class SkillList : public UiWindow {
         Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& professions) {
             if (professions.agent == m_agent && m_mode == kSkListByProfession) Regroup();
         });
-        Listen(kSkListGroupChanged, [this](const GmSkListGroupChange& change) {
+        Listen(kSkListGroupOpenChanged, [this](const GmSkListGroupChange& change) {
             const HFrame group = FindGroup(change.key.group);
             if (group && change.agent == m_agent && change.key == KeyOf(group)) SkGroupSetOpen(group, change.isOpen);
         });
@@ -90,7 +90,7 @@ class SkillList : public UiWindow {
 
     void Add(const SkListSkill& skill) const {
         EdCheck(skill.skill);
-        const SkGrouping grouping = SkListGetGrouping(m_mode, skill.skill, m_agent);
+        const SkGroupInfo grouping = SkListGetGrouping(m_mode, skill.skill, m_agent);
         const HFrame view = Get(kView);
         const bool isFirst = CtlFrameListIsEmpty(view);
         HFrame group = FindGroup(grouping.key);
@@ -157,7 +157,8 @@ class SkillList : public UiWindow {
             case kSkPartRenamed: return CtlFrameListSortItem(Get(kView), told.childId);
             case kSkGroupToggled: {
                 const bool isRemembered = GmSkListCtxToggleState(m_agent, KeyOf(told.child));
-                if (!isRemembered) SkGroupSetOpen(told.child, told.data);  // otherwise kSkListGroupChanged does this
+                if (!isRemembered)
+                    SkGroupSetOpen(told.child, told.data);  // otherwise kSkListGroupOpenChanged does this
                 return;
             }
             case kSkGroupSelected:
@@ -178,7 +179,7 @@ class SkillList : public UiWindow {
         for (const Child option : {kEntryKind, kMode, kSealedDeck})
             if (Get(option)) {
                 const FrRect place =
-                    MarginsPlaceFrame(Get(option), kMarginsTop | kMarginsRight | kMarginsUseWidth, top);
+                    MarginsPlaceFrame(Get(option), kMarginsTop | kMarginsRight | kMarginsSubtractWidth, top);
                 topHeight = std::max(topHeight, place.Height());
             }
         MarginsInsetRect(kMarginsTop, top, 4);

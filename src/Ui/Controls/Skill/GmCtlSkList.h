@@ -41,6 +41,6 @@ constexpr CtlMessage<void(CodedString)> SkListMsgSetCaption{74};
 // the character's professions.
 struct SkSealedDeck {
     uint32_t seed = 0, size = 0;  // seed 0: the map has no sealed deck
-    bool showsAll = false;
+    bool showsAllProfessions = false;
 };
 constexpr UiEventCode<SkSealedDeck> kSkListSealedDeckChosen{0x1000018D};

@@ -32,7 +32,7 @@ bool GmSkListCtxDefaultState(const GmSkListGroupKey& key) {
 void GmSkListCtxSetState(Character& character, AgentId agent, const GmSkListGroupKey& key, bool isOpen) {
     if (isOpen == GmSkListCtxGetState(agent, key)) return;
     character.isOpen[key] = isOpen;
-    FrameBroadcast(kSkListGroupChanged, {agent, key, isOpen});
+    FrameBroadcast(kSkListGroupOpenChanged, {agent, key, isOpen});
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ struct GmSkListGroupChange {
     GmSkListGroupKey key;
     bool isOpen;
 };
-constexpr UiEventCode<GmSkListGroupChange> kSkListGroupChanged{0x100001B1};
+constexpr UiEventCode<GmSkListGroupChange> kSkListGroupOpenChanged{0x100001B1};
 
 bool GmSkListCtxGetState(AgentId agent, const GmSkListGroupKey& key);
 // Returns false if nothing is remembered for this agent, or for this kind of list.

@@ -130,8 +130,8 @@ class Entry : public UiWindow {
         if (Get(kImage)) MarginsPlaceFrame(Get(kImage), kMarginsFill, rect);
     }
     void ArrangeRow(FrRect rect) const {
-        constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsUseWidth;
-        constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsUseWidth;
+        constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
+        constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsSubtractWidth;
         MarginsInsetRect(kMarginsBottom, rect, 1);
         MarginsPlaceFrame(Get(kHighlight), kMarginsFill, rect);
         MarginsInsetRect(kMarginsLeft, rect, 1);

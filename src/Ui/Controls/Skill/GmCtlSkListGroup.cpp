@@ -49,7 +49,7 @@ class Group : public UiWindow {
 
     void OnCreate(UserWord record) override {
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
-        const SkGrouping& grouping = *reinterpret_cast<const SkGrouping*>(record);
+        const SkGroupInfo& grouping = *reinterpret_cast<const SkGroupInfo*>(record);
         m_order = grouping.order;
         m_title = grouping.title ? grouping.title : u"";
         if (!m_title.empty()) UiGroupHeaderSetOpen(FrameCreate(Frame(), kStyle, kHeader, UiCtlGroupHeaderProc), false);
@@ -168,7 +168,7 @@ class Group : public UiWindow {
         if (!arrange.width || !arrange.height) return;
         FrRect rect = {0, 0, arrange.width, arrange.height};
         if (const HFrame header = Get(kHeader)) {
-            MarginsPlaceFrame(header, kMarginsTop | kMarginsFillWidth | kMarginsUseHeight, rect,
+            MarginsPlaceFrame(header, kMarginsTop | kMarginsFillWidth | kMarginsSubtractHeight, rect,
                               {kMarginsFixedHeight, 0, FrameMeasure(header, {arrange.width, 0}).y});
             MarginsInsetRect(kMarginsLeft, rect, kIndent);
         }

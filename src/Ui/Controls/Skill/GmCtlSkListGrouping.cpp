@@ -7,9 +7,9 @@
 
 namespace {
 
-SkGrouping InKeyOrder(uint32_t key, CodedString title) { return {key, key, title}; }
+SkGroupInfo InKeyOrder(uint32_t key, CodedString title) { return {key, key, title}; }
 
-SkGrouping SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextNoAttribute = 886;
     if (skill.attribute != kAttributeNone) return {skill.attribute, 0, GmSkGetAttributeLabel(skill.id)};
     if (skill.title != kTitleNone)  // the keys of titles follow those of attributes
@@ -17,13 +17,13 @@ SkGrouping SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
     return {kAttributeNone, 2, TextEncodeId(kTextNoAttribute)};
 }
 
-SkGrouping SkListGroupByChapter(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByChapter(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextAllChapters = 888;
     return InKeyOrder(skill.campaign,
                       TextEncodeId(skill.campaign ? ConstChapterGetNameText(skill.campaign) : kTextAllChapters));
 }
 
-SkGrouping SkListGroupByCost(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByCost(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextFree = 892, kTextStrikes = 58915, kTextEnergy = 58916;
     constexpr uint32_t kFirstStrikesKey = 0x10000, kFirstEnergyKey = 0x20000;  // free skills come first
     if (const uint32_t energy = ConstSkillGetEnergyCost(skill.energyIndex))
@@ -33,13 +33,13 @@ SkGrouping SkListGroupByCost(const SkillRecord& skill, AgentId) {
     return InKeyOrder(0, TextEncodeId(kTextFree));
 }
 
-SkGrouping SkListGroupByFlag(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByFlag(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextElite = 59869, kTextUsual = 59870;
     return skill.flags & kSkillElite ? InKeyOrder(0, TextEncodeId(kTextElite))
                                      : InKeyOrder(1, TextEncodeId(kTextUsual));
 }
 
-SkGrouping SkListGroupByProfession(const SkillRecord& skill, AgentId agent) {
+SkGroupInfo SkListGroupByProfession(const SkillRecord& skill, AgentId agent) {
     enum Order : uint32_t { kCommon, kPrimary, kSecondary, kOther, kOfNobody };
     constexpr TextId kTitles[] = {57818, 57820, 57822, 57819, 57821};
     const Order order = !skill.profession                                        ? kCommon
@@ -51,7 +51,7 @@ SkGrouping SkListGroupByProfession(const SkillRecord& skill, AgentId agent) {
             TextEncodeFormat(kTitles[order], {{kCoded1, TextEncodeId(ConstCharGetProfessionName(skill.profession))}})};
 }
 
-SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextAtOnce = 58917, kTextNever = 58918, kTextSeconds = 58919;
     const uint32_t seconds = skill.rechargeSeconds;
     if (seconds == SkillRecord::kNoRecharge) return InKeyOrder(seconds, TextEncodeId(kTextNever));
@@ -59,7 +59,7 @@ SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
 }
 
 // Groups skills by the caption of their type. The key combines everything that this caption depends on.
-SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByType(const SkillRecord& skill, AgentId) {
     constexpr uint32_t kLikePlain = 10, kNoAttack = 4;
     const bool isAttack = skill.type == kSkillTypeAttack;
     // Plain skills share a group with another type, though its caption differs.
@@ -71,7 +71,7 @@ SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
     return {(comboState << 28) + (variant << 20) + (type << 8) + profession, 0, GmSkGetTypeCaptionText(skill.id)};
 }
 
-SkGrouping SkListGroupByActivation(const SkillRecord& skill, AgentId) {
+SkGroupInfo SkListGroupByActivation(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextAtOnce = 58920, kTextSeconds = 58921;
     const float seconds = skill.activationSeconds;
     if (!(seconds > 0)) return InKeyOrder(0, TextEncodeId(kTextAtOnce));
@@ -81,9 +81,9 @@ SkGrouping SkListGroupByActivation(const SkillRecord& skill, AgentId) {
 
 }  // namespace
 
-SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent) {
+SkGroupInfo SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent) {
     // In the order of SkListMode.
-    constexpr SkGrouping (*kRules[kSkListModes])(const SkillRecord&, AgentId) = {
+    constexpr SkGroupInfo (*kRules[kSkListModes])(const SkillRecord&, AgentId) = {
         SkListGroupByAttribute,  SkListGroupByChapter,  SkListGroupByCost, SkListGroupByFlag,
         SkListGroupByProfession, SkListGroupByRecharge, SkListGroupByType, SkListGroupByActivation};
     EdCheck(mode < kSkListModes);

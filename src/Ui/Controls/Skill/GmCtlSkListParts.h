@@ -9,12 +9,12 @@
 enum SkEntryKind : uint32_t { kSkLargeIcons, kSkSmallIcons, kSkRows };  // the values of kPrefSkillListViewMode
 
 // Groups are sorted by `order`, then by title.
-struct SkGrouping {
+struct SkGroupInfo {
     uint32_t key;
     uint32_t order;
     CodedString title;
 };
-SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
+SkGroupInfo SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
 
 // A skill list contains groups, and each group contains entries. Groups and entries take the style kSkListHasNoCard.
 // They send these notifications besides those of CtlListItemNotify.
@@ -28,7 +28,7 @@ enum SkListPartNotify : uint32_t {
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
 constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
 
-FrameProcedure GmCtlSkListGroupProc;           // creation parameter: an SkGrouping*
+FrameProcedure GmCtlSkListGroupProc;           // creation parameter: an SkGroupInfo*
 bool SkListCompareGroups(HFrame a, HFrame b);  // whether `a` comes after `b`
 constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
 constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // removes the skill's latest entry

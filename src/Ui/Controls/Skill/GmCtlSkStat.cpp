@@ -48,8 +48,8 @@ UiImages s_symbols(9131, {16, 16}, {128, 32}, 11, kUiTintedLook);
 
 class Stat : public UiWindow {
 public:
-    static void OnFirstUse() { s_symbols.Load(); }
-    static void OnLastUse() { s_symbols.Release(); }
+    static void LoadShared() { s_symbols.Load(); }
+    static void ReleaseShared() { s_symbols.Release(); }
 
 private:
     enum Child { kSymbol, kValue };
@@ -71,7 +71,7 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         FrRect rest = {0, 0, arrange.width, arrange.height};
         for (const Child child : {kSymbol, kValue})
-            MarginsPlaceFrame(Get(child), kMarginsCenter | kMarginsRight | kMarginsUseWidth, rest);
+            MarginsPlaceFrame(Get(child), kMarginsCenter | kMarginsRight | kMarginsSubtractWidth, rest);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 symbol = FrameMeasure(Get(kSymbol), {}), value = FrameMeasure(Get(kValue), {});

@@ -21,16 +21,16 @@ enum : TextId {
     kTextByAttribute = 878,
     kTextByTitle = 70166,
 };
-constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
+constexpr uint32_t kHighestBoughtRank = 12, kHighestRankFromTitle = 15;
 
-uint32_t GetTitleRank(uint32_t trackId) {
+uint32_t GetSkillRankFromTitle(uint32_t trackId) {
     const ChCliTitleTrack& track = ChCliGetTitleTrack(trackId);
     const ChCliTitleName& reached = ChCliGetTitleName(track.Title());
     const bool isDescribed = track.RankCount() && !reached.name.empty();  // false until the server has described both
     if (!track.Value() || !isDescribed) return 0;
     // Half of a title's ranks are enough for the highest rank in its skills.
-    return uint32_t(
-        std::min<uint64_t>(uint64_t(reached.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
+    return uint32_t(std::min<uint64_t>(uint64_t(reached.rank) * 2 * kHighestRankFromTitle / track.RankCount(),
+                                       kHighestRankFromTitle));
 }
 
 // The captions for a kind of skill. 0: no caption.
@@ -166,7 +166,7 @@ CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRan
 
 uint32_t UiSkillGetImageFile(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    return record.secondImage && MsCliHomeRegionIsChina() ? record.secondImage : record.image;
+    return record.chineseImage && MsCliHomeRegionIsChina() ? record.chineseImage : record.image;
 }
 
 float GmSkGetActivationTime(uint32_t skill) { return ConstSkillGet(skill).activationSeconds; }
@@ -174,7 +174,7 @@ float GmSkGetActivationTime(uint32_t skill) { return ConstSkillGet(skill).activa
 uint32_t GmSkGetAttributeRank(uint32_t skill, AgentId agent) {
     EdCheck(skill && agent);
     const SkillRecord& record = ConstSkillGet(skill);
-    if (record.title != kTitleNone) return agent == ChCliGetOwnAgentId() ? GetTitleRank(record.title) : 0;
+    if (record.title != kTitleNone) return agent == ChCliGetOwnAgentId() ? GetSkillRankFromTitle(record.title) : 0;
     return record.attribute == kAttributeNone ? 0 : uint32_t(std::max(0, ChCliAttribGet(agent, record.attribute).rank));
 }
 
@@ -225,12 +225,12 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
     return TextEncodeId(attribute == kAttributeNone ? kTextEmpty : ConstAttribGetName(attribute));
 }
 
-TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
+TextId GmSkGetTypeCaptionId(uint32_t skill, bool isOneColor) {
     const SkillRecord& record = ConstSkillGet(skill);
     if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
-    if (isPlain) return captions->plain.usual;
+    if (isOneColor) return captions->plain.usual;
 
     // Concise descriptions don't mention the range, so the caption does.
     const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);
@@ -244,7 +244,7 @@ CodedString GmSkGetTypeCaptionText(uint32_t skill) { return TextEncodeId(GmSkGet
 
 CodedString GmSkGetDescriptionTextRange(uint32_t skill, bool isConcise) {
     const bool isByTitle = ConstSkillGet(skill).title != kTitleNone;
-    return GmSkBuildDescription(skill, 0, isByTitle ? kHighestTitleRank : kHighestBoughtRank, isConcise);
+    return GmSkBuildDescription(skill, 0, isByTitle ? kHighestRankFromTitle : kHighestBoughtRank, isConcise);
 }
 
 CodedString GmSkGetDescriptionText(uint32_t skill) {

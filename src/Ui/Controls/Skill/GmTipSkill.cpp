@@ -54,7 +54,7 @@ private:
         }
     }
     void Describe() const {
-        constexpr TextId kTextParagraph = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
+        constexpr TextId kTextParagraphBreak = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
         CodedString text = GetDescription();
         if (m_tip.hero != GmTipSkill::kNoHero) {
             uint32_t cursor = 0;
@@ -62,7 +62,7 @@ private:
             const bool isBound = FrameKeyFindBinding(kCmdSelectOnly, cursor, key);
             // Without a key, the text names the command.
             const uint32_t keyOrCommand = isBound ? uint32_t(key) : uint32_t(kCmdSelectOnly);
-            text = TextAppendFormat(TextAppendId(text, kTextParagraph),
+            text = TextAppendFormat(TextAppendId(text, kTextParagraphBreak),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
                                     {{kCoded1, ConstKeyGetName(keyOrCommand)}});
         }
@@ -89,7 +89,7 @@ private:
         MarginsPlaceFrame(Get(kName), kMarginsTop | kMarginsLeft, header);
         for (const SkStatKind kind : kFromRight)
             if (const HFrame stat = Get(kind))
-                MarginsPlaceFrame(stat, kMarginsTop | kMarginsRight | kMarginsUseWidth, header,
+                MarginsPlaceFrame(stat, kMarginsTop | kMarginsRight | kMarginsSubtractWidth, header,
                                   {kMarginsMinWidth, kSkStatWidth});
         MarginsInsetRect(kMarginsTop, rest, MeasureHeader().y + kGap);
         MarginsPlaceFrame(Get(kDescription), kMarginsFill, rest);

@@ -14,7 +14,7 @@
 
 namespace {
 
-class Speech : public GmPassing<> {
+class Speech : public GmQueuedText<> {
     enum Child : int32_t { kName, kLine, kPortrait };
     static constexpr float kHurriedSeconds = 4;  // the longest time that a line stays while other lines are waiting
 
@@ -48,7 +48,7 @@ class Speech : public GmPassing<> {
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassing::OnMessage(code, data, result);
+        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmQueuedText::OnMessage(code, data, result);
         const float secondsLeft = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
         if (secondsLeft <= 0)
             End();
@@ -63,7 +63,7 @@ class Speech : public GmPassing<> {
 
     // Adds the speaker's portrait, if the speaker is in view.
     void AddPortrait() const {
-        const AvLookCopy look = AvBuildMannequin(m_speaker);
+        const AvBodyCopy look = AvBuildMannequin(m_speaker);
         if (!look.model || Get(kPortrait)) return;
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmDollIsOverGlow, kPortrait, GmDollProc);
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
@@ -76,11 +76,11 @@ class Speech : public GmPassing<> {
     }
     void Stack(UiStack& stack) const override {
         const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
-        stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, UiFixed(70, 70));
+        stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsSubtractWidth, UiFixed(70, 70));
         stack.Gap(side, 4);
-        stack.Place(Get(kName), kUiRow);
+        stack.Place(Get(kName), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kLine), kUiRow);
+        stack.Place(Get(kLine), kUiFullRow);
     }
 
     AgentId m_speaker = 0;

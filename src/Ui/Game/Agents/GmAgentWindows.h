@@ -6,7 +6,7 @@
 #include "Engine/Text/Text.h"
 
 // A conversation with a character or an object. The player picks one answer. The creation parameter points to a
-// ChCliSpeech.
+// ChCliDialogueSpeech.
 FrameProcedure GmNpcProc;
 
 FrameProcedure GmAgentSelectionProc;  // the target, and its health
@@ -23,7 +23,7 @@ struct GmAnimRow {
     AgentId agent;
     CodedString name, sequence, animation;
 };
-constexpr UiEventCode<GmAnimRow> kGmAnimPlays{0x10000015};
+constexpr UiEventCode<GmAnimRow> kGmAnimStarted{0x10000015};
 constexpr UiEventCode<AgentId> kGmAnimAgentGone{0x10000016};
 FrameProcedure GmAnimProc;
 constexpr CtlMessage<void(GmAnimRow)> GmAnimShow{64};  // for the row whose notice opened the window

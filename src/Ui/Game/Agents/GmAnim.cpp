@@ -58,7 +58,7 @@ class Monitor : public GmWindow {
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&rows)));
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameShow(Frame(), false);
-        Listen(kGmAnimPlays, &Monitor::Show);
+        Listen(kGmAnimStarted, &Monitor::Show);
         Listen(kGmAnimAgentGone, &Monitor::Remove);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -83,8 +83,8 @@ class Monitor : public GmWindow {
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        stack.Place(Get(kHeader), kUiRow);
-        stack.Place(Get(kRule), kUiRow);
+        stack.Place(Get(kHeader), kUiFullRow);
+        stack.Place(Get(kRule), kUiFullRow);
         stack.Place(Get(kList), kMarginsFill);
     }
 };

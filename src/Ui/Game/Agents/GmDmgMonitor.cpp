@@ -58,7 +58,7 @@ class Row : public GmWindow {
                                                        {0.05f, FloaterCurve::kSlowStart, 48},
                                                        {0.1f, FloaterCurve::kSlowStart, kIconSize}};
         UiIconSetSkillImage(m_images, 0, m_hits.skill);
-        FrImagePlace place;
+        FrTextureArea place;
         const Owned material(FrameImageListGetImage(m_images, 0, place));
         const Owned<HGrModel> quad = GmCtlSkBuildQuad({0, 0, 1, 1}, material, place.origin, place.size);
         const GmEffectFloaterDef floater = {
@@ -82,7 +82,8 @@ class Row : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kCountWidth = 25, kLeastNameWidth = 100;
         if (!Get(kIcon)) return;
-        const bool isMirrored = FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetScreenSize(Frame()).x;
+        const bool isMirrored =
+            FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetWholeScreenSize(Frame()).x;
         const uint32_t side = isMirrored ? kMarginsRight : kMarginsLeft;
         const uint32_t outer = isMirrored ? kFrTipRight : kFrTipLeft, inner = isMirrored ? kFrTipLeft : kFrTipRight;
         FrameSetTooltipPlacement(Get(kIcon), inner | kFrTipTop, outer | kFrTipTop);
@@ -103,7 +104,7 @@ class Row : public GmWindow {
 class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        Listen(kAvDamageTaken, [this](const AvDamageTaken& damage) {
+        Listen(kAvDamageTaken, [this](const AvOwnSideDamage& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);
             RowHit(FindRow(damage.skill), damage.skill);

@@ -32,7 +32,7 @@ private:
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
+        stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth);
         stack.Place(Get(kText), kMarginsFill);
     }
 };

@@ -36,11 +36,11 @@ constexpr uint32_t kAnswerChosen = 6;  // a notification; data: ChCliAnswer
 // The creation parameter points to a ChCliAnswer.
 class AnswerButton : public GmStackedWindow {
 public:
-    static void OnFirstUse() {
+    static void LoadShared() {
         s_large.Load();
         s_small.Load();
     }
-    static void OnLastUse() {
+    static void ReleaseShared() {
         s_large.Release();
         s_small.Release();
     }
@@ -111,7 +111,7 @@ class Body : public GmStackedWindow {
     enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
 
     void OnCreate(UserWord param) override {
-        const auto& speech = *reinterpret_cast<const ChCliSpeech*>(param);
+        const auto& speech = *reinterpret_cast<const ChCliDialogueSpeech*>(param);
         m_isCharacter = speech.isCharacter;
         CtlTextMlSetColor(AddMarkup(kText, kUiStacked | kCtlTextMlTakesOutLinks, speech.text), kUiPlainText);
         Listen(kChCliAnswerOffered, [this](const ChCliAnswer& answer) {
@@ -179,14 +179,14 @@ class Body : public GmStackedWindow {
         measure.wanted->x = measure.width;
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kText), kUiRow);
+        stack.Place(Get(kText), kUiFullRow);
         float gap = LineHeight();  // above the first button; the others are closer together
         for (Child kind : {kLinkAnswer, kSentAnswer})
             for (HFrame button : UiGetChildren(Frame())) {
                 if (FrameGetId(button) != kind) continue;
                 stack.Gap(kMarginsTop, gap);
                 gap = 4;
-                stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight,
+                stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsSubtractHeight,
                             {kMarginsFixedWidth, std::min(250.0f, stack.rect.Width())});
             }
         stack.Gap(kMarginsTop, 4);
@@ -203,7 +203,7 @@ class Talk : public GmWindow {
     static constexpr MarginsSize kButtonSize = {kMarginsMinWidth, 100};
 
     void OnCreate(UserWord param) override {
-        const auto& speech = *reinterpret_cast<const ChCliSpeech*>(param);
+        const auto& speech = *reinterpret_cast<const ChCliDialogueSpeech*>(param);
         const CodedString name = !AvAgentIsValid(speech.agent) ? nullptr
                                  : speech.isCharacter          ? ChCliAgentGetNameText(speech.agent)
                                                                : GdCliGetName(speech.agent);
@@ -231,14 +231,15 @@ class Talk : public GmWindow {
         Vec2 row{};
         for (HFrame button : UiGetChildren(Frame())) {
             if (FrameGetId(button) != kButton) continue;
-            const FrRect place = stack.Place(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, kButtonSize);
+            const FrRect place =
+                stack.Place(button, kMarginsRight | kMarginsBottom | kMarginsSubtractWidth, kButtonSize);
             row = {row.x + place.Width(), std::max(row.y, place.Height() + LineHeight() / 2)};
         }
         return row;
     }
     void StackName(UiStack& stack) const {
         if (Get(kName)) {
-            stack.Place(Get(kName), kUiRow);
+            stack.Place(Get(kName), kUiFullRow);
             stack.Gap(kMarginsTop, LineHeight());
         }
     }

@@ -207,7 +207,7 @@ class BkTurningBook : public BkWindow {
     void OnMouseMove(const FrameMouseMsg& mouse) override { m_turn.Drag({mouse.x, mouse.y}); }
     void OnMouseUp(const FrameMouseMsg& mouse) override { m_turn.Release({mouse.x, mouse.y}, TimeGetMs()); }
     void OnUpdate(const FrUpdate& update) override {
-        m_turn.Update(update.frameTime);
+        m_turn.Update(update.smoothedTime);
         if (m_turn.Revealed() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone ||
             m_open.Number() != m_turn.Current())
             LayOut();

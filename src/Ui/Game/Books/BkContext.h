@@ -9,12 +9,12 @@ enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };
 
 struct BkPageInfo {
     CodedString Title() const;  // may be null
-    bool CanBeTaken() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
+    bool HasRemovableItem() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
 
     const ConstBook::Page* entry = nullptr;  // null: the table of contents
     ItBookPage texts = {};
     bool isFillable = false, isFilled = true;
-    uint32_t carriedItem = 0;  // an item that the player carries, and that would fill the page; 0: none
+    uint32_t fittingItem = 0;  // an item that the player carries, and that would fill the page; 0: none
 };
 
 struct BkContext {

@@ -29,7 +29,7 @@ class BkMain : public UiWindow {
             else
                 Refresh();
         });
-        Listen(kItemWent, [this](uint32_t item) {  // the server has replaced the book with another item
+        Listen(kItemExchangedOld, [this](uint32_t item) {  // the server has replaced the book with another item
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {
@@ -66,7 +66,7 @@ class BkMain : public UiWindow {
         Show(opened.book, true);
         return true;
     }
-    void Show(uint32_t item, bool isNew) const {
+    void Show(uint32_t item, bool isNewVertex) const {
         constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         static_assert(std::size(kProcs) == kBkKinds);
         const ConstBook* type = &ConstBookGet(ItCliItemGetBookKind(item));
@@ -75,7 +75,7 @@ class BkMain : public UiWindow {
         s_book = {Frame(), item, type, ItCliItemGetBookPages(item) & allPages};
         if (!Get(0))
             BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
-        else if (isNew)
+        else if (isNewVertex)
             BkBegin(Get(0));
         else
             BkChanged(Get(0));
@@ -116,7 +116,7 @@ BkPageInfo BkContext::GetPage(uint32_t page) const {
             .texts = ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}),
             .isFillable = isFillable,
             .isFilled = !isFillable || filledPages >> (page - 1) & 1,
-            .carriedItem = entry.itemKey < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemKey))};
+            .fittingItem = entry.itemKey < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemKey))};
 }
 
 uint32_t BkContext::PageOfItem(uint32_t other) const {
@@ -132,7 +132,7 @@ CodedString BkContext::Name() const {
 }
 
 void BkContext::Put(uint32_t page) const {
-    if (const uint32_t carried = GetPage(page).carriedItem) ItCliBookPutItem(item, carried, page - 1);
+    if (const uint32_t carried = GetPage(page).fittingItem) ItCliBookPutItem(item, carried, page - 1);
 }
 
 void BkContext::Take(uint32_t page) const {

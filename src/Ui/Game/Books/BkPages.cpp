@@ -21,7 +21,7 @@ class BkTocRow : public BkWindow {
         UiIgnoreMouse(Frame());
         BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kButton, BkListButtonProc),
                              info.isFilled       ? kBkButtonFilled
-                             : !info.carriedItem ? kBkButtonNone
+                             : !info.fittingItem ? kBkButtonNone
                              : isCodex           ? kBkButtonCodex
                                                  : kBkButtonPut);
         if (info.Title()) {
@@ -93,7 +93,7 @@ class BkToc : public BkPage {
             stack.Place(Get(kPicture), kUiCenteredLine);
             stack.Gap(kMarginsTop, LineHeight() / 2);
         }
-        stack.Place(Get(kText), kUiRow);
+        stack.Place(Get(kText), kUiFullRow);
         stack.Gap(kMarginsBottom, kFoot);
         stack.Place(Get(kRows), kMarginsFill);
     }
@@ -125,7 +125,7 @@ class BkLeftPage : public BkPage {
             image.isSmall = info.entry->flags & ConstBook::Page::kImageIsSmall;
             BkSetImage(Get(kPicture), image);
         }
-        FrameShow(Get(kTake), info.CanBeTaken());
+        FrameShow(Get(kTake), info.HasRemovableItem());
         FrameShow(Get(kAction), book.type->flags & kHasAction);
         FrameEnable(Get(kAction), MsCliGetInstanceType() == kInstanceTown);
         Rearrange();
@@ -139,7 +139,7 @@ class BkLeftPage : public BkPage {
     void Stack(UiStack& stack) const override {
         StackHead(stack);
         for (Child button : {kAction, kTake})
-            stack.Place(Get(button), kMarginsBottom | kMarginsCenter | kMarginsUseHeight, {kMarginsMinWidth, 100});
+            stack.Place(Get(button), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight, {kMarginsMinWidth, 100});
         stack.Place(Get(kPicture), kMarginsCenter);
     }
 
@@ -168,7 +168,7 @@ class BkRightPage : public BkPage {
         ShowText(Get(kBody), info.isFilled ? info.texts.text : nullptr);
         for (int32_t child : {kTitle, kRule}) FrameShow(Get(child), info.isFilled);
         for (Child child : {kMissingPicture, kMissingText}) FrameShow(Get(child), !info.isFilled);
-        for (Child child : {kPut, kPutLabel}) FrameShow(Get(child), !info.isFilled && info.carriedItem);
+        for (Child child : {kPut, kPutLabel}) FrameShow(Get(child), !info.isFilled && info.fittingItem);
         Rearrange();
         return true;
     }

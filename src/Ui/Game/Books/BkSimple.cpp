@@ -16,12 +16,12 @@ class BkGridSlot : public UiWindow {
         if (!info.entry) return;
         BkSetImage(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), BkImageOf(*info.entry, info.isFilled));
         if (info.isFilled) return UiSetTip(Frame(), info.texts.title);
-        if (!info.carriedItem) return;
-        const CodedString name = ItCliItemComposeText(info.carriedItem, 0);
+        if (!info.fittingItem) return;
+        const CodedString name = ItCliItemComposeText(info.fittingItem, 0);
         if (name)
             UiSetTip(Frame(), name);
         else
-            GmSetItemTip(Frame(), {info.carriedItem});  // looks the name up when the tip appears
+            GmSetItemTip(Frame(), {info.fittingItem});  // looks the name up when the tip appears
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {332775}, kFrLayerFace);
@@ -31,12 +31,12 @@ class BkGridSlot : public UiWindow {
     void OnMouseUp(const FrameMouseMsg&) override { m_pressed.reset(); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         const BkPageInfo info = BkContextGet().GetPage(m_page);
-        if (!m_pressed || !info.CanBeTaken()) return;
+        if (!m_pressed || !info.HasRemovableItem()) return;
         const float distance = std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y);
         if (distance < 3) return;
         m_pressed.reset();
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
-        GmDragBegin(Frame(), GmPageDrag{BkContextGet().item, m_page - 1});
+        GmDragBegin(Frame(), GmBookPageDrag{BkContextGet().item, m_page - 1});
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }

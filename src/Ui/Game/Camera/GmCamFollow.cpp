@@ -169,18 +169,18 @@ class Duel : public GmCamMode {
     }
     // In this mode, the pitch no longer depends on the distance after the player has moved the camera in any way.
     void OnRotate(uint32_t buttons, Vec2 motion) override {
-        m_state.isPitchFree = true;
+        m_state.isPitchChosen = true;
         GmCamMode::OnRotate(buttons, motion);
     }
     void OnZoom(int32_t steps) override {
-        m_state.isPitchFree = true;
+        m_state.isPitchChosen = true;
         GmCamMode::OnZoom(steps);
     }
 
     // Prefers non-combatants, because a fighter in the boxing rings can be one.
     static AgentId FindOpponent() {
         for (AgentId agent : AvEnumAgents(kAvBystanders))
-            if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kConstNonCombatants) return agent;
+            if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kConstNonCombatantTag) return agent;
         auto foes = AvEnumAgents(kAvHostiles);
         return foes.empty() ? 0 : foes.front();
     }

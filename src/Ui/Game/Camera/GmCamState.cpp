@@ -11,7 +11,7 @@ constexpr float kLeap = 500;  // if a point moves at least this far at once, the
 constexpr float kFollowRate = 10;
 constexpr float kSteepest = 0.9424778f;  // 54°
 constexpr float kAboveSea = -20;         // a z coordinate
-constexpr float kHighAboveGround = 100;
+constexpr float kLeastAboveGround = 100;
 constexpr float kMostBelowLookAt = 60;
 constexpr float kNearestTested = 55;  // an eye that is closer isn't moved away from obstacles
 constexpr float kEyeRadius = 50;
@@ -36,13 +36,13 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
 
     GmCamState::Orbit &current = state.current, &target = state.target;
     target.distance = std::clamp(target.distance, state.limits.least, state.limits.most);
-    if (!state.isPitchFree) target.pitch = state.curve.At(target.distance);
+    if (!state.isPitchChosen) target.pitch = state.curve.At(target.distance);
     using Orbit = GmCamState::Orbit;
     for (float Orbit::*value : {&Orbit::yaw, &Orbit::pitch, &Orbit::distance, &Orbit::height})
         current.*value += (target.*value - current.*value) * Share(seconds, rate);
 
     // An eye that looks up comes closer, so that it isn't too far below the look-at point.
-    if (state.isPitchFree && current.pitch < 0) {
+    if (state.isPitchChosen && current.pitch < 0) {
         const float farthest = kMostBelowLookAt / std::max(-std::sin(current.pitch), 0.001f);
         current.distance = std::max(state.limits.least, std::min(current.distance, farthest));
     }
@@ -56,7 +56,7 @@ Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
     if (state.groundRule == GmCamState::kStaysHigh) {
         const Vec4 map = MapGetRect();  // an eye outside the map uses the ground just inside its edge
         const MapPoint below = {std::clamp(eye.x, map.x + 1, map.z - 1), std::clamp(eye.y, map.y + 1, map.w - 1)};
-        eye.z = std::min(eye.z, MapGetAltitude(below, 0) - kHighAboveGround);
+        eye.z = std::min(eye.z, MapGetAltitude(below, 0) - kLeastAboveGround);
     }
     return eye;
 }
@@ -164,7 +164,7 @@ void GmCamState::AddYaw(float angle, Ease ease) {
 }
 
 void GmCamState::AddPitch(float angle, Ease ease) {
-    isPitchFree = true;
+    isPitchChosen = true;
     target.pitch = std::clamp(target.pitch + angle, -kSteepest, kSteepest);
     if (remembersView) stored.pitch = target.pitch;
     if (ease == kAtOnce) current.pitch = target.pitch;
@@ -182,8 +182,8 @@ float GmCamState::GetSeenYaw() const {
 
 void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
     curve = itsCurve;
-    if (remembersView) isStoredPitchFree = isPitchFree;
-    isPitchFree = false;
+    if (remembersView) isStoredPitchChosen = isPitchChosen;
+    isPitchChosen = false;
     remembersView = false;  // from here on, `stored` keeps the player's view
     target.height = 0;
     target.distance = distance;
@@ -194,7 +194,7 @@ void GmCamState::RestoreView() {
     curve = {};
     const bool wasBorrowed = !std::exchange(remembersView, true);
     if (wasBorrowed) {  // otherwise, `target` still has the player's pitch
-        isPitchFree = isStoredPitchFree;
+        isPitchChosen = isStoredPitchChosen;
         target.pitch = stored.pitch;
     }
     target.height = 0;

@@ -79,8 +79,8 @@ struct GmCamState {
     Orbit target, stored;
     Limits limits;
     GmCamPitchCurve curve;
-    bool isPitchFree = false;  // the player has chosen the pitch, so `curve` isn't used
-    bool isStoredPitchFree = false;
+    bool isPitchChosen = false;  // the player has chosen the pitch, so `curve` isn't used
+    bool isStoredPitchChosen = false;
     bool isFreeLook = false, invertsY = false;
     GroundRule groundRule = kLooksDownMore;
     bool avoidsObstacles = true;  // moves the eye in front of things that hide the look-at point, and out of hillsides

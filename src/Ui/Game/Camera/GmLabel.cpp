@@ -12,7 +12,7 @@
 namespace {
 
 constexpr TextId kTextGuildAndTag = 510, kTextHeldBy = 33061;
-std::set<HFrame> s_labels;
+std::set<HFrame> s_banners;
 
 class Label : public UiWindow {
 public:
@@ -31,11 +31,11 @@ private:
         m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddLine(kTitle, banner.title, kStyleBanner, banner.color);
-        AddLine(kSubtitle, banner.subtitle, banner.subtitleIsLabel ? kStyleLabel : kStyleTitle, banner.color);
+        AddLine(kSubtitle, banner.subtitle, banner.subtitleHasLabelStyle ? kStyleLabel : kStyleTitle, banner.color);
         FrameSetTimer(Frame(), kShowTitle, delay);
-        s_labels.insert(Frame());
+        s_banners.insert(Frame());
     }
-    void OnDestroy() override { s_labels.erase(Frame()); }
+    void OnDestroy() override { s_banners.erase(Frame()); }
 
     void AddLine(Child id, CodedString text, uint32_t font, GrArgb color) const {
         const HFrame line = FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsCentered | kCtlTextIsMiddle, id,
@@ -74,9 +74,9 @@ void Create(HFrame parent, int32_t childId, const Label::Param& param) {
     FrameCreate(parent, kFrFillsParent, childId, UiWindowProc<Label>, UserWord(&param));
 }
 
-CodedString DescribeType(uint32_t type) {
+CodedString DescribeMapType(uint32_t type) {
     static constexpr std::pair<uint32_t, TextId> kTexts[] = {
-        // by the type of the map; MapType names only some of them, and kGmMapEntryClosed counts as one
+        // by the type of the map; MapType names only some of them, and kGmMapTypeClosed counts as one
         {0, 819}, {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
         {7, 818}, {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
     };
@@ -103,27 +103,27 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
 
     const MapRecord& record = ConstMissionGet(map);
     MsBanner banner = {.title = TextEncodeId(record.name),
-                       .subtitle = DescribeType(type),
-                       .subtitleIsLabel = false,
+                       .subtitle = DescribeMapType(type),
+                       .subtitleHasLabelStyle = false,
                        .seconds = 6,
                        .color = 0};  // the usual colour
     const GuildClient::Guild* owner = type == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr;
     if (owner) {
         banner.subtitle = NameGuild(owner->name, owner->tag);
-        banner.subtitleIsLabel = true;
+        banner.subtitleHasLabelStyle = true;
     }
-    const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr;
+    const GuildClient::LocationHolder* holder = record.allianceTownNumber ? GuCliGetLocationHolder(map) : nullptr;
     if (holder) {
         const CodedString guild = NameGuild(holder->guildName, holder->tag);
         banner.subtitle =
             banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{kCoded1, banner.subtitle}, {kCoded2, guild}}) : guild;
-        banner.subtitleIsLabel = true;
+        banner.subtitleHasLabelStyle = true;
     }
     Create(parent, childId, {.banner = banner, .delay = 3});
 }
 
 void GmLabelFadeAll() {
-    for (HFrame label : std::exchange(s_labels, {})) {
+    for (HFrame label : std::exchange(s_banners, {})) {
         FrameKillAllTimers(label);
         FrameFade(label, kFrFadeDestroys, 1, 0, 1);
     }

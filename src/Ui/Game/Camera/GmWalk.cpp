@@ -15,14 +15,14 @@
 
 namespace {
 
-// A move ends kStride ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
-constexpr float kStride = 768, kStrideRenewed = 256;
+// A move ends kMoveLength ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
+constexpr float kMoveLength = 768, kStrideRenewed = 256;
 constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per second
 constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squared distance between two unit vectors
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kDriveBeginsMs = 750, kDriveRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
-constexpr uint32_t kWalkLocations = 1;  // the list of the map's points to which developers can walk
+constexpr uint32_t kWalkLocationList = 1;  // the list of the map's points to which developers can walk
 
 using Moment = std::optional<uint32_t>;
 bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since < ms; }
@@ -73,7 +73,7 @@ bool IsOnItsWay(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Ve
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
 
-std::optional<AgLocation> FindGround(Vec2 point) {
+std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
     const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
                far = GrTransUnprojectPoint(true, point.x, point.y);
     const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
@@ -107,7 +107,7 @@ void SetTurnRate(float rate) {
     if (Assign(s_walk.sentTurnRate, rate)) ChCliTurn(rate);
 }
 
-void EndDrive() {
+void StopFollowingPointer() {
     if (!GmCamGetModeRequest(kGmCamWalkingByMouse)) return;
     GmCamSetModeRequest(kGmCamWalkingByMouse, false);
     Stop();
@@ -117,8 +117,8 @@ void FollowPointer(Vec2 here) {
     const bool isFollowing = GmCamGetModeRequest(kGmCamWalkingByMouse);
     if (IsWithin(s_hands.drive, isFollowing ? kDriveRepeatsMs : kDriveBeginsMs)) return;
     if (!s_walk.isOverruled) {
-        const std::optional<AgLocation> ground = FindGround(s_hands.pointer);
-        if (ground) Move(here, ground->Place() - here, kStride, {.forward = 1});
+        const std::optional<AgLocation> ground = FindGroundOnScreen(s_hands.pointer);
+        if (ground) Move(here, ground->Place() - here, kMoveLength, {.forward = 1});
     }
     GmCamSetModeRequest(kGmCamWalkingByMouse, true);
     s_hands.drive = TimeGetMs();
@@ -194,7 +194,7 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
 
     SetTurnRate(axes.turn);
     if (axes.IsMoving() && (tellsServer || turnsHere))
-        Move(here, direction, kStride, axes, tellsServer);
+        Move(here, direction, kMoveLength, axes, tellsServer);
     else if (tellsServer)
         Stop();
     if (tellsServer || hasTurnChanged) s_walk.sentAt = TimeGetMs();
@@ -352,7 +352,7 @@ void GmWalkOnWorldClick(Vec2 point) {
     GmWalkArmMouse();
     s_hands.pointer = point;
     s_hands.drive = TimeGetMs();
-    if (const std::optional<AgLocation> ground = FindGround(point)) {
+    if (const std::optional<AgLocation> ground = FindGroundOnScreen(point)) {
         AvSelectPlaceMarker(*ground);
         WalkTo(*ground);
     }
@@ -378,22 +378,22 @@ void GmWalkOnMouseMove(Vec2 point) {
 void GmWalkSetMouseButtons(uint32_t buttons, bool isPress) {
     s_hands.cameraButtons = buttons & kCameraButtons;
     if (isPress) s_walk.isOverruled = false;
-    if (!s_walk.isOverruled && s_hands.cameraButtons) EndDrive();
+    if (!s_walk.isOverruled && s_hands.cameraButtons) StopFollowingPointer();
 }
 
 void GmWalkReleaseMouse() {
     s_hands.isLeftHeld = false;
     s_hands.pointer = {};
     s_hands.drive.reset();
-    if (!s_walk.isOverruled) EndDrive();  // also stops the character
+    if (!s_walk.isOverruled) StopFollowingPointer();  // also stops the character
     GmCamSetModeRequest(kGmCamWalkingByMouse, false);
 }
 
 void GmWalkToCursorDirect(Vec2 point) {
-    if (const std::optional<AgLocation> ground = FindGround(point)) ChCliMoveByServer(*ground);
+    if (const std::optional<AgLocation> ground = FindGroundOnScreen(point)) ChCliMoveByServer(*ground);
 }
 
 void GmWalkToMapLocation(uint32_t index) {
-    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocations, index))
+    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocationList, index))
         ChCliMoveByServer({point->x, point->y});
 }

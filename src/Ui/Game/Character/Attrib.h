@@ -9,7 +9,7 @@ FrameProcedure AttribFrameProc;
 
 // An agent's attributes, with buttons that raise and lower their ranks.
 FrameProcedure AttribListProc;
-constexpr uint32_t kAttribListIsBare = 0x400;  // a style: no panel behind the list
+constexpr uint32_t kAttribListHasNoBorder = 0x400;  // a style: no panel behind the list
 constexpr CtlMessage<void(AgentId)> AttribListSetAgent{64};
 
 // Pages of the window about the player's character.

@@ -74,7 +74,7 @@ class AttribStats : public UiStackWindow {
         UiStack right = stack;  // a copy, so that the level is placed in the same line
         right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight,
                     {kMarginsFixedWidth, stack.rect.Width() * 0.5f});
-        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsUseHeight, levelWidth);
+        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsSubtractHeight, levelWidth);
     }
 };
 
@@ -120,8 +120,8 @@ class StatGroup : public UiStackWindow {
         }
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kTitle), kUiRow);
-        for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiRow);
+        stack.Place(Get(kTitle), kUiFullRow);
+        for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiFullRow);
     }
 
     std::vector<int32_t> m_kinds;  // rows of GetStat's table; also the ids of the frames
@@ -163,8 +163,8 @@ class GeneralPage : public UiStackWindow {
     }
     void Stack(UiStack& stack) const override {
         for (Child text : {kCharacter, kNotice})
-            if (stack.Place(Get(text), kUiRow).Height() > 0) stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kGroup), kUiLine, {kMarginsFixedWidth, 120});
+            if (stack.Place(Get(text), kUiFullRow).Height() > 0) stack.Gap(kMarginsTop, LineHeight());
+        stack.Place(Get(kGroup), kUiLeftLine, {kMarginsFixedWidth, 120});
         stack.Gap(kMarginsTop, LineHeight());
     }
 };
@@ -217,12 +217,12 @@ class AttribFrame : public UiStackWindow {
     void Stack(UiStack& stack) const override {
         stack.PlaceBeside(Get(kDoll), UiFixed(52, 52), 10, [this](UiStack& beside) {
             beside.Gap(kMarginsTop, 8);
-            beside.Place(Get(kName), kUiLine);
+            beside.Place(Get(kName), kUiLeftLine);
             beside.Gap(kMarginsTop, 6);
-            beside.Place(Get(kProfessions), kUiLine);
+            beside.Place(Get(kProfessions), kUiLeftLine);
         });
         stack.Gap(kMarginsTop, 2);
-        stack.Place(Get(kStats), kUiRow);
+        stack.Place(Get(kStats), kUiFullRow);
         stack.Gap(kMarginsTop, 4);
         stack.Place(Get(kPages), kMarginsFill);
     }

@@ -120,7 +120,7 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     if (state == kOff) ++left;
     caption.text.rect = UiGrow(caption.text.rect, {left, down, -left, -down});
     UiDrawCaption(msg.frame, caption.text,
-                  state == kOff ? kUiCaptionOff
+                  state == kOff ? kUiCaptionDisabled
                   : isLit       ? kLitText
                                 : kUiPlainText,
                   caption.models);
@@ -221,7 +221,7 @@ class AttribList : public UiWindow {
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrSizesParent | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
         // Sorted by attribute, so that the order doesn't depend on when an attribute was added.
         CtlFrameListSetCompare(Get(0), [](HFrame a, HFrame b) { return FrameGetId(a) > FrameGetId(b); });
-        if (!FrameGetStyle(Frame(), kAttribListIsBare)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
+        if (!FrameGetStyle(Frame(), kAttribListHasNoBorder)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
         Listen(kChCliAttribRemoved, [this](const ChCliAgentValue& removed) {
             if (removed.agent == m_agent && Has(removed.value)) CtlFrameListRemoveItem(Get(0), int32_t(removed.value));
         });

@@ -58,11 +58,11 @@ private:
         if (!m_position.isFirst) stack.Gap(kMarginsTop, kGap);
         stack.PlaceBeside(Get(kLeft), UiFixed(32, 32), 4, [this](UiStack& beside) {
             if (!FrameIsVisible(Get(kLeft))) beside.Gap(kMarginsLeft, 32);
-            beside.Place(Get(kName), kUiRow);
-            beside.Place(Get(kBar), kUiRow);
+            beside.Place(Get(kName), kUiFullRow);
+            beside.Place(Get(kBar), kUiFullRow);
         });
         if (!m_position.isLast) stack.Gap(kMarginsTop, kGap);
-        stack.Place(Get(kSeparator), kUiRow);
+        stack.Place(Get(kSeparator), kUiFullRow);
     }
 
     RowPosition m_position = {};

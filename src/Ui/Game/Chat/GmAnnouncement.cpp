@@ -7,7 +7,7 @@
 
 namespace {
 
-class NotifyText : public GmPassing<> {
+class NotifyText : public GmQueuedText<> {
     void OnCreate(UserWord text) override {
         UiIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);

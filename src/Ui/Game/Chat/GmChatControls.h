@@ -9,7 +9,7 @@ constexpr CtlMessage<void(bool)> GmChatLogSetPinned{64};  // a pinned log shows 
 constexpr uint32_t kGmChatLogNameClicked = 6;             // a notification; data: the name
 
 FrameProcedure GmChatFilterBar;
-FrameProcedure GmChatPageProc;  // the tabs, based on UiCtlPageProc
+FrameProcedure GmChatTabsProc;  // the tabs, based on UiCtlPageProc
 FrameProcedure GmChatBtnProc;   // opens and closes the chat
 constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 

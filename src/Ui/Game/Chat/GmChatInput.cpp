@@ -55,7 +55,7 @@ bool RunCommand(const GmChatDraft& draft) {
             return true;
         case kReport:
             if (*argument || draft.channel != kChatWhisper || draft.name.empty()) return false;
-            FrameBroadcast(kChCliOpenVote, {.allowsRestrictedChoice = 0, .name = draft.name.c_str()});
+            FrameBroadcast(kChCliOpenReport, {.allowsLastChoice = 0, .name = draft.name.c_str()});
             return true;
         case kHelp: FrameBroadcast(kGmOpenHelpGuide); return true;
         case kDump: CtChatLogDump(); return true;
@@ -75,7 +75,7 @@ std::u16string GmChatComposeLine(const GmChatDraft& draft) {
     return hasSign ? draft.text : GetHead(draft) + draft.text;
 }
 
-uint32_t GmChatGetRoom(const GmChatDraft& draft) { return kGmChatLongestLine - uint32_t(GetHead(draft).size()); }
+uint32_t GmChatGetTextLimit(const GmChatDraft& draft) { return kGmChatLongestLine - uint32_t(GetHead(draft).size()); }
 
 GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
     const bool isPublic = draft.channel == kChatNearby || draft.channel == kChatTeam || draft.channel == kChatTrade;

@@ -14,7 +14,7 @@ constexpr uint32_t kGmChatLongestLine = 121;
 
 // Returns the text with the channel's sign in front, unless it begins with a sign already, or is a command.
 std::u16string GmChatComposeLine(const GmChatDraft& draft);
-uint32_t GmChatGetRoom(const GmChatDraft& draft);  // how many characters the text may have
+uint32_t GmChatGetTextLimit(const GmChatDraft& draft);  // how many characters the text may have
 
 struct GmChatVerdict {
     uint32_t faults;              // GmChatTextFault

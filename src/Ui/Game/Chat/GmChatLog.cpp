@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr TextId kTextAdvice = 57736;
+constexpr TextId kTextAdvicePrefix = 57736;
 constexpr TextId kLinkLabels[] = {75648, 75647};  // by TemplateKind
 
 constexpr CtlMessage<void()> LineRewrite{64};
@@ -55,7 +55,7 @@ class Line : public GmWindow {
         CtlTextMlSetColor(Get(0), GmChatChannelColor(m_channel));
         CtlTextMlSetLinkColor(Get(0), GmChatChannelTextColor(m_channel));  // for the sender's name
         CtlTextMlSetText(Get(0),
-                         m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvice), line.text) : line.text);
+                         m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvicePrefix), line.text) : line.text);
     }
     void Follow(uint32_t link) const {
         if (link == kGmChatSenderLink) Notify(kLineNameClicked, UserWord(CtlTextMlGetLinkText(Get(0), link).c_str()));
@@ -77,7 +77,7 @@ UserWord IndentProc(const FrameMsg& msg, void* data, void* result) {
     return 0;
 }
 
-bool IsAtEnd(const CtlViewScroll& scroll) { return scroll.position + scroll.page >= scroll.last; }
+bool IsAtEnd(const CtlViewScrollState& scroll) { return scroll.position + scroll.page >= scroll.last; }
 
 // A line's id is its index in m_lines, and also the id of its timer.
 class Log : public GmWindow {
@@ -127,7 +127,7 @@ class Log : public GmWindow {
             const auto& nameClicked = FrameData<FrNotify>(notify.data);  // the only notification of a line
             Notify(kGmChatLogNameClicked, UserWord(nameClicked.data));
         }
-        if (notify.code == kCtlViewResized) {
+        if (notify.code == kCtlViewContentResized) {
             const bool wasAtEnd = IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert);
             if (!m_isPinned || wasAtEnd) ScrollToEnd();
         }
@@ -150,7 +150,7 @@ class Log : public GmWindow {
     }
     int32_t ReuseOldest() const {
         const CtlListItem oldest = CtlFrameListEnumItem(m_view, {kCtlListFirst});
-        const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
+        const CtlViewScrollState scroll = CtlViewGetVertScrollState(m_view);
         // Removing the oldest line moves the others up. Scrolls by the same distance, so that the player can go on
         // reading.
         if (m_isPinned && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))

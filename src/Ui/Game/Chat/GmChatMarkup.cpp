@@ -8,7 +8,7 @@
 namespace {
 
 using View = std::u16string_view;
-constexpr View kQuoteAll = u"<quote>", kQuoteSome = u"<quote=", kParagraph = u"<p>";
+constexpr View kQuoteAll = u"<quote>", kQuoteLength = u"<quote=", kParagraph = u"<p>";
 
 View Take(View& text, size_t count) {
     const View taken = text.substr(0, count);
@@ -31,8 +31,8 @@ public:
             if (end == View::npos) return false;
             const View tag = Take(line, end + 1);
             if (tag == kQuoteAll) return true;
-            if (tag.starts_with(kQuoteSome)) {
-                const size_t length = StrToUIntW(tag.data() + kQuoteSome.size(), nullptr, 10);
+            if (tag.starts_with(kQuoteLength)) {
+                const size_t length = StrToUIntW(tag.data() + kQuoteLength.size(), nullptr, 10);
                 Quote(Take(line, length));
             } else {
                 m_out.text += tag;

@@ -94,7 +94,7 @@ class Chat : public GmWindow {
         FrameCreate(Frame(), 0, kFilters, GmChatFilterBar, 0, u"Filters");
         FrameSetSortKey(FrameCreate(Frame(), 0, kLog, GmChatLogProc, 0, u"Log"), -1);
 
-        const HFrame tabs = FrameCreate(Frame(), 0, kTabStrip, GmChatPageProc, 0, u"Tabs");
+        const HFrame tabs = FrameCreate(Frame(), 0, kTabStrip, GmChatTabsProc, 0, u"Tabs");
         FrameSetSortKey(tabs, -1);
         for (Tab tab : kTabOrder) {
             const TabRow& row = kTabRows[tab];
@@ -105,7 +105,7 @@ class Chat : public GmWindow {
     }
     // The window is destroyed with each map, but the text that the player was typing is kept.
     void Restore() {
-        const ChatUnsent message = CtChatEditGetUnsentMessage(), name = CtChatEditGetUnsentName();
+        const ChatDraft message = CtChatEditGetUnsentMessage(), name = CtChatEditGetUnsentName();
         const char16_t* partner = CtChatEditGetLastPartner();
         SetTextAndCaret(Get(kMessage), message.text);
         SetTextAndCaret(Get(kName), name.text.empty() && partner ? partner : name.text);
@@ -171,7 +171,7 @@ class Chat : public GmWindow {
                 return;
         }
     }
-    static void SaveUnsent(Child box, const ChatUnsent& unsent) {
+    static void SaveUnsent(Child box, const ChatDraft& unsent) {
         if (box == kName)
             CtChatEditSaveUnsentName(unsent);
         else
@@ -304,7 +304,7 @@ class Chat : public GmWindow {
         SetMessage(line.c_str());
     }
     void Validate() {
-        CtlEditSetMaxCount(Get(kMessage), GmChatGetRoom(GetDraft()) + 1);  // with the 0 at the end
+        CtlEditSetMaxCount(Get(kMessage), GmChatGetTextLimit(GetDraft()) + 1);  // with the 0 at the end
         const GmChatVerdict verdict = GmChatValidate(GetDraft());
         CtlEditSetCharMarks(Get(kMessage), verdict.marks);
         if (!Assign(m_faults, verdict.faults)) return;

@@ -32,14 +32,14 @@ struct GroupRow {
 
     bool CanWhisper() const { return actions >> kGmCharWhisper & 1; }
 };
-constexpr uint32_t kForFriends = 1 << kGmCharRemoveFriend | 1 << kGmCharIgnore;
-constexpr uint32_t kForStrangers = 1 << kGmCharWhisper | 1 << kGmCharBefriend | 1 << kGmCharIgnore;
+constexpr uint32_t kFriendActions = 1 << kGmCharRemoveFriend | 1 << kGmCharIgnore;
+constexpr uint32_t kStrangerActions = 1 << kGmCharWhisper | 1 << kGmCharBefriend | 1 << kGmCharIgnore;
 constexpr GroupRow kGroups[] = {
-    {FriendType::kFriend, 486, kForFriends | 1 << kGmCharWhisper, kUiLabelText, 497, 100},  // online
-    {FriendType::kFriend, 487, kForFriends, kUiCaptionOff},                                 // offline
+    {FriendType::kFriend, 486, kFriendActions | 1 << kGmCharWhisper, kUiLabelText, 497, 100},  // online
+    {FriendType::kFriend, 487, kFriendActions, kUiCaptionDisabled},                            // offline
     {FriendType::kIgnored, 488, 1 << kGmCharBefriend | 1 << kGmCharStopIgnoring, kUiPlainText, 498, 20},
-    {FriendType::kMetInParty, 59771, kForStrangers, kUiPlainText},
-    {FriendType::kTradePartner, 59772, kForStrangers, kUiPlainText},
+    {FriendType::kMetInParty, 59771, kStrangerActions, kUiPlainText},
+    {FriendType::kTradePartner, 59772, kStrangerActions, kUiPlainText},
 };
 bool s_isCollapsed[std::size(kGroups)];
 
@@ -198,7 +198,7 @@ class Group : public GmStackedWindow {
     void Stack(UiStack& stack) const override {
         if (!FrameIsVisible(Get(kHeader))) return;
         for (Child part : {kHeader, kBox, kRows})
-            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, 4);
+            if (stack.Place(Get(part), kUiFullRow).Height() > 0) stack.Gap(kMarginsTop, 4);
     }
 
     const GroupRow* m_group = nullptr;

@@ -22,15 +22,15 @@ UiImages s_icons(144535, {64, 64}, {256, 64}, 3);
 
 class Vote : public GmStackedWindow {
 public:
-    static void OnFirstUse() { s_icons.Load(); }
-    static void OnLastUse() { s_icons.Release(); }
+    static void LoadShared() { s_icons.Load(); }
+    static void ReleaseShared() { s_icons.Release(); }
 
 private:
     // The choices have the ids 0 to 5.
     enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };
 
     void OnCreate(UserWord param) override {
-        const auto& vote = *reinterpret_cast<const ChCliVote*>(param);
+        const auto& vote = *reinterpret_cast<const ChCliReportOpening*>(param);
         m_name = vote.name;
         const CtlImageListPicture icon = {s_icons.List(), 1};
         FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
@@ -41,7 +41,7 @@ private:
         FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel), UiCtlBtnProc,
                              kUiBtnIsWide, 0);
         FrameHandlerSetFlags(AddButton(kVote, kUiStacked, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
-        if (!vote.allowsRestrictedChoice) {
+        if (!vote.allowsLastChoice) {
             FrameEnable(Get(kRestrictedChoice), false);
             UiSetTip(Get(kRestrictedChoice), TextEncodeId(kTextNotAllowed));
             FrameSetTooltipPlacement(Get(kRestrictedChoice), kFrTipLeft | kFrTipTop, kFrTipRight | kFrTipBottom);
@@ -80,17 +80,17 @@ private:
     void Stack(UiStack& stack) const override {
         const float half = LineHeight() / 2;
         stack.Gap(kUiAllSides, half);
-        stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
+        stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth);
         stack.Gap(kMarginsLeft, LineHeight());
-        stack.Place(Get(kHeading), kUiRow);
+        stack.Place(Get(kHeading), kUiFullRow);
         for (int32_t id = 0; id <= kRestrictedChoice; ++id) {
             stack.Gap(kMarginsTop, half);
-            stack.Place(Get(id), kUiLine);
+            stack.Place(Get(id), kUiLeftLine);
         }
         stack.Gap(kMarginsTop, half);
-        stack.Place(Get(kDescription), kUiRow, {kMarginsMinHeight, 0, 80});
+        stack.Place(Get(kDescription), kUiFullRow, {kMarginsMinHeight, 0, 80});
         for (Child button : {kCancel, kVote}) {
-            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth);
+            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsSubtractWidth);
             stack.Gap(kMarginsRight, half);
         }
     }

@@ -45,7 +45,7 @@ private:
 
 // What the player's character hides, as GmDollDisplay. ChCliGetOwnFlags has two bits for each of cape, headgear and the
 // costume's two parts: whether it is shown outside towns, and whether in towns.
-uint32_t OwnDisplay() {
+uint32_t OwnHiddenClothes() {
     const bool isInTown = MsCliGetInstanceType() == kInstanceTown, isInField = MsCliGetInstanceType() == kInstanceField;
     if (!isInTown && !isInField) return 0;
     const uint32_t firstBit = isInTown ? 1 : 0;
@@ -86,7 +86,7 @@ class AgentDoll : public UiWindow {
     void SetGlow(GrArgb color);
     void RefreshLook() const;
     void RefreshCape() const;
-    void RefreshDisplay() const;
+    void RefreshHiddenClothes() const;
 
     AgentId m_agent = 0;
     std::optional<GuildCape> m_cape;
@@ -107,7 +107,7 @@ void AgentDoll::OnCreate(UserWord) {
     Listen(kChCliHeroSkinChanged, [this](const HeroData& hero) {
         if (hero.agent == m_agent) RefreshLook();
     });
-    Listen(kChCliOwnFlagsChanged, [this](const ChCliOwnFlagsChange&) { RefreshDisplay(); });
+    Listen(kChCliOwnFlagsChanged, [this](const ChCliOwnFlagsChange&) { RefreshHiddenClothes(); });
     Listen(kGuildJoined, [this](const auto&) { RefreshCape(); });
     for (auto notice : {kGuildLeft, kGuildCapeChanged}) Listen(notice, [this] { RefreshCape(); });
     Listen(kItemEquipped, [this](const ItEquipped& worn) {
@@ -131,7 +131,7 @@ bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
             const GuildCape* cape = GmAgentDollSetCape.Read(data);
             m_cape = cape ? std::optional(*cape) : std::nullopt;
             RefreshCape();
-            RefreshDisplay();
+            RefreshHiddenClothes();
             break;
         }
         case GmAgentDollSetPreset: {
@@ -197,7 +197,7 @@ void AgentDoll::SetAgent(AgentId agent) {
     }
     GmDollHideParts(doll, m_hiddenParts);
     RefreshCape();
-    RefreshDisplay();
+    RefreshHiddenClothes();
     RefreshLook();
     if (!FrameGetStyle(Frame(), kGmAgentDollHasTip)) return;
     UiSetTip(doll, GmText::QuotedToEnd(GmTextAgentName(agent)));
@@ -210,7 +210,7 @@ void AgentDoll::RefreshLook() const {
     const HFrame doll = Get(kDoll);
     const HeroEntry* entry = ChCliHeroFindByAgent(m_agent);
     if (IsOwn()) {
-        CpsEquipmentInfo own;  // CpsGetEquipmentInfo takes null for the player's character
+        CpsOutfit own;  // CpsGetEquipmentInfo takes null for the player's character
         GmDollSetComposite(doll, nullptr);
         GmDollSetAppearance(
             doll, CpsGetEquipmentInfo(nullptr, own) ? own.appearance : ChCliAgentGetBaseCharRecord(m_agent).appearance);
@@ -229,7 +229,7 @@ void AgentDoll::RefreshLook() const {
             GmDollSetComposite(doll, figure.composite);
     } else if (const PetRecord* pet = ChCliPetGetInfo(m_agent)) {
         GmDollSetComposite(doll, CpsCreate(pet->looks[0], pet->looks[1]).composite);
-    } else if (const AvLookCopy copy = AvBuildMannequin(m_agent); copy.composite) {
+    } else if (const AvBodyCopy copy = AvBuildMannequin(m_agent); copy.composite) {
         GmDollSetComposite(doll, static_cast<HComposite>(copy.composite.Get()));
     }
 }
@@ -240,8 +240,8 @@ void AgentDoll::RefreshCape() const {
 }
 
 // A cape that the player tries on is always visible, and no costume covers it.
-void AgentDoll::RefreshDisplay() const {
-    uint32_t display = IsOwn() ? OwnDisplay() : 0;
+void AgentDoll::RefreshHiddenClothes() const {
+    uint32_t display = IsOwn() ? OwnHiddenClothes() : 0;
     if (m_cape) display = (display & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;
     GmDollChangeDisplay(Get(kDoll), {UINT32_MAX, display});
 }

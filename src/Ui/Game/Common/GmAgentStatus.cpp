@@ -63,7 +63,7 @@ class Status : public GmWindow {
     enum Child : int32_t { kMenu, kReadyFlag, kName, kHealth, kEnergy, kDot };
 
     void OnCreate(UserWord agent) override {
-        if (HasStyle(kGmStatusHasMenu)) FrameCreate(Frame(), kFrArrangedByParent, kMenu, GmCoreActionProc);
+        if (HasStyle(kGmStatusHasMenu)) FrameCreate(Frame(), kFrArrangedByParent, kMenu, GmActionMenuProc);
         if (HasStyle(kGmStatusHasEnergy)) AddBar(kEnergy);
         if (HasStyle(kGmStatusHasHealth)) AddBar(kHealth);
         if (!HasStyle(kGmStatusHasNumbers)) AddName();
@@ -76,7 +76,7 @@ class Status : public GmWindow {
             if (change.agent == m_agent && Assign(m_isDead, bool(change.status & kStatusDead))) ColorName();
         });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) { FollowTarget(change.chosen); });
-        Listen(kPartyPlayerReadyChanged, [this](const PartyEntry<PartyClient::Player>& player) {
+        Listen(kPartyPlayerReadyChanged, [this](const WithParty<PartyClient::Player>& player) {
             if (player.party == kOwnParty && player.entry.number == m_player) ShowReadyFlag();
         });
     }
@@ -178,7 +178,7 @@ class Status : public GmWindow {
     void FollowTarget(AgentId target) {
         const bool isTarget = m_agent && m_agent == target;
         if (isTarget || !IsTown()) SetSelected(isTarget);
-        if (isTarget && IsTown()) Notify(kGmStatusChosen, 1);
+        if (isTarget && IsTown()) Notify(kGmStatusBecameTarget, 1);
     }
 
     void MarkBars() const {
@@ -246,7 +246,7 @@ class Status : public GmWindow {
             FrameBroadcast(kGmSelectPlayer, {flags, m_player});
         else
             FrameBroadcast(kGmSelectAgent, {flags, m_agent});
-        if (IsAlive() && IsTown()) Notify(kGmStatusChosen, 1);
+        if (IsAlive() && IsTown()) Notify(kGmStatusBecameTarget, 1);
     }
     void Report() const {
         // Some of the server's numbers for what a player can report.
@@ -263,7 +263,7 @@ class Status : public GmWindow {
             stack.Gap(kMarginsLeft, 3);
         }
         if (Get(kHealth)) {
-            stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight,
+            stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsSubtractHeight,
                         {kMarginsFixedHeight, 0, kEnergyHeight});
             stack.Place(Get(kHealth), kMarginsFill);
         } else {

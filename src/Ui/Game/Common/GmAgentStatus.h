@@ -23,7 +23,7 @@ enum GmAgentStatusStyle : uint32_t {
     // Treats the agent as a character, with full health while nothing is known about it.
     kGmStatusIsCharacter = 0x100000,
 };
-constexpr uint32_t kGmStatusChosen = 6;  // a notification in towns: the agent is the new target; data: always 1
+constexpr uint32_t kGmStatusBecameTarget = 6;  // a notification in towns: the agent is the new target; data: always 1
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
 constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};      // false: greyed, and no longer updated

@@ -5,20 +5,20 @@
 
 namespace {
 
-UiImages s_conditions(31106, {16, 16}, {32, 32}, 4), s_dots(31107, {16, 16}, {32, 32}, 3);
+UiImages s_conditions(31106, {16, 16}, {32, 32}, 4), s_comboDots(31107, {16, 16}, {32, 32}, 3);
 constexpr uint32_t kConditions[] = {kStatusBlessed, kStatusAiling, kStatusCursed, kStatusWeaponSpell};
 constexpr uint32_t kComboStates = 3;  // from 1 on; 0: none
 constexpr float kIconSize = 16;
 
 class StatusDot : public GmWindow {
 public:
-    static void OnFirstUse() {
+    static void LoadShared() {
         s_conditions.Load();
-        s_dots.Load();
+        s_comboDots.Load();
     }
-    static void OnLastUse() {
+    static void ReleaseShared() {
         s_conditions.Release();
-        s_dots.Release();
+        s_comboDots.Release();
     }
 
 private:
@@ -26,7 +26,7 @@ private:
 
     void OnCreate(UserWord agent) override {
         UiIgnoreMouse(Frame());
-        AddIcon(kDot, {s_dots.List(), 0});
+        AddIcon(kDot, {s_comboDots.List(), 0});
         for (uint32_t i = 0; i < std::size(kConditions); ++i)
             AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});
         SetAgent(AgentId(agent));

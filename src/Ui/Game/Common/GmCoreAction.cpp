@@ -19,7 +19,7 @@ enum Report : uint32_t { kReportDead = 0, kReportFollowing = 3, kReportTarget = 
 bool IsDead(AgentId agent) { return AvAgentIsKnown(agent) && AvGetAgentFlags(agent) & kStatusDead; }
 bool IsLivingCharacter(AgentId agent) { return AvGetAgentKind(agent) == kAvKindCharacter && !IsDead(agent); }
 
-bool CanAttack() {
+bool HoldsWeapon() {
     if (!ItCliInventoryExists() || ChCliAgentGetBundle(ChCliGetOwnAgentId())) return false;
     const uint32_t weapon = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), kEquipMainHand);
     return weapon && ItCliItemGetInfo(weapon).flags & kItemCanStrike;
@@ -88,7 +88,7 @@ GmCoreAction GmCoreActionDefault(AgentId agent) {
     if (IsDead(agent)) return kGmActionGoTo;
     switch (AvGetAllegiance(agent)) {
         case kAllegianceAnimal:
-        case kAllegianceHostile: return CanAttack() ? kGmActionAttack : kGmActionGoTo;
+        case kAllegianceHostile: return HoldsWeapon() ? kGmActionAttack : kGmActionGoTo;
         case kAllegianceBystander: return kGmActionTalk;
         case kAllegianceAlly:
         case kAllegianceNeutral:
@@ -134,6 +134,6 @@ void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet) {
     }
 }
 
-UserWord GmCoreActionProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmActionMenuProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<ActionMenu>(msg, data, result);
 }

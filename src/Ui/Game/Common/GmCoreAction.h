@@ -22,7 +22,7 @@ std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default first
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
 constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 
-FrameProcedure GmCoreActionProc;
+FrameProcedure GmActionMenuProc;
 // Chooses whom the menu is about. The other messages are for subjects without any actions: they only empty the menu.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};

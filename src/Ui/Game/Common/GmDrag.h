@@ -66,7 +66,7 @@ using GmIdentifyKitDrag = GmDraggedItem<kGmDragIdentifyKit>;
 using GmSalvageKitDrag = GmDraggedItem<kGmDragSalvageKit>;
 using GmQuestItemDrag = GmDraggedItem<kGmDragQuestItem>;
 
-struct GmPageDrag {
+struct GmBookPageDrag {
     static constexpr GmDragKind kKind = kGmDragPage;
     uint32_t book, page;
 };

@@ -21,7 +21,7 @@ bool IsOwn(AgentId agent) { return agent == ChCliGetOwnAgentId(); }
 // Returns false for heroes that aren't in the party: windows show them, too, but they can't be equipped.
 bool CanDress(AgentId agent) { return agent && (IsOwn(agent) || ChCliHeroFindByAgent(agent)); }
 
-uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }
+uint32_t GetOwnInventory() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }
 
 }  // namespace
 
@@ -29,14 +29,14 @@ bool GmItemSlotMaskHasHeld(uint32_t mask) { return Checked(mask) & kHands; }
 bool GmItemSlotMaskHasWorn(uint32_t mask) { return Checked(mask) & ~kHands; }
 
 uint32_t GmItemGetAgentItems(AgentId agent) {
-    if (agent && IsOwn(agent)) return GetOwnItems();
+    if (agent && IsOwn(agent)) return GetOwnInventory();
     const HeroEntry* hero = ChCliHeroFindByAgent(agent);
     return hero ? hero->inventory : 0;
 }
 
 AgentId GmItemGetItemsAgent(uint32_t owner) {
     if (!owner) return 0;
-    if (owner == GetOwnItems()) return ChCliGetOwnAgentId();
+    if (owner == GetOwnInventory()) return ChCliGetOwnAgentId();
     uint32_t cursor = 0;
     while (const HeroEntry* hero = ChCliHeroEnumNext(cursor))
         if (hero->inventory == owner) return hero->agent;

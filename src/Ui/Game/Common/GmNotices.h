@@ -13,13 +13,13 @@ enum GmClickFlags : uint32_t {
     kGmClickByMouse = 2,
     kGmClickOnlySelects = 4,
 };
-struct GmSelection {
+struct GmSelectRequest {
     uint32_t flags;
     uint32_t id;
 };
-constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
-constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // by player number
-constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};    // 0: highlights the agent under the pointer again
+constexpr UiEventCode<GmSelectRequest> kGmSelectAgent{0x100000B0};
+constexpr UiEventCode<GmSelectRequest> kGmSelectPlayer{0x100000B1};  // by player number
+constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};        // 0: highlights the agent under the pointer again
 // Asks whether the player holds the key for selecting without acting.
 constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
 
@@ -55,7 +55,7 @@ constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
 constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
 constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
 constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};  // answered by the window, if it is open
-constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};             // posted by the window
+constexpr UiEventCode<bool> kGmTournamentWindowShown{0x10000186};       // posted by the window
 constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
 constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
 constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};

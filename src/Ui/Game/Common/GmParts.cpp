@@ -25,7 +25,7 @@ HFrame GmWindow::AddCheckBox(int32_t id, uint32_t style, TextId text, const char
     return CreateButton(Frame(), id, isRadio ? style : style | kCtlBtnIsCheckBox, text, name);
 }
 
-Vec2 GmGetScreenSize(HFrame frame) {
+Vec2 GmGetWholeScreenSize(HFrame frame) {
     while (FrameGetParent(frame)) frame = FrameGetParent(frame);
     return FrameGetPlacement(frame).parentSize;
 }

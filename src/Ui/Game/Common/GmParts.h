@@ -26,7 +26,7 @@ inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
     FrameSetTimer(frame, id, seconds);
 }
-Vec2 GmGetScreenSize(HFrame frame);
+Vec2 GmGetWholeScreenSize(HFrame frame);
 
 class GmWindow : public UiWindow {
 protected:
@@ -41,4 +41,4 @@ protected:
     bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
 };
 
-using GmStackedWindow = UiStacked<GmWindow, UiStackSize::kFits>;
+using GmStackedWindow = UiStacksChildren<GmWindow, UiStackSize::kFits>;

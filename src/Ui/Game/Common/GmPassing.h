@@ -12,7 +12,7 @@ inline bool GmAskQueue(HFrame child, UiQueuedNotify question) {
 }
 
 template <class Window = GmStackedWindow>
-class GmPassing : public Window {
+class GmQueuedText : public Window {
 protected:
     using Window::Frame;
     virtual float Begin(float readingSeconds) = 0;  // returns how many seconds the message stays

@@ -107,6 +107,6 @@ class Roster : public GmWindow {
 
 }  // namespace
 
-UserWord GmPosseRosterProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmSelfOrHeroPickerProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Roster>(msg, data, result);
 }

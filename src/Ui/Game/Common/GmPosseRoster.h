@@ -5,7 +5,7 @@
 #include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure GmPosseRosterProc;
+FrameProcedure GmSelfOrHeroPickerProc;
 constexpr uint32_t kGmRosterPicked = 6;  // a notification; data: the agent
 constexpr CtlMessage<AgentId()> GmPosseRosterGetAgent{64};
 constexpr CtlMessage<void(AgentId)> GmPosseRosterSelect{65};

@@ -19,14 +19,15 @@ void PutFirst(std::vector<T>& list, const T& entry, size_t most, UiEventCode<> c
 
 }  // namespace
 
-const GmRecent& GmHelpGuideGetRecent() { return GmContextGet().Get<GmRecent>(); }
+const GmRecentMapsAndSkills& GmGetRecentMapsAndSkills() { return GmContextGet().Get<GmRecentMapsAndSkills>(); }
 
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType) {
     if (map < kConstMaps)
-        PutFirst(GmContextGet().Get<GmRecent>().missions, {map, instanceType}, kMostMissions, kGmRecentMissionsChanged);
+        PutFirst(GmContextGet().Get<GmRecentMapsAndSkills>().missions, {map, instanceType}, kMostMissions,
+                 kGmRecentMissionsChanged);
 }
 
 void GmHelpGuideNoteSkill(uint32_t skill) {
     if (skill && skill < kConstSkills)
-        PutFirst(GmContextGet().Get<GmRecent>().skills, skill, kMostSkills, kGmRecentSkillsChanged);
+        PutFirst(GmContextGet().Get<GmRecentMapsAndSkills>().skills, skill, kMostSkills, kGmRecentSkillsChanged);
 }

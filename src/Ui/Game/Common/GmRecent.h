@@ -5,16 +5,16 @@
 
 #include "Client/Mission/MsCli.h"
 
-struct GmRecentMission {
+struct GmRecentMap {
     uint32_t map;
     InstanceType instanceType;
-    bool operator==(const GmRecentMission&) const = default;
+    bool operator==(const GmRecentMap&) const = default;
 };
-struct GmRecent {  // the most recent first
-    std::vector<GmRecentMission> missions;
+struct GmRecentMapsAndSkills {  // the most recent first
+    std::vector<GmRecentMap> missions;
     std::vector<uint32_t> skills;
 };
-const GmRecent& GmHelpGuideGetRecent();
+const GmRecentMapsAndSkills& GmGetRecentMapsAndSkills();
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType);
 void GmHelpGuideNoteSkill(uint32_t skill);
 constexpr UiEventCode<> kGmRecentMissionsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};

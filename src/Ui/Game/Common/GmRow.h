@@ -8,7 +8,7 @@
 
 constexpr uint32_t kGmRowDoubleClicked = 8;  // a notification, besides those of CtlListItemNotify
 
-class GmRow : public GmWindow {
+class GmSelectableRow : public GmWindow {
 protected:
     enum RowChild : int32_t { kHighlight, kTitle, kFirstOwnChild };
 
@@ -39,7 +39,7 @@ protected:
 };
 
 // Creates a scrolling list with a border. One row is always selected, unless the list is empty.
-inline HFrame GmCreateRowList(HFrame parent, int32_t id, const char16_t* name = nullptr) {
+inline HFrame GmCreateSelectionList(HFrame parent, int32_t id, const char16_t* name = nullptr) {
     const CtlViewChild rows = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
     const HFrame list = FrameCreate(parent, kCtlViewHasBarRight, id, UiViewProc, UserWord(&rows), name);
     FrameHandlerPush(list, UiCtlImageBorderProc, kUiBorderIsPlain);

@@ -53,10 +53,10 @@ protected:
     void Stack(UiStack& stack) const override {
         for (int32_t name = 1; Get(name); name += 2) {
             if (name > 1) stack.Gap(kMarginsTop, LineHeight() / 2);
-            stack.Place(Get(name), kUiRow);
+            stack.Place(Get(name), kUiFullRow);
             if (CtlTextMlGetTextAfterMark(Get(name - 1)).empty()) continue;
             stack.Gap(kMarginsTop, 5);
-            stack.Place(Get(name - 1), kUiRow);
+            stack.Place(Get(name - 1), kUiFullRow);
         }
     }
 
@@ -118,7 +118,7 @@ class Portions : public ItemTip {
     void Stack(UiStack& stack) const override {
         ItemTip::Stack(stack);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kLine), kUiRow);
+        stack.Place(Get(kLine), kUiFullRow);
     }
 };
 
@@ -139,14 +139,14 @@ private:
         CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);
     }
     void Stack(UiStack& stack) const override {
-        for (HFrame line : UiGetChildren(Frame())) stack.Place(line, kUiRow);
+        for (HFrame line : UiGetChildren(Frame())) stack.Place(line, kUiFullRow);
     }
 };
 
 void SetImageTip(HFrame image, const ItemImageItem& item, int32_t quantity) {
     const bool isCounted = quantity != kItemImageOwnQuantity;
     const FrameProc proc = item.source == ItemSource::kPvpItem      ? GmTipPvpItemProc
-                           : item.source == ItemSource::kPvpUpgrade ? GmTipUnlockProc
+                           : item.source == ItemSource::kPvpUpgrade ? GmTipPvpUpgradeProc
                            : isCounted                              ? GmTipItemCountProc
                                                                     : GmTipItemProc;
     GmSetItemTip(image, {item.item, kItTextsAll, isCounted ? uint32_t(quantity) : 0}, proc, kGmTipAtOwnersLevel);
@@ -154,7 +154,7 @@ void SetImageTip(HFrame image, const ItemImageItem& item, int32_t quantity) {
 
 }  // namespace
 
-void GmTipItemServeImages() { ItemImageSetTipFunction(SetImageTip); }
+void GmGiveItemImagesTips() { ItemImageSetTipFunction(SetImageTip); }
 
 UserWord GmTipItemProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<OneItem>(msg, data, result);
@@ -174,7 +174,7 @@ UserWord GmTipItemKindProc(const FrameMsg& msg, void* data, void* result) {
 UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<PvpItem>(msg, data, result);
 }
-UserWord GmTipUnlockProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmTipPvpUpgradeProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Unlock>(msg, data, result);
 }
 UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result) {

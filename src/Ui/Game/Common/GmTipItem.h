@@ -20,13 +20,13 @@ FrameProcedure GmTipItemCountProc;     // `value`: the quantity
 FrameProcedure GmTipItemPortionsProc;  // also says how many portions the item makes; `value`: the size of a portion
 FrameProcedure GmTipItemKindProc;      // `item`: a kind of material
 FrameProcedure GmTipPvpItemProc;       // `item`: a row in the table of PvP items
-FrameProcedure GmTipUnlockProc;        // `item`: one of the PvP upgrades
+FrameProcedure GmTipPvpUpgradeProc;    // `item`: one of the PvP upgrades
 
 inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = GmTipItemProc, uint32_t style = 0) {
     FrameSetTooltip(owner, style, proc, &tip, sizeof tip);
 }
 
-void GmTipItemServeImages();  // gives all item images a tooltip from now on
+void GmGiveItemImagesTips();  // gives all item images a tooltip from now on
 
 // The tooltip of a skill that the player maintains on an agent. It also has the agent's name.
 struct GmUpkeepInfo {

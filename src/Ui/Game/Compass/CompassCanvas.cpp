@@ -57,8 +57,8 @@ CompassCanvas::CompassCanvas(HFrame frame)
     : strokes(ChCliDrawOnCompass),
       m_frame(frame),
       m_lines(kArtCompassLine, kGrBlendAddByAlpha, kGrSortLastOpaque + 1),  // above the map, below all icons
-      m_rings(kArtCompassPingRing, kGrBlendAddByAlpha),
-      m_dots(kArtCompassPingDot, kGrBlendAddByAlpha),
+      m_pingRings(kArtCompassPingRing, kGrBlendAddByAlpha),
+      m_pingDots(kArtCompassPingDot, kGrBlendAddByAlpha),
       m_flagMesh(kArtCompassFlags, kGrBlendByAlpha, kGrSortLate),
       m_lastUpdateMs(TimeGetMs()) {}
 
@@ -79,7 +79,7 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
     AddFlags(view, markers);
     strokes.Update(elapsedMs);
     strokes.Draw(view, m_lines);
-    for (CompassMesh* mesh : {&m_lines, &m_rings, &m_dots, &m_flagMesh}) mesh->Show();
+    for (CompassMesh* mesh : {&m_lines, &m_pingRings, &m_pingDots, &m_flagMesh}) mesh->Show();
 }
 
 // A ping sends out a ring every second, the first one wider than the others. Rings around agents are half as wide. A
@@ -98,9 +98,11 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
         const float spread = std::max(phase * (ping.age > 1 ? 0.4f : 1), kLeastSpread);
         const float diameter = 2 * kCompassRadius * spread / (ping.agent ? 2 : 1);
         const Vec2 middle = view.WorldToDisc(ping.place);
-        m_rings.AddDisc(view, fading, [&](Vec2 disc) { return (disc - middle) * (1 / diameter) + Vec2{0.5f, 0.5f}; });
-        m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize,
-                    ping.age > kLifeSeconds - 1 ? fading : ping.color});
+        m_pingRings.AddDisc(view, fading, [&](Vec2 disc) {
+            return (disc - middle) * (1 / diameter) + Vec2{0.5f, 0.5f};
+        });
+        m_pingDots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize,
+                        ping.age > kLifeSeconds - 1 ? fading : ping.color});
     }
 }
 
@@ -110,10 +112,10 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
         const AgLocation place = GetFlag(i);
-        const bool isPlaced = AgIsSomewhere(place);
-        if (place != flag.place && (AvAgentsShown() || !isPlaced)) {
-            flag = {place, isPlaced && markers.FindInWorld(place.Place())};
-            if (isPlaced) {
+        const bool isInWorldSpace = AgIsSomewhere(place);
+        if (place != flag.place && (AvAgentsShown() || !isInWorldSpace)) {
+            flag = {place, isInWorldSpace && markers.FindInWorld(place.Place())};
+            if (isInWorldSpace) {
                 AvFlagPlace(i, place);
                 UiPlaySound(FileIdToName(kSoundFlag), true);  // only once for several flags
             } else {
@@ -125,7 +127,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))
             m_flagMesh.Add({view.WorldToFrame(flag.place.Place()),
-                            view.side * kCompassIconPart,
+                            view.side * kCompassIconSize,
                             kCompassWhite,
                             {u, v, u + 0.25f, v + 0.5f}});
     }
@@ -133,5 +135,6 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
 
 void CompassCanvas::Paint(const FrPaint& paint) const {
     m_lines.Paint(m_frame, paint, kFrLayerFill);
-    for (const CompassMesh* mesh : {&m_rings, &m_dots, &m_flagMesh}) mesh->Paint(m_frame, paint, kCompassLayerSigns);
+    for (const CompassMesh* mesh : {&m_pingRings, &m_pingDots, &m_flagMesh})
+        mesh->Paint(m_frame, paint, kCompassLayerSigns);
 }

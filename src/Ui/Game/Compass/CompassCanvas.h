@@ -43,7 +43,7 @@ private:
     void AddFlags(const CompassView& view, const CompassMarker& markers);
 
     HFrame m_frame;
-    CompassMesh m_lines, m_rings, m_dots, m_flagMesh;
+    CompassMesh m_lines, m_pingRings, m_pingDots, m_flagMesh;
     std::vector<PingState> m_pings;
     std::array<Flag, kCompassFlags> m_flags;
     uint32_t m_lastUpdateMs;

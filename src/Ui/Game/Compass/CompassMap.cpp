@@ -44,12 +44,12 @@ ImgPicture LoadFromArchive(const char16_t* fileName) {
 CompassTerrain::CompassTerrain(const Source& source, Loader load)
     : m_source(source),
       m_load(std::move(load)),
-      m_map{0, 0, MathRoundInt((source.bounds.z - source.bounds.x) / kCompassGrid),
-            MathRoundInt((source.bounds.w - source.bounds.y) / kCompassGrid)},
-      m_ring(kImgDxt1, {kSide, kSide}, 1),
+      m_wholeMap{0, 0, MathRoundInt((source.bounds.z - source.bounds.x) / kCompassGrid),
+                 MathRoundInt((source.bounds.w - source.bounds.y) / kCompassGrid)},
+      m_picture(kImgDxt1, {kSide, kSide}, 1),
       m_pattern(Load(FileIdToName(kArtCompassPattern))),
       m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
-    m_ring.Clear();
+    m_picture.Clear();
     if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
 }
 
@@ -78,9 +78,9 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
     const MapRecord::Rect& onWorld = m_source.onWorld;
     const bool isOnWorld = onWorld.left != onWorld.right && onWorld.left >= 0 && onWorld.top >= 0 &&
                            onWorld.left % kBlockSide == 0 && onWorld.top % kBlockSide == 0;
-    if (m_map.Contains(x, y) && m_minimap) return ReadBlock(m_minimap, x, y);
+    if (m_wholeMap.Contains(x, y) && m_minimap) return ReadBlock(m_minimap, x, y);
     // The world map doesn't stand in for a minimap that couldn't be loaded.
-    if (m_map.Contains(x, y) && !m_source.minimap && isOnWorld) {
+    if (m_wholeMap.Contains(x, y) && !m_source.minimap && isOnWorld) {
         const int32_t worldX = onWorld.left + x, worldY = onWorld.top + y;
         if (const ImgPicture& tile = GetTile(worldX / kTileSide, worldY / kTileSide))
             return ReadBlock(tile, worldX, worldY);
@@ -103,7 +103,7 @@ bool CompassTerrain::Update(Vec2 center) {
         for (int32_t x = wanted.x0; x < wanted.x1; x += kBlockSide) {
             if (m_filled.Contains(x, y)) continue;
             const uint64_t block = GetBlock(x, y);
-            std::memcpy(FindBlock(m_ring, x, y), &block, sizeof block);
+            std::memcpy(FindBlock(m_picture, x, y), &block, sizeof block);
         }
     m_filled = wanted;
     return true;

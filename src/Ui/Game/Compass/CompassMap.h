@@ -30,7 +30,7 @@ public:
     };
     bool Update(Vec2 center);  // true: the picture has changed
     Window GetWindow() const { return m_filled; }
-    const ImgView& GetPicture() const { return m_ring; }
+    const ImgView& GetPicture() const { return m_picture; }
     Vec2 ToTexture(Vec2 world) const;
 
 private:
@@ -45,8 +45,8 @@ private:
 
     Source m_source;
     Loader m_load;
-    Window m_map, m_filled = {};
-    ImgPicture m_ring, m_pattern, m_minimap;
+    Window m_wholeMap, m_filled = {};
+    ImgPicture m_picture, m_pattern, m_minimap;
     std::array<Tile, 4> m_tiles;
     uint32_t m_updates = 0;
 };

@@ -18,7 +18,7 @@ namespace {
 
 enum MarkerFlags : uint32_t { kShownUnexplored = 0x1, kShownOnCompass = 0x2 };
 constexpr uint32_t kIconSide = 32, kPageColumns = 4, kPageSlots = kPageColumns * kPageColumns;
-constexpr uint32_t kEditable = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
+constexpr uint32_t kEditableTexture = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
 constexpr float kNearMiddle = kCompassRadius / 4;  // closer to the middle, icons fade, so that the player stays visible
 constexpr float kPi = std::numbers::pi_v<float>;
 
@@ -110,7 +110,7 @@ void CompassMarker::RefreshAll() {
 void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
     constexpr uint32_t kTeams = 7, kPageSide = kIconSide * kPageColumns;
     if (slot / kPageSlots == m_pages.size()) {
-        Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditable));
+        Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditableTexture));
         CompassMesh mesh(texture, kGrBlendByAlpha, kGrSortTranslucent);
         m_pages.push_back({std::move(texture), std::move(mesh)});
         FrameContentClear(m_frame);  // Paint has to add the new page
@@ -118,9 +118,9 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
     const HGrTexture page = m_pages[slot / kPageSlots].texture;
     // Clears the slot.
     GrTextureBltAll(page, GetSlotCorner(slot),
-                    Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditable)));
+                    Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditableTexture)));
     if (!marker.iconFile) return;
-    const Owned icon(GrTextureLoad(FileIdToName(marker.iconFile), kEditable));
+    const Owned icon(GrTextureLoad(FileIdToName(marker.iconFile), kEditableTexture));
     if (marker.team && marker.team <= kTeams) GrTextureAdjustColor(icon, ConstColorGetTeamColors(marker.team));
     GrTextureBlt(page, GetSlotCorner(slot), icon, {0, 0, kIconSide, kIconSide});
 }
@@ -144,7 +144,7 @@ void CompassMarker::Update(const CompassView& view) {
         const ImgPoint corner = GetSlotCorner(entry.slot);
         const float u = float(corner.x / kIconSide) * kPart, v = float(corner.y / kIconSide) * kPart;
         m_pages[entry.slot / kPageSlots].mesh.Add({view.WorldToFrame(place),
-                                                   view.side * kCompassIconPart,
+                                                   view.side * kCompassIconSize,
                                                    alpha << 24 | 0xFFFFFF,
                                                    {u, v, u + kPart, v + kPart}});
     }

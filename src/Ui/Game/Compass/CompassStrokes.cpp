@@ -41,16 +41,16 @@ Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2{float(point.x), f
 void CompassStrokes::Begin(Vec2 place, uint32_t nowMs) {
     if (!m_outgoing.empty()) return;  // the last stroke hasn't been sent completely
     if (m_freeIds.empty()) m_freeIds.push_back(m_nextId++);
-    m_ownId = m_freeIds.front();
+    m_ownStrokeId = m_freeIds.front();
     m_freeIds.pop_front();
-    m_strokes[{kOwn, m_ownId}] = {{place}, {place}};  // the last point follows the mouse
+    m_strokes[{kOwn, m_ownStrokeId}] = {{place}, {place}};  // the last point follows the mouse
     m_lastPointMs = nowMs;
     m_isDrawing = true;
 }
 
 void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
     if (!m_isDrawing) return;
-    std::deque<Point>& points = m_strokes[{kOwn, m_ownId}];
+    std::deque<Point>& points = m_strokes[{kOwn, m_ownStrokeId}];
     if (nowMs - m_lastPointMs <= kPointMs) {
         points.back().place = place;
         return;
@@ -65,7 +65,7 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
 
 bool CompassStrokes::Finish(Vec2 place) {
     if (!std::exchange(m_isDrawing, false)) return false;
-    const auto stroke = m_strokes.find({kOwn, m_ownId});
+    const auto stroke = m_strokes.find({kOwn, m_ownStrokeId});
     stroke->second.back().place = place;
     m_outgoing.push_back(WorldToGrid(place));
     const bool isClick = stroke->second.size() <= 2 && m_outgoing.size() == 1;
@@ -99,7 +99,7 @@ CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke
 void CompassStrokes::Flush() {
     constexpr size_t kMostPoints = 16;  // per message
     for (size_t first = 0; first < m_outgoing.size(); first += kMostPoints)
-        m_send(m_ownId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
+        m_send(m_ownStrokeId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
     m_outgoing.clear();
 }
 
@@ -114,7 +114,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
         std::deque<Point>& points = stroke->second;
         for (Point& point : points) point.ageMs += elapsedMs;
         // Keeps the newest point from fading while the player is still drawing.
-        if (m_isDrawing && stroke->first == Key{kOwn, m_ownId}) points.back().ageMs = 0;
+        if (m_isDrawing && stroke->first == Key{kOwn, m_ownStrokeId}) points.back().ageMs = 0;
         while (!points.empty() && points.front().ageMs > kLifeMs) points.pop_front();
         stroke = points.empty() ? Erase(stroke) : std::next(stroke);
     }

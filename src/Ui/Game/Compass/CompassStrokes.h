@@ -52,7 +52,7 @@ private:
     std::deque<uint32_t> m_freeIds = {7, 6, 5, 4, 3, 2, 1, 0};
     uint32_t m_nextId = 8;
 
-    uint32_t m_ownId = 0;
+    uint32_t m_ownStrokeId = 0;
     bool m_isDrawing = false;
     uint32_t m_lastPointMs = 0;
     std::vector<ChCliCompassPoint> m_outgoing;

@@ -10,9 +10,9 @@
 
 constexpr float kCompassRange = 4500;       // from the middle to the rim, in world units
 constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose side is 1
-constexpr float kCompassGrid = 96;     // in world units: a texel of the map, and the unit in which strokes are sent
-constexpr float kCompassShape = 1.1f;  // height / width of the frame: the buttons hang below the square
-constexpr float kCompassIconPart = 0.125f;  // an icon's width in the compass's square
+constexpr float kCompassGrid = 96;  // in world units: a texel of the map, and the unit in which strokes are sent
+constexpr float kCompassHeightPerWidth = 1.1f;  // height / width of the frame: the buttons hang below the square
+constexpr float kCompassIconSize = 0.125f;      // an icon's width in the compass's square
 
 inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
@@ -20,7 +20,7 @@ inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite
 // Points "on the disc" are relative to its middle, with the square's side as the unit.
 struct CompassView {
     void SetFrameSize(Vec2 size) {
-        side = std::min(size.y / kCompassShape, size.x);
+        side = std::min(size.y / kCompassHeightPerWidth, size.x);
         bottom = size.y - side;
     }
     Vec2 WorldToDisc(Vec2 world) const {

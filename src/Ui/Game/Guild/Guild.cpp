@@ -112,7 +112,7 @@ UserWord GuildProc(const FrameMsg& msg, void* data, void* result) { return UiWin
 
 GuildContext& GuildContextGet() { return GmContextGet().Get<GuildContext>(); }
 
-bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGet(kOwnGuild).isAway; }
+bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGet(kOwnGuild).visitsHall; }
 
 bool GuildCanTravel() {
     if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kRegionOfBeginners;

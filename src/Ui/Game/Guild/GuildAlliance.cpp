@@ -13,7 +13,7 @@ namespace {
 using GuildClient::AllianceRecord;
 
 // A guild in the list. The frame's id is the guild's index.
-class AllyRow : public GmRow {
+class AllyRow : public GmSelectableRow {
     enum Child : int32_t { kTabard = kFirstOwnChild, kStanding, kDate };
     enum : TextId { kTextJoined = 566, kTextInvited = 31678, kTextStanding = 34456 };
 
@@ -36,7 +36,7 @@ class AllyRow : public GmRow {
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code == GuildRowRefresh) Refresh();
-        return GmRow::OnMessage(code, data, result);
+        return GmSelectableRow::OnMessage(code, data, result);
     }
     void Refresh() const {
         const GuildClient::Guild& guild = GuildGet(Index());
@@ -59,7 +59,7 @@ CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
     return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}}) : title;
 }
 
-GuildOffer GetOffer(uint32_t kind) {
+GuildInviteBoxDesc GetOffer(uint32_t kind) {
     enum : TextId { kInvite = 514, kNoFaction = 33162, kNotLeader = 33164, kNoCape = 33165 };
     if (AllianceKind(kind) != AllianceKind::kInvited || MsCliIsObserving()) return {};
     if (!GuCliIsAllianceLeader()) return {kNotLeader};
@@ -78,8 +78,8 @@ constexpr GuildGrouping kByKind = {
     // The leading guild's group comes first, and has the highest id.
     .groupComesAfter = [](HFrame a, HFrame b) { return FrameGetId(a) < FrameGetId(b); },
     .getTitle = GetGroupTitle,
-    .getOffer = GetOffer,
-    .getKeptGroups =
+    .getInviteBox = GetOffer,
+    .getPermanentGroups =
         [] { return GuCliIsAllianceLeader() && !MsCliIsObserving() ? 1u << uint32_t(AllianceKind::kInvited) : 0; },
 };
 
@@ -126,7 +126,7 @@ class GuildAlliance : public GmWindow {
                 UpdateButtons();
             }
         });
-        RefreshOn(kGuildRankChanged, kGuildTold, kGuildToldInShort, kGuildStandingChanged, kGuildStatusChanged,
+        RefreshOn(kGuildOwnRankChanged, kGuildTold, kGuildToldInShort, kGuildStandingChanged, kGuildStatusChanged,
                   kGuildInvitationAdded, kGuildInvitationRemoved);
     }
     void RefreshOn(auto... notices) {
@@ -225,13 +225,13 @@ class GuildAlliance : public GmWindow {
         if (Get(kInvitations)) stack.rect.y1 = std::max(FrameGetTarget(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child id : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw}) {
-            const FrRect button =
-                buttons.Place(Get(id), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight));
+            const FrRect button = buttons.Place(Get(id), kMarginsBottom | kMarginsLeft | kMarginsSubtractWidth,
+                                                UiFixed(150, kButtonHeight));
             if (button.Width() > 0) buttons.Gap(kMarginsLeft, kGap);
         }
         stack.Gap(kMarginsBottom, kButtonHeight + kGap);
         const FrRect tabard =
-            stack.Place(Get(kTabard), kMarginsTop | kMarginsRight | kMarginsUseWidth, UiFixed(64, 128));
+            stack.Place(Get(kTabard), kMarginsTop | kMarginsRight | kMarginsSubtractWidth, UiFixed(64, 128));
         if (tabard.Width() > 0) stack.Gap(kMarginsRight, kGap);
         stack.Place(Get(kList), kMarginsFill);
     }

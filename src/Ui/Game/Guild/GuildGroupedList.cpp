@@ -35,8 +35,8 @@ class Group : public GmStackedWindow {
             const auto& fromRow = FrameData<FrNotify>(notify.data);
             Notify(fromRow.code, UserWord(fromRow.childId));
         } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled) {
-            const bool isCreating = !Get(kRows);  // OnCreate opens the header before it adds the rows
-            if (isCreating) return;
+            const bool isCreatingCharacter = !Get(kRows);  // OnCreate opens the header before it adds the rows
+            if (isCreatingCharacter) return;
             uint32_t& collapsed = GuildContextGet().*m_grouping->collapsed;
             const bool isOpen = notify.data;
             if (isOpen)
@@ -49,7 +49,7 @@ class Group : public GmStackedWindow {
 
     void Refresh() const {
         UiGroupHeaderSetTitle(Get(kHeader), m_grouping->getTitle(Number(), UiGetChildren(Get(kRows))));
-        const GuildOffer offer = m_grouping->getOffer(Number());
+        const GuildInviteBoxDesc offer = m_grouping->getInviteBox(Number());
         if (!offer.box)
             DestroyChild(kBox);
         else if (!Get(kBox))
@@ -61,14 +61,14 @@ class Group : public GmStackedWindow {
         Rearrange();
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kHeader), kUiRow);
+        stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsLeft, 16);
         const float line = LineHeight(), halfLine = std::floor(line / 2);
         stack.Gap(kMarginsTop, halfLine);
-        const FrRect hint = stack.Place(Get(kHint), kUiRow);
+        const FrRect hint = stack.Place(Get(kHint), kUiFullRow);
         if (hint.Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);  // the hint belongs to the box
         for (GroupChild id : {kBox, kRows}) {
-            const FrRect part = stack.Place(Get(id), kUiRow);
+            const FrRect part = stack.Place(Get(id), kUiFullRow);
             if (part.Height() > 0) stack.Gap(kMarginsTop, halfLine);
         }
     }
@@ -106,7 +106,7 @@ void GuildGroupedList::Remove(uint32_t row) {
 void GuildGroupedList::Clear() { CtlFrameListClear(m_view); }
 
 void GuildGroupedList::Refresh() {
-    const uint32_t kept = m_grouping->getKeptGroups();
+    const uint32_t kept = m_grouping->getPermanentGroups();
     const auto isKept = [kept](auto group) { return kept >> group & 1; };
     for (uint32_t group = 0; kept >> group; ++group)
         if (isKept(group)) FindOrAddGroup(group);

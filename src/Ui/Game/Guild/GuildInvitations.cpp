@@ -18,7 +18,7 @@ using GuildClient::Invitation;
 
 // An invitation in the list. The frame's id is the invitation's slot. Its user data is the cookie of the player's
 // answer while that is on its way.
-class InvitationRow : public GmRow {
+class InvitationRow : public GmSelectableRow {
     enum Child : int32_t { kInviter = kFirstOwnChild, kTime };
     enum : TextId { kTextHours = 519, kTextMinutes = 520, kTextInviter = 522 };
 
@@ -62,11 +62,11 @@ class GuildInvitationList : public GmWindow {
             kUiLabelText);
         AddButton(kAccept, 0, IsForGuests() ? kTextVisit : kTextAccept, u"BtnAccept");
         AddButton(kDecline, 0, kTextDecline, u"BtnDecline");
-        GmCreateRowList(Frame(), kList, u"ListInvites");
+        GmCreateSelectionList(Frame(), kList, u"ListInvites");
         for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);) Add(*invitation);
         UpdateButtons();
 
-        Listen(kGuildRankChanged, [this] { UpdateButtons(); });
+        Listen(kGuildOwnRankChanged, [this] { UpdateButtons(); });
         Listen(kGuildInvitationAdded, &GuildInvitationList::Add);
         Listen(kGuildInvitationRemoved, [this](uint32_t slot) {
             if (CtlFrameListGetItem(Get(kList), int32_t(slot))) CtlFrameListRemoveItem(Get(kList), int32_t(slot));

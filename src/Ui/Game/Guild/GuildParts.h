@@ -40,7 +40,7 @@ void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hid
 
 // A list of rows in groups. A group exists while it has rows. Its header collapses it, and it may offer to invite
 // somebody.
-struct GuildOffer {
+struct GuildInviteBoxDesc {
     TextId hint = kTextNone;                 // how to invite somebody, or why the player can't
     std::optional<GuildInvitationKind> box;  // nothing: there is no box that sends invitations
 };
@@ -50,8 +50,8 @@ struct GuildGrouping {
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
     CodedString (*getTitle)(uint32_t group, std::span<const HFrame> rows);
-    GuildOffer (*getOffer)(uint32_t group);
-    uint32_t (*getKeptGroups)();  // a bit for each group that exists even without rows
+    GuildInviteBoxDesc (*getInviteBox)(uint32_t group);
+    uint32_t (*getPermanentGroups)();  // a bit for each group that exists even without rows
 };
 constexpr CtlMessage<void()> GuildRowRefresh{68};
 

@@ -101,9 +101,9 @@ private:
         insets.bottom += 2;
     }
     void Stack(UiStack& stack) const override {
-        for (Child line : {kName, kAccount}) stack.Place(Get(line), kUiLine);
+        for (Child line : {kName, kAccount}) stack.Place(Get(line), kUiLeftLine);
         stack.Gap(kMarginsTop, LineHeight());
-        for (Child line : {kJoined, kInviter, kNote, kState}) stack.Place(Get(line), kUiLine);
+        for (Child line : {kJoined, kInviter, kNote, kState}) stack.Place(Get(line), kUiLeftLine);
     }
 
     uint32_t m_slot = 0;
@@ -114,8 +114,8 @@ UiImages s_menuFaces(151338, {32, 16}, {64, 32}, 3);
 class MenuButton : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlToggleProc; }
-    static void OnFirstUse() { s_menuFaces.Load(); }
-    static void OnLastUse() { s_menuFaces.Release(); }
+    static void LoadShared() { s_menuFaces.Load(); }
+    static void ReleaseShared() { s_menuFaces.Release(); }
 
 private:
     void OnDrawElement(const FrDrawElement& part) override {
@@ -174,7 +174,7 @@ class MemberRow : public GmStackedWindow {
         const UiMenuButton button = {UiWindowProc<MenuButton>};
         FrameCreate(Frame(), kFrArrangedByParent, kMenu, UiCtlDropMenuProc, UserWord(&button));
         for (Child text : {kName, kState}) AddText(text, kUiStacked | kCtlTextIsOneLine);
-        FrameSetTooltip(Frame(), 0, UiWindowProc<MemberTip>, FrameFromValue(slot), 0);
+        FrameSetTooltip(Frame(), 0, UiWindowProc<MemberTip>, FrameDataFromValue(slot), 0);
         Refresh();
     }
     bool OnMessage(uint32_t code, void*, void*) override {
@@ -189,7 +189,9 @@ class MemberRow : public GmStackedWindow {
         CtlTextSetText(Get(kState), offline ? ConstTimeGetPart(offline) : StateText(member));
         FrameShow(Get(kState), !isInvited);
         for (Child text : {kName, kState})
-            CtlTextSetColor(Get(text), isInvited ? kUiPlainText : member.onlineState ? kUiLabelText : kUiCaptionOff);
+            CtlTextSetColor(Get(text), isInvited            ? kUiPlainText
+                                       : member.onlineState ? kUiLabelText
+                                                            : kUiCaptionDisabled);
         FrameEnable(Get(kMenu), member.onlineState || CanManage(member) || IsSelf(member));
     }
 
@@ -258,14 +260,16 @@ CodedString GetGroupTitle(uint32_t rank, std::span<const HFrame> rows) {
     return TextEncodeFormat(kTextOnlineOfAll, {{kCoded1, title}, {kNum1, online}, {kNum2, rows.size()}});
 }
 
-GuildOffer GetOffer(uint32_t rank) {
+GuildInviteBoxDesc GetOffer(uint32_t rank) {
     enum : TextId { kInviteGuest = 515, kInviteMember = 516, kNoMembers = 36693, kNoGuests = 36694, kNoHall = 36695 };
     if (MsCliIsObserving()) return {};
     if (GuildRank(rank) == GuildRank::kInvited)
-        return GuildIsOfficer() ? GuildOffer{kInviteMember, GuildInvitationKind::kMember} : GuildOffer{kNoMembers};
+        return GuildIsOfficer() ? GuildInviteBoxDesc{kInviteMember, GuildInvitationKind::kMember}
+                                : GuildInviteBoxDesc{kNoMembers};
     if (GuildRank(rank) != GuildRank::kGuest) return {};
     if (GuildGet(kOwnGuild).status < kGuildStatusHall) return {kNoHall};
-    return GuildIsOfficer() ? GuildOffer{kInviteGuest, GuildInvitationKind::kGuest} : GuildOffer{kNoGuests};
+    return GuildIsOfficer() ? GuildInviteBoxDesc{kInviteGuest, GuildInvitationKind::kGuest}
+                            : GuildInviteBoxDesc{kNoGuests};
 }
 
 constexpr GuildGrouping kByRank = {
@@ -274,8 +278,8 @@ constexpr GuildGrouping kByRank = {
     .rowComesAfter = ComesAfter,
     .groupComesAfter = [](HFrame a, HFrame b) { return kRanks[FrameGetId(a)].place > kRanks[FrameGetId(b)].place; },
     .getTitle = GetGroupTitle,
-    .getOffer = GetOffer,
-    .getKeptGroups =
+    .getInviteBox = GetOffer,
+    .getPermanentGroups =
         [] {
             constexpr uint32_t kInviting = 1 << uint32_t(GuildRank::kInvited) | 1 << uint32_t(GuildRank::kGuest);
             return GuildIsOfficer() && !MsCliIsObserving() ? kInviting : 0;
@@ -303,7 +307,7 @@ class GuildRoster : public GmWindow {
             m_list.Remove(slot);
             m_list.Refresh();
         });
-        Listen(kGuildRankChanged, [this] { Refresh(); });
+        Listen(kGuildOwnRankChanged, [this] { Refresh(); });
         Listen(kGuildStatusChanged, [this] {
             m_list.Refresh();
             ShowCape();

@@ -38,7 +38,7 @@ class GuildMotd : public Panel {
         ShowPublished();
 
         Listen(kGuildAnnouncementChanged, [this] { ShowPublished(); });
-        Listen(kGuildRankChanged, [this] {
+        Listen(kGuildOwnRankChanged, [this] {
             if (m_isEditing && !GuildIsOfficer())
                 Cancel();
             else

@@ -24,11 +24,11 @@ enum TargetCell : uint32_t { kUnlocked, kLocked, kDisabled, kCarrying };
 
 class Commander : public GmCommanderBase {
 public:
-    static void OnFirstUse() {
+    static void LoadShared() {
         s_behaviours.Load();
         s_targets.Load();
     }
-    static void OnLastUse() {
+    static void ReleaseShared() {
         s_behaviours.Release();
         s_targets.Release();
     }
@@ -60,7 +60,7 @@ private:
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != GmAgentCommanderSetAgent) return false;
         if (!Assign(m_agent, GmAgentCommanderSetAgent.Read(data))) return true;
-        ShowAgent();
+        FillCommonParts();
         GmAgentStatusSetAgent(Get(kEnergy), m_agent);
         SkBarSetAgent(Get(kSkills), m_agent);
         ShowTitle();
@@ -118,7 +118,7 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         UiStack band(arrange), stack(arrange);
         const FrRect target =
-            band.Place(Get(kTarget), kMarginsLeft | kMarginsBottom | kMarginsUseWidth, UiFixed(32, 32));
+            band.Place(Get(kTarget), kMarginsLeft | kMarginsBottom | kMarginsSubtractWidth, UiFixed(32, 32));
         band.Gap(kMarginsLeft, 2);
         const float skillSize = band.Place(Get(kSkills), kMarginsBottom | kMarginsFillWidth).Height();
 
@@ -130,7 +130,7 @@ private:
         stack.Gap(kMarginsLeft, 4);
         stack.Gap(kMarginsRight, 2);
         const MarginsSize half = {kMarginsFixedHeight, 0, stack.rect.Height() / 2};
-        for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), kUiRow, half);
+        for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), kUiFullRow, half);
         HangEffects(arrange.width, std::min(kUsualEffectSize, skillSize), skillSize);
     }
 };

@@ -62,7 +62,7 @@ void GmCommanderBase::ShowBehaviour(uint32_t id, const UiImages& images, bool is
     ShowButton(int32_t(id), images, 2 * id + (isChosen ? 1 : 0));
 }
 
-void GmCommanderBase::ShowAgent() const {
+void GmCommanderBase::FillCommonParts() const {
     for (Child effects : {kEffects, kUpkeep}) EffectsWatch(Get(effects), m_agent);
     GmAgentStatusSetAgent(Get(kHealth), m_agent);
     GmAgentDollSetAgent(Get(kDoll), m_agent);

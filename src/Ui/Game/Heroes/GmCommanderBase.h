@@ -15,7 +15,7 @@ protected:
     void AddOrderButton(int32_t id) const;
     void ShowButton(int32_t id, const UiImages& images, uint32_t cell) const;
     void ShowBehaviour(uint32_t id, const UiImages& images, bool isChosen) const;
-    void ShowAgent() const;
+    void FillCommonParts() const;
     void StackDoll(UiStack& stack) const;
     void HangEffects(float width, float upkeepSize, float effectSize) const;  // places the effects below the window
 

@@ -16,8 +16,8 @@ UiImages s_behaviours(31104, {32, 32}, {128, 64}, 6);
 
 class PetCommander : public GmCommanderBase {
 public:
-    static void OnFirstUse() { s_behaviours.Load(); }
-    static void OnLastUse() { s_behaviours.Release(); }
+    static void LoadShared() { s_behaviours.Load(); }
+    static void ReleaseShared() { s_behaviours.Release(); }
 
 private:
     void OnCreate(UserWord agent) override {
@@ -30,7 +30,7 @@ private:
         // ShowOrders sets the tooltip of kAttack.
         for (int32_t id = kAttack + 1; id < kBehaviours; ++id)
             UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
-        ShowAgent();
+        FillCommonParts();
         ShowTitle();
         ShowOrders();
 
@@ -92,9 +92,9 @@ private:
         const float side = std::clamp(stack.rect.Height() - (kLeastHealthHeight + kGap), 0.0f, 32.0f);
         UiStack buttons = stack;
         for (int32_t id = 0; id < kBehaviours; ++id)
-            buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsUseWidth, UiFixed(side, side));
+            buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth, UiFixed(side, side));
         stack.Gap(kMarginsTop, side + kGap);
-        stack.Place(Get(kHealth), kUiRow, {kMarginsMaxHeight, 0, stack.rect.Height()});
+        stack.Place(Get(kHealth), kUiFullRow, {kMarginsMaxHeight, 0, stack.rect.Height()});
         HangEffects(arrange.width, kUsualEffectSize, kUsualEffectSize);
     }
 

@@ -34,7 +34,7 @@ class Effects : public UiWindow {
         UiIgnoreMouse(Frame());
         RegisterKey();
         if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kGrBlendByAlpha});
-        Listen(kMsMapStateChanged, [this] { RegisterKey(); });
+        Listen(kMsPermissionsChanged, [this] { RegisterKey(); });
         Listen(kCinematicBegan, &Effects::Begin);
         Listen(kCinematicEnded, [this] { End(); });
         Listen(kGmShowCinematicBars, [this](bool isOn) { ShowBars(isOn); });

@@ -56,7 +56,7 @@ std::vector<uint32_t> SkillsOnBar() {
     return skills;
 }
 
-enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
+enum Topic : uint32_t { kQuestCount, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
 
 // The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
@@ -75,7 +75,7 @@ class Group : public UiStackWindow {
                 return CtlTextSelectableCompareNumeric(UiWebLinkGetText(a).c_str(), UiWebLinkGetText(b).c_str());
             });
         auto refillOn = [this](auto... notices) { (Listen(notices, [this] { Fill(); }), ...); };
-        if (topic == kQuests) refillOn(kChCliQuestAdded, kChCliQuestRemoved, kChCliNoteAdded);
+        if (topic == kQuestCount) refillOn(kChCliQuestAdded, kChCliQuestRemoved, kChCliObjectiveAdded);
         if (topic == kGuilds)
             refillOn(kAllianceGuildAdded, kAllianceGuildRemoved, kAllianceCleared, kGuildJoined, kGuildLeft,
                      kGuildAvailable, kGuildInvitationAdded, kGuildInvitationRemoved);
@@ -84,7 +84,7 @@ class Group : public UiStackWindow {
         if (topic == kOwnSkills) refillOn(kChCliProfessionsChanged, kChCliSkillBarChanged);
         Fill();
     }
-    bool IsSorted() const { return m_topic == kQuests || m_topic == kGuilds; }
+    bool IsSorted() const { return m_topic == kQuestCount || m_topic == kGuilds; }
 
     HFrame Add(CodedString text) {
         const HFrame link = CtlFrameListAddItem(m_list, {kUiWebLinkIsSpaced, m_count++, UiCtlWebLinkProc});
@@ -119,13 +119,13 @@ class Group : public UiStackWindow {
         for (const std::u16string& name : names) UiWebLinkSetGuild(Add(TextEncodePlain(name.c_str())), name.c_str());
     }
     void FillMissions() {
-        for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions)
+        for (const GmRecentMap& mission : GmGetRecentMapsAndSkills().missions)
             AddMission(mission.map, mission.instanceType);
     }
     void FillSkillsSeen() {
         constexpr int32_t kMost = 10;
         const std::vector<uint32_t> onBar = SkillsOnBar();
-        for (uint32_t skill : GmHelpGuideGetRecent().skills)
+        for (uint32_t skill : GmGetRecentMapsAndSkills().skills)
             if (m_count < kMost && !std::ranges::count(onBar, skill)) AddSkill(skill);
     }
     void FillOwnSkills() {
@@ -151,7 +151,7 @@ class Group : public UiStackWindow {
         CtlFrameListClear(m_list);
         m_count = 0;
         switch (m_topic) {
-            case kQuests: FillQuests(); break;
+            case kQuestCount: FillQuests(); break;
             case kGuilds: FillGuilds(); break;
             case kMissions: FillMissions(); break;
             case kSkillsSeen: FillSkillsSeen(); break;
@@ -174,9 +174,9 @@ class Group : public UiStackWindow {
         }
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kHeader), kUiRow, {kMarginsFixedHeight, 0, 26});
+        stack.Place(Get(kHeader), kUiFullRow, {kMarginsFixedHeight, 0, 26});
         stack.Gap(kMarginsLeft, 24);
-        stack.Place(m_list, kUiRow);
+        stack.Place(m_list, kUiFullRow);
     }
 
     Topic m_topic = kGeneral;
@@ -194,7 +194,7 @@ class Content : public UiStackWindow {
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextGeneral)));
         add(UiWindowProc<Group>, kGeneral);
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextArticles)));
-        for (Topic topic : {kQuests, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
+        for (Topic topic : {kQuestCount, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kFrNotifySize) Rearrange();
@@ -202,7 +202,7 @@ class Content : public UiStackWindow {
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
         for (HFrame child : UiGetChildren(Frame())) {
-            stack.Place(child, kUiRow);
+            stack.Place(child, kUiFullRow);
             if (FrameIsVisible(child)) stack.Gap(kMarginsTop, FrameGetId(child) == kGeneralLinks ? 12 : 4);
         }
     }
@@ -230,7 +230,7 @@ class HelpGuide : public UiWindow {
     void OnArrange(const FrArrange& area) override {
         UiStack stack(area);
         const FrRect button =
-            stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsUseHeight, {kMarginsMinWidth, 100});
+            stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsSubtractHeight, {kMarginsMinWidth, 100});
         const float height = FrameMeasure(Get(kWords), area.Size()).y;
         FrameSetRect(Get(kWords), {0, (button.Height() - height) / 2}, {std::max(button.x0 - 3, 0.0f), height});
         stack.Place(Get(kLine), kUiLastRow);

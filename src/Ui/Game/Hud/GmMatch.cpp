@@ -76,12 +76,12 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kSide}; }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kFigure), kUiColumn, UiFixed(kSide, kSide));
+        stack.Place(Get(kFigure), kUiFromTopLeft, UiFixed(kSide, kSide));
         stack.Gap(kMarginsLeft, 8);
-        stack.Place(Get(kName), kUiLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kStyleLabel)});
+        stack.Place(Get(kName), kUiLeftLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kStyleLabel)});
         for (Child id : {kRegion, kNumbers}) {
             stack.Gap(kMarginsTop, 4);
-            stack.Place(Get(id), kUiLine);
+            stack.Place(Get(id), kUiLeftLine);
         }
     }
 };

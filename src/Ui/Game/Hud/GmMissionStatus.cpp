@@ -52,7 +52,7 @@ class Line : public UiStackWindow {
             bool isOpen = false;
             FrameBroadcast(kGmQueryTournamentsOpen, isOpen);
             FrameEnable(AddButton(kView, kTextView), !isOpen);
-            Listen(kGmTournamentsOpen, [this](bool isNowOpen) { FrameEnable(Get(kView), !isNowOpen); });
+            Listen(kGmTournamentWindowShown, [this](bool isNowOpen) { FrameEnable(Get(kView), !isNowOpen); });
         }
         if (m_def.timer == LineDef::kNoTimer) return;
         AddText(kTime, kCtlTextIsOneLine);
@@ -115,9 +115,9 @@ class Status : public UiStackWindow {
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        Listen(kPartyGuideModeChanged, &Status::ShowWaiting);
+        Listen(kPartyChoosingBattleChanged, &Status::ShowWaiting);
         Listen(kPartyLeaderChanged, [this] {
-            if (PyCliIsInGuideMode() && !PyCliIsEntering()) ResetPartyLine();
+            if (PyCliIsChoosingBattle() && !PyCliIsEntering()) ResetPartyLine();
         });
         Listen(kPartyStatusLine, &Status::ShowStatusLine);
         Listen(kPartyEnteringChanged, [this](bool isEntering) {
@@ -167,7 +167,7 @@ class Status : public UiStackWindow {
     // Removes the old line, and shows a new one if the player is still waiting for the leader.
     void ResetPartyLine() {
         Remove(kParty);
-        if (PyCliIsInGuideMode()) ShowWaiting(true);
+        if (PyCliIsChoosingBattle()) ShowWaiting(true);
     }
     void ShowUnlessEmpty(Child id, LineDef line) const {
         if (line.seconds) line.timer = LineDef::kCountsDown;

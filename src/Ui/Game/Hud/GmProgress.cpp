@@ -71,7 +71,7 @@ private:
         CtlProgressSetValue(Get(kBar), uint32_t(std::lround(std::clamp(value, 0.0f, 1.0f) * kSteps)));
     }
     void OnTick(const FrUpdate& update) override {
-        MathSmoothDampUpdate(m_glide, update.frameTime);
+        MathSmoothDampUpdate(m_glide, update.smoothedTime);
         ShowValue(m_glide.current);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -93,7 +93,7 @@ private:
         if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143779}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kName), kUiRow);
+        stack.Place(Get(kName), kUiFullRow);
         if (FrameIsVisible(Get(kName))) stack.Gap(kMarginsTop, kNameGap);
         stack.Place(Get(kBar), kMarginsFill);
     }

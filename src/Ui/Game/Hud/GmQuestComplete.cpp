@@ -21,7 +21,8 @@ struct Celebration {
     uint32_t sequence = 0;
 };
 constexpr uint32_t kHardModeModel = 293044;
-constexpr uint32_t kFirstGoal = NameKey("mgoalpx"), kSecondGoal = NameKey("mgoalsx"), kTwoGoals = NameKey("silver");
+constexpr uint32_t kGoalSequence = NameKey("mgoalpx"), kBonusSequence = NameKey("mgoalsx"),
+                   kBothSequence = NameKey("silver");
 
 bool IsInFirstCampaign() {
     const uint32_t region = MsCliGetMapRegionKind();
@@ -31,10 +32,10 @@ bool IsInFirstCampaign() {
 // Missions of the later campaigns are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kSecondCampaignModel = 175190, kLaterModel = 229493;
-    constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
+    constexpr uint32_t kRatings[] = {NameKey("bronze"), kBothSequence, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
-    if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
+    if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kGoalSequence : kRatings[rating - 1]};
     return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }
 
@@ -42,14 +43,15 @@ Celebration ForRating(uint32_t rating) {
 constexpr uint32_t kGoal = 1, kBonus = 2;
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
-    constexpr uint32_t kHardModeSequences[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};  // by the bits in `all`
+    constexpr uint32_t kHardModeSequences[] = {0, kGoalSequence, kBonusSequence,
+                                               kBothSequence};  // by the bits in `all`
     if (!IsInFirstCampaign()) return {};
     if (PyCliIsInHardMode()) {
         const uint32_t all = (before | now) & (kGoal | kBonus);
         return all ? Celebration{kHardModeModel, kHardModeSequences[all]} : Celebration{};
     }
-    if (now & kGoal) return {kModel, before & kBonus ? kGoalAfterBonus : kFirstGoal};
-    if (now & kBonus) return {kModel, before & kGoal ? kBonusAfterGoal : kSecondGoal};
+    if (now & kGoal) return {kModel, before & kBonus ? kGoalAfterBonus : kGoalSequence};
+    if (now & kBonus) return {kModel, before & kGoal ? kBonusAfterGoal : kBonusSequence};
     return {};
 }
 
@@ -149,7 +151,7 @@ class QuestComplete : public UiWindow {
     }
     void ListRewards(std::span<const ChCliReward> rewards, bool alsoInChat) const {
         constexpr TextId kTextHeading = 33631, kTextLine = 33630, kTextChatLine = 33632;
-        if (rewards[0].kind == ChCliReward::kSpecial) {
+        if (rewards[0].kind == ChCliReward::kExperienceAndGold) {
             AddText(kRewards, SpecialText(rewards[0]));
             if (alsoInChat) ShowInChat(SpecialText(rewards[0]));
             return;

@@ -63,9 +63,9 @@ private:
     void Stack(UiStack& stack) const override {
         constexpr float kMargin = 6;
         stack.Gap(kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom, kMargin);
-        stack.Place(Get(kPicture), kUiColumn, UiFixed(kHeight - 2 * kMargin, kHeight - 2 * kMargin));
+        stack.Place(Get(kPicture), kUiFromTopLeft, UiFixed(kHeight - 2 * kMargin, kHeight - 2 * kMargin));
         stack.Gap(kMarginsLeft, LineHeight() / 2);
-        stack.Place(Get(kName), kUiRow);
+        stack.Place(Get(kName), kUiFullRow);
         stack.Gap(kMarginsTop, 4);
         stack.Place(Get(kDescription), kMarginsFill);
     }
@@ -133,7 +133,7 @@ class SelectMission : public UiWindow {
         float buttonHeight = 0;
         for (Child id : {kCancel, kAccept}) {
             const FrRect button =
-                buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100});
+                buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsSubtractWidth, {kMarginsMinWidth, 100});
             buttonHeight = std::max(buttonHeight, button.Height());
         }
         stack.Gap(kMarginsBottom, buttonHeight);

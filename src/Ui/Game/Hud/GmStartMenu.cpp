@@ -53,13 +53,13 @@ private:
 class Icon : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetLit{76};
-    static void OnFirstUse() { s_icons.Load(); }
-    static void OnLastUse() { s_icons.Release(); }
+    static void LoadShared() { s_icons.Load(); }
+    static void ReleaseShared() { s_icons.Release(); }
     static constexpr CtlMessage<void(bool)> SetHeld{77};
 
 private:
     void OnCreate(UserWord entry) override {
-        m_picture = GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
+        m_picture = GmStartMenuEntryGet(GmStartMenuEntry(entry)).iconIndex;
         UiIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
@@ -163,9 +163,9 @@ private:
         const bool isAvailable = GmStartMenuEntryAvailable(m_entry);
         FrameSetAlpha(FrameCreate(Frame(), kUiStacked, kIcon, UiWindowProc<Icon>, entry), isAvailable ? 1 : 0.4f);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
-        AddText(kName, GmStartMenuEntryText(m_entry), isAvailable ? kUiLabelText : kUiCaptionOff);
+        AddText(kName, GmStartMenuEntryText(m_entry), isAvailable ? kUiLabelText : kUiCaptionDisabled);
         if (const OsKeyCode key = GmCommandGetKey(GmStartMenuEntryGet(m_entry).command); key != kKeyCount)
-            AddText(kKey, ConstKeyGetName(key), isAvailable ? kUiQuietText : kUiCaptionOff);
+            AddText(kKey, ConstKeyGetName(key), isAvailable ? kUiQuietText : kUiCaptionDisabled);
     }
     void AddText(Child id, CodedString text, GrArgb color) const {
         const HFrame label =
@@ -249,7 +249,7 @@ private:
         if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143778, {64, 64}}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
-        for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiRow);
+        for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiFullRow);
     }
     void OnMeasure(const FrMeasure& measure) override {
         Vec2& wanted = *measure.wanted;
@@ -268,9 +268,9 @@ private:
             if (!row) continue;
             const FramePlace place = FrameGetPlacement(row);
             const Vec2 at = {point.x - place.position.x, point.y - place.position.y};
-            const bool isThere = at.x >= 0 && at.x < place.size.x && at.y >= 0 && at.y < place.size.y;
-            Row::SetLit(row, isThere && code == LightAt);
-            if (isThere && code == ChooseAt) CtlNotify(Frame(), kGmMenuChosen, entry);
+            const bool mayStay = at.x >= 0 && at.x < place.size.x && at.y >= 0 && at.y < place.size.y;
+            Row::SetLit(row, mayStay && code == LightAt);
+            if (mayStay && code == ChooseAt) CtlNotify(Frame(), kGmMenuChosen, entry);
         }
         return true;
     }
@@ -278,8 +278,8 @@ private:
 
 class Bar : public UiWindow {
 public:
-    static void OnFirstUse() { s_button.Load(); }
-    static void OnLastUse() { s_button.Release(); }
+    static void LoadShared() { s_button.Load(); }
+    static void ReleaseShared() { s_button.Release(); }
 
 private:
     static constexpr int32_t kMenu = 0;
@@ -317,7 +317,7 @@ private:
     void OnPaint(const FrPaint& paint) override {
         constexpr float kSign = 22, kMargin = 6;
         if (paint.Wants(kFrLayerFace)) {
-            FrImagePlace place;
+            FrTextureArea place;
             const uint32_t image = ImageOf(0, FrameIsMouseOver(Frame()), Get(kMenu));
             const Owned material(FrameImageListGetImage(s_button.List(), image, place));
             if (!m_quarter.isLeft) {  // mirrors the image

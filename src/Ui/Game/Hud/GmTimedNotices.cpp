@@ -25,7 +25,7 @@
 namespace {
 
 // A picture beside a text.
-class TimedNotice : public GmPassing<UiStackWindow> {
+class TimedNotice : public GmQueuedText<UiStackWindow> {
 protected:
     static constexpr int32_t kPicture = 0, kText = 1;
     explicit TimedNotice(float leastSeconds) : m_leastSeconds(leastSeconds) {}
@@ -135,11 +135,11 @@ private:
     void Stack(UiStack& stack) const override {
         const Vec2 picture = m_kind == GmUnlock::kItem ? kItemPicture : kOtherPicture;
         stack.PlaceBeside(Get(kPicture), UiFixed(picture.x, picture.y), 10, [&](UiStack& beside) {
-            beside.Place(Get(kHeader), kUiLine);
+            beside.Place(Get(kHeader), kUiLeftLine);
             beside.Gap(kMarginsTop, 2);
-            beside.Place(Get(kName), kUiLine);
+            beside.Place(Get(kName), kUiLeftLine);
             if (Get(kText)) beside.Gap(kMarginsTop, LineHeight() / 2);
-            beside.Place(Get(kText), kUiLine, {kMarginsMinWidth, 200});
+            beside.Place(Get(kText), kUiLeftLine, {kMarginsMinWidth, 200});
         });
     }
 
@@ -184,7 +184,7 @@ private:
         const float picture = Get(kPicture) ? m_pictureSize : 0, gap = picture > 0 ? 8 : 0;
         stack.Place(Get(kPicture), kMarginsTop | side, UiFixed(picture, picture));
         stack.Gap(side, picture + gap);
-        const FrRect text = stack.Place(Get(kText), kUiLine);
+        const FrRect text = stack.Place(Get(kText), kUiLeftLine);
         // The picture and the text are side by side, so their heights don't add up.
         stack.extent = {picture + gap + text.Width(), std::max(picture, text.Height())};
     }

@@ -40,7 +40,7 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
             const auto& drag = FrameData<FrameDragMsg>(data);
             const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
             const bool isForMaterials = pane() == int32_t(kMaterialPane);
-            const auto isMaterial = [&] { return ItCliItemGetMaterialKind(item) != kConstItemKinds; };
+            const auto isMaterial = [&] { return ItCliItemGetMaterialKind(item) != kConstMaterials; };
             if (item && (!isForMaterials || isMaterial())) *drag.result = kGmDropTakeOut;  // out of the bag
             return 0;
         }
@@ -161,12 +161,12 @@ class InvAccount : public UiStackWindow {
     void Stack(UiStack& stack) const override {
         constexpr float kWidth = 232, kGap = 4;
         const MarginsSize half = {kMarginsFixedWidth, (kWidth - kGap) / 2};
-        stack.Place(Get(kPanes), kUiLine, {kMarginsFixedWidth, kWidth});
+        stack.Place(Get(kPanes), kUiLeftLine, {kMarginsFixedWidth, kWidth});
         stack.Gap(kMarginsTop, kGap);
-        stack.Place(Get(kGold), kUiLine, UiFixed(kWidth, 24));
+        stack.Place(Get(kGold), kUiLeftLine, UiFixed(kWidth, 24));
         stack.Gap(kMarginsTop, kGap);
         stack.PlaceBeside(Get(kDeposit), half, kGap,
-                          [&](UiStack& beside) { beside.Place(Get(kWithdraw), kUiLine, half); });
+                          [&](UiStack& beside) { beside.Place(Get(kWithdraw), kUiLeftLine, half); });
     }
 };
 

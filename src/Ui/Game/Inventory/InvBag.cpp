@@ -164,7 +164,7 @@ class InvBag : public UiWindow {
                 if (ItCliItemExists(m_items[slot]) && !IsOffered(m_items[slot])) Use(notify.child, m_items[slot]);
                 return;
             case kInvSlotGotPage: {
-                const auto& taken = FrameData<GmPageDrag>(notify.data);
+                const auto& taken = FrameData<GmBookPageDrag>(notify.data);
                 if (ItCliItemExists(taken.book)) ItCliBookTakeItem(taken.book, taken.page, m_position, slot);
             }
         }

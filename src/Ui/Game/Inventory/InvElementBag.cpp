@@ -17,17 +17,17 @@ constexpr uint32_t kCellDragEnded = 9;
 
 bool HasCell(uint32_t kind) {
     constexpr uint32_t kNeverStored = 0x2;
-    return kind < kConstItemKinds && !(ConstItemGetKindEntry(kind).group & kNeverStored);
+    return kind < kConstMaterials && !(ConstItemGetKindEntry(kind).group & kNeverStored);
 }
 
 class InvElementSlot : public UiWindow {
 public:
-    static void OnFirstUse() {
+    static void LoadShared() {
         s_icons[kLit] = LoadIcons(kArtMaterials, {.brightness = 0.25f});
         s_icons[kStocked] = LoadIcons(kArtMaterials, {});
         s_icons[kEmpty] = LoadIcons(kArtMaterials, {.saturation = 0.1f, .value = 0.55f});
     }
-    static void OnLastUse() { s_icons = {}; }
+    static void ReleaseShared() { s_icons = {}; }
 
 private:
     enum Look { kLit, kStocked, kEmpty, kLooks };
@@ -46,7 +46,7 @@ private:
         FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle | kCtlTextIsOneLine, kCount, CtlTextProc);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        constexpr GrArgb kColors[kLooks] = {kUiCaption, kUiLabelText, kUiCaptionOff};
+        constexpr GrArgb kColors[kLooks] = {kUiCaption, kUiLabelText, kUiCaptionDisabled};
         if (code == CellSetLit) m_isLit = CellSetLit.Read(data);
         if (code == CellSetItem) {
             if (Assign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
@@ -64,14 +64,14 @@ private:
     Look GetLook() const { return m_isLit ? kLit : m_item ? kStocked : kEmpty; }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kLayer = 8;  // the highest that is clipped like the frame's children
+        constexpr uint32_t kStatsLayer = 8;  // the highest that is clipped like the frame's children
         constexpr uint32_t kColumns = 8;
         constexpr float kIcon = 1.0f / kColumns;
         const uint32_t icon = ConstItemGetKindEntry(m_kind).position;
-        if (paint.Wants(kLayer))
+        if (paint.Wants(kStatsLayer))
             FrameContentAddQuad(Frame(), {paint.width - paint.height, 0, paint.width, paint.height}, s_icons[GetLook()],
                                 {kIcon, kIcon}, {kIcon * float(icon % kColumns), kIcon * float(icon / kColumns)},
-                                kLayer);
+                                kStatsLayer);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kCount), {0, 0}, {arrange.width - arrange.height - 3, arrange.height});
@@ -91,7 +91,7 @@ private:
 
     uint32_t m_kind;
     uint32_t m_item = 0;
-    InvGrip m_grip;
+    InvDragDetector m_grip;
     bool m_isLit = false, m_isDragged = false;
 };
 
@@ -121,8 +121,8 @@ class InvElementBag : public UiWindow {
     // The ids of cells begin at 1.
     static int32_t CellId(uint32_t kind) { return int32_t(ConstItemGetKindEntry(kind).position) + 1; }
     HFrame Cell(uint32_t kind) const { return HasCell(kind) ? Get(CellId(kind)) : 0; }
-    // Returns kConstItemKinds if there is no item, or if it isn't a material.
-    static uint32_t KindOf(uint32_t item) { return item ? ItCliItemGetMaterialKind(item) : kConstItemKinds; }
+    // Returns kConstMaterials if there is no item, or if it isn't a material.
+    static uint32_t KindOf(uint32_t item) { return item ? ItCliItemGetMaterialKind(item) : kConstMaterials; }
 
     void Refresh() const {
         const std::vector<uint32_t> items = ItCliInventoryBagQuery(m_position);

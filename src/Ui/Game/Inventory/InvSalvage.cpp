@@ -52,15 +52,15 @@ protected:
         UiStack beside = stack;
         beside.Gap(kMarginsRight, kButton.width + HalfLine());
         beside.Place(Get(left), kMarginsBottom | kMarginsRight, kButton);
-        stack.Place(Get(right), kMarginsBottom | kMarginsRight | kMarginsUseHeight, kButton);
+        stack.Place(Get(right), kMarginsBottom | kMarginsRight | kMarginsSubtractHeight, kButton);
     }
 };
 
 // One thing that salvage can yield: a component, or materials. Creation parameter: the item to show, or 0.
 class SalvageRow : public ItemPanel {
 public:
-    static void OnFirstUse() { s_empty.Load(); }
-    static void OnLastUse() { s_empty.Release(); }
+    static void LoadShared() { s_empty.Load(); }
+    static void ReleaseShared() { s_empty.Release(); }
 
 private:
     enum Child { kImage, kDescription, kName };
@@ -88,8 +88,8 @@ private:
     void OnDestroy() override { m_slotPictures.Release(); }
 
     bool OnMessage(uint32_t code, void*, void*) override {
-        m_isChosen = code == CtlListItemSelect;  // the only other message is CtlListItemDeselect
-        if (m_item) ItemImageMsgSetFlags(Get(kImage), m_isChosen ? uint32_t(kItemImageHasNoBackground) : 0);
+        m_mustBegin = code == CtlListItemSelect;  // the only other message is CtlListItemDeselect
+        if (m_item) ItemImageMsgSetFlags(Get(kImage), m_mustBegin ? uint32_t(kItemImageHasNoBackground) : 0);
         FrameContentClear(Frame());
         return true;
     }
@@ -98,8 +98,8 @@ private:
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
         const float top = paint.height - HalfLine();
-        UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
-        if (m_isChosen)
+        UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_mustBegin, FrameIsMouseOver(Frame()));
+        if (m_mustBegin)
             m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
                                 kFrLayerFace);
     }
@@ -108,22 +108,22 @@ private:
         stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
             // Without a description, the name is level with the middle of the picture.
             if (!Get(kDescription)) beside.Gap(kMarginsTop, (kInvSlotSize.y - LineHeight()) / 2);
-            beside.Place(Get(kName), kUiLine);
+            beside.Place(Get(kName), kUiLeftLine);
             beside.Gap(kMarginsTop, HalfLine());
-            beside.Place(Get(kDescription), kUiLine);
+            beside.Place(Get(kDescription), kUiLeftLine);
         });
         stack.Gap(kMarginsTop, HalfLine());
     }
 
     uint32_t m_item;
     UiImages m_slotPictures = InvSlotChooseImages();
-    bool m_isChosen = false;
+    bool m_mustBegin = false;
 };
 
 class Salvage : public ItemPanel {
 public:
-    static void OnFirstUse() { s_pictures.Load(); }
-    static void OnLastUse() { s_pictures.Release(); }
+    static void LoadShared() { s_pictures.Load(); }
+    static void ReleaseShared() { s_pictures.Release(); }
 
 private:
     enum Child { kQuestion, kCancel, kSalvage, kInformation, kIntroduction, kChoices, kWarning };
@@ -137,8 +137,8 @@ private:
         m_isKitPerfect = ItCliItemGetKitKind(m_salvage.kit) == kInvKitPerfect;
 
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
-        const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
-        const bool isHerosArmour = worn != kEquipNone && !isHeld && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
+        const bool isImmobile = worn == kEquipMainHand || worn == kEquipOffHand;
+        const bool isHerosArmour = worn != kEquipNone && !isImmobile && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
         if (!isHerosArmour) AddText(kInformation, nullptr);  // a hero's armour has no text about the risk
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
@@ -151,8 +151,8 @@ private:
         Listen(kItemRemoved, [this](const ItSlot& removed) {
             if (removed.item == m_salvage.kit) FrameDestroy(Frame());
         });
-        Listen(kSalvagedMaterials, [this] { SetWaiting(false); });
-        Listen(kSalvagedUpgrade, [this] { SetWaiting(false); });
+        Listen(kSalvagedMaterials, [this] { HoldActions(false); });
+        Listen(kSalvagedUpgrade, [this] { HoldActions(false); });
     }
     void AddChoices() {
         const uint32_t style = kUiStacked | kCtlListSelectsFirst | kCtlListMovesSelection;
@@ -172,7 +172,7 @@ private:
     }
 
     bool HasComponents() const { return std::ranges::any_of(m_salvage.components, std::identity()); }
-    void SetWaiting(bool isWaiting) const {
+    void HoldActions(bool isWaiting) const {
         for (Child child : {kCancel, kSalvage, kChoices}) FrameEnable(Get(child), !isWaiting);
     }
 
@@ -195,7 +195,7 @@ private:
     }
     void Begin() const {
         constexpr TextId kTextLosesComponents = 44177;
-        SetWaiting(true);
+        HoldActions(true);
         if (m_row != kMaterialsRow) {
             ItCliSalvageUpgrade(uint32_t(m_row));
             FrameDestroy(Frame());
@@ -216,7 +216,7 @@ private:
         if (is(kChoices, kCtlListSelected)) Choose(int32_t(FrameValue(notify.data)));
         if (is(kSalvage, kCtlBtnActivated)) Begin();
         if (is(kCancel, kCtlBtnActivated)) Cancel();
-        if (is(kQuestion, kDlgMsgNo)) SetWaiting(false);
+        if (is(kQuestion, kDlgMsgNo)) HoldActions(false);
         if (is(kQuestion, kDlgMsgYes)) {
             ItCliSalvageMaterials();
             FrameDestroy(Frame());
@@ -225,13 +225,13 @@ private:
 
     void Stack(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
-        stack.Place(Get(kIntroduction), kUiRow);
+        stack.Place(Get(kIntroduction), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
-        stack.Place(Get(kChoices), kUiRow);
+        stack.Place(Get(kChoices), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
         stack.PlaceBeside(Get(kWarning), UiFixed(32, 32), HalfLine(), [this](UiStack& beside) {
             // At least three and a half lines, so that the window doesn't shrink with a short text.
-            beside.Place(Get(kInformation), kUiRow, {kMarginsMinHeight, 0, 7 * HalfLine()});
+            beside.Place(Get(kInformation), kUiFullRow, {kMarginsMinHeight, 0, 7 * HalfLine()});
         });
         StackButtons(stack, kSalvage, kCancel);
     }
@@ -268,11 +268,11 @@ class Upgrade : public ItemPanel {
     }
     void Stack(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
-        stack.Place(Get(kIntroduction), kUiRow);
+        stack.Place(Get(kIntroduction), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
         stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
-            beside.Place(Get(kName), kUiRow);
-            beside.Place(Get(kDescription), kUiRow);
+            beside.Place(Get(kName), kUiFullRow);
+            beside.Place(Get(kDescription), kUiFullRow);
         });
         StackButtons(stack, kConfirm, kCancel);
     }

@@ -60,7 +60,7 @@ private:
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesHover | kFrTakesDrops, 0);
         Listen(kItemRemoved, [this](const ItSlot& removed) { LetGoOf(removed.item); });
         Listen(kItemUnequipped, [this](const ItUnequipped& removed) { LetGoOf(removed.item); });
-        Listen(kUiIconChanged, [this](uint32_t item) {
+        Listen(kUiItemIconChanged, [this](uint32_t item) {
             if (item == m_facts.item) FrameContentClear(Frame());
         });
     }
@@ -205,12 +205,13 @@ private:
         OnDropOver(false);  // removes the highlight
         switch (answer) {
             case kGmDropPut:
-                if (const GmPageDrag* taken = GmDragAs<GmPageDrag>(drag)) {
-                    GmPageDrag page = *taken;  // a copy, because notifications can't carry const data
+                if (const GmBookPageDrag* taken = GmDragAs<GmBookPageDrag>(drag)) {
+                    GmBookPageDrag page = *taken;  // a copy, because notifications can't carry const data
                     return FrameNotifyParent(Frame(), kInvSlotGotPage, &page);
                 }
                 return FrameNotifyParent(Frame(), kInvSlotGotItem, &dropped);
-            case kGmDropEquip: return FrameNotifyParent(Frame(), kInvSlotGotEquipment, FrameFromValue(dropped.item));
+            case kGmDropEquip:
+                return FrameNotifyParent(Frame(), kInvSlotGotEquipment, FrameDataFromValue(dropped.item));
             case kGmDropUpgrade: return ApplyUpgrade(m_facts.item, dropped.item);
             case kGmDropDye: return ApplyDye(m_facts.item, dropped.item);
             case kGmDropIdentify: return Identify(m_facts.item, dropped.item);
@@ -222,7 +223,7 @@ private:
 
     InvSlotFacts m_facts;
     InvPicture m_picture = kInvPictureNone;
-    InvGrip m_grip;
+    InvDragDetector m_grip;
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
@@ -235,13 +236,13 @@ UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result) { return UiW
 
 UiImages InvSlotChooseImages() {
     constexpr uint32_t kFemalePictures = 157726, kMalePictures = 157728;
-    CpsEquipmentInfo own;
+    CpsOutfit own;
     CpsGetEquipmentInfo(nullptr, own);
     const bool isFemale = CharDataUnpackField(kAppearanceBodyType, own.appearance);
     return {isFemale ? kFemalePictures : kMalePictures, {52, 64}, {260, 256}, kInvPictures};
 }
 
-bool InvGrip::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
+bool InvDragDetector::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
     constexpr float kSlack = 3;
     if (!m_pressed || !ItCliItemExists(item)) return false;
     const Vec2 way = Vec2{mouse.x, mouse.y} - *m_pressed;

@@ -68,7 +68,7 @@ InvDropped InvGetDropped(const FrameDragMsg& drag);
 void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot);
 
 enum InvSlotNotify : uint32_t {
-    kInvSlotGotPage = 6,        // data: GmPageDrag
+    kInvSlotGotPage = 6,        // data: GmBookPageDrag
     kInvSlotClicked = 7,        // data: a Vec2 in the owner's coordinates
     kInvSlotDoubleClicked = 8,  // data: as for kInvSlotClicked
     kInvSlotHovered = 9,        // a drag has rested on the cell; data: the cell's item
@@ -91,7 +91,7 @@ bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // whether the cell holds a 
 bool InvIsOwn(uint32_t owner);
 
 // Tells clicks on a cell from drags of its item, and begins the drags.
-class InvGrip {
+class InvDragDetector {
 public:
     void Press(const FrameMouseMsg& mouse) { m_pressed = Vec2{mouse.x, mouse.y}; }
     bool Release() { return std::exchange(m_pressed, std::nullopt).has_value(); }  // true: it was a click

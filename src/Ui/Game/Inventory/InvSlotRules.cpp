@@ -10,11 +10,11 @@ namespace {
 uint32_t Flags(uint32_t item) { return ItCliItemGetInfo(item).flags; }
 uint32_t Type(uint32_t item) { return ItCliItemGetInfo(item).type; }
 // Returns kBagPositions if there is no item, or if it isn't a bag in use.
-uint32_t BagPositionOf(uint32_t item) { return item ? ItCliItemGetBagInfo(item).position : kBagPositions; }
+uint32_t PositionIfBag(uint32_t item) { return item ? ItCliItemGetBagInfo(item).position : kBagPositions; }
 
 // The equipment pack holds only what can be worn.
 GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
-    return BagPositionOf(slot.item) == kInvEquipmentPack && !ItCliItemHasClass(item) ? kGmDropRefused : kGmDropPut;
+    return PositionIfBag(slot.item) == kInvEquipmentPack && !ItCliItemHasClass(item) ? kGmDropRefused : kGmDropPut;
 }
 
 GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
@@ -54,7 +54,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (!dragged) return kGmDropRefused;
 
     // Even if a bag in use refuses the drop, it opens when the drag rests over it.
-    const bool hasBagInUse = BagPositionOf(slot.item) != kBagPositions;
+    const bool hasBagInUse = PositionIfBag(slot.item) != kBagPositions;
     const GmDropAnswer otherwise = hasBagInUse ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {
@@ -64,7 +64,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
             return swapsWorn && slot.state & kInvNeverSwapsWorn ? otherwise : AnswerPut(slot, dragged);
         }
         case kGmDragBag: {
-            const uint32_t needed = BagPositionOf(dragged) == kBagPositions ? kInvTakesSpareBags : kInvTakesBagsInUse;
+            const uint32_t needed = PositionIfBag(dragged) == kBagPositions ? kInvTakesSpareBags : kInvTakesBagsInUse;
             return dragged != slot.item && slot.state & needed ? AnswerPut(slot, dragged) : otherwise;
         }
         case kGmDragUpgrade:
@@ -78,7 +78,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
 }
 
 bool InvSlotHasUsualBag(const InvSlotFacts& slot) {
-    return ItCliItemExists(slot.item) && BagPositionOf(slot.item) < kInvEquipmentPack;
+    return ItCliItemExists(slot.item) && PositionIfBag(slot.item) < kInvEquipmentPack;
 }
 
 bool InvGivesMaterials(uint32_t item) {

@@ -140,8 +140,8 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kBagBar, InvBagsProc);
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
-        const HFrame roster = FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc);
-        ShowAgent(GmPosseRosterGetAgent(roster));
+        const HFrame roster = FrameCreate(Frame(), kUiStacked, kRoster, GmSelfOrHeroPickerProc);
+        FillCommonParts(GmPosseRosterGetAgent(roster));
         if (AreBagsElsewhere())
             Yield();
         else
@@ -157,7 +157,7 @@ class Inventory : public UiStackWindow {
             if (InvIsOwn(bags.owner) && (bags.positionA == m_open || bags.positionB == m_open)) SetOpen(kNoBag);
         });
     }
-    void ShowAgent(AgentId agent) const {
+    void FillCommonParts(AgentId agent) const {
         constexpr TextId kTextInventory = 849, kTextOfAgent = 51772;
         const CodedString title = TextEncodeId(kTextInventory);
         InvEquipmentSetAgent(Get(kEquipment), agent);
@@ -230,7 +230,7 @@ class Inventory : public UiStackWindow {
         switch (notify.childId) {
             case kRule: return;
             case kRoster:
-                if (notify.code == kGmRosterPicked) ShowAgent(value);
+                if (notify.code == kGmRosterPicked) FillCommonParts(value);
                 return;
             case kBagBar:
                 if (notify.code == kInvBagsClicked) OpenForPlayer(value);

@@ -143,7 +143,7 @@ class Dye : public GmWindow {
         GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
         if (item) {
             GmDollSetInteraction(Get(kPreview),
-                                 {.isTurnable = true, .hasHandCursor = true, .zoomsTo = kViews[GetSlot(item)]});
+                                 {.isTurnable = true, .hasHandCursor = true, .mayZoomTo = kViews[GetSlot(item)]});
             GmDollSetPreset(Get(kPreview), {kViews[GetSlot(item)]});
         }
         Show();

@@ -63,7 +63,7 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
 }
 
 // For the figures that show hair colours: replaces hairstyles with too little hair to see the colour.
-AppearanceWord WithEnoughHair(AppearanceWord word) {
+AppearanceWord WithVisibleHair(AppearanceWord word) {
     const struct {
         uint32_t profession, sex;
         std::vector<uint32_t> styles;
@@ -167,7 +167,7 @@ class Makeover : public GmWindow {
     void FillPickers() {
         const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);  // all figures in the same size
         for (const Part& part : kParts) {
-            const AppearanceWord figure = part.field == kAppearanceHairColor ? WithEnoughHair(base) : base;
+            const AppearanceWord figure = part.field == kAppearanceHairColor ? WithVisibleHair(base) : base;
             std::vector<GmLook> looks;
             for (uint32_t choice = 0; choice < CountChoices(part.field, base); ++choice)
                 looks.push_back({CharDataWithField(figure, part.field, choice)});

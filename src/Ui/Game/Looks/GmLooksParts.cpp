@@ -36,11 +36,11 @@ protected:
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerTop))
-            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_isChosen ? kTileMargin : 0),
-                        m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
+            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_mustBegin ? kTileMargin : 0),
+                        m_mustBegin ? kChosenBorder : kBorder, kFrLayerTop);
     }
 
-    bool m_isChosen = false;
+    bool m_mustBegin = false;
 
 private:
     // Changes the existing figure, so that it keeps the angle to which the player has turned it. The figure is replaced
@@ -69,7 +69,7 @@ class Preview : public LookDoll {
     void OnCreate(UserWord preset) override {
         LookDoll::OnCreate(preset);
         GmDollSetGlow(Frame(), {kGmPreviewGlow});
-        GmDollSetInteraction(Frame(), {.isTurnable = true, .hasHandCursor = true, .zoomsTo = GmDollPreset(preset)});
+        GmDollSetInteraction(Frame(), {.isTurnable = true, .hasHandCursor = true, .mayZoomTo = GmDollPreset(preset)});
     }
 };
 
@@ -85,8 +85,8 @@ public:
 private:
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code != TileSetChosen) return LookDoll::OnMessage(code, data, result);
-        m_isChosen = TileSetChosen.Read(data);
-        GmDollSetGlow(Frame(), {.color = m_isChosen ? 0xFFF0D050 : 0xFF100060, .isAtOnce = false});
+        m_mustBegin = TileSetChosen.Read(data);
+        GmDollSetGlow(Frame(), {.color = m_mustBegin ? 0xFFF0D050 : 0xFF100060, .isAtOnce = false});
         FrameContentClear(Frame());
         return true;
     }
@@ -115,13 +115,14 @@ class Picker : public GmWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == GmLookPickerSetLooks) SetLooks(GmLookPickerSetLooks.Read(data));
-        if (code == GmLookPickerSelect) m_chosen = int32_t(GmLookPickerSelect.Read(data));
-        for (HFrame tile : UiGetChildren(CtlViewGetContent(Get(0)))) TileSetChosen(tile, FrameGetId(tile) == m_chosen);
+        if (code == GmLookPickerSelect) m_previousIndices = int32_t(GmLookPickerSelect.Read(data));
+        for (HFrame tile : UiGetChildren(CtlViewGetContent(Get(0))))
+            TileSetChosen(tile, FrameGetId(tile) == m_previousIndices);
         ShowChosen();
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlViewResized) ShowChosen();
+        if (notify.code == kCtlViewContentResized) ShowChosen();
         if (notify.code != kCtlListItemNotified) return;
         const auto& tile = FrameData<FrNotify>(notify.data);
         if (tile.code == kGmDollPressed && !FrameData<FrameMouseMsg>(tile.data).button)
@@ -137,18 +138,18 @@ class Picker : public GmWindow {
         }
     }
     void ShowChosen() const {
-        const float x = float(m_chosen) * (kTileSize + kTileMargin);
+        const float x = float(m_previousIndices) * (kTileSize + kTileMargin);
         CtlViewEnsureVisible(Get(0), {x, 0, x + kTileSize + 2 * kTileMargin, kTileSize});
     }
 
     UserWord m_preset = 0;
-    int32_t m_chosen = 0;
+    int32_t m_previousIndices = 0;
 };
 
 }  // namespace
 
 AppearanceWord GmGetOwnAppearance() {
-    CpsEquipmentInfo own;
+    CpsOutfit own;
     return CpsGetEquipmentInfo(nullptr, own) ? own.appearance
                                              : ChCliAgentGetBaseCharRecord(ChCliGetOwnAgentId()).appearance;
 }

@@ -77,11 +77,11 @@ private:
     void Stack(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
         for (Child part : {kText, kBox}) {
-            stack.Place(Get(part), kUiRow);
+            stack.Place(Get(part), kUiFullRow);
             stack.Gap(kMarginsTop, LineHeight());
         }
         for (Child button : {kCancel, kConfirm})
-            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth, {kMarginsFixedWidth, 120});
+            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsSubtractWidth, {kMarginsFixedWidth, 120});
     }
 
     std::u16string m_name;

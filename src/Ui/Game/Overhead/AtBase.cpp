@@ -171,8 +171,9 @@ float AtFrame::SquaredDistanceToEye() const {
 
 void AtFrame::OnPaint(const FrPaint& paint) {
     if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
-    FrameContentAddQuad(Frame(), paint.Client(), m_isDark ? AtGetArt().darkBackground : AtGetArt().background, {1, 1},
-                        {0, 0}, kFrLayerFace);
+    FrameContentAddQuad(Frame(), paint.Client(),
+                        m_hasDarkBackground ? AtGetArt().darkBackground : AtGetArt().background, {1, 1}, {0, 0},
+                        kFrLayerFace);
 }
 
 bool AtFrame::OnHitTest(const FrHitTest& test) {

@@ -58,7 +58,7 @@ protected:
     Anchor m_anchor = Anchor::kHead;
     Vec2 m_offset = {};  // from the anchor to the frame's middle
     Vec2 m_anchorPoint = {};
-    bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
+    bool m_hasBackground = false, m_hasDarkBackground = false, m_isInteractive = false;
 
 private:
     void ForceHighlight(bool isForced);

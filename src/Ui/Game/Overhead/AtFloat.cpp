@@ -38,7 +38,7 @@ class AtFloat : public AtFrame {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kText), measure.Size()); }
 
     void OnUpdate(const FrUpdate& update) override {
-        m_offset.y += m_timing.speed * update.frameTime;
+        m_offset.y += m_timing.speed * update.smoothedTime;
         const float way = (m_offset.y - kStart) / kRise;
         if (way > 1) return FrameDestroy(Frame());
         const float alpha = std::min({way / m_timing.fadedIn, (1 - way) / (1 - m_timing.fadesOut), 1.0f});

@@ -50,13 +50,13 @@ private:
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = Size(); }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kLayer = 8;  // in front of kFrLayerText
-        if (!paint.Wants(kLayer)) return;
-        for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kLayer);
+        constexpr uint32_t kStatsLayer = 8;  // in front of kFrLayerText
+        if (!paint.Wants(kStatsLayer)) return;
+        for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kStatsLayer);
     }
 
     void OnUpdate(const FrUpdate& update) override {
-        m_age += update.frameTime;
+        m_age += update.smoothedTime;
         const AtFloatPose pose = AtFloatPoseAt(m_style, m_age);
         if (m_age > kAtFloatSeconds || pose.alpha == 0 || pose.scale == 0) return FrameDestroy(Frame());
         m_offset.y = m_startHeight + pose.height * m_baseScale;
@@ -72,7 +72,7 @@ private:
 // Squares side by side, each showing a part of a texture.
 class Squares {
 public:
-    void Add(float x, const FrImagePlace& place) {
+    void Add(float x, const FrTextureArea& place) {
         const uint16_t first = uint16_t(m_vertices.size());
         for (Vec2 corner : {Vec2{0, 0}, {1, 0}, {0, 1}, {1, 1}})
             m_vertices.push_back({{x + corner.x * kGlyphSize, corner.y * kGlyphSize, 0},
@@ -134,7 +134,7 @@ class AtModelNumber : public AtModelFloat {
         m_icons.Reset(HandleDuplicate(AtGetArt().skillIcons.Get()));
         m_iconCell = FrameImageListAllocIndex(m_icons);
         UiIconSetSkillImage(m_icons, m_iconCell, skill);
-        FrImagePlace place;
+        FrTextureArea place;
         const Owned material(FrameImageListGetImage(m_icons, m_iconCell, place));
         Squares square;
         square.Add(m_modelSize.x / 2 + kGap, place);

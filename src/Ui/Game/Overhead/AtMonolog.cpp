@@ -54,7 +54,7 @@ class AtMonolog : public AtFrame {
     void OnCreate(UserWord createParam) override {
         const AtSpeech& speech = *reinterpret_cast<const AtSpeech*>(createParam);
         m_agent = speech.agent;
-        m_isShort = speech.isShort;
+        m_isShort = speech.cutsLongText;
         m_hasOwnTime = speech.ms != 0;
         if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);
         FrameEnable(Frame(), false);  // lets the mouse through

@@ -45,7 +45,7 @@ class AtName : public AtFrame {
         m_agent = plate.agent;
         m_hasBackground = plate.hasBackground;
         m_isInteractive = plate.isInteractive;
-        m_isDark = plate.sortKey >= kFirstDarkKey;
+        m_hasDarkBackground = plate.sortKey >= kFirstDarkKey;
         FrameSetSortKey(Frame(), plate.sortKey);
 
         SetLine(kFirstLine, plate.name, plate.nameColor, plate.nameFont, plate.nameTextFlags);

@@ -23,7 +23,7 @@ class AttributePanel : public UiStackWindow {
     enum Child { kList, kHeader };
 
     void OnCreate(UserWord) override {
-        FrameCreate(Frame(), kUiStacked | kAttribListIsBare, kList, AttribListProc);
+        FrameCreate(Frame(), kUiStacked | kAttribListHasNoBorder, kList, AttribListProc);
         FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc);
         ShowOrHideList();
         ShowPoints();
@@ -58,8 +58,8 @@ class AttributePanel : public UiStackWindow {
             PrefSetFlag(kPrefDeckShowsAttributes, notify.data != nullptr);
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kHeader), kUiRow);
-        stack.Place(Get(kList), kUiRow);
+        stack.Place(Get(kHeader), kUiFullRow);
+        stack.Place(Get(kList), kUiFullRow);
     }
 
     AgentId m_agent = 0;
@@ -82,7 +82,7 @@ class DeckBuilder : public UiWindow {
         FrameSetFont(label, kStyleLabel);
         CtlTextSetColor(label, kUiLabelText);
         FrameCreate(Frame(), kFrArrangedByParent, kPanel, GmDeckPanelProc);
-        const HFrame roster = FrameCreate(Frame(), style, kRoster, GmPosseRosterProc);
+        const HFrame roster = FrameCreate(Frame(), style, kRoster, GmSelfOrHeroPickerProc);
         if (firstAgent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(firstAgent));
         SetAgent(GmPosseRosterGetAgent(roster));
         // The reminder of unspent attribute points isn't needed here, where the player can spend them.
@@ -90,10 +90,10 @@ class DeckBuilder : public UiWindow {
 
         Listen(kChCliSecondaryBitsChanged, [this] { ListProfessions(); });
         Listen(kChCliProfessionsChanged, [this] { ListProfessions(); });
-        Listen(kGmQueryDeckBuilder, [this](AgentId& shown) { shown = m_agent; });
+        Listen(kGmQueryDeckBuilderAgent, [this](AgentId& shown) { shown = m_agent; });
     }
     void OnDestroy() override {
-        m_agent = 0;  // also the answer to kGmQueryDeckBuilder from now on
+        m_agent = 0;  // also the answer to kGmQueryDeckBuilderAgent from now on
         FrameBroadcast(kGmDeckBuilderShows, m_agent);
     }
 
@@ -154,9 +154,9 @@ class DeckBuilder : public UiWindow {
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         if (FrameIsVisible(Get(kAttributes))) {
-            stack.Place(Get(kRoster), kUiRow);
+            stack.Place(Get(kRoster), kUiFullRow);
             stack.Gap(kMarginsTop, 3);
-            stack.Place(Get(kSeparator), kUiRow);
+            stack.Place(Get(kSeparator), kUiFullRow);
 
             float height = 0;
             for (const Child child : {kTemplates, kLabel, kProfessions})
@@ -171,7 +171,7 @@ class DeckBuilder : public UiWindow {
             row.Gap(kMarginsLeft, 5);
             row.Place(Get(kProfessions), kMarginsCenter | kMarginsFillWidth);
 
-            stack.Place(Get(kAttributes), kUiRow);
+            stack.Place(Get(kAttributes), kUiFullRow);
             stack.Gap(kMarginsTop, 6);
         }
         stack.Place(Get(kPanel), kMarginsFill);

@@ -61,7 +61,7 @@ class DescriptionPanel : public UiStackWindow {
         for (int32_t row = 0; row < kRows; ++row) {
             if (row) stack.Gap(kMarginsTop, line);
             stack.PlaceBeside(Get(row), UiFixed(side, side), line / 4,
-                              [&](UiStack& beside) { beside.Place(Get(kFirstText + row), kUiRow); });
+                              [&](UiStack& beside) { beside.Place(Get(kFirstText + row), kUiFullRow); });
         }
     }
 

@@ -44,7 +44,7 @@ std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     // Removes the number 0, which is in each deck but isn't a skill, and skills that this version of the game doesn't
     // have.
     std::erase_if(skills, [](uint32_t id) { return !ConstSkillGet(id).IsForPlayers(); });
-    if (deck.showsAll && skills.size() <= kMostShown) return skills;
+    if (deck.showsAllProfessions && skills.size() <= kMostShown) return skills;
     std::erase_if(skills, [=](uint32_t id) {
         const SkillRecord& skill = ConstSkillGet(id);
         const bool isOfSecond = skill.profession && skill.profession == ChCliGetSecondaryProfession(agent);
@@ -55,7 +55,7 @@ std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
 
 // Returns where GmContext remembers the skill that is selected for this agent.
 uint32_t* FindChosenSkill(AgentId agent) {
-    auto& chosen = GmContextGet().chosenSkills;
+    auto& chosen = GmContextGet().deckBuilderSkills;
     if (agent && agent == ChCliGetOwnAgentId()) return &chosen[0];
     uint32_t cursor = 0;
     for (size_t place = 1; place < chosen.size(); ++place)
@@ -150,7 +150,7 @@ class DeckPanel : public UiWindow {
         Listen(kChCliSkillBarChanged,
                [=, this](AgentId agent) { refillIf(agent == m_agent && MsCliMapGivesSkills()); });
         Listen(kChCliSealedDeckSeeded, [this](uint32_t seed) {
-            SetDeck({seed, kSealedDeckUsualSize, m_deck.showsAll});
+            SetDeck({seed, kSealedDeckUsualSize, m_deck.showsAllProfessions});
         });
         Listen(kSkListSealedDeckChosen, &DeckPanel::SetDeck);
     }
@@ -205,7 +205,7 @@ class DeckPanel : public UiWindow {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        constexpr uint32_t kAtTop = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
+        constexpr uint32_t kAtTop = kMarginsTop | kMarginsCenter | kMarginsSubtractHeight;
         FrRect rest = {0, 0, arrange.width, arrange.height};
         if (!PrefGetFlag(kPrefDeckShowsPool)) {
             MarginsPlaceFrame(Get(kToggle), kAtTop, rest);
@@ -218,7 +218,7 @@ class DeckPanel : public UiWindow {
         FrRect bar = MarginsPlaceFrame(Get(kBar), kMarginsBottom | kMarginsCenter, lowerHalf);
         if (Get(kFieldNotice)) MarginsPlaceFrame(Get(kFieldNotice), kMarginsFill, bar);
         rest.y0 = std::min(bar.y1, rest.y1);
-        MarginsPlaceFrame(Get(kToggle), kMarginsBottom | kMarginsCenter | kMarginsUseHeight, rest);
+        MarginsPlaceFrame(Get(kToggle), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight, rest);
         MarginsInsetRect(kMarginsBottom, rest, 2);
         MarginsPlaceFrame(Get(kPool), kMarginsFill, rest);
         MarginsPlaceFrame(Get(kEmptyNotice), kMarginsFill, rest);

@@ -38,10 +38,10 @@ class Strip : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         if (IsUpkeep())
-            return Listen(kChCliBuffSourceAdded, [this](const ChCliBuffAdded<BuffSourceEntry>& added) {
+            return Listen(kChCliCausedBuffAdded, [this](const ChCliBuffAdded<BuffSourceEntry>& added) {
                 if (added.agent == m_agent) AddUpkeep(added.entry);
             });
-        Listen(kChCliBuffTargetAdded, [this](const ChCliBuffAdded<BuffTargetEntry>& added) {
+        Listen(kChCliSufferedBuffAdded, [this](const ChCliBuffAdded<BuffTargetEntry>& added) {
             if (added.agent == m_agent) AddEffect(added.entry);
         });
         Listen(kChCliDisplayValueChanged, [this] { AddStatus(); });

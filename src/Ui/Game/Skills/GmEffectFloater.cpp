@@ -60,7 +60,7 @@ class Floater : public UiWindow {
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        m_elapsed += update.frameTime;
+        m_elapsed += update.smoothedTime;
         FrameContentClear(Frame());
         if (m_elapsed < std::max({m_opacity.Seconds(), m_position.Seconds(), m_scale.Seconds()})) return;
         FrameUnsubscribe(Frame(), kFrTick);
@@ -68,7 +68,8 @@ class Floater : public UiWindow {
     }
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerImage)) return;
-        const Vec2 unit = FrameGetStyle(Frame(), kFloaterIsRelative) ? Vec2{paint.width, paint.height} : Vec2{1, 1};
+        const Vec2 unit =
+            FrameGetStyle(Frame(), kFloaterScalesWithFrame) ? Vec2{paint.width, paint.height} : Vec2{1, 1};
         const Vec2 size = m_fullSize * unit * m_scale.At(m_elapsed);
         if (size.x <= 0 || size.y <= 0) return;
         const Vec2 scale = {size.x / m_rect.Width(), size.y / m_rect.Height()};

@@ -23,5 +23,5 @@ struct GmEffectFloaterDef {  // the creation parameter points to this; the float
     std::span<const FloaterKey<float>> scales;
 };
 FrameProcedure GmEffectFloaterProc;
-constexpr uint32_t kFloaterIsRelative = 0x400;  // a style: places and sizes are fractions of its frame
-constexpr uint32_t kFloaterEnded = 6;           // a notification
+constexpr uint32_t kFloaterScalesWithFrame = 0x400;  // a style: places and sizes are fractions of its frame
+constexpr uint32_t kFloaterEnded = 6;                // a notification

@@ -23,7 +23,7 @@ void EffectIcon::OnCreate(UserWord record) {
 }
 
 void EffectIcon::RenewTip() const {
-    if (MayHideTip() && PrefGetFlag(kPrefHideEffectTips))
+    if (IsTipOptional() && PrefGetFlag(kPrefHideEffectTips))
         FrameClearTooltip(Frame());
     else
         SetTip();
@@ -39,7 +39,7 @@ bool EffectIcon::OnMessage(uint32_t code, void*, void*) {
     const Owned picture = CopyPicture();
     const GmEffectFloaterDef def = {.model = picture, .opacities = opacities, .positions = positions, .scales = scales};
     const HFrame floater =
-        FrameCreate(Frame(), kFrFillsParent | kFloaterIsRelative, kFloater, GmEffectFloaterProc, UserWord(&def));
+        FrameCreate(Frame(), kFrFillsParent | kFloaterScalesWithFrame, kFloater, GmEffectFloaterProc, UserWord(&def));
     FrameSetSortKey(floater, 3);  // in front of the text and the bar
     ShowPicture(false);
     return true;
@@ -77,14 +77,14 @@ class SkillIcon : public IconWithSkill {
 
     void Build() override {
         AddImage(kSkImageShowsType);
-        Listen(kChCliBuffTargetExtended, [this](const ChCliBuffExtended& extended) {
+        Listen(kChCliSufferedBuffExtended, [this](const ChCliBuffExtended& extended) {
             const auto instance = std::ranges::find(m_instances, extended.buff, &Instance::buff);
             if (instance == m_instances.end()) return;
             instance->level = extended.value;
             std::ranges::stable_sort(m_instances, {}, &Instance::level);
             Renew(extended.seconds);
         });
-        Listen(kChCliBuffTargetRemoved, [this](uint32_t buff) {
+        Listen(kChCliSufferedBuffRemoved, [this](uint32_t buff) {
             const size_t removed =
                 std::erase_if(m_instances, [=](const Instance& instance) { return instance.buff == buff; });
             if (!removed) return;
@@ -119,7 +119,7 @@ class SkillIcon : public IconWithSkill {
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        m_secondsLeft -= update.frameTime;
+        m_secondsLeft -= update.smoothedTime;
         if (m_secondsLeft < 0) {  // the icon stays, faint, until the server removes the effect
             m_secondsLeft = 0;
             FrameSetAlpha(Get(kPicture), kFaint);
@@ -159,11 +159,11 @@ class SkillIcon : public IconWithSkill {
 class UpkeepIcon : public IconWithSkill {
     void Build() override {
         AddImage(0);
-        Listen(kChCliBuffSourceRemoved, [this](const ChCliAgentValue& removed) {
+        Listen(kChCliCausedBuffRemoved, [this](const ChCliAgentValue& removed) {
             if (removed.value == m_subject.buff) FrameNotifyParent(Frame(), kEffectIconEnded);
         });
     }
-    bool MayHideTip() const override { return false; }
+    bool IsTipOptional() const override { return false; }
     void SetTip() const override {
         const GmUpkeepInfo info = {m_subject.skill, m_subject.target};
         FrameSetTooltip(Frame(), 0, GmUpkeepInfoProc, &info, sizeof info);

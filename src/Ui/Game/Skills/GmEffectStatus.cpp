@@ -57,7 +57,7 @@ protected:
 
 private:
     Owned<HGrModel> CopyPicture() const override {
-        FrImagePlace place;
+        FrTextureArea place;
         const Owned material(FrameImageListGetImage(m_list, CtlImageListGetIndex(Get(kPicture)), place));
         return GmCtlSkBuildQuad({0, 0, 1, 1}, material, place.origin, place.size);
     }
@@ -146,7 +146,7 @@ private:
         FrameSetSortKey(bar, 2);
         UiIgnoreMouse(bar);
         Refresh();
-        Listen(kChCliAreaCountChanged, [this] { Refresh(); });
+        Listen(kChCliFoeCountChanged, [this] { Refresh(); });
         Listen(kChCliAreaCleared, [this] { Refresh(); });
     }
     void Refresh() const {

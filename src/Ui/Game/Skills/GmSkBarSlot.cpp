@@ -43,7 +43,7 @@ class Slot : public UiWindow {
     bool UsesSkillOnClick() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageIsLive, kImage, GmCtlSkImageProc));
+        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageMarksUnmet, kImage, GmCtlSkImageProc));
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrKeysChanged);
         if (Is(kSkBarOpensDeck)) FrameSubscribe(Frame(), kFrMouseOverChanged);
@@ -55,7 +55,7 @@ class Slot : public UiWindow {
         Listen(kChCliAdrenalineChanged, [this](AgentId agent) {
             if (agent == m_agent) ShowAdrenaline();
         });
-        Listen(kChCliSlotSwitched, [this](const ChCliSlotSwitched& slot) {
+        Listen(kChCliSlotToggled, [this](const ChCliSlotToggled& slot) {
             if (slot.agent != m_agent || slot.slot != Index()) return;
             SkImageMsgShowDisabled(Image(), slot.isOff);
             SetTip();
@@ -89,7 +89,7 @@ class Slot : public UiWindow {
         Refresh();
         ShowKey();
         AgentId inDeckBuilder = 0;
-        FrameBroadcast(kGmQueryDeckBuilder, inDeckBuilder);
+        FrameBroadcast(kGmQueryDeckBuilderAgent, inDeckBuilder);
         FollowDeckBuilder(inDeckBuilder != 0);
         return true;
     }
@@ -149,7 +149,7 @@ class Slot : public UiWindow {
         if (!Is(kSkBarOpensDeck)) SkImageMsgShowHover(Image(), isOver && m_held.skill);
     }
     // For kSkBarOpensDeck: the whole bar is one button, so all of its slots light up together.
-    void OnMouseOverChanged(const FrChange& change) override {
+    void OnHoveredFrameChanged(const FrChange& change) override {
         SkImageMsgShowHover(Image(), FrameIsValid(change.now) && FrameContains(FrameGetParent(Frame()), change.now));
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

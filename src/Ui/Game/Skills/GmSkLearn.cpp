@@ -49,7 +49,7 @@ protected:
         UiStack row = stack;
         float height = 0;  // the same for both buttons
         for (const Child button : {kCancel, kLearn})
-            height = row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsUseWidth,
+            height = row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsSubtractWidth,
                                {kMarginsMinWidth, leastButtonWidth})
                          .Height();
         stack.Gap(kMarginsBottom, height + LineHeight() / 2);
@@ -111,7 +111,7 @@ class Tome : public Choice {
         if (ItCliItemExists(m_item)) ItCliUseTome(m_item, skill);
     }
     void Stack(UiStack& stack) const override {
-        stack.Place(Get(kText), kUiRow);
+        stack.Place(Get(kText), kUiFullRow);
         StackListAndButtons(stack, 100);
     }
 
@@ -154,10 +154,10 @@ class Capture : public Choice {
     void OnCloseRequest(uint32_t&) override { ChCliCaptureNoSkill(); }
     void Stack(UiStack& stack) const override {
         constexpr float kIndent = 20;
-        stack.Place(Get(kTitle), kUiRow);
-        stack.Place(Get(kText), kUiRow);
+        stack.Place(Get(kTitle), kUiFullRow);
+        stack.Place(Get(kText), kUiFullRow);
         stack.Gap(kMarginsLeft, kIndent);
-        stack.Place(Get(kFoes), kUiRow);
+        stack.Place(Get(kFoes), kUiFullRow);
         stack.rect.x0 = 0;  // ends the indent
         StackListAndButtons(stack, 120);
     }

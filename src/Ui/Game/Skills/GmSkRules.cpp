@@ -27,7 +27,7 @@ AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
 }
 
 // How many times the agent can have the skill on its bar.
-uint32_t CountCopies(AgentId agent, uint32_t skill) {
+uint32_t CountAllowedCopies(AgentId agent, uint32_t skill) {
     if (agent != ChCliGetOwnAgentId()) {
         const bool heroHasIt = ChCliHeroFindByAgent(agent) && AcctCliSkillUnlockBits().Get(skill);
         return heroHasIt ? 1 : 0;
@@ -65,7 +65,7 @@ void GmSkUseSkillSlot(AgentId agent, uint32_t slot) {
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
     constexpr uint32_t kRetired = 3068, kItsSuccessor = 411;
     const uint32_t usual = GmSkGetUsualForm(shownSkill), skill = usual == kRetired ? kItsSuccessor : usual;
-    const uint32_t copies = CountCopies(agent, skill);
+    const uint32_t copies = CountAllowedCopies(agent, skill);
     if (!copies || ChCliGetSkillBarSkill(agent, slot).skill == skill) return;
 
     auto slotOf = [=](uint32_t copy) {

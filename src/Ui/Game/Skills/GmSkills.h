@@ -33,8 +33,8 @@ constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
 // Creation parameter: null, or an AgentId* with the agent to begin with.
 FrameProcedure GmDeckBuilderProc;
-constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};        // 0: it has closed
-constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};  // the agent whose skills it shows
+constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};             // 0: it has closed
+constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilderAgent{0x1000018A};  // the agent whose skills it shows
 
 // Dialogs that the server opens. The creation parameter points to the record of the notice that asks for the dialog.
 FrameProcedure GmSkTomeProc;

@@ -31,8 +31,8 @@ UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
 // One weapon set. The frame's id is the index of the set. Creation parameter: whether the set is in use.
 class WeaponSet : public UiWindow {
 public:
-    static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
-    static void OnLastUse() { UiKeepImages(kFrClassLast, s_faces, s_keys); }
+    static void LoadShared() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
+    static void ReleaseShared() { UiKeepImages(kFrClassLast, s_faces, s_keys); }
 
 private:
     uint32_t Set() const { return uint32_t(FrameGetId(Frame())); }
@@ -46,7 +46,7 @@ private:
         Listen(kWeaponSetChanged, [this](const ItWeaponSet& changed) {
             if (changed.set == Set()) Refresh();
         });
-        Listen(kUiIconChanged, [this](uint32_t item) {
+        Listen(kUiItemIconChanged, [this](uint32_t item) {
             if (std::ranges::count(GetItems(Set()), item)) FrameContentClear(Frame());
         });
     }
@@ -67,13 +67,13 @@ private:
         return true;
     }
     void ShowChosen(bool isChosen) {
-        m_isChosen = isChosen;
+        m_mustBegin = isChosen;
         FrameSetSortKey(Frame(), isChosen ? 1 : 0);
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         constexpr float kChangePerSecond = 2;
-        const float goal = m_isChosen ? 1 : kUnchosenSize, change = kChangePerSecond * update.frameTime;
+        const float goal = m_mustBegin ? 1 : kUnchosenSize, change = kChangePerSecond * update.smoothedTime;
         m_size = m_size < goal ? std::min(m_size + change, goal) : std::max(m_size - change, goal);
         if (m_size == goal) FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
@@ -128,11 +128,11 @@ private:
     void OnDrop(const FrameDragMsg& drag) override {
         const uint32_t item = GetWeapon(drag);
         if (!item) return;
-        if (!m_isChosen) FrameNotifyParent(Frame(), kSetClicked);  // sets m_isChosen, unless the bar can't switch now
-        if (m_isChosen) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
+        if (!m_mustBegin) FrameNotifyParent(Frame(), kSetClicked);  // sets m_mustBegin, unless the bar can't switch now
+        if (m_mustBegin) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
     }
 
-    bool m_isChosen = false;
+    bool m_mustBegin = false;
     float m_size = kUnchosenSize;
 };
 

@@ -26,14 +26,14 @@ class AtnMain : public GmWindow {
         FrameCreate(Frame(), kFrFillsParent, kTournaments, AtnTournamentListProc);
         FrameCreate(Frame(), kFrFillsParent, kParties, AtnViewPartiesProc);
         Listen(kMsTournamentsChanged, [this] { ShowParties(); });
-        Listen(kMsTournamentRowsArrived, [this](const MsTournamentList& arrived) {
+        Listen(kMsTournamentRowsArrived, [this](const MsTournamentListRef& arrived) {
             if (arrived.id == m_shown.id && arrived.list == m_shown.list) ShowParties();
         });
         Listen(kGmQueryTournamentsOpen, [](bool& isOpen) { isOpen = true; });
-        FrameBroadcast(kGmTournamentsOpen, true);
+        FrameBroadcast(kGmTournamentWindowShown, true);
         Open(0);
     }
-    void OnDestroy() override { FrameBroadcast(kGmTournamentsOpen, false); }
+    void OnDestroy() override { FrameBroadcast(kGmTournamentWindowShown, false); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != AtnShowTournament) return false;
         const uint32_t id = AtnShowTournament.Read(data);
@@ -56,7 +56,7 @@ class AtnMain : public GmWindow {
     // `list` is 0, chooses the list of parties that the player saw last.
     void Open(uint32_t id, uint32_t list = 0) {
         const MsTournament* tournament = MsCliTournamentGet(id);
-        m_shown = tournament ? MsTournamentList{id, ChooseList(*tournament, list)} : MsTournamentList{};
+        m_shown = tournament ? MsTournamentListRef{id, ChooseList(*tournament, list)} : MsTournamentListRef{};
         FrameShow(Get(kParties), tournament);
         FrameShow(Get(kTournaments), !tournament);
         AskForParties();
@@ -80,7 +80,7 @@ class AtnMain : public GmWindow {
         AtnPartiesShow(Get(kParties), m_shown);
     }
 
-    MsTournamentList m_shown = {};
+    MsTournamentListRef m_shown = {};
 };
 
 }  // namespace
@@ -89,13 +89,13 @@ UserWord AtnMainProc(const FrameMsg& msg, void* data, void* result) { return UiW
 
 AtnListKind AtnTournamentListKind(const MsTournament& tournament) {
     if (tournament.state == MsTournament::kTakesEntries) return AtnListKind::kEntries;
-    const ConstRounds& rounds = tournament.rounds;
+    const ConstTournamentProgress& rounds = tournament.rounds;
     if (rounds.current == 0) return AtnListKind::kFirstRound;  // it hasn't begun yet
     return rounds.current >= rounds.count ? AtnListKind::kLastRound : AtnListKind::kRounds;
 }
 
 void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap) {
-    constexpr uint32_t kPlace = kMarginsBottom | kMarginsRight | kMarginsUseWidth;
+    constexpr uint32_t kPlace = kMarginsBottom | kMarginsRight | kMarginsSubtractWidth;
     UiStack row = stack;
     const float height = row.Place(right, kPlace, {kMarginsMinWidth, 120}).Height();
     row.Gap(kMarginsRight, 6);

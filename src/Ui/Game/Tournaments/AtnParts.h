@@ -40,22 +40,22 @@ FrameProcedure AtnTournamentListProc;
 
 FrameProcedure AtnViewPartiesProc;
 constexpr CtlMessage<void(bool)> AtnPartiesAllowBack{64};
-constexpr CtlMessage<void(MsTournamentList)> AtnPartiesShow{69};
+constexpr CtlMessage<void(MsTournamentListRef)> AtnPartiesShow{69};
 
 // The parties of one list, in groups.
 FrameProcedure AtnPartyListProc;
-constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // the tournament must exist
+constexpr CtlMessage<void(MsTournamentListRef)> AtnPartyListShow{65};  // the tournament must exist
 
 enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // values of kPrefAutoTournPartySort
 enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
-struct AtnPlacedParty {
+struct AtnSortedParty {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
     // The parties of a pair have the slots 0 and 1, those of the next pair 2 and 3, and then 0 and 1 again, so that
     // neighbouring pairs get different colours. kUnpaired: no pair.
     uint32_t slot;
-    bool operator==(const AtnPlacedParty&) const = default;
+    bool operator==(const AtnSortedParty&) const = default;
 };
-std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
+std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
 void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places them along the bottom

@@ -18,7 +18,7 @@ bool PlaysThisRound(const MsTournamentRow& party) { return party.words[1]; }
 // The children of the header and of each row.
 enum Column : int32_t { kName, kPosition, kRecord, kPoints, kState, kColumns };
 void PlaceColumns(const UiWindow& row, UiStack& stack) {
-    constexpr uint32_t kColumn = kMarginsFillHeight | kMarginsUseWidth;
+    constexpr uint32_t kColumn = kMarginsFillHeight | kMarginsSubtractWidth;
     stack.Gap(kMarginsLeft | kMarginsRight, 4);
     stack.Place(row.Get(kPosition), kColumn | kMarginsLeft, {kMarginsFixedWidth, 42});
     stack.Place(row.Get(kState), kColumn | kMarginsRight, {kMarginsFixedWidth, 102});
@@ -95,14 +95,14 @@ class PartyRow : public GmWindow {
         m_slot = row.slot;
         UiIgnoreMouse(Frame());
         const bool isProvisional = row.kind == AtnListKind::kRounds && row.group == kAtnStandings;
-        const GrArgb color = isProvisional ? kUiCaptionOff : kUiPlainText;
+        const GrArgb color = isProvisional ? kUiCaptionDisabled : kUiPlainText;
         const auto add = [&](Column column, CodedString text) {
             CtlTextSetColor(AddText(column, StyleOf(column), text), color);
         };
         add(kName, NameText(party, row.kind));
         if (row.kind == AtnListKind::kEntries) return;
         const auto [wins, losses, draws, byes, tieBreak, points] =
-            row.group == kAtnThisRound ? party.groupValues : party.values;
+            row.group == kAtnThisRound ? party.valuesInGroup : party.values;
         add(kPosition, party.position ? TextEncodeNumber(party.position) : TextEncodeId(kTextNoPosition));
         add(kRecord, TextEncodeFormat(kTextRecord, {{kNum1, wins + byes}, {kNum2, losses}, {kNum3, draws}}));
         // A tie-break above 999 loses its last digits.
@@ -122,7 +122,7 @@ class PartyRow : public GmWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 32}; }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        if (m_slot < AtnPlacedParty::kUnpaired) {
+        if (m_slot < AtnSortedParty::kUnpaired) {
             stack.Gap(kMarginsLeft, 11);
             stack.Gap(m_slot % 2 ? kMarginsBottom : kMarginsTop, 4);
         }
@@ -143,12 +143,12 @@ class PartyRow : public GmWindow {
                                    kLayerBracket);
     }
 
-    uint32_t m_slot = AtnPlacedParty::kUnpaired;
+    uint32_t m_slot = AtnSortedParty::kUnpaired;
 };
 
 struct GroupData {
     std::span<const MsTournamentRow> parties;
-    std::span<const AtnPlacedParty> places;
+    std::span<const AtnSortedParty> places;
     AtnListKind kind;
 };
 
@@ -169,7 +169,7 @@ class AtnPartyCategory : public UiStackWindow {
                 IsOpen());
         }
         const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
-        for (const AtnPlacedParty& place : group.places) {
+        for (const AtnSortedParty& place : group.places) {
             const RowData row = {group.parties[place.index], Group(), group.kind, place.slot};
             CtlFrameListAddItem(rows, {0, int32_t(place.index), UiWindowProc<PartyRow>, UserWord(&row)});
         }
@@ -183,7 +183,7 @@ class AtnPartyCategory : public UiStackWindow {
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop, 4);
-        for (Child part : {kHeader, kRows}) stack.Place(Get(part), kUiRow);
+        for (Child part : {kHeader, kRows}) stack.Place(Get(part), kUiFullRow);
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
@@ -195,7 +195,7 @@ class AtnPartyCategory : public UiStackWindow {
 };
 
 class AtnPartyList : public GmWindow {
-    enum Child : int32_t { kGroups, kNobody };
+    enum Child : int32_t { kGroups, kNoSuchPlayer };
     enum : TextId { kTextNoEntrants = 61758, kTextNoParties = 61759 };
 
     void OnCreate(UserWord) override {
@@ -203,13 +203,13 @@ class AtnPartyList : public GmWindow {
         FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kGroups, UiViewProc, UserWord(&groups));
         FrameHandlerPush(Get(kGroups), UiCtlImageBorderProc, kUiBorderIsPlain);
         CtlViewSetHeader(Get(kGroups), {0, UiWindowProc<Header>});
-        CtlTextSetColor(AddText(kNobody, kFrFillsParent | kCtlTextIsCentered | kCtlTextIsMiddle), kUiQuietText);
+        CtlTextSetColor(AddText(kNoSuchPlayer, kFrFillsParent | kCtlTextIsCentered | kCtlTextIsMiddle), kUiQuietText);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == AtnPartyListShow) Show(AtnPartyListShow.Read(data));
         return true;
     }
-    void Show(const MsTournamentList& shown) const {
+    void Show(const MsTournamentListRef& shown) const {
         const MsTournament& tournament = *MsCliTournamentGet(shown.id);
         const AtnListKind kind = AtnTournamentListKind(tournament);
         std::vector<MsTournamentRow> parties;
@@ -219,11 +219,12 @@ class AtnPartyList : public GmWindow {
         CtlFrameListClear(Get(kGroups));
         HeaderSetForGuilds(CtlViewGetHeader(Get(kGroups)), tournament.kind == MsTournament::kForGuildHalls);
         CtlViewShowHeader(Get(kGroups), !parties.empty() && kind != AtnListKind::kEntries);
-        CtlTextSetText(Get(kNobody), TextEncodeId(kind == AtnListKind::kEntries ? kTextNoEntrants : kTextNoParties));
-        FrameShow(Get(kNobody), parties.empty());
+        CtlTextSetText(Get(kNoSuchPlayer),
+                       TextEncodeId(kind == AtnListKind::kEntries ? kTextNoEntrants : kTextNoParties));
+        FrameShow(Get(kNoSuchPlayer), parties.empty());
 
         const auto add = [&](AtnGroup id, AtnSort sort) {
-            const std::vector<AtnPlacedParty> places = AtnPlaceParties(parties, id, sort);
+            const std::vector<AtnSortedParty> places = AtnPlaceParties(parties, id, sort);
             const GroupData group = {parties, places, kind};
             if (!places.empty())
                 CtlFrameListAddItem(Get(kGroups), {0, id, UiWindowProc<AtnPartyCategory>, UserWord(&group)});
@@ -240,13 +241,13 @@ class AtnPartyList : public GmWindow {
 
 }  // namespace
 
-std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
+std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
     constexpr uint32_t kStateOut = 5;
-    std::vector<AtnPlacedParty> places, unpaired;
-    std::vector<bool> isPlaced(parties.size());
+    std::vector<AtnSortedParty> places, unpaired;
+    std::vector<bool> isInWorldSpace(parties.size());
     for (uint32_t index = 0; index < parties.size(); ++index) {
         const MsTournamentRow& party = parties[index];
-        if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
+        if (isInWorldSpace[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
         const uint32_t other = uint32_t(party.opponent);  // no opponent (-1) becomes an index beyond all parties
         const bool areOpponents =
             other < parties.size() && other != index && uint32_t(parties[other].opponent) == index;
@@ -254,9 +255,9 @@ std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> par
         const bool areBothOut = areOpponents && party.state == kStateOut && parties[other].state == kStateOut;
         if (sort == kAtnPaired && areOpponents && !areBothOut) {
             for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});
-            isPlaced[other] = true;
+            isInWorldSpace[other] = true;
         } else {
-            unpaired.push_back({index, AtnPlacedParty::kUnpaired});
+            unpaired.push_back({index, AtnSortedParty::kUnpaired});
         }
     }
     places.insert(places.end(), unpaired.begin(), unpaired.end());

@@ -21,7 +21,7 @@ CodedString ListLine(const MsTournament& tournament) {
 }
 
 // Names the places where the tournament is fought. For guild tournaments, they change every month.
-CodedString TitleText(const MsTournament& tournament) {
+CodedString VenuesText(const MsTournament& tournament) {
     constexpr TextId kTextThree = 88057;
     constexpr TextId kLobbyPlaces[] = {76871, 76873, 76875};
     constexpr TextId kByMonth[12][5] = {
@@ -86,7 +86,7 @@ class Detail : public UiStackWindow {
         const AtnFigures figures(tournament);
         const TextId size = tournament.kind == MsTournament::kForLobbies ? kTextPartySize : kTextGuildSize;
         CtlTextSetText(Get(kName), ListLine(tournament));
-        Set(kPlaces, tournament.titleFormat == kTextNone ? nullptr : TitleText(tournament));
+        Set(kPlaces, tournament.titleFormat == kTextNone ? nullptr : VenuesText(tournament));
         Set(kSchedule, TextEncodeFormat(kTextSchedule, {{kCoded1, ScheduleText(tournament)}}));
         Set(kSize, TextEncodeFormat(size, {{kNum1, figures.leastSize}, {kNum2, figures.mostSize}}));
         Set(kFee, figures.fee ? TextEncodeFormat(kTextFee, {{kNum1, figures.fee}}) : nullptr);
@@ -100,14 +100,15 @@ class Detail : public UiStackWindow {
     }
     void Stack(UiStack& stack) const override {
         for (Child line : {kName, kPlaces, kSchedule, kSize, kFee, kPrize})
-            if (stack.Place(Get(line), kUiRow).Height() > 0) stack.Gap(kMarginsTop, line == kPlaces ? LineHeight() : 4);
+            if (stack.Place(Get(line), kUiFullRow).Height() > 0)
+                stack.Gap(kMarginsTop, line == kPlaces ? LineHeight() : 4);
     }
 };
 
 constexpr CtlMessage<void()> RowRefresh{83};  // comes after the codes of CtlFrameList.h
 
 // A tournament in the list. The frame's id is the tournament's id.
-class TournamentRow : public GmRow {
+class TournamentRow : public GmSelectableRow {
     static constexpr int32_t kEntered = kFirstOwnChild;
     static constexpr TextId kTextEntered = 65453;
 
@@ -117,7 +118,7 @@ class TournamentRow : public GmRow {
         Listen(kMsScheduleChanged, [this] { ShowEntered(); });
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code != RowRefresh) return GmRow::OnMessage(code, data, result);
+        if (code != RowRefresh) return GmSelectableRow::OnMessage(code, data, result);
         CtlTextSetText(Get(kTitle), ListLine(*MsCliTournamentGet(Id())));
         ShowEntered();
         return true;
@@ -133,7 +134,7 @@ class TournamentRow : public GmRow {
         stack.Gap(kUiAllSides, 2);
         stack.Place(Get(kHighlight), kMarginsFill);
         stack.Gap(kMarginsLeft | kMarginsRight, 6);
-        stack.Place(Get(kEntered), kMarginsRight | kMarginsFillHeight | kMarginsUseWidth);
+        stack.Place(Get(kEntered), kMarginsRight | kMarginsFillHeight | kMarginsSubtractWidth);
         stack.Place(Get(kTitle), kMarginsFill);
     }
     uint32_t Id() const { return uint32_t(FrameGetId(Frame())); }
@@ -158,7 +159,7 @@ class AtnTournamentList : public GmWindow {
         AddButton(kClose, kFrArrangedByParent, kTextClose);
         AddText(kCaption, kFrArrangedByParent, TextEncodeId(kTextCaption));
         FrameCreate(Frame(), kFrArrangedByParent, kDetail, AtnTournamentDetailProc);
-        CtlFrameListSetCompare(GmCreateRowList(Frame(), kList), ComesAfter);
+        CtlFrameListSetCompare(GmCreateSelectionList(Frame(), kList), ComesAfter);
         Listen(kMsTournamentsChanged, [this] { Fill(); });
         Fill();
     }
@@ -197,7 +198,7 @@ class AtnTournamentList : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 6);
-        stack.Place(Get(kCaption), kUiRow);
+        stack.Place(Get(kCaption), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
         AtnPlaceButtons(stack, Get(kClose), Get(kOpen), LineHeight());
         FrameShow(Get(kDetail), FrameMeasure(Get(kDetail), {stack.rect.Width(), 0}).y <= stack.rect.Height() / 2);

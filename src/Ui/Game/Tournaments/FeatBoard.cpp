@@ -42,8 +42,8 @@ UiImages s_smallMedals(193161, {32, 32}, {128, 32}, kMedals), s_largeMedals(1931
 class Detail : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
-    static void OnFirstUse() { s_largeMedals.Load(); }
-    static void OnLastUse() { s_largeMedals.Release(); }
+    static void LoadShared() { s_largeMedals.Load(); }
+    static void ReleaseShared() { s_largeMedals.Release(); }
 
 private:
     // The bullet kFirstBullet + i stands before the name kFirstName + i. The first name has none.
@@ -112,8 +112,8 @@ private:
 // A line of the board. Creation parameter: a FeatPlace*.
 class Entry : public GmWindow {
 public:
-    static void OnFirstUse() { s_smallMedals.Load(); }
-    static void OnLastUse() { s_smallMedals.Release(); }
+    static void LoadShared() { s_smallMedals.Load(); }
+    static void ReleaseShared() { s_smallMedals.Release(); }
 
 private:
     enum Child : int32_t { kRank, kScore, kName, kMedal };
@@ -146,7 +146,7 @@ private:
         *measure.wanted = {measure.width, m_position == 0 ? 40.0f : 32.0f};
     }
     void OnArrange(const FrArrange& arrange) override {
-        constexpr uint32_t kColumn = kMarginsLeft | kMarginsFillHeight | kMarginsUseWidth;
+        constexpr uint32_t kColumn = kMarginsLeft | kMarginsFillHeight | kMarginsSubtractWidth;
         UiStack stack(arrange);
         stack.Gap(kMarginsLeft | kMarginsRight, 20);
         UiStack first = stack;
@@ -186,7 +186,7 @@ class Page : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         stack.Gap(kMarginsTop, 6);
-        stack.Place(Get(kHeader), kUiRow);
+        stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsTop, 8);
         stack.Place(Get(kEntries), kMarginsFill);
     }
@@ -229,7 +229,7 @@ class FeatBoard : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 6);
-        stack.Place(Get(kDescription), kUiRow);
+        stack.Place(Get(kDescription), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());
         stack.Place(Get(kTabs), kMarginsFill);
     }

@@ -111,7 +111,7 @@ private:
             BuildOffers();
         ShowState();
         Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted); });
-        Listen(kTrdPartnerProgress, [this](uint32_t itemCount) {
+        Listen(kTrdPartnerItemCount, [this](uint32_t itemCount) {
             m_partnerItemCount = itemCount;
             ShowProgress();
         });
@@ -226,7 +226,7 @@ private:
         if (state == GmTradeRules::kLocked) GmGoldEditSetTracking(Get(kOwnGold), false);
         FrameEnable(Get(kOwnGold), isFree && isComposing);
         FrameEnable(Get(kCancel), isFree);
-        FrameEnable(Get(kModify), m_rules->CanModify());
+        FrameEnable(Get(kModify), m_rules->CanSubmitOrWithdraw());
         FrameEnable(Get(kAccept), m_rules->CanAccept());
         CtlBtnSetText(Get(kModify), TextEncodeId(isComposing ? kTextSubmitOffer : kTextChangeOffer));
     }
@@ -275,34 +275,34 @@ private:
     // about the partner wrap.
     void OnMeasure(const FrMeasure& measure) override {
         UiStack stack = UiStack::Fitting(0);
-        stack.Place(Get(kOwnCart), kUiLine);
+        stack.Place(Get(kOwnCart), kUiLeftLine);
         StackButtons(stack, kOfferButtons);
         GmStackedWindow::OnMeasure({IsViewed() ? stack.extent.x : measure.width, measure.height, measure.wanted});
     }
     void Stack(UiStack& stack) const override {
         const float half = LineHeight() / 2;
         if (!IsViewed()) {
-            stack.Place(Get(kPrompt), kUiRow);
+            stack.Place(Get(kPrompt), kUiFullRow);
             stack.Gap(kMarginsTop, half);
             return StackButtons(stack, {kDecline, kView});
         }
         StackRow(stack, kPartnerHeading, kPartnerGold);
-        stack.Place(Get(kPartnerComposes), kUiRow);
-        const FrRect cart = stack.Place(Get(kPartnerCart), kUiLine);
+        stack.Place(Get(kPartnerComposes), kUiFullRow);
+        const FrRect cart = stack.Place(Get(kPartnerCart), kUiLeftLine);
         // The warning also covers the gap below the cart, so that its text doesn't touch the slots.
         if (!stack.IsMeasuring())
             FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0 - half}, {cart.Width(), cart.Height() + half});
         stack.Gap(kMarginsTop, half);
         StackRow(stack, kOwnHeading, kOwnGold);
-        stack.Place(Get(kOwnCart), kUiLine);
+        stack.Place(Get(kOwnCart), kUiLeftLine);
         stack.Gap(kMarginsTop, half);
         StackButtons(stack, kOfferButtons);
     }
     void StackRow(UiStack& stack, Child heading, Child gold) const {
         constexpr float kHeight = 24;
         if (!FrameIsVisible(Get(heading))) return;
-        const FrRect money =
-            stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsUseHeight, {kMarginsFixedHeight, 0, kHeight});
+        const FrRect money = stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsSubtractHeight,
+                                         {kMarginsFixedHeight, 0, kHeight});
         const float margin = LineHeight() / 2;
         if (!stack.IsMeasuring())
             FrameSetRect(Get(heading), {margin, money.y0 + (kHeight - LineHeight()) / 2},
@@ -310,7 +310,7 @@ private:
     }
     void StackButtons(UiStack& stack, std::initializer_list<Child> buttons) const {
         for (Child button : buttons) {
-            stack.Place(Get(button), kMarginsRight | kMarginsTop | kMarginsUseWidth, {kMarginsMinWidth, 100});
+            stack.Place(Get(button), kMarginsRight | kMarginsTop | kMarginsSubtractWidth, {kMarginsMinWidth, 100});
             stack.Gap(kMarginsRight, 4);
         }
     }

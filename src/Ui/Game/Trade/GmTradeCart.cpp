@@ -122,10 +122,10 @@ private:
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
-        stack.Place(Get(kSummary), kUiRow, {kMarginsMinHeight, 0, LineHeight()});
+        stack.Place(Get(kSummary), kUiFullRow, {kMarginsMinHeight, 0, LineHeight()});
         stack.Gap(kMarginsTop, LineHeight() / 2);
         for (int32_t i = 0; i < int32_t(GmTradeRules::kMostItems); ++i)
-            stack.Place(Get(kFirstSlot + i), kMarginsLeft | kMarginsTop | kMarginsUseWidth,
+            stack.Place(Get(kFirstSlot + i), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth,
                         UiFixed(kSlotSize.x, kSlotSize.y));
     }
     void OnPaint(const FrPaint& paint) override {
@@ -206,7 +206,7 @@ void Cart::OnCreate(UserWord) {
         FrameCreate(Frame(), 0, kFirstSlot + i, UiWindowProc<Slot>, UserWord(this));
     Show();
     Listen(kItemChanged, &Cart::OnItemChanged);
-    Listen(kUiIconChanged, [this](uint32_t item) {
+    Listen(kUiItemIconChanged, [this](uint32_t item) {
         if (Holds(item)) Show();
     });
     if (!HasStyle(kGmCartIsPartners)) Listen(kItemRemoved, [this](const ItSlot& slot) { TakeOut(slot.item); });

@@ -4,8 +4,8 @@
 
 GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
     : m_display(display), m_state(partnerAsks ? kPrompt : kComposing) {
-    m_listener.Listen(kTrdRequestSucceeded, [this] { OnAnswer(true); });
-    m_listener.Listen(kTrdRequestFailed, [this] { OnAnswer(false); });
+    m_listener.Listen(kTrdActionSucceeded, [this] { OnAnswer(true); });
+    m_listener.Listen(kTrdActionFailed, [this] { OnAnswer(false); });
     m_listener.Listen(kTrdPartnerSubmitted, [this] { OnPartnerOffer(true); });
     m_listener.Listen(kTrdPartnerRetracted, [this] { OnPartnerOffer(false); });
     m_listener.Listen(kTrdLocked, [this] { OnLocked(); });
@@ -46,7 +46,7 @@ void GmTradeRules::LimitGold(uint32_t gold) {
 }
 
 void GmTradeRules::Modify(uint32_t gold) {
-    if (!CanModify()) return;
+    if (!CanSubmitOrWithdraw()) return;
     if (m_state == kComposing)
         Begin(kSubmit, TrdCliSubmitOffer(gold));
     else
@@ -118,7 +118,7 @@ void GmTradeRules::Advance(Request request) {
 }
 
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
-    if (m_shown || !isSubmitted) m_hasChanged = true;
+    if (m_shown || !isSubmitted) m_hasPartnerChangedOffer = true;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
     // Withdraws the offer if the player's acceptance is on its way, or has reached the server: it would now apply to
     // goods that the player hasn't seen.

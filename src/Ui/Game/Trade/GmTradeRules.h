@@ -34,10 +34,10 @@ public:
 
     State GetState() const { return m_state; }
     bool IsBusy() const;
-    bool CanModify() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
+    bool CanSubmitOrWithdraw() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
     const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }  // null: there is none now
-    bool HasPartnerChangedOffer() const { return m_hasChanged; }
+    bool HasPartnerChangedOffer() const { return m_hasPartnerChangedOffer; }
 
     // The player's actions. They do nothing when they aren't possible.
     void View();
@@ -65,8 +65,8 @@ private:
     Display& m_display;
     State m_state;
     Request m_request = kNone;
-    std::deque<uint32_t> m_removals;  // items that wait to be removed from the player's offer, or kWithdrawal
-    std::optional<TrdOffer> m_shown;  // the partner's offer, as the player sees it
-    bool m_hasChanged = false;        // the partner has changed or withdrawn an offer
+    std::deque<uint32_t> m_removals;        // items that wait to be removed from the player's offer, or kWithdrawal
+    std::optional<TrdOffer> m_shown;        // the partner's offer, as the player sees it
+    bool m_hasPartnerChangedOffer = false;  // the partner has changed or withdrawn an offer
     NoticeListener m_listener;
 };

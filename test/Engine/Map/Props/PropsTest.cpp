@@ -91,7 +91,7 @@ TEST_F(Props, OutlinesAreTurnedScaledAndSimplified) {
 }
 
 TEST_F(Props, PlanesAndLinksAreNumberedAcrossProps) {
-    Load({{0, {500, 500, 0}, {}, 127, kPropHasNoOutline, {{-9, 0}, {9, 0}}},
+    Load({{0, {500, 500, 0}, {}, 127, kPropHasNoCollision, {{-9, 0}, {9, 0}}},
           {1, {1000, 1000, 0}},
           {1, {2000, 1000, 0}}});
     EXPECT_TRUE(std::ranges::equal(PropsGetPathPlaneOwners(*layer), std::array{0, 1, 2}));

@@ -68,7 +68,7 @@ TEST_F(Visibility, ARidgeHidesWhatIsLowBehindIt) {
     Look({-1000, 3072, -200}, {0, 3072});
     EXPECT_TRUE(Sees(60, 32));
     EXPECT_FALSE(Sees(45, 32));
-    vis.ToggleVisData();
+    vis.ToggleVisDataUse();
     Look({-1000, 3072, -200}, {0, 3072});
     EXPECT_FALSE(Sees(60, 32));
 }

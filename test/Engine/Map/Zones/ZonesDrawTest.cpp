@@ -160,7 +160,7 @@ TEST(ZonesDraw, ATreeInFrontOfTheCameraFadesExceptInACinematic) {
     };
     EXPECT_EQ(alphaAfterAWhile(80), 1);
     EXPECT_EQ(alphaAfterAWhile(0), 0.2f);
-    ZnSetUpdateMode(garden.zones->layer.get(), ZnUpdateMode::kCinematic);
+    ZnSetUpdateMode(garden.zones->layer.get(), ZnCameraMode::kCinematic);
     EXPECT_EQ(alphaAfterAWhile(0), 1);
 
     garden.Draw(0, tree.position + Vec3{-15110, 0, -100});  // halfway through the fade, from 14,860 to 15,360

@@ -94,7 +94,7 @@ TEST_F(MdlCombining, KeepsOnlyTheBonesThatAreNeeded) {
     for (const ModelFileAnim* anim : {&skeleton, skeleton.mergedFiles[0].get()}) {
         std::vector<std::tuple<uint32_t, bool, uint32_t>> bones;
         for (const MdlBone& bone : anim->bones)
-            bones.emplace_back(bone.parent, !(bone.flags & kMdlBoneHasNoSlot), bone.linkPoints);
+            bones.emplace_back(bone.parent, !(bone.flags & kMdlBoneHasNoTransformSlot), bone.linkPoints);
         EXPECT_EQ(bones, decltype(bones)({{0, false, 0}, {1, true, 0}, {2, false, 0}, {3, false, 1}}));
         EXPECT_THAT(anim->boneSets[0].bones, ElementsAre(2, 3));
     }
@@ -111,7 +111,7 @@ TEST_F(MdlCombining, GivesEachEmitterTheLinkPointOnItsOwnBone) {
     for (const MdlEmitter& emitter : body.emitters)
         EXPECT_EQ(skeleton.linkPoints[emitter.place.linkPoint].position.z, emitter.cloud == 0 ? -1 : -2);
     EXPECT_THAT(body.elementLists.at(0),
-                ElementsAre(MdlElement{MdlElementKind::kCloud, 1}, MdlElement{MdlElementKind::kLinkPoint, 2}));
+                ElementsAre(MdlSwitchable{MdlElementKind::kCloud, 1}, MdlSwitchable{MdlElementKind::kLinkPoint, 2}));
     EXPECT_THAT(body.cloth.at(0).groups.slots, ElementsAre(0));
 }
 
@@ -132,7 +132,7 @@ TEST_F(MdlCombining, TakesNothingOnAnUnfitSkeleton) {
     EXPECT_THAT(Combine(), ElementsAre(0));
     skeleton.linkPoints = {{.bone = 5}};
     EXPECT_THAT(Combine(), ElementsAre(0));
-    EXPECT_FALSE(body.HasParts());
+    EXPECT_FALSE(body.HasAnythingToDraw());
 }
 
 TEST_F(MdlCombining, DropsWhatWouldShowAnEmptySlotIfAskedTo) {

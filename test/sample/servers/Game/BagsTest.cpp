@@ -92,7 +92,7 @@ TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
 
     ASSERT_EQ(account.characters.size(), 1u);
     const Character& ada = account.characters[0];
-    const std::optional<MsSummary> summary = MsCliSummaryRead(ada.Summary());
+    const std::optional<MsCharacterSummary> summary = MsCliSummaryRead(ada.Summary());
     ASSERT_TRUE(summary && summary->items.size() == kArmour.size());
     for (uint32_t piece = 0; piece < kArmour.size(); ++piece)
         EXPECT_EQ(summary->items[piece].dye, kFirstDye + piece) << piece;
@@ -158,7 +158,7 @@ TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
         game.Own().Ask(Message(kApplyUpgrade).U8(0).U32(hilt));
         game.Settle();
     };
-    Heard asked(kUpgradeOpened);
+    Heard asked(kUpgradeReplaceAsked);
     put(ItCliInventoryBagQuery(0)[kHilt]);
     EXPECT_TRUE(is(kSturdy) && asked.records.empty());
     EXPECT_FALSE(ItCliInventoryBagQuery(0)[kHilt]);

@@ -320,9 +320,10 @@ TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
         while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
         return invitation;
     };
-    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kIsGuest = 16, kNotInvited = 17, kNobody = 26;
-    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kIsMember);
-    EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNobody);
+    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kAlreadyMember = 15, kAlreadyGuest = 16, kNotInvited = 17,
+                       kNoSuchPlayer = 26;
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kAlreadyMember);
+    EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNoSuchPlayer);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 1500u);
 
     game.Own().Ask(Message(kLeaveGuild).U32(1));
@@ -330,7 +331,7 @@ TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
     ASSERT_TRUE(find());
     GuCliDeclineInvitation(find()->slot, 1);  // the invitation with which she could return
     game.Settle();
-    EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kIsGuest);
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kAlreadyGuest);
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     ASSERT_TRUE(find());
     EXPECT_EQ(find()->inviter, u"Mira Thorn");
@@ -349,13 +350,13 @@ TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
     mira.Ask(takeBack);  // too late
     EXPECT_EQ(mira.CountTold(Message(kGuildAnswer).U32(2).U8(kNotInvited)), 1);
     mira.Ask(Message(kKickMember).U32(3).CountedText(u"Nobody At All"));
-    EXPECT_EQ(mira.CountTold(Message(kGuildAnswer).U32(3).U8(kNobody)), 1);
+    EXPECT_EQ(mira.CountTold(Message(kGuildAnswer).U32(3).U8(kNoSuchPlayer)), 1);
     game.Settle();
     EXPECT_EQ(InRoster(u"Ada Lovelock").inviter, u"Mira Thorn");
 
     EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
-    EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
+    EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kAlreadyMember);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 100u);
 
     game.Own().Ask(Message(kLeaveGuild).U32(1));
