@@ -41,7 +41,7 @@ CodedString SpokenLine(const CiActorsAndPlaces::Character& speaker, const std::u
 
 }  // namespace
 
-// CiCommandFormat.cpp lists the operands of each command.
+// CiCommand.cpp lists the operands of each command.
 void Cinematic::Execute(const Event& event) {
     const uint32_t a = event.operands[0], b = event.operands[1], c = event.operands[2];
     auto text = [this](uint32_t operand) { return m_script.texts[operand].c_str(); };

@@ -1,5 +1,5 @@
 // The script of a cinematic: a byte that says whether commands have groups, followed by the commands
-// (CiCommandFormat.h).
+// (CiCommand.h).
 #pragma once
 
 #include <bit>
