@@ -89,9 +89,9 @@ struct HostFont {
     }
 
     const Glyph& GlyphOf(char32_t character, int step) {
-        auto [found, isNewVertex] = glyphs.try_emplace(character * kSteps + uint32_t(step));
+        auto [found, isNew] = glyphs.try_emplace(character * kSteps + uint32_t(step));
         Glyph& glyph = found->second;
-        if (!isNewVertex) return glyph;
+        if (!isNew) return glyph;
         FT_Face face = FaceOf(character);
         if (!face) face = faces.front();
         if (!face || FT_Load_Char(face, character, loading | FT_LOAD_NO_BITMAP) != 0) return glyph;

@@ -440,13 +440,13 @@ void HostImeShowPageOf(uint32_t candidate) {
 
 void HostImeChoose(uint32_t candidate) {
     constexpr uint16_t kOne = 0x02;
-    constexpr std::string_view kRadix = "1234567890";  // in the order of their keys
+    constexpr std::string_view kDigits = "1234567890";  // in the order of their keys
     HostImeShowPageOf(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
     // Candidates after the tenth have no key. Their list stays open, and players reach them with the arrow keys.
     const uint32_t row = candidate % s_ime.candidates.value.pageSize;
     // Input methods want a digit, even if its key types that only with Shift, as on French keyboards.
-    if (s_ime.hasChosen && row < kRadix.size()) Type(uint16_t(kOne + row), kRadix[row]);
+    if (s_ime.hasChosen && row < kDigits.size()) Type(uint16_t(kOne + row), kDigits[row]);
 }
 
 // After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.

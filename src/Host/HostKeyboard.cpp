@@ -76,14 +76,14 @@ std::optional<bool> HostAskKeyboard(uint16_t key) {
         if (!GetDisplay() || !CodeOf(key)) return std::nullopt;
         XQueryKeymap(GetDisplay(), down);
     }
-    auto isImmobile = [&](uint32_t code) {
+    auto isDown = [&](uint32_t code) {
         const uint32_t bit = kHostKeyCodeOffset + code;
         return (down[bit / 8] >> bit % 8 & 1) != 0;
     };
     // Looks at all keys, because users can give a key's function to another one.
     constexpr uint16_t kKeyLimit = 2 * kHostKeyExtended;  // plain and extended keys
     for (uint16_t place = 0; place < kKeyLimit; ++place)
-        if (const auto code = CodeOf(place); code && isImmobile(*code) && HostKeyboardRemappedKey(place) == key)
+        if (const auto code = CodeOf(place); code && isDown(*code) && HostKeyboardRemappedKey(place) == key)
             return true;
     return false;
 }
@@ -108,12 +108,12 @@ uint16_t HostKeyboardRemappedKey(uint16_t key) {
 }
 
 std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
-    constexpr uint16_t kFirstDigitChar = 0x02, kLastDigit = 0x0B;
+    constexpr uint16_t kFirstDigit = 0x02, kLastDigit = 0x0B;
     constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // in the order of X's dead keys
     const std::optional<HostSymbol> plain = LookUp(key, 0, 0);
     if (!plain) return std::nullopt;
     // On French keyboards, digits need Shift. Such a key still counts as its digit.
-    if (key >= kFirstDigitChar && key <= kLastDigit) {
+    if (key >= kFirstDigit && key <= kLastDigit) {
         const std::optional<HostSymbol> shifted = LookUp(key, kHostShift, 0);
         const bool isDigit = shifted && shifted->symbol >= XKB_KEY_0 && shifted->symbol <= XKB_KEY_9;
         if (isDigit) return shifted->symbol;  // a digit's symbol is its character

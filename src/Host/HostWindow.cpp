@@ -208,9 +208,9 @@ void HostWindowSetPictureSize(HostWindow* window, int32_t width, int32_t height)
 
 void HostWindowShow(HostWindow* window) {
     constexpr uint32_t kPlacedAlready = SDL_WINDOW_SHOWN | SDL_WINDOW_FULLSCREEN;
-    const bool isInWorldSpace = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
+    const bool isPlaced = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
     SDL_ShowWindow(window->sdl);
-    if (isInWorldSpace) return;
+    if (isPlaced) return;
     window->shownAt = SDL_GetTicks64();
     // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
     // the window has to be moved.
@@ -263,10 +263,10 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
     SDL_SetCursor(found->sdl);
 }
 
-void HostCursorClip(HostWindow* window, bool isImmobile) {
+void HostCursorClip(HostWindow* window, bool isConfined) {
     SDL_Rect inside = {};
     SDL_GetWindowSize(window->sdl, &inside.w, &inside.h);
-    SDL_SetWindowMouseRect(window->sdl, isImmobile ? &inside : nullptr);
+    SDL_SetWindowMouseRect(window->sdl, isConfined ? &inside : nullptr);
 }
 
 bool HostClipboardSetText(const char* text) { return s_windowCount && SDL_SetClipboardText(text) == 0; }

@@ -179,8 +179,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. Such
     // textures don't need the filter, because they are seen from the front.
     if (!HasMipmaps(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
-    auto [place, isNewVertex] = m_samplers.try_emplace(key);
-    if (isNewVertex) place->second = D3DMakeSampler(key);
+    auto [place, isNew] = m_samplers.try_emplace(key);
+    if (isNew) place->second = D3DMakeSampler(key);
     return bound = place->second;
 }
 

@@ -92,8 +92,8 @@ protected:
         return D3DFailed(result) ? result : made->GetSurfaceLevel(0, receiver);
     }
     void SetVertexFormat(uint32_t format) {
-        auto [place, isNewVertex] = m_layouts.try_emplace(format);
-        if (isNewVertex) place->second = D3DMakeLayout(format);
+        auto [place, isNew] = m_layouts.try_emplace(format);
+        if (isNew) place->second = D3DMakeLayout(format);
         m_core.SetLayout(place->second);
     }
 

@@ -103,8 +103,8 @@ D3DPrograms::~D3DPrograms() {
 }
 
 GLuint D3DPrograms::Compile(GLenum kind, const std::string& text) {
-    auto [place, isNewVertex] = m_shaders.try_emplace(text, 0);
-    if (!isNewVertex) return place->second;
+    auto [place, isNew] = m_shaders.try_emplace(text, 0);
+    if (!isNew) return place->second;
     GLuint shader = glCreateShader(kind);
     const char* source = text.c_str();
     glShaderSource(shader, 1, &source, nullptr);
@@ -119,10 +119,10 @@ GLuint D3DPrograms::Compile(GLenum kind, const std::string& text) {
 }
 
 const D3DVertexStage* D3DPrograms::AddVertexShader(std::span<const uint32_t> tokens) {
-    auto [place, isNewVertex] = m_vertexStages.try_emplace(GetBytes(tokens));
+    auto [place, isNew] = m_vertexStages.try_emplace(GetBytes(tokens));
     D3DVertexStage& stage = place->second;
     D3DShaderCode code;
-    if (isNewVertex && D3DReadShader(tokens, code) && !code.isPixel) {
+    if (isNew && D3DReadShader(tokens, code) && !code.isPixel) {
         D3DShaderText text = D3DWriteVertexShader(code);
         stage = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
     }
@@ -130,8 +130,8 @@ const D3DVertexStage* D3DPrograms::AddVertexShader(std::span<const uint32_t> tok
 }
 
 const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
-    auto [place, isNewVertex] = m_fixedVertices.try_emplace(key);
-    if (isNewVertex) {
+    auto [place, isNew] = m_fixedVertices.try_emplace(key);
+    if (isNew) {
         D3DShaderText text = D3DWriteFixedVertices(key);
         place->second = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
     }
@@ -139,9 +139,9 @@ const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
 }
 
 const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> tokens) {
-    auto [place, isNewVertex] = m_pixelStages.try_emplace(GetBytes(tokens));
+    auto [place, isNew] = m_pixelStages.try_emplace(GetBytes(tokens));
     D3DPixelStage& stage = place->second;
-    if (!isNewVertex) return stage.version ? &stage : nullptr;  // the version of an invalid shader is 0
+    if (!isNew) return stage.version ? &stage : nullptr;  // the version of an invalid shader is 0
     // The real states are known only when something is drawn, but any states show whether the shader compiles.
     D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS};
     for (D3DPixelKey::Stage& texture : key.stages) texture.texture = D3DTextureKind::kFlat;
@@ -154,8 +154,8 @@ const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> token
 
 D3DProgram* D3DPrograms::Find(const D3DVertexStage* vertexShader, const D3DPixelStage* pixelStage,
                               const D3DPixelKey& key) {
-    auto [place, isNewVertex] = m_programs.try_emplace(Key{vertexShader, pixelStage, key});
-    if (!isNewVertex) return place->second.get();
+    auto [place, isNew] = m_programs.try_emplace(Key{vertexShader, pixelStage, key});
+    if (!isNew) return place->second.get();
     D3DShaderText text = pixelStage ? D3DWritePixelShader(*pixelStage, key) : D3DWriteStages(key);
     GLuint pixelShader = Compile(GL_FRAGMENT_SHADER, text.text);
     if (!pixelShader) return nullptr;
