@@ -12,12 +12,12 @@
 
 namespace {
 
-bool ReadKey(const std::string& path, HostKeyBytes& key) {
+bool ReadKey(const std::string& path, HostSignatureKey& key) {
     std::ifstream file(path, std::ios::binary);
     return bool(file.read(reinterpret_cast<char*>(key.data()), key.size()));
 }
 
-bool MakeKey(const std::string& path, HostKeyBytes& key) {
+bool MakeKey(const std::string& path, HostSignatureKey& key) {
     HostRandomBytes(key.data(), key.size());
     HostFile file;
     if (HostFileOpen(path, HostFileAccess::kSecret, file)) return false;
@@ -55,7 +55,7 @@ int main(int count, char** words) {
         return 2;
     }
     const std::string keyFile = HostPathFull(words[1]);
-    HostKeyBytes key;
+    HostSignatureKey key;
     bool isNewVertex = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
     bool hasKey = isNewVertex ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
     if (!hasKey) return Fail("no key in " + keyFile);

@@ -248,7 +248,7 @@ bool ClientStartup() {
 
 int MainRun(int argc, char** argv) {
     HostOpenStandardHandles();
-    HostKeepFreedMemory();
+    HostKeepFreedMemoryForReuse();
     EdCrashDialog(argc, argv);  // doesn't return if this process was started to show a crash report
     OsCmdStart(argc, argv);
     EdReportStart();

@@ -145,7 +145,7 @@ public:
         return m_question ? std::nullopt : std::exchange(m_answer, {});
     }
 
-    bool IsWaiting() const override { return m_question != 0; }
+    bool IsAnswerLate() const override { return m_question != 0; }
 
     bool Next(HostBusSignal& signal) override {
         Receive(kNoWait);

@@ -47,7 +47,7 @@ public:
     virtual void Send(const HostBusCall& call) = 0;  // doesn't wait
     // Returns null if the call failed, or if the answer is late.
     virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;
-    virtual bool IsWaiting() const = 0;            // whether an answer is late
+    virtual bool IsAnswerLate() const = 0;         // whether an answer is late
     virtual bool Next(HostBusSignal& signal) = 0;  // false: none has arrived
 };
 std::string HostBusMachineId();

@@ -122,7 +122,7 @@ void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     signal(SIGPIPE, SIG_IGN);  // by default, this signal silently ends a process whose output nobody reads any more
 }
 
-HostCrashStack::HostCrashStack()
+HostCrashHandlerStack::HostCrashHandlerStack()
     : m_memory(mmap(nullptr, kHandlerStackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
     stack_t stack{.ss_sp = m_memory, .ss_flags = 0, .ss_size = kHandlerStackSize}, before{};
     sigaltstack(&stack, &before);
@@ -130,7 +130,7 @@ HostCrashStack::HostCrashStack()
     m_sizeBefore = before.ss_size;
 }
 
-HostCrashStack::~HostCrashStack() {
+HostCrashHandlerStack::~HostCrashHandlerStack() {
     stack_t before{.ss_sp = m_before, .ss_flags = m_before ? 0 : SS_DISABLE, .ss_size = m_sizeBefore};
     sigaltstack(&before, nullptr);
     munmap(m_memory, kHandlerStackSize);

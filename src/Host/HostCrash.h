@@ -36,11 +36,11 @@ void HostCrashCatch(void (*handler)(const HostCrash& crash));
 
 // The stack for a thread's crash handler. Each thread holds one while it runs, so that even a stack overflow can be
 // reported.
-class HostCrashStack {
+class HostCrashHandlerStack {
 public:
-    HostCrashStack();
-    ~HostCrashStack();
-    HostCrashStack(const HostCrashStack&) = delete;
+    HostCrashHandlerStack();
+    ~HostCrashHandlerStack();
+    HostCrashHandlerStack(const HostCrashHandlerStack&) = delete;
 
 private:
     void* m_memory;

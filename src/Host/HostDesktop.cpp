@@ -70,25 +70,25 @@ bool HostDesktopHasNewScreens() {
     return hasNew;
 }
 
-HostDesktop HostAskDesktop() {
-    HostDesktop desktop{};
-    if (!s_connection) return desktop;
+HostXScreens HostAskXScreens() {
+    HostXScreens screens{};
+    if (!s_connection) return screens;
     int count = 0;
     XRRMonitorInfo* found = XRRGetMonitors(s_connection, DefaultRootWindow(s_connection), True, &count);
     for (const XRRMonitorInfo* screen = found; screen < found + count; ++screen) {
         const SDL_Rect area = {screen->x, screen->y, screen->width, screen->height};
-        desktop.screens.insert(screen->primary ? desktop.screens.begin() : desktop.screens.end(), area);
+        screens.areas.insert(screen->primary ? screens.areas.begin() : screens.areas.end(), area);
     }
     if (found) XRRFreeMonitors(found);
     if (const std::vector<long> area = GetProperty(s_connection, "_NET_WORKAREA"); area.size() >= 4)
-        desktop.workArea = {int(area[0]), int(area[1]), int(area[2]), int(area[3])};
-    return desktop;
+        screens.workArea = {int(area[0]), int(area[1]), int(area[2]), int(area[3])};
+    return screens;
 }
 
 // The desktop's scale is given in dots per inch: 96 means 1. Rounds to quarters.
 float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
-    if (!display) return HostGetScale(window);
+    if (!display) return HostGetPixelsPerPoint(window);
     const char* dpi = XGetDefault(display, "Xft", "dpi");
     if (!dpi) return 1;
     const float scale = std::strtof(dpi, nullptr) / 96;
@@ -96,7 +96,7 @@ float HostScreenGetScale(HostWindow* window) {
 }
 
 // On X, a window manager adds the frames. This property exists only while one runs.
-bool HostHasFrames(HostWindow* window) {
+bool HostDesktopAddsFrames(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
@@ -104,12 +104,12 @@ bool HostHasFrames(HostWindow* window) {
 // On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
-    if (!own.display || !HostHasFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
+    if (!own.display || !HostDesktopAddsFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
     const Atom full = XInternAtom(own.display, "_NET_WM_STATE_FULLSCREEN", False);
     return std::ranges::count(GetProperty(own, "_NET_WM_STATE"), long(full)) != 0;
 }
 
-void HostCorrectSize(HostWindow* window) {
+void HostTellSdlRealSize(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     const HostRect believed = HostWindowGetPlace(window);
     XWindowAttributes real;
@@ -135,7 +135,7 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
 
 // Tells SDL that no button is down. SDL 2.26 doesn't notice when the user releases one over another program's window,
 // and would ignore the next press.
-void HostReleaseButtons(HostWindow* window) {
+void HostTellSdlButtonsAreUp(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;
     constexpr unsigned kButtons = 9;  // the usual three, four for the wheels, and two at the side
@@ -146,10 +146,10 @@ void HostReleaseButtons(HostWindow* window) {
     }
 }
 
-void HostForgiveLateRequests() {
+void HostIgnoreXErrors() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }
 
-void HostEndWithScreen() {
+void HostExitWhenXDisconnects() {
     XSetIOErrorHandler([](Display*) -> int { _exit(1); });
 }

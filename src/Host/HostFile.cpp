@@ -65,7 +65,7 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
 // Gives the target's name to a file that has no name yet. Only a file with a name can replace another one, so it first
 // gets a draft name. That is always the same: if the program is killed in between, the next call removes the draft. If
 // there are several writers, the last one wins.
-bool TakePlace(int descriptor, const std::string& target) {
+bool GiveName(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
     while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0) {
         if (errno != EEXIST) return false;
@@ -84,7 +84,7 @@ bool TakePlace(int descriptor, const std::string& target) {
 
 HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile& file) {
     int descriptor;
-    HostError error = OpenAny(HostPathFind(path), access, descriptor);
+    HostError error = OpenAny(HostPathCorrectCase(path), access, descriptor);
     if (error) return error;
     error = Claim(descriptor, access, file);
     if (error) close(descriptor);
@@ -108,7 +108,7 @@ int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descripto
 
 HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
     std::error_code notFound;
-    std::string target = HostPathFind(path);
+    std::string target = HostPathCorrectCase(path);
     // Replaces the file that a link points to, not the link.
     if (auto file = std::filesystem::canonical(target, notFound); !notFound) target = file;
     // Data keeps the old file's rights. A program gets new ones, so that it can be executed in any case.
@@ -135,7 +135,7 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     }
     if (isWritten) isWritten = fsync(descriptor) == 0;
     if (isWritten)
-        isWritten = draft.empty() ? TakePlace(descriptor, target) : rename(draft.c_str(), target.c_str()) == 0;
+        isWritten = draft.empty() ? GiveName(descriptor, target) : rename(draft.c_str(), target.c_str()) == 0;
     const HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
     close(descriptor);
     if (isWritten)

@@ -22,7 +22,7 @@ bool HostGlStart() {
     return s_context;
 }
 
-void HostGlAttach(HostWindow* window) {
+void HostGlSetWindow(HostWindow* window) {
     if (!window) window = s_home;
     if (window == s_target) return;
     s_target = window;
@@ -43,5 +43,5 @@ void HostGlStop() {
 }
 
 void HostGlForget(HostWindow* window) {
-    if (window == s_target && window != s_home) HostGlAttach(nullptr);
+    if (window == s_target && window != s_home) HostGlSetWindow(nullptr);
 }

@@ -3,7 +3,7 @@
 
 struct HostWindow;
 
-bool HostGlStart();                     // false: OpenGL 3.3 core isn't available
-void HostGlAttach(HostWindow* window);  // draws into this window from now on; null: into the hidden one
+bool HostGlStart();                        // false: OpenGL 3.3 core isn't available
+void HostGlSetWindow(HostWindow* window);  // draws into this window from now on; null: into the hidden one
 void HostGlSwap(bool waitsForScreen);
 void HostGlStop();

@@ -39,10 +39,10 @@ struct Shown {
 };
 struct Preedit {
     std::u16string text;
-    int32_t caret = 0, marked = 0;
+    int32_t caret = 0, markedLength = 0;
 };
 
-struct Link {
+struct Connection {
     std::unique_ptr<HostBus> bus;
     std::string context;  // the bus's name for this program's input context
 };
@@ -50,12 +50,12 @@ struct Link {
 struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
-    std::future<Link> attempt;  // connects on another thread
+    std::future<Connection> attempt;  // connects on another thread
     // Whether this program, and not SDL, talks to the input methods. If the connection is lost, the program connects
     // again when one of its windows gets the focus.
     bool isOurs = false;
-    HostImeMode mode = HostImeMode::kDesktop;
-    bool isTextOn = true;          // as set by HostImeEnableText
+    HostImeUi ui = HostImeUi::kByDesktop;
+    bool isEnabled = true;         // as set by HostImeEnable
     HostWindow* window = nullptr;  // the last window that had the focus
     bool windowHasFocus = false;   // whether `window` still has it
     bool methodHasFocus = false;   // whether the input method was told that it has the focus
@@ -120,11 +120,11 @@ uint32_t ToCharacters(std::u16string_view text) {
     return uint32_t(text.size()) - uint32_t(std::ranges::count_if(text, StrEndsPair));
 }
 
-HostBusCall Call(const char* method, std::vector<HostBusArgument> arguments = {}) {
+HostBusCall MakeCall(const char* method, std::vector<HostBusArgument> arguments = {}) {
     return {kService, s_ime.context, kContext, method, std::move(arguments)};
 }
 void Tell(const char* method, std::vector<HostBusArgument> arguments = {}) {
-    if (s_ime.bus) s_ime.bus->Send(Call(method, std::move(arguments)));
+    if (s_ime.bus) s_ime.bus->Send(MakeCall(method, std::move(arguments)));
 }
 
 void Put(HostInput input, std::u16string text, const HostCandidates* candidates = nullptr) {
@@ -133,7 +133,7 @@ void Put(HostInput input, std::u16string text, const HostCandidates* candidates 
 }
 void PutPreedit() {
     const Preedit shown = s_ime.preedit.isShown ? s_ime.preedit.value : Preedit{};
-    Put({.kind = HostInputKind::kComposition, .caret = shown.caret, .marked = shown.marked}, shown.text);
+    Put({.kind = HostInputKind::kComposition, .caret = shown.caret, .markedLength = shown.markedLength}, shown.text);
 }
 void PutCandidates() {
     const bool isShown = s_ime.candidates.isShown && !s_ime.candidates.value.texts.empty();
@@ -154,7 +154,7 @@ Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
         const int64_t kind = look[2].number, start = look[4].number, end = look[5].number;
         if (kind != kBackground) continue;
         preedit.caret = int32_t(ToUnits(preedit.text, start));  // the marked part always begins at the caret
-        preedit.marked = int32_t(ToUnits(preedit.text, end)) - preedit.caret;
+        preedit.markedLength = int32_t(ToUnits(preedit.text, end)) - preedit.caret;
         break;
     }
     return preedit;
@@ -188,7 +188,7 @@ void AskWhichMethod() {
                                         "org.freedesktop.DBus.Properties",
                                         "Get",
                                         {std::string(kService), std::string("GlobalEngine")}});
-    s_ime.isMethodDue = s_ime.bus->IsWaiting();
+    s_ime.isMethodDue = s_ime.bus->IsAnswerLate();
     if (!method) return;
     s_ime.language = TextFromHost((*method)[0][5].text);
     s_ime.passesLetters = false;  // until the new method sends its state
@@ -252,17 +252,18 @@ void OnSignal(const HostBusSignal& signal) {
 
 void SetCapabilities() {
     uint32_t capabilities = kShowsText | kReportsFocus;
-    if (s_ime.mode != HostImeMode::kDesktop) capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
+    if (s_ime.ui != HostImeUi::kByDesktop) capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
     Tell("SetCapabilities", {capabilities});
 }
 
-Link Open(const std::string& address) {
-    Link link = {HostBus::Open(address), {}};
-    if (!link.bus) return {};
-    const auto context = link.bus->Ask({kService, kRoot, kService, "CreateInputContext", {std::string("Quellmark")}});
+Connection Open(const std::string& address) {
+    Connection connection = {HostBus::Open(address), {}};
+    if (!connection.bus) return {};
+    const auto context =
+        connection.bus->Ask({kService, kRoot, kService, "CreateInputContext", {std::string("Quellmark")}});
     if (!context) return {};
-    link.context = (*context)[0].text;
-    return link;
+    connection.context = (*context)[0].text;
+    return connection;
 }
 
 // Connects on another thread, because a daemon that hangs may not even accept a connection.
@@ -274,10 +275,10 @@ void Connect() {
 
 bool FinishConnecting(std::chrono::milliseconds patience) {
     if (!s_ime.attempt.valid() || s_ime.attempt.wait_for(patience) != std::future_status::ready) return false;
-    Link link = s_ime.attempt.get();
-    if (!link.bus) return false;
-    s_ime.bus = std::move(link.bus);
-    s_ime.context = std::move(link.context);
+    Connection connection = s_ime.attempt.get();
+    if (!connection.bus) return false;
+    s_ime.bus = std::move(connection.bus);
+    s_ime.context = std::move(connection.context);
     s_ime.bus->Listen(kService);  // the signals of our own context arrive without this
     SetCapabilities();
     return true;
@@ -291,7 +292,7 @@ void Clear() {
 }
 
 void UpdateFocus() {
-    const bool getsKeys = s_ime.isTextOn && s_ime.windowHasFocus && s_ime.mode != HostImeMode::kOff;
+    const bool getsKeys = s_ime.isEnabled && s_ime.windowHasFocus && s_ime.ui != HostImeUi::kImeOff;
     if (getsKeys && s_ime.isOurs && !s_ime.bus) Connect();
     if (!s_ime.bus || !Assign(s_ime.methodHasFocus, getsKeys)) return;
     if (getsKeys) {
@@ -307,7 +308,7 @@ void UpdateFocus() {
 bool Press(const HostSymbol& key, bool isDown) {
     constexpr uint32_t kIsUp = 1u << 30;
     const uint32_t state = isDown ? key.modifiers : key.modifiers | kIsUp;
-    const auto answer = s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, state}));
+    const auto answer = s_ime.bus->Ask(MakeCall("ProcessKeyEvent", {key.symbol, key.code, state}));
     return answer && (*answer)[0].number;
 }
 // Presses and releases a key for the input method, as if the player had typed it. `digit` replaces the character that
@@ -403,8 +404,8 @@ void HostImeForget(HostWindow* window) {
     HostImeFocusWindow(nullptr);
     s_ime.window = nullptr;
 }
-void HostImeEnableText(bool isOn) {
-    s_ime.isTextOn = isOn;
+void HostImeEnable(bool isOn) {
+    s_ime.isEnabled = isOn;
     UpdateFocus();
 }
 void HostImeReset() { Tell("Reset"); }
@@ -412,8 +413,8 @@ void HostImeSetCaret(const HostRect& place) {
     Tell("SetCursorLocation", {place.x, place.y, place.width, place.height});
 }
 
-void HostImeSetMode(HostImeMode mode) {
-    if (!Assign(s_ime.mode, mode)) return;
+void HostImeSetUi(HostImeUi ui) {
+    if (!Assign(s_ime.ui, ui)) return;
     SetCapabilities();
     UpdateFocus();
 }

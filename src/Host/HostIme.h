@@ -16,12 +16,12 @@ struct HostCandidates {
     uint32_t pageSize = 1;  // Never 0. Number keys choose from the page that has the selected candidate.
 };
 
-enum class HostImeMode {
-    kDesktop,  // the default: the desktop shows candidates and hints
-    kOff,      // the input method gets no keys
-    kProgram,  // the program shows candidates and hints
+enum class HostImeUi {
+    kByDesktop,  // the default: the desktop shows candidates and hints
+    kImeOff,     // the input method gets no keys
+    kByProgram,  // the program shows candidates and hints
 };
-void HostImeSetMode(HostImeMode mode);
+void HostImeSetUi(HostImeUi ui);
 
 // Tells the input method the text around the caret, which some methods can convert. `caret` and `anchor` are indices
 // into this text.

@@ -95,11 +95,11 @@ void PutText(HostWindow* window, const char* text) {
     for (char16_t unit : TextFromHost(text)) PutCharacter(window, unit);
 }
 
-void PutComposition(HostWindow* window, const char* text, int caret, int marked) {
+void PutComposition(HostWindow* window, const char* text, int caret, int markedLength) {
     Put(HostInputKind::kComposition, window);
     s_records.back().text = TextFromHost(text);
     s_records.back().input.caret = caret;
-    s_records.back().input.marked = std::max(marked, 0);  // SDL may give -1 for none
+    s_records.back().input.markedLength = std::max(markedLength, 0);  // SDL may give -1 for none
 }
 
 uint32_t FromSdl(int modifiers) {
@@ -143,7 +143,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
 }
 
 void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
-    const auto& [points, picture] = HostGetView(window);
+    const auto& [points, picture] = HostGetWindowSizes(window);
     Put(kind, window, x * picture.x / points.x, y * picture.y / points.y, value);
 }
 
@@ -182,7 +182,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_FOCUS_LOST:
             if (s_captor) {
                 put(HostInputKind::kCaptureLost);
-                HostReleaseButtons(window);
+                HostTellSdlButtonsAreUp(window);
             }
             s_captor = nullptr;
             HostImeFocusWindow(nullptr);
@@ -197,7 +197,8 @@ void NoteNewScreens() {
 }
 
 void PutEvent(const SDL_Event& event) {
-    if (event.type == SDL_QUIT) std::_Exit(1);  // the desktop has ended; on X, HostEndWithScreen ends the program
+    if (event.type == SDL_QUIT)
+        std::_Exit(1);  // the desktop has ended; on X, HostExitWhenXDisconnects ends the program
     if (event.type == SDL_DISPLAYEVENT) return NoteNewScreens();
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
@@ -232,15 +233,15 @@ void PutEvent(const SDL_Event& event) {
 }
 
 uint64_t MsToSettle() {
-    uint64_t sinceMove = SDL_GetTicks64() - s_lastWindowChange;
-    return sinceMove < kSettleMs ? kSettleMs - sinceMove : 0;
+    uint64_t sinceChange = SDL_GetTicks64() - s_lastWindowChange;
+    return sinceChange < kSettleMs ? kSettleMs - sinceChange : 0;
 }
 
-bool IsArranging() { return s_hasNewScreens || !s_moving.empty(); }
+bool HasChangesToReport() { return s_hasNewScreens || !s_moving.empty(); }
 
 // Reports the new places and sizes of windows, and any change of the screens.
 void ReportSettledWindowsAndScreens() {
-    if (!IsArranging() || MsToSettle()) return;
+    if (!HasChangesToReport() || MsToSettle()) return;
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
@@ -250,7 +251,7 @@ void ReportSettledWindowsAndScreens() {
         const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
         const bool hasGotFrame = isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{};
         if (hasGotFrame) {
-            HostPutInPlace(window);
+            HostMoveToPlace(window);
             place.x = old.x;
             place.y = old.y;
         }
@@ -274,7 +275,7 @@ void Pump() {
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
-    HostMousePutBack();
+    HostMouseRecenter();
     HostImePump();
     if (HostDesktopHasNewScreens()) NoteNewScreens();
     ReportSettledWindowsAndScreens();
@@ -312,12 +313,12 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
     if (candidates) s_records.back().candidates = *candidates;
 }
 
-bool HostInputStart() {
+bool HostSdlStart() {
     HostImeStart();
     const HostImeHiding untilReturn;
     // Called before SDL starts, because SDL goes back to this error handler before it closes its connections to X.
     // Called again below, because SDL sets a handler of its own.
-    HostForgiveLateRequests();
+    HostIgnoreXErrors();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     // Without a screen, SDL uses the driver "offscreen". That is only wanted if the driver was chosen by name.
@@ -327,14 +328,14 @@ bool HostInputStart() {
     }
     s_isWayland = driver == "wayland";
     if (driver == "x11") HostDesktopStart();
-    HostForgiveLateRequests();
-    HostEndWithScreen();
+    HostIgnoreXErrors();
+    HostExitWhenXDisconnects();
     std::lock_guard hold(s_lock);
     s_hasVideo = true;
     return true;
 }
 
-void HostInputStop() {
+void HostSdlStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
     HostImeStop();
     HostWaylandStop();
@@ -380,7 +381,7 @@ void HostInputWait(uint32_t ms) {
         return;
     }
     hold.unlock();
-    uint64_t limit = IsArranging() ? std::min<uint64_t>(ms, MsToSettle()) : ms;
+    uint64_t limit = HasChangesToReport() ? std::min<uint64_t>(ms, MsToSettle()) : ms;
     SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));  // -1: no limit
 }
 
@@ -411,7 +412,7 @@ bool HostKeyIsDown(uint16_t key) {
 uint32_t HostInputLastModifiers() { return s_taken.input.modifiers; }
 
 // SDL only knows the keyboard layout from the program's start, so its answer only counts if the display gives none.
-char16_t HostKeyCharacter(uint16_t key) {
+char16_t HostKeyLabel(uint16_t key) {
     const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
     const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);
     return character < 0x10000 ? ToUpper(char16_t(character)) : u'\0';
@@ -426,7 +427,7 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;
-    const auto& [points, picture] = HostGetView(window);
+    const auto& [points, picture] = HostGetWindowSizes(window);
     const SDL_Rect rect = {x * points.x / picture.x, y * points.y / picture.y, width * points.x / picture.x,
                            height * points.y / picture.y};
     SDL_SetTextInputRect(&rect);
@@ -434,12 +435,12 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     HostImeSetCaret({place.x + rect.x, place.y + rect.y, rect.w, rect.h});
 }
 
-void HostInputEnableText(bool isOn) {
+void HostInputEnableIme(bool isOn) {
     if (isOn)
         SDL_StartTextInput();
     else
         SDL_StopTextInput();
-    HostImeEnableText(isOn);
+    HostImeEnable(isOn);
 }
 
 void HostInputResetText() {

@@ -58,8 +58,8 @@ struct HostInput {
     bool isComposed;       // the character certainly comes from an input method
     const char16_t* text;  // valid until the next HostInputNext, like the candidates
     const HostCandidates* candidates;
-    int32_t caret;   // index in `text`
-    int32_t marked;  // how many characters from the caret on are being converted
+    int32_t caret;         // index in `text`
+    int32_t markedLength;  // how many characters from the caret on are being converted
 };
 
 bool HostInputNext(HostInput& input);  // false: nothing is waiting
@@ -68,19 +68,19 @@ void HostInputWake();                  // any thread may call this
 // Adds a record as if the user had caused it. It can't have a text. Any thread may call this.
 void HostInputPost(const HostInput& input);
 
-bool HostKeyIsDown(uint16_t key);         // at this moment; any thread may call this
-uint32_t HostInputLastModifiers();        // as of the latest record from HostInputNext
-char16_t HostKeyCharacter(uint16_t key);  // what the key has printed on it in the user's layout; 0: nothing
+bool HostKeyIsDown(uint16_t key);     // at this moment; any thread may call this
+uint32_t HostInputLastModifiers();    // as of the latest record from HostInputNext
+char16_t HostKeyLabel(uint16_t key);  // what the key has printed on it in the user's layout; 0: nothing
 
 void HostMouseCapture(HostWindow* window);  // the window gets all mouse moves until this is called with null
 // Hides the cursor and holds it in place, so that the player can turn the view with the mouse. Null: releases the
 // cursor.
 void HostMouseLock(HostWindow* window);
-void HostMouseGetPlace(int32_t& x, int32_t& y);  // in screen coordinates
-void HostMouseSetPlace(int32_t x, int32_t y);
+void HostMouseGetScreenPlace(int32_t& x, int32_t& y);  // in screen coordinates
+void HostMouseSetScreenPlace(int32_t x, int32_t y);
 
 // Input methods show their windows beside this rectangle, given in coordinates of the focused window's picture.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
 // Turns input methods on or off. At first, they are on. While they are off, keys type their own characters.
-void HostInputEnableText(bool isOn);
+void HostInputEnableIme(bool isOn);
 void HostInputResetText();  // the input method discards unfinished text

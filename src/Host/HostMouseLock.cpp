@@ -2,7 +2,7 @@
 // only how far the mouse moves, not where it is.
 //
 // On Wayland, SDL's relative mode does all this. On X, that mode loses some of a fast mouse's motion. So there, the
-// hidden cursor goes on moving, and HostMousePutBack keeps it near the window's middle, away from the screen's edges.
+// hidden cursor goes on moving, and HostMouseRecenter keeps it near the window's middle, away from the screen's edges.
 // It does so in leaps, which X reports like the hand's motion, and which WithoutLeaps removes.
 #include <algorithm>
 #include <cmath>
@@ -35,7 +35,7 @@ SDL_Rect FindRoom(HostWindow* window) {
     return SDL_IntersectRect(&inside, &screen, &room) ? room : inside;
 }
 
-// Removes the leaps of HostMousePutBack from a motion, so that only the hand's part is left. This is right if the hand
+// Removes the leaps of HostMouseRecenter from a motion, so that only the hand's part is left. This is right if the hand
 // has moved by less than a sixth of the room, which is half of `leap`. Mice report at least 125 times per second, and
 // no hand gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
 //
@@ -52,10 +52,10 @@ void ShowCursor(bool isShown) {
 
 void Begin(HostWindow* window) {
     Lock& lock = s_lock.emplace(Lock{.window = window, .room = FindRoom(window)});
-    HostMouseGetPlace(lock.place.x, lock.place.y);
+    HostMouseGetScreenPlace(lock.place.x, lock.place.y);
     SDL_GetMouseState(&lock.placeInWindow.x, &lock.placeInWindow.y);
     ShowCursor(false);
-    HostMousePutBack();  // the cursor may be at the screen's edge, where it can't move on
+    HostMouseRecenter();  // the cursor may be at the screen's edge, where it can't move on
 }
 
 void End() {
@@ -63,7 +63,7 @@ void End() {
         SDL_WarpMouseInWindow(s_lock->window->sdl, s_lock->placeInWindow.x, s_lock->placeInWindow.y);
     else
         // Moves the cursor while it is still hidden, because Xwayland doesn't move a visible one.
-        HostMouseSetPlace(s_lock->place.x, s_lock->place.y);
+        HostMouseSetScreenPlace(s_lock->place.x, s_lock->place.y);
     ShowCursor(true);
     s_lock.reset();
 }
@@ -82,7 +82,7 @@ void HostMouseNoteWindowMove() {
 
 std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion) {
     if (std::exchange(s_lock->hasWindowMoved, false)) return {};
-    const auto& [points, picture] = HostGetView(s_lock->window);
+    const auto& [points, picture] = HostGetWindowSizes(s_lock->window);
     SDL_Point& rest = s_lock->rest;
     // `way` and `rest` are in pixels times `points`, so that fractions aren't lost.
     const SDL_Point way = {rest.x + WithoutLeaps(motion.xrel, s_lock->leap.x) * picture.x,
@@ -91,7 +91,7 @@ std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion) {
     return SDL_Point{way.x / points.x, way.y / points.y};
 }
 
-void HostMousePutBack() {
+void HostMouseRecenter() {
     if (!s_lock || HostIsWayland()) return;
     SDL_Point cursor;
     SDL_GetMouseState(&cursor.x, &cursor.y);
@@ -126,5 +126,5 @@ void HostMouseForget(HostWindow* window) {
     if (s_lock && s_lock->window == window) HostMouseLock(nullptr);
 }
 
-void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }
-void HostMouseSetPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }
+void HostMouseGetScreenPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }
+void HostMouseSetScreenPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }

@@ -103,7 +103,7 @@ uint64_t HostFileTime(const timespec& time) {
     return (uint64_t(time.tv_sec) + kSeconds1601To1970) * kUnitsPerSecond + uint64_t(time.tv_nsec) / 100;
 }
 
-std::string HostPathFind(const std::string& path) {
+std::string HostPathCorrectCase(const std::string& path) {
     if (Exists(path)) return path;
     std::string found;
     for (size_t start = 0; start < path.size();) {
@@ -138,7 +138,7 @@ HostError HostCurrentFolder(std::string& folder) {
     return HostErrorFromSystem(error.value());
 }
 
-HostError HostSetCurrentFolder(const std::string& path) { return Result(chdir(HostPathFind(path).c_str())); }
+HostError HostSetCurrentFolder(const std::string& path) { return Result(chdir(HostPathCorrectCase(path).c_str())); }
 
 std::string HostUserFolder(HostFolder folder) {
     switch (folder) {
@@ -159,12 +159,12 @@ std::string HostUserFolder(HostFolder folder) {
 }
 
 HostFileInfo HostFileGetInfo(const std::string& path) {
-    std::string found = HostPathFind(path);
+    std::string found = HostPathCorrectCase(path);
     return GetInfo(found, found.substr(found.rfind('/') + 1));
 }
 
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries) {
-    std::string folder = path.empty() ? "./" : HostPathFind(path) + "/";
+    std::string folder = path.empty() ? "./" : HostPathCorrectCase(path) + "/";
     Folder open{opendir(folder.c_str())};
     if (!open) return HostErrorFromSystem(errno);
     while (const dirent* entry = readdir(open.get())) {
@@ -177,25 +177,25 @@ HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& ent
     return kHostOk;
 }
 
-HostError HostFolderCreate(const std::string& path) {
-    HostError error = Result(mkdir(HostPathFind(path).c_str(), 0777));
+HostError HostFolderCreateNew(const std::string& path) {
+    HostError error = Result(mkdir(HostPathCorrectCase(path).c_str(), 0777));
     return error == kHostNotFound ? kHostBadPath : error;  // the parent folder is missing
 }
 
-HostError HostFolderRemove(const std::string& path) { return Result(rmdir(HostPathFind(path).c_str())); }
-HostError HostFileDelete(const std::string& path) { return Result(unlink(HostPathFind(path).c_str())); }
+HostError HostFolderRemove(const std::string& path) { return Result(rmdir(HostPathCorrectCase(path).c_str())); }
+HostError HostFileDelete(const std::string& path) { return Result(unlink(HostPathCorrectCase(path).c_str())); }
 
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace) {
-    const std::string source = HostPathFind(from), target = HostPathFind(to);
+    const std::string source = HostPathCorrectCase(from), target = HostPathCorrectCase(to);
     if (replace) return Result(rename(source.c_str(), target.c_str()));
     int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
     if (result == 0 || errno != EINVAL) return Result(result);
     // This disk doesn't support RENAME_NOREPLACE. Adding the new name and then removing the old one doesn't replace a
     // file either.
-    HostError error = HostFileAddName(source, target);
+    HostError error = HostFileAddHardLink(source, target);
     return error ? error : HostFileDelete(source);
 }
 
-HostError HostFileAddName(const std::string& path, const std::string& name) {
-    return Result(link(HostPathFind(path).c_str(), HostPathFind(name).c_str()));
+HostError HostFileAddHardLink(const std::string& path, const std::string& name) {
+    return Result(link(HostPathCorrectCase(path).c_str(), HostPathCorrectCase(name).c_str()));
 }

@@ -24,7 +24,8 @@ enum HostError : uint32_t {
 HostError HostErrorFromSystem(int number);  // `number` is an errno
 std::string HostErrorText(HostError error);
 
-std::string HostPathFind(const std::string& path);  // spelled as on the disk; parts that don't exist stay as they are
+std::string HostPathCorrectCase(
+    const std::string& path);  // spelled as on the disk; parts that don't exist stay as they are
 // Returns the absolute path, without "." and "..". Links aren't resolved. A relative path starts from `base`, or from
 // the current folder.
 std::string HostPathFull(const std::string& path, const std::string& base = {});
@@ -56,10 +57,10 @@ uint64_t HostFileTime(const timespec& time);                                    
 HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: doesn't exist
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
-HostError HostFolderCreate(const std::string& path);  // the parent folder must exist
-HostError HostFolderRemove(const std::string& path);  // the folder must be empty
+HostError HostFolderCreateNew(const std::string& path);  // the parent folder must exist
+HostError HostFolderRemove(const std::string& path);     // the folder must be empty
 HostError HostFileDelete(const std::string& path);
-// HostFileMove replaces an existing file only if `replace` is true. HostFileAddName never does.
+// HostFileMove replaces an existing file only if `replace` is true. HostFileAddHardLink never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
 // Adds a second name to the file: a hard link.
-HostError HostFileAddName(const std::string& path, const std::string& name);
+HostError HostFileAddHardLink(const std::string& path, const std::string& name);

@@ -27,7 +27,7 @@ constexpr auto kLockPause = std::chrono::milliseconds(20);
 
 std::string LockPath(const std::string& name) { return HostUserFolder(HostFolder::kRuntime) + '/' + name + ".lock"; }
 
-sem_t s_shallEnd;
+sem_t s_endRequests;
 
 std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     std::vector<char*> arguments;
@@ -141,20 +141,20 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
 }
 
 void HostSetEndRequestProc(void (*procedure)()) {
-    sem_init(&s_shallEnd, 0, 0);
+    sem_init(&s_endRequests, 0, 0);
     std::thread([procedure] {
-        while (sem_wait(&s_shallEnd) != 0) continue;
+        while (sem_wait(&s_endRequests) != 0) continue;
         procedure();
     }).detach();
     struct sigaction action {};
-    action.sa_handler = [](int) { sem_post(&s_shallEnd); };
+    action.sa_handler = [](int) { sem_post(&s_endRequests); };
     action.sa_flags = int(SA_RESETHAND | SA_RESTART);
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock) {
     lock = nullptr;
-    HostFolderCreate(HostUserFolder(HostFolder::kRuntime));
+    HostFolderCreateNew(HostUserFolder(HostFolder::kRuntime));
     int descriptor = open(LockPath(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (descriptor < 0) return HostErrorFromSystem(errno);
     // flock can only wait without a time limit, so this tries repeatedly.
@@ -169,7 +169,7 @@ HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock
         }
         std::this_thread::sleep_for(kLockPause);
     }
-    // Notes the owner for HostLockOwner. The lock works without this, too.
+    // Notes the owner for HostLockLastOwner. The lock works without this, too.
     const std::string owner = std::to_string(getpid());
     [[maybe_unused]] const bool isNoted =
         ftruncate(descriptor, 0) == 0 && write(descriptor, owner.c_str(), owner.size()) >= 0;
@@ -182,7 +182,7 @@ void HostLockRelease(HostLock* lock) {
     delete lock;
 }
 
-int HostLockOwner(const std::string& name) {
+int HostLockLastOwner(const std::string& name) {
     char owner[16] = {};
     int descriptor = open(LockPath(name).c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0) return 0;
@@ -210,7 +210,7 @@ void HostOpenStandardHandles() {
     close(handle);  // the first one that isn't a standard handle
 }
 
-void HostKeepFreedMemory() {
+void HostKeepFreedMemoryForReuse() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);   // the highest value that mallopt documents
     mallopt(M_TRIM_THRESHOLD, 256 << 20);  // gives memory back only when this much of it is free
     mallopt(M_TOP_PAD, 16 << 20);          // takes this much more than needed each time

@@ -50,7 +50,7 @@ bool HostNameOrder::operator()(const std::string& a, const std::string& b) const
 
 HostRegistry HostRegistryRead(HostHive hive) {
     HostRegistry registry;
-    HostKey* key = nullptr;
+    HostRegistryKey* key = nullptr;
     std::ifstream file(PathOf(hive));
     for (std::string line; std::getline(file, line);) {
         size_t equals = line.find('=');
@@ -58,7 +58,7 @@ HostRegistry HostRegistryRead(HostHive hive) {
             key = &registry[line.substr(1, line.size() - 2)];
         } else if (key && equals != line.npos) {
             std::string value = line.substr(equals + 1);
-            HostValue& entry = (*key)[line.substr(0, equals)];
+            HostRegistryValue& entry = (*key)[line.substr(0, equals)];
             if (value.starts_with('"'))
                 entry = Unquote(value);
             else
@@ -71,7 +71,7 @@ HostRegistry HostRegistryRead(HostHive hive) {
 HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change) {
     const std::string path = PathOf(HostHive::kUser);
     // Creates the folders that the file is in, from the outermost on.
-    for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreate(path.substr(0, end));
+    for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreateNew(path.substr(0, end));
 
     HostLock* lock;  // null: locks don't work here, so if there are several writers, the last one wins
     HostLockTake("quellmark-registry", kHostNoLimit, lock);

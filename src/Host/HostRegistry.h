@@ -15,9 +15,9 @@ enum class HostHive { kUser, kEverybody };
 struct HostNameOrder {
     bool operator()(const std::string& a, const std::string& b) const;
 };
-using HostValue = std::variant<std::string, uint32_t>;
-using HostKey = std::map<std::string, HostValue, HostNameOrder>;
-using HostRegistry = std::map<std::string, HostKey, HostNameOrder>;
+using HostRegistryValue = std::variant<std::string, uint32_t>;
+using HostRegistryKey = std::map<std::string, HostRegistryValue, HostNameOrder>;
+using HostRegistry = std::map<std::string, HostRegistryKey, HostNameOrder>;
 
 HostRegistry HostRegistryRead(HostHive hive);  // empty if the file is missing
 

@@ -53,8 +53,8 @@ HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
 
 std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     std::vector<HostScreen> screens;
-    const HostDesktop desktop = HostAskDesktop();
-    for (const SDL_Rect& area : desktop.screens) screens.push_back(Describe(FindDisplay(area), area, desktop.workArea));
+    const HostXScreens onX = HostAskXScreens();
+    for (const SDL_Rect& area : onX.areas) screens.push_back(Describe(FindDisplay(area), area, onX.workArea));
     if (!screens.empty()) return screens;
     // Without X, programs can't choose a screen, and only know the screen on which the desktop has put the window.
     const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
@@ -77,7 +77,7 @@ size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& plac
     return size_t(std::ranges::max_element(screens, {}, covered) - screens.begin());
 }
 
-std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh) {
+std::optional<SDL_DisplayMode> HostFindModeToSwitchTo(HostWindow* window, uint32_t refresh) {
     const std::vector<SDL_DisplayMode> rates = RatesOf(std::max(SDL_GetWindowDisplayIndex(window->sdl), 0));
     const auto found = std::ranges::find(rates, int(refresh), &SDL_DisplayMode::refresh_rate);
     const bool isOther = refresh && found != rates.begin() && found != rates.end();

@@ -8,11 +8,11 @@
 extern const Elf64_Ehdr __ehdr_start;  // this program's own header, defined by the linker
 
 bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& signature,
-                          const HostKeyBytes& publicKey) {
+                          const HostSignatureKey& publicKey) {
     return crypto_sign_verify_detached(signature.data(), data.data(), data.size(), publicKey.data()) == 0;
 }
 
-HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secretKey) {
+HostSignature HostSign(std::span<const uint8_t> data, const HostSignatureKey& secretKey) {
     uint8_t publicKey[crypto_sign_PUBLICKEYBYTES];
     uint8_t pair[crypto_sign_SECRETKEYBYTES];  // the library signs with both keys, one after the other
     crypto_sign_seed_keypair(publicKey, pair, secretKey.data());
@@ -22,9 +22,9 @@ HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secret
     return signature;
 }
 
-HostKeyBytes HostPublicKey(const HostKeyBytes& secretKey) {
+HostSignatureKey HostPublicKey(const HostSignatureKey& secretKey) {
     uint8_t pair[crypto_sign_SECRETKEYBYTES];
-    HostKeyBytes publicKey;
+    HostSignatureKey publicKey;
     crypto_sign_seed_keypair(publicKey.data(), pair, secretKey.data());
     sodium_memzero(pair, sizeof pair);
     return publicKey;

@@ -30,7 +30,7 @@ constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
 }
 
 // Draws a rectangle over the surface. The alpha of `color` is its opacity.
-inline void HostFill(const HostSurface& surface, const HostRect& place, uint32_t color) {
+inline void HostBlendRect(const HostSurface& surface, const HostRect& place, uint32_t color) {
     for (int32_t y = std::max(place.y, 0); y < std::min(place.y + place.height, surface.height); ++y)
         for (int32_t x = std::max(place.x, 0); x < std::min(place.x + place.width, surface.width); ++x)
             surface.Row(y)[x] = HostBlend(surface.Row(y)[x], color, color >> 24);

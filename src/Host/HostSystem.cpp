@@ -19,7 +19,7 @@ HostCpuWords HostCpuId(uint32_t leaf) {
 
 uint32_t HostCpuCount() { return std::thread::hardware_concurrency(); }
 
-uint32_t HostCpuMhz() {
+uint32_t HostMeasureCpuMhz() {
     using Clock = std::chrono::steady_clock;
     Clock::time_point start = Clock::now();
     const uint64_t firstCycle = __rdtsc();

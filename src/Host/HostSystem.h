@@ -11,8 +11,8 @@ struct HostCpuWords {
 // Returns the result of the CPUID instruction, or zeros if the processor doesn't have this leaf.
 HostCpuWords HostCpuId(uint32_t leaf);
 uint32_t HostCpuCount();
-uint32_t HostCpuMhz();      // takes 20 ms
-uint64_t HostMemorySize();  // in bytes
+uint32_t HostMeasureCpuMhz();  // takes 20 ms
+uint64_t HostMemorySize();     // in bytes
 
 std::string HostSystemName();    // the operating system, with its version
 std::string HostUserName();      // empty if unknown

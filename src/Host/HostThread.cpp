@@ -39,7 +39,7 @@ void Release(HostThread* thread) {
 void* Run(void* argument) {
     auto* self = static_cast<HostThread*>(argument);
     pthread_setname_np(pthread_self(), self->name);
-    HostCrashStack crashStack;  // so that even a stack overflow can be reported
+    HostCrashHandlerStack crashStack;  // so that even a stack overflow can be reported
     self->exitCode = self->procedure(self->argument);
     SDL_TLSCleanup();  // frees what SDL keeps for each thread that has called it
     HostEventSet(&self->ended);

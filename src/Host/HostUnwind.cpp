@@ -186,7 +186,7 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
 
 // Computes a formula, such as "the word at bp - 8, plus 16". Returns false if it contains other operations, or memory
 // that can't be read.
-bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
+bool Evaluate(Reader formula, const HostRegisters& registers, uint64_t& value) {
     constexpr uint8_t kFromRegister = 0x70, kPlus = 0x23, kRead = 0x06;
     while (formula.at < formula.end) {
         const auto byte = formula.Take<uint8_t>();
@@ -204,7 +204,7 @@ bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
 
 bool Resolve(const Place& place, uint64_t base, const HostRegisters& registers, uint64_t& address) {
     address = base + uint64_t(place.offset);  // a formula begins with this value
-    return !place.formula.at || Reckon(place.formula, registers, address);
+    return !place.formula.at || Evaluate(place.formula, registers, address);
 }
 
 bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& registers) {

@@ -14,52 +14,52 @@
 struct HostWindow {
     SDL_Window* sdl;
     HostRect place;                  // as last set by the program, or reported to it
-    SDL_Point picture{};             // the size that HostWindowSetPictureSize has set; 0: none
+    SDL_Point pictureSize{};         // the size that HostWindowSetPictureSize has set; 0: none
     HostBorder border{};             // the frame's size when the window was last put in its place
     uint64_t shownAt = 0;            // when the window was last shown, from SDL_GetTicks64; 0: not yet
     std::vector<uint32_t> pixels{};  // the surface of HostWindowGetSurface; used only on Wayland
 };
-void HostPutInPlace(HostWindow* window);  // moves it to `place`, but never its title bar above the screen
+void HostMoveToPlace(HostWindow* window);  // moves it to `place`, but never its title bar above the screen
 
 HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 
 // Wayland measures in points, each of which may have several pixels. Elsewhere a point is a pixel.
 bool HostIsWayland();
-float HostGetScale(HostWindow* window);       // pixels per point; on X this is 1, whatever HostScreenGetScale says
-bool HostHasFrames(HostWindow* window);       // whether the desktop puts frames around windows
-HostBorder HostGetFrame(HostWindow* window);  // zeros until the desktop has added the frame
+float HostGetPixelsPerPoint(HostWindow* window);  // pixels per point; on X this is 1, whatever HostScreenGetScale says
+bool HostDesktopAddsFrames(HostWindow* window);   // whether the desktop puts frames around windows
+HostBorder HostGetFrame(HostWindow* window);      // zeros until the desktop has added the frame
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 // The size of a window, and of the picture that fills it. SDL reports the mouse in points, the program gets pixels.
 struct HostWindowSizes {
     SDL_Point points, picture;
 };
-HostWindowSizes HostGetView(HostWindow* window);
+HostWindowSizes HostGetWindowSizes(HostWindow* window);
 
 // The screens that X reports, the main one first. Empty if the program isn't on X.
-struct HostDesktop {
-    std::vector<SDL_Rect> screens;
+struct HostXScreens {
+    std::vector<SDL_Rect> areas;
     SDL_Rect workArea;  // of all screens together, without the desktop's panels
 };
 void HostDesktopStart();
 void HostDesktopStop();
-HostDesktop HostAskDesktop();
-void HostCorrectSize(HostWindow* window);                // on X: tells SDL the window's real size
+HostXScreens HostAskXScreens();
+void HostTellSdlRealSize(HostWindow* window);            // on X: tells SDL the window's real size
 void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X: moves the cursor by `way`
-void HostReleaseButtons(HostWindow* window);             // on X: tells SDL that no mouse button is down
+void HostTellSdlButtonsAreUp(HostWindow* window);        // on X: tells SDL that no mouse button is down
 bool HostDesktopHasNewScreens();                         // on X: whether the screens have changed since the last call
 // Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
-std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);
+std::optional<SDL_DisplayMode> HostFindModeToSwitchTo(HostWindow* window, uint32_t refresh);
 
 // Ignores errors that X reports. Otherwise a request for a window that is already closed would end the program.
-void HostForgiveLateRequests();
+void HostIgnoreXErrors();
 // Ends the program at once when the connection to X breaks, such as when the user logs out. X would call exit(), which
 // destroys objects that other threads still use.
-void HostEndWithScreen();
+void HostExitWhenXDisconnects();
 
 // The input stream opens with the first window and closes with the last.
-bool HostInputStart();
-void HostInputStop();
+bool HostSdlStart();
+void HostSdlStop();
 void HostInputForget(HostWindow* window);  // called before the window closes
 void HostInputDropMoves();                 // removes the mouse moves that the program hasn't taken yet
 
@@ -71,14 +71,14 @@ std::optional<SDL_Point> HostMouseGetLockedPlace();
 // Returns a motion of the locked mouse in pixels, or nothing if the program should ignore the motion.
 std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
-void HostMousePutBack();
+void HostMouseRecenter();
 void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
-void HostWaylandStart(HostWindow* window);  // any window will do, as all share one connection
+void HostWaylandStart(HostWindow* anyWindow);  // any window will do, as all share one connection
 void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // called before the window closes
-void HostWaylandShow(HostWindow* window, const HostSurface& picture);
+void HostWaylandPresent(HostWindow* window, const HostSurface& picture);
 constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linux's key numbers
 // Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
 // the first window. Modifiers are given as the bits that X uses for them. Those in `held` are added to `modifiers` if
@@ -103,6 +103,6 @@ void HostImePump();  // adds to the input stream what the input methods have sen
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown);
 void HostImeFocusWindow(HostWindow* window);  // null: none of our windows has the focus
 void HostImeForget(HostWindow* window);       // called before the window closes
-void HostImeEnableText(bool isOn);
+void HostImeEnable(bool isOn);
 void HostImeReset();
 void HostImeSetCaret(const HostRect& place);  // in screen coordinates

@@ -36,8 +36,8 @@ struct Wayland {
 };
 Wayland s_wayland;
 
-// Ends the program when the desktop has ended, as HostEndWithScreen does on X. Otherwise, SDL and OpenGL would keep
-// asking the desktop, and never return.
+// Ends the program when the desktop has ended, as HostExitWhenXDisconnects does on X. Otherwise, SDL and OpenGL would
+// keep asking the desktop, and never return.
 class Watch {
 public:
     explicit Watch(wl_display* display)
@@ -143,10 +143,10 @@ SDL_SysWMinfo GetInfo(HostWindow* window) {
 
 }  // namespace
 
-void HostWaylandStart(HostWindow* window) {
+void HostWaylandStart(HostWindow* anyWindow) {
     if (s_wayland.registry || !HostIsWayland()) return;
     KeepLostMonitors();
-    wl_display* display = GetInfo(window).info.wl.display;
+    wl_display* display = GetInfo(anyWindow).info.wl.display;
     s_disconnectWatch.emplace(display);
     s_wayland.registry.reset(wl_display_get_registry(display));
     wl_registry_add_listener(s_wayland.registry.get(), &kRegistryListener, nullptr);
@@ -168,7 +168,7 @@ void HostWaylandForget(HostWindow* window) {
 }
 
 // Each picture has its own memory, which is freed when the desktop no longer needs it.
-void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
+void HostWaylandPresent(HostWindow* window, const HostSurface& picture) {
     // On Wayland, it is an error if a window has a picture before it is shown.
     if (!s_wayland.memory || SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_HIDDEN) return;
     const int32_t stride = picture.stride * 4, size = stride * picture.height;

@@ -66,7 +66,7 @@ bool StartVideo() {
         for (const char* variable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
             SetDefault(variable, "quellmark");
         KeepFromStartingBus();
-        if (!HostInputStart()) return false;  // this starts SDL, which needs the settings above
+        if (!HostSdlStart()) return false;  // this starts SDL, which needs the settings above
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
@@ -81,7 +81,7 @@ void StopVideo() {
     HostCursorSet(nullptr, 0, 0);
     for (const Cursor& cursor : s_cursors) SDL_FreeCursor(cursor.sdl);
     s_cursors.clear();
-    HostInputStop();
+    HostSdlStop();
 }
 
 SDL_Surface* WrapSurface(const HostSurface& surface) {
@@ -96,15 +96,15 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId) {
     return sdl ? static_cast<HostWindow*>(SDL_GetWindowData(sdl, kDataName)) : nullptr;
 }
 
-float HostGetScale(HostWindow* window) {
+float HostGetPixelsPerPoint(HostWindow* window) {
     int points, pixels;
     SDL_GetWindowSize(window->sdl, &points, nullptr);
     SDL_GetWindowSizeInPixels(window->sdl, &pixels, nullptr);
     return points > 0 && pixels > 0 ? float(pixels) / float(points) : 1;
 }
 
-HostWindowSizes HostGetView(HostWindow* window) {
-    SDL_Point points, picture = window->picture;
+HostWindowSizes HostGetWindowSizes(HostWindow* window) {
+    SDL_Point points, picture = window->pictureSize;
     SDL_GetWindowSize(window->sdl, &points.x, &points.y);
     if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
     auto atLeastOne = [](const SDL_Point& size) { return SDL_Point{std::max(size.x, 1), std::max(size.y, 1)}; };
@@ -149,7 +149,7 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
     SDL_FreeSurface(surface);
 }
 
-void HostPutInPlace(HostWindow* window) {
+void HostMoveToPlace(HostWindow* window) {
     // On Wayland, the desktop chooses the position. If we set one, SDL would believe it, and assume the wrong screen.
     if (HostIsWayland()) return;
     window->border = HostGetFrame(window);
@@ -160,12 +160,12 @@ void HostPutInPlace(HostWindow* window) {
 }
 
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {
-    const float scale = HostGetScale(window);
+    const float scale = HostGetPixelsPerPoint(window);
     if (place.width != window->place.width || place.height != window->place.height)
         SDL_SetWindowSize(window->sdl, HostToPoints(place.width, scale), HostToPoints(place.height, scale));
     const bool isMoved = place.x != window->place.x || place.y != window->place.y;
     window->place = place;
-    if (isMoved) HostPutInPlace(window);
+    if (isMoved) HostMoveToPlace(window);
 }
 
 HostRect HostWindowGetPlace(HostWindow* window) {
@@ -184,15 +184,15 @@ HostBorder HostGetFrame(HostWindow* window) {
 HostBorder HostWindowGetBorder(HostWindow* window) {
     constexpr int32_t kUsualHeight = 32;  // of a title bar, in points
     HostBorder border = HostGetFrame(window);
-    // Reserves the room below the window, because HostPutInPlace moves it down if its title bar needs that.
-    if (border == HostBorder{} && HostHasFrames(window))
-        border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
+    // Reserves the room below the window, because HostMoveToPlace moves it down if its title bar needs that.
+    if (border == HostBorder{} && HostDesktopAddsFrames(window))
+        border.bottom = HostToPixels(kUsualHeight, HostGetPixelsPerPoint(window));
     return border;
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
     if (!isFull) HostCursorClip(window, false);  // the cursor mustn't stay confined to the old area
-    const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
+    const std::optional<SDL_DisplayMode> otherRate = HostFindModeToSwitchTo(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     // Only SDL_WINDOW_FULLSCREEN uses the mode that was set.
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
@@ -200,11 +200,13 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
     // SDL 2.26 uses the old size of the screen until X sends the new one. If the window filled the screen already, X
     // doesn't send it, so this does.
-    if (isFull && wasFull) HostCorrectSize(window);
+    if (isFull && wasFull) HostTellSdlRealSize(window);
     window->place = HostWindowGetPlace(window);
 }
 
-void HostWindowSetPictureSize(HostWindow* window, int32_t width, int32_t height) { window->picture = {width, height}; }
+void HostWindowSetPictureSize(HostWindow* window, int32_t width, int32_t height) {
+    window->pictureSize = {width, height};
+}
 
 void HostWindowShow(HostWindow* window) {
     constexpr uint32_t kPlacedAlready = SDL_WINDOW_SHOWN | SDL_WINDOW_FULLSCREEN;
@@ -215,7 +217,7 @@ void HostWindowShow(HostWindow* window) {
     // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
     // the window has to be moved.
     SDL_PumpEvents();
-    HostPutInPlace(window);
+    HostMoveToPlace(window);
 }
 void HostWindowHide(HostWindow* window) {
     HostCursorClip(window, false);
@@ -240,7 +242,7 @@ HostSurface HostWindowGetSurface(HostWindow* window) {
 
 void HostWindowPresent(HostWindow* window) {
     if (HostIsWayland())
-        HostWaylandShow(window, HostWindowGetSurface(window));
+        HostWaylandPresent(window, HostWindowGetSurface(window));
     else
         SDL_UpdateWindowSurface(window->sdl);
 }

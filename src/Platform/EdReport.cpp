@@ -59,9 +59,9 @@ EdDialogInput s_dialog{
 void SetReportPaths(const char16_t* folder) {
     char16_t path[kPathSize];
     PathJoin(path, folder, kLogName, kPathSize);
-    StrCopyA(s_logPath, HostPathFind(PathToHost(path)).c_str(), sizeof s_logPath);
+    StrCopyA(s_logPath, HostPathCorrectCase(PathToHost(path)).c_str(), sizeof s_logPath);
     PathJoin(path, folder, kDumpName, kPathSize);
-    StrCopyA(s_dumpPath, HostPathFind(PathToHost(path)).c_str(), sizeof s_dumpPath);
+    StrCopyA(s_dumpPath, HostPathCorrectCase(PathToHost(path)).c_str(), sizeof s_dumpPath);
 }
 
 void OpenDialog(std::string_view text) {
@@ -156,7 +156,7 @@ void EdReportException(const HostCrash& crash) {
 }  // namespace
 
 void EdReportStart() {
-    static HostCrashStack s_mainStack;  // for the reports of crashes on this thread
+    static HostCrashHandlerStack s_mainStack;  // for the reports of crashes on this thread
     EdReportPrepare();
     char16_t folder[kPathSize];
     PathGetModuleDir(folder, kPathSize);

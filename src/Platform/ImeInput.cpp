@@ -64,7 +64,7 @@ void PostState() {
 }
 
 void ApplyMode() {
-    HostImeSetMode(!s_isEnabled ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
+    HostImeSetUi(!s_isEnabled ? HostImeUi::kImeOff : s_isProgramUi ? HostImeUi::kByProgram : HostImeUi::kByDesktop);
 }
 
 // Tells the input method which text is in the edit box, as some methods can convert it.
@@ -118,8 +118,8 @@ void Settle(bool keepsText) {
 }  // namespace
 
 void ImeSetTyping(bool isOn) {
-    HostInputEnableText(isOn);
-    ApplyMode();  // needed at the start, when the mode is still HostImeMode::kDesktop
+    HostInputEnableIme(isOn);
+    ApplyMode();  // needed at the start, when it is still HostImeUi::kByDesktop
 }
 
 void ImeEnable() {

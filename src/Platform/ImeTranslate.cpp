@@ -83,7 +83,7 @@ bool ShowReading(std::u16string_view text, OsInputRecord& record) {
 bool ImeTranslate(const HostInput& input, OsInputRecord& record) {
     record = {.kind = OsInputKind::kComposition};  // for ImeCompose and ImeErase, which can't set it
     switch (input.kind) {
-        case HostInputKind::kComposition: return ImeCompose(input.text, input.caret, input.marked);
+        case HostInputKind::kComposition: return ImeCompose(input.text, input.caret, input.markedLength);
         case HostInputKind::kErase: return ImeErase(input.x, uint32_t(input.value));
         case HostInputKind::kCandidates: return ShowCandidates(input.candidates, record);
         case HostInputKind::kReading: return ShowReading(input.text, record);

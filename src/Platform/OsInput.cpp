@@ -204,7 +204,7 @@ bool OsInputIsCapsLockOn() { return HostInputLastModifiers() & kHostCapsLock; }
 char16_t OsInputKeyChar(OsKeyCode key) {
     char16_t character = 0;
     AnyScanCode(key, [&](uint16_t scanCode) {
-        character = HostKeyCharacter(scanCode);
+        character = HostKeyLabel(scanCode);
         return character != 0;
     });
     // A key that shows a letter of a different script also shows the Latin letter, so this returns the Latin one.

@@ -24,7 +24,7 @@ std::optional<Value> GetValue(const OsRegKey& key, const char16_t* name) {
     return std::get<Value>(value->second);
 }
 
-bool SetValue(const OsRegKey& key, const char16_t* name, const HostValue& value) {
+bool SetValue(const OsRegKey& key, const char16_t* name, const HostRegistryValue& value) {
     return Change(key, [&](HostRegistry& registry, const std::string& path) {
                registry[path][TextToHost(name)] = value;
            }) == kHostOk;

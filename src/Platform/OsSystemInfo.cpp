@@ -35,7 +35,7 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
               .graphicsLevel = s_display.graphicsLevel,
               .soundNumbers = s_sound.numbers};
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
-    if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());  // needs time stamps
+    if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostMeasureCpuMhz());  // needs time stamps
     std::memcpy(record.soundName, s_sound.name, sizeof s_sound.name);
     std::memcpy(record.soundVendor, s_sound.vendor, sizeof s_sound.vendor);
 }

@@ -158,6 +158,6 @@ bool OsUrlShellOpen(const std::string& address) { return IsWebAddress(address) &
 bool OsUrlShellOpenW(const char16_t* text) {
     HostFileInfo file = HostFileGetInfo(PathToHost(text));
     const bool isDocument = *text == u'/' && file.kind == HostFileKind::kFile && !file.isProgram;
-    if (isDocument) return OpenOnDesktop(HostPathFind(PathToHost(text)));
+    if (isDocument) return OpenOnDesktop(HostPathCorrectCase(PathToHost(text)));
     return OsUrlShellOpen(TextToHost(text));
 }

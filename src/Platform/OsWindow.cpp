@@ -250,7 +250,7 @@ std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uin
         int32_t thickness = std::max(ToPixels(window, 1), 1);
         HostRect under{int32_t(std::lround(x)), y + HostFontAscent(face) + 2 * thickness, int32_t(std::lround(width)),
                        thickness};
-        HostFill(window.surface, under, color);
+        HostBlendRect(window.surface, under, color);
     }
     return text.substr(rest);
 }

@@ -180,7 +180,7 @@ bool OsPathFull(char16_t* out, const char16_t* path, size_t size) {
 }
 
 bool OsPathFullFrom(char16_t* out, const char16_t* path, size_t size, const char16_t* folder) {
-    std::string base = HostPathFind(PathToHost(folder));
+    std::string base = HostPathCorrectCase(PathToHost(folder));
     bool isFolder = HostFileGetInfo(base).kind == HostFileKind::kFolder;
     return PathFromHost(out, isFolder ? HostPathFull(PathToHost(path), base) : std::string(), size) > 0;
 }
@@ -251,9 +251,9 @@ uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
     std::string folder = FolderToHost(path, flags);
     if (flags & kPathParents) {
         for (size_t end = folder.find('/', 1); end != folder.npos; end = folder.find('/', end + 1))
-            HostFolderCreate(folder.substr(0, end));
+            HostFolderCreateNew(folder.substr(0, end));
     }
-    HostError error = HostFolderCreate(folder);
+    HostError error = HostFolderCreateNew(folder);
     bool isOldFolder = error == kHostExists && HostFileGetInfo(folder).kind == HostFileKind::kFolder;
     if (isOldFolder && !(flags & kPathMustBeNew)) error = kHostOk;
     if (flags & kPathSystemError) return error;

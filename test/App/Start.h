@@ -16,7 +16,7 @@
 
 namespace fs = std::filesystem;
 
-constexpr HostKeyBytes kSecretKey = {1, 2, 3};
+constexpr HostSignatureKey kSecretKey = {1, 2, 3};
 
 inline std::string Read(const fs::path& path) {
     std::ifstream file(path, std::ios::binary);

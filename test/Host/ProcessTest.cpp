@@ -70,7 +70,7 @@ TEST_F(Process, CollectsWhatAProgramWrites) {
 TEST_F(Process, KeepsALockForItselfAlone) {
     HostLock *lock, *second;
     EXPECT_EQ(HostLockTake("test", 0, lock), kHostOk);
-    EXPECT_EQ(HostLockOwner("test"), getpid());
+    EXPECT_EQ(HostLockLastOwner("test"), getpid());
     EXPECT_EQ(HostLockTake("test", 30, second), kHostInUse);
     EXPECT_EQ(HostProcessStart({"sleep", "2"}), kHostOk);  // the child must not inherit the lock
     HostLockRelease(lock);

@@ -180,7 +180,7 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
         EXPECT_NE(Await(Kind::kMouseMove).x, 4);
         HostMouseCapture(nullptr);
         int32_t x, y;
-        HostMouseGetPlace(x, y);
+        HostMouseGetScreenPlace(x, y);
         EXPECT_EQ(x, 200);
         EXPECT_EQ(y, 100);
     }
@@ -258,7 +258,7 @@ TEST(Keyboard, TypesTheSameBeforeATextBoxOpens) {
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
     Await(Kind::kFocusGained);
     for (bool isWanted : {true, false}) {
-        HostInputEnableText(isWanted);
+        HostInputEnableIme(isWanted);
         screen.Use("key h I exclam space ctrl+c Delete F2 alt+x Tab a Escape");
         std::u16string typed;
         while (!typed.ends_with(u'\x1B')) typed += char16_t(Await(Kind::kCharacter).value);
@@ -368,7 +368,7 @@ TEST(Window, CanCloseBeforeItsOpenGlContext) {
     for (int i = 0; i < 2; ++i) {
         HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, kHostWindowOpenGl);
         ASSERT_TRUE(window);
-        HostGlAttach(window);
+        HostGlSetWindow(window);
         HostGlSwap(false);
         HostWindowClose(window);
     }

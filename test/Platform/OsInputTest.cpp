@@ -143,7 +143,7 @@ protected:
         m_language = ImeLanguage(state.flags);
     }
     bool Compose(const char16_t* text, int32_t caret = 0, int32_t marked = 0) {
-        return Translate({.kind = HostInputKind::kComposition, .text = text, .caret = caret, .marked = marked})
+        return Translate({.kind = HostInputKind::kComposition, .text = text, .caret = caret, .markedLength = marked})
             .has_value();
     }
     std::u16string Text() { return ImeGetComposition()->text; }

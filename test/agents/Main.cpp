@@ -62,7 +62,7 @@ void DrawRing(const HostSurface& surface, Vec2 center, float inner, float outer,
     for (int32_t y = int32_t(at.y - outer); y <= int32_t(at.y + outer); ++y)
         for (int32_t x = int32_t(at.x - outer); x <= int32_t(at.x + outer); ++x)
             if (float away = std::hypot(float(x) - at.x, float(y) - at.y); away >= inner && away <= outer)
-                HostFill(surface, {x, y, 1, 1}, colour);
+                HostBlendRect(surface, {x, y, 1, 1}, colour);
 }
 
 void Draw(const HostSurface& surface, bool onlyTraces) {
@@ -114,7 +114,7 @@ int main(int count, char** arguments) {
         const uint32_t now = ExeTimeMs();
         stage.Step(now - std::exchange(last, now));
         const HostSurface surface = HostWindowGetSurface(window);
-        HostFill(surface, {0, 0, surface.width, surface.height}, kPaper);
+        HostBlendRect(surface, {0, 0, surface.width, surface.height}, kPaper);
         Draw(surface, false);
         HostWindowPresent(window);
     }

@@ -76,7 +76,7 @@ std::vector<uint8_t> MakeVase(int sides, int rings) {
 }
 
 void Expanding(benchmark::State& state) {
-    HostKeepFreedMemory();  // as the game does
+    HostKeepFreedMemoryForReuse();  // as the game does
     ModelArchive files;
     FileArchiveSetAutoCommit(nullptr, false);
     const std::vector<uint8_t> small = MakeVase(24, 40), large = MakeVase(64, 120);

@@ -124,9 +124,9 @@ private:
 
 template <class Interface, class Device>
 Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
-    if (!D3DGlStart()) return nullptr;
+    if (!D3DGlAcquireContext()) return nullptr;
     Interface* direct3D = new Direct3D<Interface, Device>(version, create);
-    D3DGlStop();  // the new object has called D3DGlStart, too, and so keeps the context alive
+    D3DGlReleaseContext();  // the new object has called D3DGlAcquireContext, too, and so keeps the context alive
     return direct3D;
 }
 

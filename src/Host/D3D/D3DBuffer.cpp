@@ -34,12 +34,12 @@ D3DResult D3DBuffer::Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t
     return D3D_OK;
 }
 
-GLuint D3DBuffer::GetName() {
-    if (!m_dirtyRanges.empty()) Write();
+GLuint D3DBuffer::UploadAndGetName() {
+    if (!m_dirtyRanges.empty()) Upload();
     return m_name;
 }
 
-void D3DBuffer::Write() {
+void D3DBuffer::Upload() {
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_name);
     // New memory for the buffer; earlier draws keep the old.
     if (std::exchange(m_isDiscarded, false)) glBufferData(GL_COPY_WRITE_BUFFER, m_size, nullptr, GL_DYNAMIC_DRAW);

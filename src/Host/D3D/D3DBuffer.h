@@ -15,7 +15,7 @@ public:
     D3DResult Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t flags) override;
     D3DResult Unlock() override { return D3D_OK; }
 
-    GLuint GetName();  // writes the waiting data first
+    GLuint UploadAndGetName();  // writes the waiting data first
 
 private:
     struct Range {
@@ -24,7 +24,7 @@ private:
 
     D3DBuffer(uint32_t size, D3DPool pool);
     ~D3DBuffer() override;
-    void Write();
+    void Upload();
 
     uint32_t m_size;
     D3DVideoMemory m_videoMemory;

@@ -52,11 +52,11 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
 
     m_parameters = parameters;
     if (!MakeBuffers(parameters)) return D3DERR_OUTOFVIDEOMEMORY;
-    SetTarget(*m_backBuffer);
+    SetTargetAndViewport(*m_backBuffer);
     m_depth = m_ownDepthBuffer;
     m_state = {};
-    m_vertexStage = nullptr;
-    m_pixelStage = nullptr;
+    m_vertexShader = nullptr;
+    m_pixelShader = nullptr;
     m_layout = {};
     m_isProgramCurrent = false;
     std::fill(std::begin(m_boundSamplers), std::end(m_boundSamplers), 0);
@@ -91,13 +91,13 @@ D3DResult D3DCore::Present() {
     return D3D_OK;
 }
 
-void D3DCore::SetTarget(D3DSurface& target) {
+void D3DCore::SetTargetAndViewport(D3DSurface& target) {
     m_target = D3DRef(&target);
     m_viewport = {0, 0, target.GetDesc().width, target.GetDesc().height};
 }
 
 void D3DCore::BindTarget() {
-    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, m_target->GetPicture(), m_depth ? m_depth->GetRenderbuffer() : 0);
+    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, m_target->GetAttachment(), m_depth ? m_depth->GetRenderbuffer() : 0);
     D3DGlSetViewport(m_viewport);
 }
 
@@ -121,7 +121,7 @@ void D3DCore::Clear(uint32_t targets, D3DColor color) {
 }
 
 void D3DCore::SetRenderState(uint32_t state, uint32_t value) {
-    m_state.SetRender(state, value);
+    m_state.StoreRenderState(state, value);
     // The pixel shader depends on these states (D3DPixelKey). All others can change without a new program.
     if (state == D3DRS_ALPHATESTENABLE || state == D3DRS_ALPHAFUNC || state == D3DRS_FOGENABLE)
         m_isProgramCurrent = false;
@@ -129,29 +129,29 @@ void D3DCore::SetRenderState(uint32_t state, uint32_t value) {
 
 void D3DCore::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     if (sampler >= kD3DStages) return;
-    m_state.SetSampler(sampler, state, value);
+    m_state.StoreSamplerState(sampler, state, value);
     m_boundSamplers[sampler] = 0;
 }
 
 void D3DCore::SetStageState(uint32_t stage, uint32_t state, uint32_t value) {
-    m_state.SetStage(stage, state, value);
+    m_state.StoreStageState(stage, state, value);
     m_isProgramCurrent = false;
 }
 
 void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
-    if (texture) texture->FillGaps();
+    if (texture) texture->FillUndefinedLevels();
     if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramCurrent = false;
     if (HasMipmaps(texture) != HasMipmaps(m_textures[stage].Get())) m_boundSamplers[stage] = 0;  // see GetSampler
     m_textures[stage] = D3DRef(texture);
 }
 
-void D3DCore::SetVertexStage(const D3DVertexStage* stage) {
-    if (Assign(m_vertexStage, stage)) m_isProgramCurrent = false;
+void D3DCore::SetVertexShader(const D3DVertexShader* shader) {
+    if (Assign(m_vertexShader, shader)) m_isProgramCurrent = false;
 }
 
-void D3DCore::SetPixelStage(const D3DPixelStage* stage) {
-    if (Assign(m_pixelStage, stage)) m_isProgramCurrent = false;
+void D3DCore::SetPixelShader(const D3DPixelShader* shader) {
+    if (Assign(m_pixelShader, shader)) m_isProgramCurrent = false;
 }
 
 D3DResult D3DCore::SetVertexConstants(uint32_t first, std::span<const float> values) {
@@ -175,22 +175,23 @@ void D3DCore::SetVertices(D3DBuffer* vertices, uint32_t stride) {
 GLuint D3DCore::GetSampler(uint32_t stage) {
     GLuint& bound = m_boundSamplers[stage];
     if (bound) return bound;
-    D3DSamplerKey key = m_state.GetSampler(stage);
+    D3DSamplerKey key = m_state.GetSamplerKey(stage);
     // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. Such
     // textures don't need the filter, because they are seen from the front.
     if (!HasMipmaps(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
-    auto [place, isNew] = m_samplers.try_emplace(key);
-    if (isNew) place->second = D3DMakeSampler(key);
-    return bound = place->second;
+    auto [found, isNew] = m_samplers.try_emplace(key);
+    if (isNew) found->second = D3DMakeSampler(key);
+    return bound = found->second;
 }
 
 bool D3DCore::Prepare() {
     if (!m_isProgramCurrent) {
         D3DTextureKind kinds[kD3DStages]{};
         for (uint32_t i = 0; i < kD3DStages; ++i) kinds[i] = GetKind(m_textures[i].Get());
-        const D3DVertexStage* vertexShader = m_layout.isInPixels ? m_programs.GetVerticesInPixels() : m_vertexStage;
+        const D3DVertexShader* vertexShader =
+            m_layout.isInPixels ? m_programs.GetShaderForVerticesInPixels() : m_vertexShader;
         m_program = vertexShader
-                        ? m_programs.Find(vertexShader, m_pixelStage, m_state.GetPixelKey(kinds, IsPixelShaderSet()))
+                        ? m_programs.Find(vertexShader, m_pixelShader, m_state.GetPixelKey(kinds, IsPixelShaderSet()))
                         : nullptr;
         m_isProgramCurrent = true;
     }
@@ -212,7 +213,7 @@ bool D3DCore::Prepare() {
 
 D3DResult D3DCore::Draw(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) {
     if (!m_vertexBuffer || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
-    D3DGlSetVertices(m_layout, m_vertexBuffer->GetName(), m_stride);
+    D3DGlSetVertices(m_layout, m_vertexBuffer->UploadAndGetName(), m_stride);
     auto [mode, vertices] = GetShape(kind, count);
     glDrawArrays(mode, GLint(firstVertex), vertices);
     return D3D_OK;
@@ -220,8 +221,8 @@ D3DResult D3DCore::Draw(D3DPrimitive kind, uint32_t firstVertex, uint32_t count)
 
 D3DResult D3DCore::DrawIndexed(D3DPrimitive kind, uint32_t baseVertex, uint32_t firstIndex, uint32_t count) {
     if (!m_vertexBuffer || !m_indices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
-    D3DGlSetVertices(m_layout, m_vertexBuffer->GetName(), m_stride);
-    D3DGlSetIndices(m_indices->GetName());
+    D3DGlSetVertices(m_layout, m_vertexBuffer->UploadAndGetName(), m_stride);
+    D3DGlSetIndices(m_indices->UploadAndGetName());
     auto [mode, indices] = GetShape(kind, count);
     glDrawElementsBaseVertex(mode, indices, GL_UNSIGNED_SHORT,
                              reinterpret_cast<const void*>(firstIndex * sizeof(uint16_t)), GLint(baseVertex));
@@ -241,8 +242,8 @@ D3DResult D3DCore::DrawFromMemory(D3DPrimitive kind, uint32_t count, const void*
 
 D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
     if (!from.IsTarget() || !to.IsTarget()) return D3DERR_INVALIDCALL;
-    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
-    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, to.GetPicture(), 0);
+    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetAttachment(), 0);
+    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, to.GetAttachment(), 0);
     const D3DSurfaceDesc &source = from.GetDesc(), &goal = to.GetDesc();
     glBlitFramebuffer(0, 0, GLint(source.width), GLint(source.height), 0, 0, GLint(goal.width), GLint(goal.height),
                       GL_COLOR_BUFFER_BIT, GL_NEAREST);
@@ -250,7 +251,7 @@ D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
 }
 
 D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
-    if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
+    if (from.GetAttachment().renderbuffer) {  // multisampled, so it can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
                                                D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET},
@@ -267,7 +268,7 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
     // With this flag, UpdateTexture won't copy the picture back to where it has just come from.
     D3DLockedRect locked;
     if (memory.LockRect(locked, D3DLOCK_NO_DIRTY_UPDATE) != D3D_OK) return D3DERR_INVALIDCALL;
-    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
+    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetAttachment(), 0);
     glReadPixels(0, 0, GLsizei(source.width), GLsizei(source.height), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
                  locked.bits);
     return memory.UnlockRect();

@@ -22,7 +22,7 @@ public:
     D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
     D3DSurface& GetOwnDepthBuffer() { return *m_ownDepthBuffer; }
-    void SetTarget(D3DSurface& target);  // also sets a viewport that covers it
+    void SetTargetAndViewport(D3DSurface& target);  // also sets a viewport that covers it
     void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
     void Clear(uint32_t targets, D3DColor color);
@@ -34,10 +34,10 @@ public:
     void SetTexture(uint32_t stage, D3DTexture* texture);
 
     D3DPrograms& GetPrograms() { return m_programs; }
-    // If `stage` is null, only vertices whose positions are already in pixels can be drawn.
-    void SetVertexStage(const D3DVertexStage* stage);
-    bool IsPixelShaderSet() const { return m_pixelStage; }
-    void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
+    // If `shader` is null, only vertices whose positions are already in pixels can be drawn.
+    void SetVertexShader(const D3DVertexShader* shader);
+    bool IsPixelShaderSet() const { return m_pixelShader; }
+    void SetPixelShader(const D3DPixelShader* shader);  // null: use the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
     D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
 
@@ -70,8 +70,8 @@ private:
     D3DRef<D3DTexture> m_textures[kD3DStages];
     // Each stage's sampler. 0: the stage's states have changed, and GetSampler has to look for the right one.
     GLuint m_boundSamplers[kD3DStages]{};
-    const D3DVertexStage* m_vertexStage = nullptr;
-    const D3DPixelStage* m_pixelStage = nullptr;
+    const D3DVertexShader* m_vertexShader = nullptr;
+    const D3DPixelShader* m_pixelShader = nullptr;
     D3DProgram* m_program = nullptr;  // null: nothing can be drawn
     bool m_isProgramCurrent = false;  // false: states have changed, and Prepare has to look for the program again
     D3DConstants<kD3DVertexConstants> m_vertexConstants{};

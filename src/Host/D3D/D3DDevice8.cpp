@@ -42,7 +42,7 @@ public:
     D3DResult GetRenderTarget(IDirect3DSurface*& surface) override { return Share(m_core.GetTarget(), surface); }
     D3DResult SetRenderTarget(IDirect3DSurface* surface, IDirect3DSurface* depth) override {
         if (!surface || !ToSurface(surface).IsTarget()) return D3DERR_INVALIDCALL;
-        m_core.SetTarget(ToSurface(surface));
+        m_core.SetTargetAndViewport(ToSurface(surface));
         m_core.SetDepth(static_cast<D3DSurface*>(depth));
         return D3D_OK;
     }
@@ -93,11 +93,11 @@ public:
                                        kRegister | input.inputRegister});
         }
         whole.insert(whole.end(), tokens.begin() + 1, tokens.end());
-        const D3DVertexStage* stage = m_core.GetPrograms().AddVertexShader(whole);
-        if (!stage) return D3DERR_INVALIDCALL;
+        const D3DVertexShader* made = m_core.GetPrograms().AddVertexShader(whole);
+        if (!made) return D3DERR_INVALIDCALL;
         m_lastShader += 2;
         shader = m_lastShader;
-        m_vertexShaders.emplace(shader, VertexShader{stage, D3DMakeLayout(elements)});
+        m_vertexShaders.emplace(shader, VertexShader{made, D3DMakeLayout(elements)});
         return D3D_OK;
     }
     D3DResult SetVertexShader(uint32_t shaderOrFormat) override {
@@ -107,10 +107,10 @@ public:
             SetVertexFormat(m_format);
             return D3D_OK;
         }
-        auto shader = m_vertexShaders.find(shaderOrFormat);
-        if (shader == m_vertexShaders.end()) return D3DERR_INVALIDCALL;
-        m_core.SetVertexStage(shader->second.stage);
-        m_core.SetLayout(shader->second.layout);
+        auto found = m_vertexShaders.find(shaderOrFormat);
+        if (found == m_vertexShaders.end()) return D3DERR_INVALIDCALL;
+        m_core.SetVertexShader(found->second.shader);
+        m_core.SetLayout(found->second.layout);
         return D3D_OK;
     }
     D3DResult DeleteVertexShader(uint32_t shader) override {
@@ -122,17 +122,17 @@ public:
     }
 
     D3DResult CreatePixelShader(std::span<const uint32_t> tokens, uint32_t& shader) override {
-        const D3DPixelStage* stage = m_core.GetPrograms().AddPixelShader(tokens);
-        if (!stage) return D3DERR_INVALIDCALL;
+        const D3DPixelShader* made = m_core.GetPrograms().AddPixelShader(tokens);
+        if (!made) return D3DERR_INVALIDCALL;
         m_lastShader += 2;
         shader = m_lastShader;
-        m_pixelShaders.emplace(shader, stage);
+        m_pixelShaders.emplace(shader, made);
         return D3D_OK;
     }
     D3DResult SetPixelShader(uint32_t shader) override {
         auto found = m_pixelShaders.find(shader);
         if (shader && found == m_pixelShaders.end()) return D3DERR_INVALIDCALL;
-        m_core.SetPixelStage(shader ? found->second : nullptr);
+        m_core.SetPixelShader(shader ? found->second : nullptr);
         return D3D_OK;
     }
     D3DResult DeletePixelShader(uint32_t shader) override {
@@ -173,7 +173,7 @@ public:
 
 private:
     struct VertexShader {
-        const D3DVertexStage* stage;
+        const D3DVertexShader* shader;
         D3DVertexLayout layout;
     };
 
@@ -181,7 +181,7 @@ private:
         const bool isInPixels = (m_format & D3DFVF_POSITION) == D3DFVF_XYZRHW;
         if (!m_format || isInPixels) return;
         D3DFixedKey key = m_fixed.GetKey(m_core.GetState(), m_core.IsPixelShaderSet());
-        m_core.SetVertexStage(m_core.GetPrograms().GetFixedVertices(key));
+        m_core.SetVertexShader(m_core.GetPrograms().GetFixedVertexShader(key));
         m_core.SetVertexConstants(kD3DFixedFirst, m_fixed.GetConstants(m_core.GetState(), key));
     }
 
@@ -190,7 +190,7 @@ private:
     uint32_t m_baseVertex = 0;
     uint32_t m_lastShader = 1;  // the newest handle; always odd, to differ from vertex formats, which are even
     std::unordered_map<uint32_t, VertexShader> m_vertexShaders;
-    std::unordered_map<uint32_t, const D3DPixelStage*> m_pixelShaders;
+    std::unordered_map<uint32_t, const D3DPixelShader*> m_pixelShaders;
 };
 
 }  // namespace

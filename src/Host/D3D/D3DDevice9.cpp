@@ -15,14 +15,14 @@ private:
     Content m_content;
 };
 using VertexDeclaration = Holder<IDirect3DVertexDeclaration9, D3DVertexLayout>;
-using VertexShader = Holder<IDirect3DVertexShader9, const D3DVertexStage*>;
-using PixelShader = Holder<IDirect3DPixelShader9, const D3DPixelStage*>;
+using VertexShader = Holder<IDirect3DVertexShader9, const D3DVertexShader*>;
+using PixelShader = Holder<IDirect3DPixelShader9, const D3DPixelShader*>;
 
 class Device final : public D3DDeviceBase<IDirect3DDevice9> {
 public:
     D3DResult SetRenderTarget(IDirect3DSurface* surface) override {
         if (!surface || !ToSurface(surface).IsTarget()) return D3DERR_INVALIDCALL;
-        m_core.SetTarget(ToSurface(surface));
+        m_core.SetTargetAndViewport(ToSurface(surface));
         return D3D_OK;
     }
     D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) override {
@@ -57,11 +57,11 @@ public:
         return Hold<PixelShader>(m_core.GetPrograms().AddPixelShader(tokens), shader);
     }
     D3DResult SetVertexShader(IDirect3DVertexShader9* shader) override {
-        m_core.SetVertexStage(shader ? static_cast<VertexShader*>(shader)->GetContent() : nullptr);
+        m_core.SetVertexShader(shader ? static_cast<VertexShader*>(shader)->GetContent() : nullptr);
         return D3D_OK;
     }
     D3DResult SetPixelShader(IDirect3DPixelShader9* shader) override {
-        m_core.SetPixelStage(shader ? static_cast<PixelShader*>(shader)->GetContent() : nullptr);
+        m_core.SetPixelShader(shader ? static_cast<PixelShader*>(shader)->GetContent() : nullptr);
         return D3D_OK;
     }
     D3DResult SetVertexShaderConstantF(uint32_t firstRegister, std::span<const float> values) override {

@@ -92,9 +92,9 @@ protected:
         return D3DFailed(result) ? result : made->GetSurfaceLevel(0, receiver);
     }
     void SetVertexFormat(uint32_t format) {
-        auto [place, isNew] = m_layouts.try_emplace(format);
-        if (isNew) place->second = D3DMakeLayout(format);
-        m_core.SetLayout(place->second);
+        auto [found, isNew] = m_layouts.try_emplace(format);
+        if (isNew) found->second = D3DMakeLayout(format);
+        m_core.SetLayout(found->second);
     }
 
     static D3DResult Share(D3DSurface& surface, IDirect3DSurface*& receiver) {

@@ -97,19 +97,19 @@ bool D3DFixedVertices::EnableLight(uint32_t index, bool isOn) {
 
 D3DFixedKey D3DFixedVertices::GetKey(const D3DState& state, bool hasPixelShader) const {
     D3DFixedKey key{
-        .isLit = bool(state.GetRender(D3DRS_LIGHTING)),
-        .isNormalized = bool(state.GetRender(D3DRS_NORMALIZENORMALS)),
-        .hasFog = state.GetRender(D3DRS_FOGENABLE) && state.GetRender(D3DRS_FOGVERTEXMODE) == D3DFOG_LINEAR};
+        .isLit = bool(state.GetRenderState(D3DRS_LIGHTING)),
+        .isNormalized = bool(state.GetRenderState(D3DRS_NORMALIZENORMALS)),
+        .hasFog = state.GetRenderState(D3DRS_FOGENABLE) && state.GetRenderState(D3DRS_FOGVERTEXMODE) == D3DFOG_LINEAR};
     if (key.isLit)
         VisitLights(m_lights, m_lightsOn, [&](const D3DLight& light) {
             uint32_t& count = light.isPoint ? key.pointLights : key.directionalLights;
             ++count;
         });
     for (; key.stageCount < kD3DStages; ++key.stageCount) {
-        if (!hasPixelShader && state.GetStage(key.stageCount, D3DTSS_COLOROP) == D3DTOP_DISABLE) break;
-        uint32_t flags = state.GetStage(key.stageCount, D3DTSS_TEXTURETRANSFORMFLAGS);
+        if (!hasPixelShader && state.GetStageState(key.stageCount, D3DTSS_COLOROP) == D3DTOP_DISABLE) break;
+        uint32_t flags = state.GetStageState(key.stageCount, D3DTSS_TEXTURETRANSFORMFLAGS);
         constexpr uint32_t kCountMask = 0xFF;  // this part of the flags is a number of coordinates
-        key.stages[key.stageCount] = {.source = state.GetStage(key.stageCount, D3DTSS_TEXCOORDINDEX),
+        key.stages[key.stageCount] = {.source = state.GetStageState(key.stageCount, D3DTSS_TEXCOORDINDEX),
                                       .transformedCount = std::min<uint32_t>(flags & kCountMask, D3DTTFF_COUNT3),
                                       .isProjected = bool(flags & D3DTTFF_PROJECTED)};
     }
@@ -125,8 +125,8 @@ std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, con
     SetNormalColumns(toViewer, at(kD3DFixedNormals, 3));
     for (uint32_t i = 0; i < key.stageCount; ++i) SetColumns(m_textures[i], at(kD3DFixedTextures + 3 * i, 3));
     if (key.hasFog) {
-        float start = std::bit_cast<float>(state.GetRender(D3DRS_FOGSTART));
-        float end = std::bit_cast<float>(state.GetRender(D3DRS_FOGEND));
+        float start = std::bit_cast<float>(state.GetRenderState(D3DRS_FOGSTART));
+        float end = std::bit_cast<float>(state.GetRenderState(D3DRS_FOGEND));
         float range = start == end ? 1 : end - start;  // never 0, because it is a divisor
         float(&fog)[4] = at(kD3DFixedFog, 1)[0];
         fog[0] = -1 / range;
@@ -134,7 +134,7 @@ std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, con
     }
     uint32_t next = kD3DFixedLights;
     if (key.isLit) {
-        D3DSetColor(at(kD3DFixedAmbient, 1)[0], state.GetRender(D3DRS_AMBIENT));
+        D3DSetColor(at(kD3DFixedAmbient, 1)[0], state.GetRenderState(D3DRS_AMBIENT));
         VisitLights(m_lights, m_lightsOn, [&](const D3DLight& light) {
             auto values = at(next, kD3DFixedLightSize);
             next += kD3DFixedLightSize;

@@ -12,7 +12,7 @@ constexpr int kNeededVersion = 33;  // 3.3
 
 // If a framebuffer's attachment is deleted, s_bound gets these values instead. They differ from every real picture and
 // renderbuffer, so the next one is attached even if OpenGL gives it the deleted one's name.
-constexpr D3DGlAttachment kDeletedPicture = {.level = -1};
+constexpr D3DGlAttachment kDeletedAttachment = {.level = -1};
 constexpr GLuint kDeletedDepth = GLuint(-1);
 
 struct Framebuffer {
@@ -44,11 +44,11 @@ void Enable(GLenum what, bool isOn) {
         glDisable(what);
 }
 
-void Attach(GLenum framebuffer, GLenum attachment, const D3DGlAttachment& picture) {
-    if (picture.texture)
-        glFramebufferTexture2D(framebuffer, attachment, GL_TEXTURE_2D, picture.texture, picture.level);
+void Attach(GLenum framebuffer, GLenum point, const D3DGlAttachment& attachment) {
+    if (attachment.texture)
+        glFramebufferTexture2D(framebuffer, point, GL_TEXTURE_2D, attachment.texture, attachment.level);
     else  // a renderbuffer, or 0 to attach nothing
-        glFramebufferRenderbuffer(framebuffer, attachment, GL_RENDERBUFFER, picture.renderbuffer);
+        glFramebufferRenderbuffer(framebuffer, point, GL_RENDERBUFFER, attachment.renderbuffer);
 }
 
 void Forget(GLuint& bound, GLuint name) {
@@ -57,7 +57,7 @@ void Forget(GLuint& bound, GLuint name) {
 
 }  // namespace
 
-bool D3DGlStart() {
+bool D3DGlAcquireContext() {
     if (s_users) {
         ++s_users;
         return true;
@@ -89,7 +89,7 @@ bool D3DGlStart() {
     return true;
 }
 
-void D3DGlStop() {
+void D3DGlReleaseContext() {
     if (--s_users == 0) HostGlStop();
 }
 
@@ -192,13 +192,13 @@ void D3DGlDeleteTexture(GLuint texture) {
         Forget(s_bound.cubeTextures[i], texture);
     }
     for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read})
-        if (framebuffer->color.texture == texture) framebuffer->color = kDeletedPicture;
+        if (framebuffer->color.texture == texture) framebuffer->color = kDeletedAttachment;
     glDeleteTextures(1, &texture);
 }
 
 void D3DGlDeleteRenderbuffer(GLuint renderbuffer) {
     for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read}) {
-        if (framebuffer->color.renderbuffer == renderbuffer) framebuffer->color = kDeletedPicture;
+        if (framebuffer->color.renderbuffer == renderbuffer) framebuffer->color = kDeletedAttachment;
         if (framebuffer->depth == renderbuffer) framebuffer->depth = kDeletedDepth;
     }
     glDeleteRenderbuffers(1, &renderbuffer);

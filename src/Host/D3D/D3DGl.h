@@ -6,9 +6,10 @@
 
 #include "Host/D3D/D3DVertexLayout.h"
 
-// Calls are counted, and the last D3DGlStop destroys the context. Returns false if OpenGL 3.3 isn't available.
-bool D3DGlStart();
-void D3DGlStop();
+// Calls are counted, and the last D3DGlReleaseContext destroys the context. Returns false if OpenGL 3.3 isn't
+// available.
+bool D3DGlAcquireContext();
+void D3DGlReleaseContext();
 void D3DGlForgetErrors();  // so that glGetError reports only later errors
 
 void D3DGlUseProgram(GLuint program);

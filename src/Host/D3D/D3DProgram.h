@@ -39,15 +39,15 @@ struct D3DConstants {
     uint64_t time;                      // counts the calls of Set
 };
 
-struct D3DVertexStage {
-    GLuint shader;
+struct D3DVertexShader {
+    GLuint glShader;
     uint32_t constantCount;
 };
-using D3DPixelStage = D3DShaderCode;  // compiled later, because its text depends on the states, too
+using D3DPixelShader = D3DShaderCode;  // compiled later, because its text depends on the states, too
 
 class D3DProgram {
 public:
-    D3DProgram(const D3DVertexStage& vertexShader, GLuint pixelShader, uint32_t pixelConstantCount);
+    D3DProgram(const D3DVertexShader& vertexShader, GLuint pixelShader, uint32_t pixelConstantCount);
     ~D3DProgram();
 
     bool IsSound() const { return m_name; }  // false: OpenGL has refused it, which is logged
@@ -58,9 +58,9 @@ public:
 private:
     template <uint32_t kCount>
     struct Sent {
-        GLint places[kCount / D3DConstants<kCount>::kBlock];  // the blocks' uniform locations
-        uint32_t count;                                       // how many constants the shader has
-        uint64_t time;                                        // D3DConstants::time when they were last sent
+        GLint locations[kCount / D3DConstants<kCount>::kBlock];  // of the blocks' uniforms
+        uint32_t count;                                          // how many constants the shader has
+        uint64_t time;                                           // D3DConstants::time when they were last sent
     };
     template <uint32_t kCount>
     void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);
@@ -70,7 +70,7 @@ private:
     GLuint m_name;
     Sent<kD3DVertexConstants> m_vertexConstants;
     Sent<kD3DPixelConstants> m_pixelConstants;
-    GLint m_settingsPlace;
+    GLint m_settingsLocation;
     float m_settings[kD3DSettings][4]{};  // as last sent; OpenGL, too, begins with zeros
 };
 
@@ -80,21 +80,21 @@ public:
     ~D3DPrograms();
 
     // These two return null if the shader is invalid, which is logged. The result lives as long as this object.
-    const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
-    const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
-    const D3DVertexStage* GetVerticesInPixels() const { return &m_verticesInPixels; }
-    const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
+    const D3DVertexShader* AddVertexShader(std::span<const uint32_t> tokens);
+    const D3DPixelShader* AddPixelShader(std::span<const uint32_t> tokens);
+    const D3DVertexShader* GetShaderForVerticesInPixels() const { return &m_shaderForVerticesInPixels; }
+    const D3DVertexShader* GetFixedVertexShader(const D3DFixedKey& key);
 
-    // If `pixelStage` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
-    D3DProgram* Find(const D3DVertexStage* vertexShader, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
+    // If `pixelShader` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
+    D3DProgram* Find(const D3DVertexShader* vertexShader, const D3DPixelShader* pixelShader, const D3DPixelKey& key);
 
 private:
     struct Key {
         bool operator==(const Key&) const = default;
 
-        const D3DVertexStage* vertexShader;
-        const D3DPixelStage* pixelStage;
-        D3DPixelKey pixel;
+        const D3DVertexShader* vertexShader;
+        const D3DPixelShader* pixelShader;
+        D3DPixelKey pixelStates;
     };
     struct KeyHash {
         size_t operator()(const Key& key) const;
@@ -102,10 +102,10 @@ private:
 
     GLuint Compile(GLenum kind, const std::string& text);  // 0: refused
 
-    std::map<std::string, GLuint> m_shaders;               // by source text
-    std::map<std::string, D3DVertexStage> m_vertexStages;  // by the shader's tokens
-    std::map<std::string, D3DPixelStage> m_pixelStages;    // by the shader's tokens
+    std::map<std::string, GLuint> m_glShaders;               // by source text
+    std::map<std::string, D3DVertexShader> m_vertexShaders;  // by the shader's tokens
+    std::map<std::string, D3DPixelShader> m_pixelShaders;    // by the shader's tokens
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
-    std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
-    D3DVertexStage m_verticesInPixels;
+    std::map<D3DFixedKey, D3DVertexShader> m_fixedVertexShaders;
+    D3DVertexShader m_shaderForVerticesInPixels;
 };

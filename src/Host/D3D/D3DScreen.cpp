@@ -53,7 +53,7 @@ D3DScreen::D3DScreen() : m_program(Link()) {
     D3DGlUseProgram(m_program);
     glUniform1i(glGetUniformLocation(m_program, "picture"), kPictureUnit);
     glUniform1i(glGetUniformLocation(m_program, "gamma"), kGammaUnit);
-    m_hasGammaPlace = glGetUniformLocation(m_program, "hasGamma");
+    m_hasGammaLocation = glGetUniformLocation(m_program, "hasGamma");
 
     glGenSamplers(1, &m_sampler);
     glSamplerParameteri(m_sampler, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
@@ -86,7 +86,7 @@ void D3DScreen::SetGamma(const D3DGammaRamp& ramp) {
 }
 
 void D3DScreen::Show(const D3DTexture& picture, HostWindow* window, bool hasGamma, bool waitsForScreen) {
-    HostGlAttach(window);
+    HostGlSetWindow(window);
     HostRect place = HostWindowGetPlace(window);
     D3DGlSetWindowFramebuffer();
     D3DGlSetViewport({0, 0, uint32_t(place.width), uint32_t(place.height)});
@@ -96,7 +96,7 @@ void D3DScreen::Show(const D3DTexture& picture, HostWindow* window, bool hasGamm
     D3DGlBindSampler(kPictureUnit, m_sampler);
     D3DGlBindSampler(kGammaUnit, m_sampler);
     D3DGlUseProgram(m_program);
-    glUniform1i(m_hasGammaPlace, hasGamma);
+    glUniform1i(m_hasGammaLocation, hasGamma);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     HostGlSwap(waitsForScreen);
 }

@@ -15,5 +15,5 @@ public:
 
 private:
     GLuint m_program, m_gammaTexture, m_sampler;
-    GLint m_hasGammaPlace;
+    GLint m_hasGammaLocation;
 };

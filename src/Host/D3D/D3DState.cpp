@@ -89,13 +89,13 @@ D3DState::D3DState() {
     }
 }
 
-void D3DState::SetRender(uint32_t state, uint32_t value) { Set(m_render, state, value); }
+void D3DState::StoreRenderState(uint32_t state, uint32_t value) { Set(m_render, state, value); }
 
-void D3DState::SetSampler(uint32_t sampler, uint32_t state, uint32_t value) {
+void D3DState::StoreSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     if (sampler < kD3DStages) Set(m_samplers[sampler], state, value);
 }
 
-void D3DState::SetStage(uint32_t stage, uint32_t state, uint32_t value) {
+void D3DState::StoreStageState(uint32_t stage, uint32_t state, uint32_t value) {
     if (stage < kD3DStages) Set(m_stages[stage], state, value);
 }
 
@@ -118,7 +118,7 @@ D3DGlRaster D3DState::GetRaster() const {
     return raster;
 }
 
-D3DSamplerKey D3DState::GetSampler(uint32_t sampler) const {
+D3DSamplerKey D3DState::GetSamplerKey(uint32_t sampler) const {
     const auto& states = m_samplers[sampler];
     return {states[D3DSAMP_ADDRESSU],     states[D3DSAMP_ADDRESSV],  states[D3DSAMP_MAGFILTER],
             states[D3DSAMP_MINFILTER],    states[D3DSAMP_MIPFILTER], states[D3DSAMP_MIPMAPLODBIAS],

@@ -15,14 +15,14 @@ class D3DState {
 public:
     D3DState();  // sets all states to Direct3D's defaults
 
-    void SetRender(uint32_t state, uint32_t value);
-    void SetSampler(uint32_t sampler, uint32_t state, uint32_t value);
-    void SetStage(uint32_t stage, uint32_t state, uint32_t value);
+    void StoreRenderState(uint32_t state, uint32_t value);
+    void StoreSamplerState(uint32_t sampler, uint32_t state, uint32_t value);
+    void StoreStageState(uint32_t stage, uint32_t state, uint32_t value);
 
-    uint32_t GetRender(uint32_t state) const { return m_render[state]; }
-    uint32_t GetStage(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
+    uint32_t GetRenderState(uint32_t state) const { return m_render[state]; }
+    uint32_t GetStageState(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
     D3DGlRaster GetRaster() const;
-    D3DSamplerKey GetSampler(uint32_t sampler) const;
+    D3DSamplerKey GetSamplerKey(uint32_t sampler) const;
     // The key contains all texture stages if there is a pixel shader, and otherwise only those that are in use.
     D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
     void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;

@@ -53,8 +53,8 @@ bool D3DTexture::Allocate() {
     return glGetError() == GL_NO_ERROR;
 }
 
-void D3DTexture::FillGaps() {
-    if (std::exchange(m_hasNoGaps, true)) return;
+void D3DTexture::FillUndefinedLevels() {
+    if (std::exchange(m_hasAllLevels, true)) return;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         if (m_images[i].isFilled) continue;
         uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
@@ -219,6 +219,6 @@ D3DResult D3DSurface::LockRect(D3DLockedRect& locked, uint32_t flags) {
 
 D3DResult D3DSurface::UnlockRect() { return m_texture ? m_texture->UnlockRect(0, m_level) : D3DERR_INVALIDCALL; }
 
-D3DGlAttachment D3DSurface::GetPicture() const {
+D3DGlAttachment D3DSurface::GetAttachment() const {
     return {.texture = m_texture ? m_texture->GetName() : 0, .renderbuffer = m_renderbuffer, .level = GLint(m_level)};
 }

@@ -29,7 +29,7 @@ public:
     void PreLoad() override {}
 
     D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
-    void FillGaps();                     // fills levels that have no content yet, which OpenGL leaves undefined
+    void FillUndefinedLevels();          // fills levels that have no content yet, which OpenGL leaves undefined
 
     bool IsInSystemMemory() const { return !m_name; }
     GLuint GetName() const { return m_name; }
@@ -65,7 +65,7 @@ private:
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
     bool m_keepsImages = false;  // in memory, because parts are updated, or the pixels are read
-    bool m_hasNoGaps = false;
+    bool m_hasAllLevels = false;
     std::vector<Image> m_images;  // all levels of the first face, then those of the next one
     D3DRect m_dirty{};            // the part that Update will copy; only for textures in system memory
 };
@@ -83,7 +83,7 @@ public:
 
     const D3DSurfaceDesc& GetDesc() const { return m_desc; }
     D3DTexture* GetTexture() const { return m_texture.Get(); }
-    D3DGlAttachment GetPicture() const;
+    D3DGlAttachment GetAttachment() const;
     GLuint GetRenderbuffer() const { return m_renderbuffer; }
     bool IsTarget() const { return m_renderbuffer ? !D3DIsDepthFormat(m_desc.format) : m_texture->IsTarget(); }
     bool HasAlpha() const { return m_desc.format == D3DFMT_A8R8G8B8; }

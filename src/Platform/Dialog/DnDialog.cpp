@@ -169,7 +169,7 @@ void DnDialog::Input(const OsInputRecord& record) {
 
 void DnDialog::Draw(const HostSurface& surface) {
     DnPainter painter{this, surface, OsWindowScale(*this), fonts};
-    HostFill(surface, {0, 0, surface.width, surface.height}, kDnPaper);
+    HostBlendRect(surface, {0, 0, surface.width, surface.height}, kDnPaper);
     for (const DnControl& control : controls)
         if (!(control.flags & kDnHidden)) DnControlDraw(painter, control);
 }

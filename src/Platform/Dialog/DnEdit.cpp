@@ -233,7 +233,8 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
         if (isFocused && from < to) {
             float x = HostFontMeasure(layout.font, text.substr(0, from - line.start));
             float width = HostFontMeasure(layout.font, text.substr(from - line.start, to - from));
-            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight}, kDnSelectionColor);
+            HostBlendRect(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight},
+                          kDnSelectionColor);
         }
         HostFontDraw(layout.font, painter.surface, inside, float(left), y, edit.flags & kDnReadOnly ? kDnDim : kDnBlack,
                      text);
@@ -241,10 +242,10 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
     auto caretLine = int32_t(layout.LineOf(edit.caret));
     if (isFocused && !(edit.flags & kDnReadOnly) && caretLine >= edit.scroll && caretLine < end) {
         int32_t width = std::max(int32_t(painter.scale), 1);
-        HostFill(painter.surface,
-                 {left + int32_t(layout.XOf(edit.caret)) - width, top + (caretLine - edit.scroll) * layout.lineHeight,
-                  width, layout.lineHeight},
-                 kDnBlack);
+        HostBlendRect(painter.surface,
+                      {left + int32_t(layout.XOf(edit.caret)) - width,
+                       top + (caretLine - edit.scroll) * layout.lineHeight, width, layout.lineHeight},
+                      kDnBlack);
     }
     if (layout.LastScroll() > 0) {  // not all lines fit, so there is a scroll bar
         constexpr float kWidth = 4, kToRight = 3;

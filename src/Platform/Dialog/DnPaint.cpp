@@ -56,9 +56,11 @@ void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color) 
     const int32_t dot = std::max(int32_t(painter.scale), 1);
     const HostRect box = ToPixels(painter, place);
     for (int32_t x = dot; x + 2 * dot <= box.width; x += 2 * dot)
-        for (int32_t y : {box.y, box.y + box.height - dot}) HostFill(painter.surface, {box.x + x, y, dot, dot}, color);
+        for (int32_t y : {box.y, box.y + box.height - dot})
+            HostBlendRect(painter.surface, {box.x + x, y, dot, dot}, color);
     for (int32_t y = dot; y + 2 * dot <= box.height; y += 2 * dot)
-        for (int32_t x : {box.x, box.x + box.width - dot}) HostFill(painter.surface, {x, box.y + y, dot, dot}, color);
+        for (int32_t x : {box.x, box.x + box.width - dot})
+            HostBlendRect(painter.surface, {x, box.y + y, dot, dot}, color);
 }
 
 void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel) {
@@ -71,7 +73,7 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     // The outermost line of a thick edge is half as bright.
     const uint32_t darkest = bevel.bottomRightWidth > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
     auto fill = [&](int32_t left, int32_t top, int32_t right, int32_t bottom, uint32_t color) {
-        HostFill(painter.surface, {box.x + left, box.y + top, right - left, bottom - top}, color);
+        HostBlendRect(painter.surface, {box.x + left, box.y + top, right - left, bottom - top}, color);
     };
     const int32_t width = box.width, height = box.height;
     const int32_t faceRight = width - lower, faceBottom = height - lower;

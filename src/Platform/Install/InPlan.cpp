@@ -27,7 +27,7 @@ public:
         if (HostFileGetInfo(m_path).kind == HostFileKind::kFile) {
             m_old = m_path + ".old";
             constexpr auto kOverwrite = std::filesystem::copy_options::overwrite_existing;
-            std::filesystem::copy_file(HostPathFind(m_path), m_old, kOverwrite, error);
+            std::filesystem::copy_file(HostPathCorrectCase(m_path), m_old, kOverwrite, error);
         }
         if (!error && HostFileReplace(m_path, m_data, m_use) == kHostOk) return true;
         Settle();  // a step that fails isn't undone, so the copy is of no use

@@ -23,7 +23,7 @@ OsInstance OsSingleInstance(const char16_t* title) {
         HostError error = HostLockTake(name, waitMs, s_lock);
         if (error && error != kHostInUse) LogPrintf(kLogProblem, "OsSingleInstance() failed %#x", error);
         if (error != kHostInUse) return OsInstance::kOnly;  // if the lock itself fails, the player may play
-        const int owner = HostLockOwner(name);
+        const int owner = HostLockLastOwner(name);
         switch (HostProcessRaiseWindow(owner)) {
             case HostRaise::kDone:
                 if (HostLockTake(name, kEndingMs, s_lock) == kHostOk) return OsInstance::kOnly;

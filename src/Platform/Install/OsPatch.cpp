@@ -26,7 +26,7 @@ struct Trailer {
     HostSignature signature;  // signs everything before it
 };
 
-HostKeyBytes s_key = kPublisherKey;
+HostSignatureKey s_key = kPublisherKey;
 HostLock* s_lock;
 
 constexpr uint32_t kMaxKept = 100;      // how many running programs KeepRunningProgram can keep
@@ -78,7 +78,7 @@ void KeepRunningProgram(const char16_t* path) {
     for (uint32_t i = 0; i < kMaxKept; ++i) {
         std::string kept = PathToHost(WithNumber(path, i).text);
         HostFileDelete(kept);
-        if (HostFileAddName(PathToHost(path), kept) == kHostOk) return;
+        if (HostFileAddHardLink(PathToHost(path), kept) == kHostOk) return;
     }
 }
 
@@ -95,8 +95,8 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
 
 }  // namespace
 
-void OsPatchSetKey(const HostKeyBytes& publicKey) { s_key = publicKey; }
-bool OsPatchHasKey() { return s_key != HostKeyBytes{}; }
+void OsPatchSetKey(const HostSignatureKey& publicKey) { s_key = publicKey; }
+bool OsPatchHasKey() { return s_key != HostSignatureKey{}; }
 
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     bool isTrusted = false;
@@ -111,7 +111,7 @@ bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     return isTrusted;
 }
 
-std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostKeyBytes& secretKey) {
+std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostSignatureKey& secretKey) {
     Trailer trailer = {.build = build, .signature = {}};
     std::vector<uint8_t> file(program.begin(), program.end());
     file.resize(file.size() + sizeof trailer);

@@ -10,7 +10,7 @@ protected:
         auto path = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libPortalForTests.so";
         std::ifstream file(path, std::ios::binary);
         std::string bytes(std::istreambuf_iterator<char>(file), {});
-        HostKeyBytes secret = {1};
+        HostSignatureKey secret = {1};
         OsPatchSetKey(HostPublicKey(secret));
         m_library =
             OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kOsPatchLibraryBuild, secret);

@@ -126,7 +126,7 @@ TEST_F(DialogTest, FillsItsBarsInProportion) {
 TEST_F(DialogTest, PlacesTextByItsFlags) {
     struct TextDialog : Dialog {
         void Draw(const HostSurface& surface) override {
-            HostFill(surface, {0, 0, surface.width, surface.height}, 0xFF000000);
+            HostBlendRect(surface, {0, 0, surface.width, surface.height}, 0xFF000000);
             rest = OsWindowDrawText(*this, fonts[0], 0xFFFFFFFF, {100, 100, 200, 160}, flags, text);
             ink = {surface.width, surface.height, 0, 0};
             for (int32_t y = 0; y < surface.height; ++y) {

@@ -98,7 +98,7 @@ class NewVersion : public ::testing::Environment {
 };
 const auto* s_newVersion = ::testing::AddGlobalTestEnvironment(new NewVersion);
 
-constexpr HostKeyBytes kSecretKey = {1, 2, 3};
+constexpr HostSignatureKey kSecretKey = {1, 2, 3};
 
 constexpr uint32_t kBuild = 5;
 
