@@ -84,7 +84,7 @@ void StartNetwork() {
 }
 
 void ConnectPreferences() {
-    PrefSetNeighbours({
+    PrefSetCallbacks({
         .setKeyBindings = FrameKeySetBindings,
         .saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
         .saveCharacter = ChCliSendPrefsBlob,
@@ -158,7 +158,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
                     .usesDiscs = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
                     .absoluteNames = ParamGetFlag(kParamFqdn) != 0,
                     .language = PrefGetValue(kPrefLanguage),
-                    .meanwhile = LoadGraphicsDriver}))
+                    .onConnecting = LoadGraphicsDriver}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     EvtHandlerAdd(EvtType::kFocusGained, [](const EvtInfo&, const void*) { SndSetFocus(true); });

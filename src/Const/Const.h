@@ -49,7 +49,7 @@ enum class ConstFile : uint32_t {
     kDecks,
     kEffects,
     kAuras,
-    kNpcBangs,
+    kNpcMarkers,
     kStreaks,
     kEnd,
 };

@@ -132,7 +132,7 @@ bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags) {
 const ConstColorChange& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
     EdCheck(dye < kConstDyes && tint < kConstTints);
     const uint32_t row = tint * kConstDyes + dye;
-    if (s_dyes.Has(row)) return s_dyes[row].color;
+    if (s_dyes.IsInFile(row)) return s_dyes[row].color;
     return s_dyes[dye].color;  // the dye on tint 0
 }
 

@@ -93,7 +93,7 @@ std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32
     EdCheck(profession < kConstProfessions && sex < kBothSexes && atlas < kConstAtlases &&
             component < kConstComponents);
     std::vector<ConstAtlasRect> rects;
-    s_regions.ForEach([&](const Region& region) {
+    s_regions.ForEachInFile([&](const Region& region) {
         if (region.atlas == atlas && region.component == component && (region.sex == sex || region.sex == kBothSexes) &&
             (region.profession == profession || region.profession == kConstProfessions))
             rects.push_back(region.rect);

@@ -8,7 +8,7 @@ namespace {
 ConstTable<ConstEffect> s_effects(ConstFile::kEffects, kConstEffects,
                                   {{"file", &ConstEffect::file}, {"secondFile", &ConstEffect::secondFile}});
 ConstTable<ConstAura> s_auras(ConstFile::kAuras, kConstAuras, {{"file", &ConstAura::file}});
-ConstTable<ConstNpcBang> s_npcMarkers(ConstFile::kNpcBangs, kConstNpcMarkers, {{"files", &ConstNpcBang::files}});
+ConstTable<ConstNpcBang> s_npcMarkers(ConstFile::kNpcMarkers, kConstNpcMarkers, {{"files", &ConstNpcBang::files}});
 ConstTable<ConstStreak> s_streaks(ConstFile::kStreaks, kConstStreaks,
                                   {{"segments", &ConstStreak::segmentCap},
                                    {"fade", &ConstStreak::fadeSeconds},

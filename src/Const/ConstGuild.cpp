@@ -10,7 +10,7 @@ ConstTable<ConstSingleFile> s_emblems(ConstFile::kEmblems, ConstGuildGetCapeEmbl
                                       {{"file", &ConstSingleFile::file}});
 
 uint32_t FileOrFirst(const ConstTable<ConstSingleFile>& files, uint32_t row) {
-    if (!files.Has(row)) row = 0;
+    if (!files.IsInFile(row)) row = 0;
     return files[row].file;
 }
 

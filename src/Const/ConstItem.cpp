@@ -11,12 +11,12 @@ static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
 
 namespace {
 
-constexpr uint32_t kWornArmor = kItemTraitArmor | kItemTraitPrefix | kItemTraitSuffix;
+constexpr uint32_t kWornArmorTraits = kItemTraitArmor | kItemTraitPrefix | kItemTraitSuffix;
 constexpr uint32_t kMainHandWeaponTraits =
     kItemTraitWeapon | kItemTraitMainHand | kItemTraitInscription | kItemTraitSuffix;
 constexpr uint32_t kMartialWeaponTraits = kMainHandWeaponTraits | kItemTraitMartial | kItemTraitPrefix;
-constexpr uint32_t kStaff = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitPrefix;
-constexpr uint32_t kWand = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitSuffixIfFlagged;
+constexpr uint32_t kStaffTraits = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitPrefix;
+constexpr uint32_t kWandTraits = kMainHandWeaponTraits | kItemTraitCaster | kItemTraitSuffixIfFlagged;
 constexpr uint32_t kOffHandTraits =
     kItemTraitWeapon | kItemTraitOffHand | kItemTraitInscription | kItemTraitSuffix | kItemTraitSuffixIfFlagged;
 
@@ -25,29 +25,29 @@ constexpr ConstItemType kTypes[kItemTypes] = {
     {kEquipMainHand, kTextNone, kItemTraitOther},   // 1
     {kEquipMainHand, 37285, kMartialWeaponTraits},  // 2
     {kEquipNone, kTextNone, 0},                     // 3
-    {kEquipFeet, 37287, kWornArmor},                // 4
+    {kEquipFeet, 37287, kWornArmorTraits},          // 4
     {kEquipMainHand, 37288, kMartialWeaponTraits},  // 5
     {kEquipMainHand, kTextNone, kItemTraitOther},   // 6
-    {kEquipChest, 37289, kWornArmor},               // 7
+    {kEquipChest, 37289, kWornArmorTraits},         // 7
     {kEquipNone, 37290, 0},                         // 8
     {kEquipNone, 37291, 0},                         // 9
     {kEquipNone, 37292, 0},                         // 10
     {kEquipNone, 37293, 0},                         // 11
     {kEquipOffHand, 37294, kOffHandTraits},         // 12
-    {kEquipHands, 37295, kWornArmor},               // 13
+    {kEquipHands, 37295, kWornArmorTraits},         // 13
     {kEquipNone, kTextNone, 0},                     // 14
     {kEquipMainHand, 37297, kMartialWeaponTraits},  // 15
-    {kEquipHead, 37308, kWornArmor},                // 16
+    {kEquipHead, 37308, kWornArmorTraits},          // 16
     {kEquipNone, 37309, 0},                         // 17
     {kEquipNone, 37310, 0},                         // 18
-    {kEquipLegs, 37311, kWornArmor},                // 19
+    {kEquipLegs, 37311, kWornArmorTraits},          // 19
     {kEquipNone, 37312, 0},                         // 20
     {kEquipNone, 37313, 0},                         // 21
-    {kEquipMainHand, 37314, kWand},                 // 22
+    {kEquipMainHand, 37314, kWandTraits},           // 22
     {kEquipNone, kTextNone, 0},                     // 23
     {kEquipOffHand, 37316, kOffHandTraits},         // 24
     {kEquipChest, kTextNone, kItemTraitOther},      // 25
-    {kEquipMainHand, 37317, kStaff},                // 26
+    {kEquipMainHand, 37317, kStaffTraits},          // 26
     {kEquipMainHand, 37318, kMartialWeaponTraits},  // 27
     {kEquipMainHand, 37319, kItemTraitOther},       // 28
     {kEquipNone, 37320, 0},                         // 29
@@ -69,7 +69,7 @@ constexpr ConstItemType kTypes[kItemTypes] = {
     {kEquipCostumeHead, 89032, kItemTraitArmor},    // 45
 };
 
-constexpr ConstMaterial kKinds[kConstMaterials] = {
+constexpr ConstMaterial kMaterials[kConstMaterials] = {
     {2527, 1, 7},  {2554, 1, 0},   {2546, 1, 2},   {2559, 1, 5},   {2560, 1, 6},   {2531, 1, 1},   {2551, 1, 3},
     {2552, 3, 0},  {2561, 1, 8},   {2535, 1, 4},   {2540, 1, 9},   {2539, 1, 10},  {2547, 0, 11},  {2532, 0, 12},
     {2533, 0, 13}, {2534, 0, 14},  {2536, 0, 15},  {2555, 0, 16},  {2556, 0, 17},  {2529, 0, 18},  {2537, 0, 19},
@@ -140,7 +140,7 @@ ConstTable<ConstStoreRow> s_store(ConstFile::kStore, kConstStoreRows,
 
 auto StoreGroups() {
     std::map<uint8_t, std::vector<const ConstStoreRow*>> groups;
-    s_store.ForEach([&](const ConstStoreRow& row) { groups[row.category].push_back(&row); });
+    s_store.ForEachInFile([&](const ConstStoreRow& row) { groups[row.category].push_back(&row); });
     return groups;
 }
 
@@ -159,7 +159,7 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
     return wanted == type;
 }
 
-const ConstMaterial& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
+const ConstMaterial& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kMaterials, kind); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
 TextId ConstItemGetRemark(uint32_t remark) { return s_remarks[remark].text; }
 const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }

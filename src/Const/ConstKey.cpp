@@ -90,23 +90,24 @@ struct Names {
 ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names::name}, {"short", &Names::shortName}});
 
 // Adjacent codes whose names differ only by a number.
-struct Family {
+struct NumberedRange {
     uint32_t first, last, firstNumber;
 };
-constexpr Family kNumberedCodes[] = {{kKeyF1, kKeyF1 + 11, 1},
-                                     {kKeyPad0, kKeyPad0 + 9, 0},
-                                     {kKeyMouse0, kKeyMouse0 + 4, 1},
-                                     {kCmdWeaponSet, kCmdWeaponSet + 3, 1},
-                                     {kCmdPartyMember, kCmdPartyMember + 7, 1},
-                                     {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
-                                     {kCmdSkill, kCmdSkill + 7, 1},
-                                     {kCmdBag + 2, kCmdBag + 3, 1}};  // the first two bags have names of their own
+constexpr NumberedRange kNumberedCodes[] = {
+    {kKeyF1, kKeyF1 + 11, 1},
+    {kKeyPad0, kKeyPad0 + 9, 0},
+    {kKeyMouse0, kKeyMouse0 + 4, 1},
+    {kCmdWeaponSet, kCmdWeaponSet + 3, 1},
+    {kCmdPartyMember, kCmdPartyMember + 7, 1},
+    {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
+    {kCmdSkill, kCmdSkill + 7, 1},
+    {kCmdBag + 2, kCmdBag + 3, 1}};  // the first two bags have names of their own
 constexpr uint32_t kHeroes = 3, kSkillsOfHero = 8;
 
 CodedString Numbered(TextId name, uint32_t code) {
-    for (const Family& family : kNumberedCodes)
-        if (code >= family.first && code <= family.last)
-            return TextEncodeFormat(name, {{kNum1, code - family.first + family.firstNumber}});
+    for (const NumberedRange& range : kNumberedCodes)
+        if (code >= range.first && code <= range.last)
+            return TextEncodeFormat(name, {{kNum1, code - range.first + range.firstNumber}});
     if (code >= kCmdHeroSkill && code < kCmdHeroSkill + kHeroes * kSkillsOfHero) {
         const uint32_t skill = code - kCmdHeroSkill;
         return TextEncodeFormat(name, {{kNum1, skill % kSkillsOfHero + 1}, {kNum2, skill / kSkillsOfHero + 1}});

@@ -79,7 +79,7 @@ struct Choices {
         return count;
     }
 
-    LooksChoice Split(uint32_t number) const {
+    LooksSetAndIndex Split(uint32_t number) const {
         constexpr uint32_t kEnd = 32;  // the appearance word has 5 bits for a number
         if (number >= kEnd) number = 0;
         for (uint32_t set = 0; set < kConstLooksSets; ++set)
@@ -115,7 +115,7 @@ public:
         const ConstPaletteEntry* first = m_entries.Find(belongs);
         if (!first) return {};
         uint32_t end = first->id;
-        while (m_entries.Has(end) && belongs(m_entries[end])) ++end;
+        while (m_entries.IsInFile(end) && belongs(m_entries[end])) ++end;
         return {first, end - first->id};
     }
     uint32_t Flags(uint32_t entry) const { return m_entries[entry].flags; }
@@ -152,16 +152,16 @@ uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession) 
     return Choices{kLooksSkin, profession}.Number(index, set);
 }
 
-LooksChoice ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex) {
+LooksSetAndIndex ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex) {
     return Choices{kLooksFace, profession, sex}.Split(number);
 }
-LooksChoice ConstCharHairColorChoice(uint32_t number, uint32_t profession) {
+LooksSetAndIndex ConstCharHairColorChoice(uint32_t number, uint32_t profession) {
     return Choices{kLooksHairColor, profession}.Split(number);
 }
-LooksChoice ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex) {
+LooksSetAndIndex ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex) {
     return Choices{kLooksHairStyle, profession, sex}.Split(number);
 }
-LooksChoice ConstCharSkinChoice(uint32_t number, uint32_t profession) {
+LooksSetAndIndex ConstCharSkinChoice(uint32_t number, uint32_t profession) {
     return Choices{kLooksSkin, profession}.Split(number);
 }
 

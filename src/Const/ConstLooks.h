@@ -19,14 +19,14 @@ uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profess
 uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession);
 
 // The first set that offers the look with a given number, and its index there. A number that no set has counts as 0.
-struct LooksChoice {
+struct LooksSetAndIndex {
     uint32_t index, set;
-    bool operator==(const LooksChoice&) const = default;
+    bool operator==(const LooksSetAndIndex&) const = default;
 };
-LooksChoice ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex);
-LooksChoice ConstCharHairColorChoice(uint32_t number, uint32_t profession);
-LooksChoice ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex);
-LooksChoice ConstCharSkinChoice(uint32_t number, uint32_t profession);
+LooksSetAndIndex ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex);
+LooksSetAndIndex ConstCharHairColorChoice(uint32_t number, uint32_t profession);
+LooksSetAndIndex ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex);
+LooksSetAndIndex ConstCharSkinChoice(uint32_t number, uint32_t profession);
 
 // How many different looks all sets have together.
 uint32_t ConstCharHairColorCount(uint32_t profession);

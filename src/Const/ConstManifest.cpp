@@ -10,7 +10,7 @@ constexpr uint32_t kStart[] = {
     206255,  // how effects change the look of models
 };
 constexpr uint32_t kSoon[] = {134761, 134767, 134771};  // what is shown while maps load
-constexpr uint32_t kLater[] = {kFireworkFlashesFile, kFireworkSound, kFireworkStarsFile, kFireworkTrails};
+constexpr uint32_t kLater[] = {kFireworkFlashesFile, kFireworkSoundFile, kFireworkStarsFile, kFireworkTrailsFile};
 
 }  // namespace
 

@@ -14,5 +14,5 @@ std::span<const uint32_t> ConstManifestGet(ConstManifest which);
 
 // Files of these manifests that other modules load, too.
 constexpr uint32_t kSoundReverbsFile = 175191, kSoundCategoriesFile = 175192;
-constexpr uint32_t kFireworkFlashesFile = 158346, kFireworkSound = 158358, kFireworkStarsFile = 277110,
-                   kFireworkTrails = 33265;
+constexpr uint32_t kFireworkFlashesFile = 158346, kFireworkSoundFile = 158358, kFireworkStarsFile = 277110,
+                   kFireworkTrailsFile = 33265;

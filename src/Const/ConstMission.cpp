@@ -50,7 +50,7 @@ constexpr uint32_t kWorldsWithTiles = kConstWorlds - 1;  // the last world is a 
 constexpr uint32_t kTiles = [] {
     uint32_t tiles = 0;
     for (const ConstWorld& world : std::span(kWorlds).first(kWorldsWithTiles))
-        for (const ConstWorld::Pair& grid : world.grids) tiles += grid.x * grid.y;
+        for (const ConstWorld::Xy& grid : world.gridSizes) tiles += grid.x * grid.y;
     return tiles;
 }();
 
@@ -65,8 +65,8 @@ ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
                           {"row", &Tile::row},
                           {"file", &Tile::file}});
 
-const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Pair cell) {
-    const ConstWorld::Pair grid = ConstAt(kWorlds, world).grids[level];
+const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Xy cell) {
+    const ConstWorld::Xy grid = ConstAt(kWorlds, world).gridSizes[level];
     if (world >= kWorldsWithTiles) return nullptr;
     EdCheck(cell.x < grid.x && cell.y < grid.y);
     const Tile* found = s_tiles.Find([&](const Tile& tile) {
@@ -86,7 +86,7 @@ const MapRecord& ConstMissionGet(uint32_t map) { return s_maps[map]; }
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind) {
     EdCheck(regionKind < kConstRegionKinds);
     std::vector<uint32_t> maps;
-    s_maps.ForEach([&](const MapRecord& map) {
+    s_maps.ForEachInFile([&](const MapRecord& map) {
         if (map.regionKind == regionKind) maps.push_back(map.id);
     });
     return maps;
@@ -94,25 +94,25 @@ std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind) {
 
 const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign) {
     static const ConstCampaignStart kStarts[kConstChapters] = {
-        {{248, 315, 280}, {kRegionOfArenas, kRegionOfFirst}},
-        {{55, 316, 148}, {kRegionOfFirst, kRegionOfBeginners}},
-        {{194, 317, 416}, {kRegionOfSecond}},
-        {{449, 498, 514}, {kRegionOfThird, kRegionBehindThird}},
-        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirst, kRegionOfSecond, kRegionOfThird}},
-        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirst, kRegionOfSecond, kRegionOfThird}},
+        {{248, 315, 280}, {kRegionOfArenas, kRegionOfFirstCampaign}},
+        {{55, 316, 148}, {kRegionOfFirstCampaign, kRegionOfBeginners}},
+        {{194, 317, 416}, {kRegionOfSecondCampaign}},
+        {{449, 498, 514}, {kRegionOfThirdCampaign, kRegionRestOfThirdCampaign}},
+        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirstCampaign, kRegionOfSecondCampaign, kRegionOfThirdCampaign}},
+        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirstCampaign, kRegionOfSecondCampaign, kRegionOfThirdCampaign}},
     };
     return ConstAt(kStarts, campaign);
 }
 
 const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstAt(kWorlds, world); }
-const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 0, cell); }
-const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 1, cell); }
-const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 2, cell); }
+const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 0, cell); }
+const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 1, cell); }
+const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 2, cell); }
 
 const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor) {
     while (cursor < kCredits) {
         const uint32_t row = cursor++;
-        if (s_credits.Has(row) && s_credits[row].campaign == campaign) return &s_credits[row];
+        if (s_credits.IsInFile(row) && s_credits[row].campaign == campaign) return &s_credits[row];
     }
     return nullptr;
 }

@@ -41,12 +41,12 @@ enum MapFlags : uint32_t {
 };
 
 enum RegionKind : uint32_t {  // named after the campaigns that take place there
-    kRegionOfFirst = 0,
+    kRegionOfFirstCampaign = 0,
     kRegionOfBeginners = 1,  // where characters of the first campaign begin
-    kRegionOfSecond = 2,
+    kRegionOfSecondCampaign = 2,
     kRegionOfArenas = 3,
-    kRegionOfThird = 4,
-    kRegionBehindThird = 5,  // the rest of the third campaign
+    kRegionOfThirdCampaign = 4,
+    kRegionRestOfThirdCampaign = 5,  // the rest of the third campaign
     kConstRegionKinds = 6,
 };
 
@@ -58,7 +58,7 @@ struct MapRecord {
 
     uint32_t id = 0;
     uint32_t campaign = 0;
-    uint32_t regionKind = kRegionOfFirst;  // also says which world map shows it
+    uint32_t regionKind = kRegionOfFirstCampaign;  // also says which world map shows it
     uint32_t region = 0;
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
@@ -90,20 +90,20 @@ const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign);
 
 // A world map is made of tiles, in three levels of detail.
 constexpr uint32_t kConstWorlds = 8, kConstWorldLevels = 3;
-struct ConstWorld {  // only `grids` is used so far
-    struct Pair {
+struct ConstWorld {  // only `gridSizes` is used so far
+    struct Xy {
         uint32_t x, y;
     };
     uint32_t campaign;
-    Pair grids[kConstWorldLevels];  // columns and rows
-    Pair origin, size;
+    Xy gridSizes[kConstWorldLevels];  // columns and rows
+    Xy origin, size;
     uint32_t tileSize = 512;
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);  // a whole world map, not a MapRecord::region
 // These return the name of a tile's texture. Null: there is no tile in this cell.
-const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
-const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
-const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);
+const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Xy cell);
+const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Xy cell);
+const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Xy cell);
 
 // Returns the campaign's next credit; null: no more. `cursor` begins at 0.
 struct ConstCredit {

@@ -88,8 +88,8 @@ struct SkillRecord {
     uint32_t campaign = 0;
     uint32_t type = 0;
     uint32_t flags = 0;
-    uint32_t conditions = 0;  // conditions that the target must have, as bits; the skill's image shows them
-    uint32_t weapons = 0;     // SkillWeapons; 0: the skill needs none
+    uint32_t neededOnTarget = 0;  // conditions that the target must have, as bits; the skill's image shows them
+    uint32_t weapons = 0;         // SkillWeapons; 0: the skill needs none
     uint8_t profession = 0;
     uint8_t attribute = kAttributeNone;
     uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank

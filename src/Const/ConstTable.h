@@ -25,9 +25,9 @@ constexpr const auto& ConstAt(const Table& table, uint32_t index) {
 // Reads the numbers of one cell. To read a record from a cell, declare `bool ConstRead(ConstCell&, Record&)`.
 class ConstCell {
 public:
-    static constexpr int64_t kNoEnd = std::numeric_limits<int64_t>::max();
+    static constexpr int64_t kNoLimit = std::numeric_limits<int64_t>::max();
 
-    explicit ConstCell(std::string_view text, int64_t end = kNoEnd) : m_rest(text), m_limit(end) {}
+    explicit ConstCell(std::string_view text, int64_t end = kNoLimit) : m_rest(text), m_limit(end) {}
 
     bool IsAtEnd() const { return m_rest.find_first_not_of(' ') == m_rest.npos; }
     template <class... Values>
@@ -73,7 +73,7 @@ private:
 class ConstTableBase {
 public:
     bool Load(std::string_view text);
-    bool Has(uint32_t index) const { return m_given.contains(index); }  // whether the file has this row
+    bool IsInFile(uint32_t index) const { return m_given.contains(index); }  // whether the file has this row
 
 protected:
     ConstTableBase(ConstFile file, uint32_t count);
@@ -88,7 +88,7 @@ protected:
     std::set<uint32_t> m_given;  // the indexes of the rows that the file has
 
 private:
-    void Clear();
+    void ForgetFile();
     // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
@@ -102,7 +102,7 @@ public:
     struct Column {
         // The column's numbers must be below `end`. If they are indexes into another table, pass that table's size.
         template <class T, class Owner>
-        Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoEnd)
+        Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoLimit)
             : name(itsName), read([=](Row& row, std::string_view text) {
                   ConstCell cell(text, end);
                   return cell.Read(row.*field) && cell.IsAtEnd();
@@ -120,7 +120,7 @@ public:
     const Row& operator[](uint32_t index) const { return ConstAt(m_rows, index); }
 
     // Visits the rows that the file has, by ascending index.
-    void ForEach(auto visit) const {
+    void ForEachInFile(auto visit) const {
         for (uint32_t index : m_given) visit(m_rows[index]);
     }
     template <class Test>

@@ -23,12 +23,12 @@ namespace {
 
 constexpr uint32_t kNoRequest = 0xFFFFFFFF;
 
-struct HeldRequest {
+struct InterruptibleRequest {
     std::vector<uint32_t> ids;
     uint32_t flags;
     uint32_t request;  // the request's id; kNoRequest: a cinematic has interrupted it
 };
-using HeldRequests = std::vector<HeldRequest>;
+using InterruptibleRequests = std::vector<InterruptibleRequest>;
 
 bool s_isEnabled = true;
 bool s_isSuspended;
@@ -36,24 +36,24 @@ bool s_hasActivity;  // true from the first request until all files have arrived
 DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
-HeldRequests s_foreground, s_background;
+InterruptibleRequests s_foreground, s_background;
 std::vector<DnDoneProc> s_callbacks[3];  // indexed by DnWhen
 
-bool IsRunning(const HeldRequest& held) {
-    return held.request != kNoRequest && FcGetRequestStatus(held.request) != FcStatus::kDone;
+bool IsRunning(const InterruptibleRequest& entry) {
+    return entry.request != kNoRequest && FcGetRequestStatus(entry.request) != FcStatus::kDone;
 }
 
-void Withdraw(HeldRequests& requests) {
-    for (const HeldRequest& held : requests)
-        if (IsRunning(held)) FcCancelRequest(held.request);
+void Withdraw(InterruptibleRequests& requests) {
+    for (const InterruptibleRequest& entry : requests)
+        if (IsRunning(entry)) FcCancelRequest(entry.request);
     requests.clear();
 }
 
 uint32_t Submit(std::span<const uint32_t> ids, uint32_t flags) {
-    const bool isImmobile = flags & (kDnFetchInterruptible | kDnFetchHeldInBackground), isLast = flags & kDnFetchLast;
+    const bool isInterruptible = flags & (kDnFetchInterruptible | kDnFetchInBackground), isLast = flags & kDnFetchLast;
     EdCheck(!ids.empty() && s_isEnabled);
-    EdCheck(!isLast || (isImmobile && !DnIsRestricted()));
-    if (s_isSuspended && isImmobile) return kNoRequest;
+    EdCheck(!isLast || (isInterruptible && !DnIsRestricted()));
+    if (s_isSuspended && isInterruptible) return kNoRequest;
     uint32_t fcFlags = flags & kDnFetchFirst ? kFcUrgent : isLast ? kFcBackground : kFcNormal;
     if (flags & kDnFetchAlone) fcFlags |= kFcWithoutDependencies;
     if (flags & kDnFetchEverything) fcFlags |= kFcEverything;
@@ -63,7 +63,7 @@ uint32_t Submit(std::span<const uint32_t> ids, uint32_t flags) {
 
 void Request(std::span<const uint32_t> ids, uint32_t flags) {
     uint32_t request = Submit(ids, flags);
-    if (flags & kDnFetchHeldInBackground)
+    if (flags & kDnFetchInBackground)
         s_background.push_back({{ids.begin(), ids.end()}, flags, request});
     else if (flags & kDnFetchInterruptible)
         s_foreground.push_back({{ids.begin(), ids.end()}, flags, request});
@@ -88,8 +88,8 @@ FcStatus Poll(FcProgress& progress) {
 }
 
 // Runs the callbacks that can run now that the downloads have got this far.
-void Settle(FcStatus status, const FcProgress& progress) {
-    if (progress.mayGrow || progress.finished != progress.created) return;
+void RunDueCallbacks(FcStatus status, const FcProgress& progress) {
+    if (progress.mayGrow || progress.arrivedFiles != progress.neededFiles) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
     if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kUrgentStored);
@@ -150,8 +150,8 @@ bool DnPumpStore() { return FcPumpMainThread(); }
 
 void DnStartBackground() {
     Withdraw(s_background);
-    DnRequestFiles(ConstManifestGet(ConstManifest::kSoon), kDnFetchHeldInBackground);
-    DnRequestFiles(ConstManifestGet(ConstManifest::kLater), kDnFetchHeldInBackground | kDnFetchLast);
+    DnRequestFiles(ConstManifestGet(ConstManifest::kSoon), kDnFetchInBackground);
+    DnRequestFiles(ConstManifestGet(ConstManifest::kLater), kDnFetchInBackground | kDnFetchLast);
 }
 
 void DnRestartBackground() {
@@ -161,18 +161,20 @@ void DnRestartBackground() {
 
 void DnSuspendHeldRequests() {
     s_isSuspended = true;
-    auto isFinished = [](const HeldRequest& held) { return held.request != kNoRequest && !IsRunning(held); };
-    for (HeldRequests* requests : {&s_foreground, &s_background}) {
+    auto isFinished = [](const InterruptibleRequest& entry) {
+        return entry.request != kNoRequest && !IsRunning(entry);
+    };
+    for (InterruptibleRequests* requests : {&s_foreground, &s_background}) {
         std::erase_if(*requests, isFinished);
-        for (HeldRequest& held : *requests)
-            if (held.request != kNoRequest) FcCancelRequest(std::exchange(held.request, kNoRequest));
+        for (InterruptibleRequest& entry : *requests)
+            if (entry.request != kNoRequest) FcCancelRequest(std::exchange(entry.request, kNoRequest));
     }
 }
 
 void DnResumeHeldRequests() {
     s_isSuspended = false;
-    for (HeldRequests* requests : {&s_foreground, &s_background})
-        for (HeldRequest& held : *requests) held.request = Submit(held.ids, held.flags);
+    for (InterruptibleRequests* requests : {&s_foreground, &s_background})
+        for (InterruptibleRequest& entry : *requests) entry.request = Submit(entry.ids, entry.flags);
 }
 
 bool DnIsSuspended() { return s_isSuspended; }
@@ -203,7 +205,7 @@ DnFigures DnPollProgress() {
     FcProgress progress;
     FcStatus status = Poll(progress);
     DnFigures figures = DnTrackQuery(status, progress);
-    Settle(status, progress);
+    RunDueCallbacks(status, progress);
     return figures;
 }
 
@@ -211,7 +213,7 @@ uint64_t DnPoll() {
     FcProgress progress;
     FcStatus status = Poll(progress);
     uint64_t bytes = DnTrackBytes(status, progress);
-    Settle(status, progress);
+    RunDueCallbacks(status, progress);
     return bytes;
 }
 
@@ -236,17 +238,17 @@ bool DnStartupCheck() {
 bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
-    DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
+    DnBloatSetExpander(DnBloatKind::kTexture, GrImageBloatTexture);
     // MapBloatMemory stores the expanded map itself, so there is nothing to return in the array.
-    DnBloatSetProc(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
+    DnBloatSetExpander(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
         return MapBloatMemory(id, file);
     });
-    DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownloaded);
-    DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
-                                                    DnBloatJob*) { return MapBloatMemoryTexture(file, expanded); });
+    DnBloatSetExpander(DnBloatKind::kModel, MdlBloatDownloaded);
+    DnBloatSetExpander(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
+                                                        DnBloatJob*) { return MapBloatMemoryTexture(file, expanded); });
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
-    if (options.isInstalled && options.meanwhile) options.meanwhile();
+    if (options.isInstalled && options.onConnecting) options.onConnecting();
     return DnSplashRun(options);
 }
 

@@ -18,8 +18,8 @@ enum DnFetchFlags : uint32_t {
     kDnFetchAlone = 0x00004,          // fetches only these files, not those that they depend on
     kDnFetchLast = 0x00008,  // fetches these files after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
-    kDnFetchEverything = 0x00020,        // everything that the servers have; the ids don't matter
-    kDnFetchHeldInBackground = 0x10000,  // like kDnFetchInterruptible, but for files that the game isn't waiting for
+    kDnFetchEverything = 0x00020,    // everything that the servers have; the ids don't matter
+    kDnFetchInBackground = 0x10000,  // like kDnFetchInterruptible, but for files that the game isn't waiting for
 };
 void DnRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags = 0);
 void DnFlushBatch();  // sends this frame's requests now
@@ -63,7 +63,7 @@ bool DnIsRestricted();
 
 enum class DnPhase : uint32_t { kConnecting = 0, kDownloading = 2, kUnpacking = 3, kLoading = 4, kFailed = 5 };
 struct DnFigures {
-    uint32_t stamp;     // changes whenever one of the other figures does
+    uint32_t hash;      // changes whenever one of the other figures does
     uint32_t percent;   // 0 to 100
     uint32_t position;  // the progress in finer steps: 0 to 4096
     DnPhase phase;
@@ -80,12 +80,12 @@ void DnSetEnabled(bool isEnabled);  // false: nothing is downloaded, and the gam
 bool DnIsEnabled();
 bool DnStartupCheck();  // false: end the program
 struct DnStartOptions {
-    bool isInstalled;               // false: this copy only installs the program
-    bool wantsEverything;           // fetches everything that the servers have, then ends the program
-    bool usesDiscs;                 // looks for content on the installation discs
-    bool absoluteNames;             // looks the servers up by names that end in a dot
-    uint32_t language;              // for the texts that the start needs
-    void (*meanwhile)() = nullptr;  // called while the file servers are being contacted, if `isInstalled`
+    bool isInstalled;                  // false: this copy only installs the program
+    bool wantsEverything;              // fetches everything that the servers have, then ends the program
+    bool usesDiscs;                    // looks for content on the installation discs
+    bool absoluteNames;                // looks the servers up by names that end in a dot
+    uint32_t language;                 // for the texts that the start needs
+    void (*onConnecting)() = nullptr;  // called while the file servers are being contacted, if `isInstalled`
 };
 bool DnStartup(const DnStartOptions& options);  // updates the program and its content. False: end the program
 void DnSplashClose();                           // call it when the game has a window of its own

@@ -28,7 +28,7 @@ public:
     }
     void Show(uint32_t done, uint32_t total) {
         if (!window) return;
-        DnSetProgress(*this, int32_t(uint64_t(done) * kDnBarFull / total));
+        DnSetBarValue(*this, int32_t(uint64_t(done) * kDnBarFull / total));
         OsWindowRepaint(*this);
         OsWindowPumpStep(false);
     }
@@ -61,7 +61,7 @@ bool ReadDiscInfo(const char16_t* folder, Disc& disc) {
     char16_t path[kPathSize];
     PathJoin(path, folder, u"..\\CDROM.ini", kPathSize);
     HProfile profile = ProfileCreate();
-    const bool mayStay = ProfileAddFile(profile, path);
+    const bool hasDisc = ProfileAddFile(profile, path);
     auto read = [&](const char16_t* key, uint32_t index, uint32_t fallback) {
         return ProfileGetUInt(profile, u"CDROM", key, fallback, index);
     };
@@ -71,7 +71,7 @@ bool ReadDiscInfo(const char16_t* folder, Disc& disc) {
             .count = read(u"Disc", 1, 1),
             .chapter = read(u"Chapter", 0, 0)};
     HandleClose(profile);
-    return mayStay;
+    return hasDisc;
 }
 
 HArchive OpenDisc(const char16_t* folder, uint32_t number) {
@@ -175,7 +175,7 @@ private:
             double part = total ? double(done) / double(total) : 1;
             double all =
                 (part * double(m_disc.bytes) + double(m_bytesBefore)) / double(std::max<uint64_t>(m_first.setBytes, 1));
-            DnSetProgress(*this, int32_t(std::min(all, 1.0) * 100));  // this bar is full at 100
+            DnSetBarValue(*this, int32_t(std::min(all, 1.0) * 100));  // this bar is full at 100
             OsWindowRepaint(*this);
         }
         return GoesOn();
@@ -194,11 +194,11 @@ private:
 
 bool DnArchiveOpen() {
     constexpr int kAttempts = 10;  // a program that is just ending may still use the archive
-    constexpr uint32_t kLongFrameMs = 500;
+    constexpr uint32_t kRetryMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);
     for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
-        if (attempt) ExeSleep(kLongFrameMs);
+        if (attempt) ExeSleep(kRetryMs);
         s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);
     }
     s_repair.reset();  // still open if the repair never got to its end

@@ -84,7 +84,7 @@ public:
             }
             s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lackedMs;
             if (!s_splash->Update(m_status, m_progress)) break;
-            if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
+            if (m_state == State::kNewProgram && s_splash->CanApplyNewExe() && !Apply()) break;
             if (m_state == State::kDone) {
                 OsWindowRepaint(*s_splash);
                 if (m_options.wantsEverything) break;
@@ -118,8 +118,8 @@ private:
         }
         // The game can't start without some of these files, and nothing else requests them. So missing files are
         // requested again.
-        constexpr uint32_t kLongFrameMs = 1000;
-        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kLongFrameMs) {
+        constexpr uint32_t kRetryMs = 1000;
+        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kRetryMs) {
             const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
             const std::vector<uint32_t> files = FilesForStart(m_options.language);
             if (!Fetch([&] { return FcRequestFiles(files, flags); })) return;
@@ -160,7 +160,7 @@ private:
                 [[fallthrough]];
             case Applied::kRefused:
                 m_state = m_options.isInstalled ? State::kDiscs : State::kFailed;
-                if (!m_options.isInstalled) s_splash->ShowNotInstalled();
+                if (!m_options.isInstalled) s_splash->ShowInstallFailure();
                 return true;
         }
         return false;

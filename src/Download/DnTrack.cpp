@@ -14,7 +14,7 @@ constexpr uint32_t kFilesToMeasure = 32;
 constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
-    uint32_t destroyed;  // FcProgress::destroyed at the latest estimate: files that are stored, or not wanted any more
+    uint32_t doneFiles;  // FcProgress::doneFiles at the latest estimate: files that are stored, or not wanted any more
     uint32_t ms;         // the time of the latest estimate
     uint32_t skipped;    // files that didn't have to be fetched
     uint64_t bytes;      // how many received bytes `position` stands for
@@ -38,16 +38,16 @@ Rate s_rate;
 
 void CountSkipped(const FcProgress& progress, uint32_t now) {
     constexpr uint32_t kMsPerFile = 10;  // no file can be fetched and stored faster
-    const uint32_t newlyDestroyed = progress.destroyed - s_estimate.destroyed;
+    const uint32_t newlyDone = progress.doneFiles - s_estimate.doneFiles;
     const uint32_t mostFetched = (now - s_estimate.ms) / kMsPerFile;
-    if (newlyDestroyed > mostFetched) s_estimate.skipped += newlyDestroyed - mostFetched;
-    s_estimate.destroyed = progress.destroyed;
+    if (newlyDone > mostFetched) s_estimate.skipped += newlyDone - mostFetched;
+    s_estimate.doneFiles = progress.doneFiles;
     s_estimate.ms = now;
 }
 
 uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
-    int64_t transferred = int64_t(progress.finished - s_baseline.finished) -
-                          int64_t(progress.finishedWithoutTransfer - s_baseline.finishedWithoutTransfer);
+    int64_t transferred = int64_t(progress.arrivedFiles - s_baseline.arrivedFiles) -
+                          int64_t(progress.arrivedWithoutTransfer - s_baseline.arrivedWithoutTransfer);
     int64_t bytesPerFile = kUsualFileSize;
     if (transferred > 0) {
         // Leaves out the current file. If most of it came before DnTrackStart, the difference is negative.
@@ -55,7 +55,7 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
         // The fewer files have been measured, the less their size counts.
         bytesPerFile += (measured - kUsualFileSize) * std::min<int64_t>(transferred, kFilesToMeasure) / kFilesToMeasure;
     }
-    uint64_t files = progress.created - progress.finished;
+    uint64_t files = progress.neededFiles - progress.arrivedFiles;
     if (files && progress.currentFileSize) --files;  // of the current file, only the missing part is added
     return files * uint64_t(bytesPerFile) + (files ? kReserve : 0) + progress.currentFileSize -
            progress.currentFileReceived;
@@ -66,16 +66,17 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackBarStopped) || progress.mayGrow) return estimate.position;
-    if (progress.destroyed == progress.created) estimate.position = kEnd;
+    if (progress.doneFiles == progress.neededFiles) estimate.position = kEnd;
     if (estimate.position == kEnd) return kEnd;  // a full bar stays full, even if more files are requested
-    EdCheck(progress.finished <= progress.created);
+    EdCheck(progress.arrivedFiles <= progress.neededFiles);
 
     CountSkipped(progress, now);
-    const uint64_t received = progress.totalBytes - s_baseline.totalBytes, left = EstimateBytesLeft(progress, received);
-    const uint32_t uncounted = estimate.skipped + s_baseline.destroyed;  // files that don't move the bar
-    const uint32_t files = progress.created - uncounted;
+    const uint64_t received = progress.totalReceived - s_baseline.totalReceived,
+                   left = EstimateBytesLeft(progress, received);
+    const uint32_t uncounted = estimate.skipped + s_baseline.doneFiles;  // files that don't move the bar
+    const uint32_t files = progress.neededFiles - uncounted;
     // One file ahead of what is stored, rounded to the nearest step.
-    const uint32_t limit = files ? ((progress.destroyed - uncounted + 1) * kEnd + files / 2) / files : kEnd;
+    const uint32_t limit = files ? ((progress.doneFiles - uncounted + 1) * kEnd + files / 2) / files : kEnd;
     constexpr uint32_t kMostUnfinished = kEnd - 1;
     while (estimate.position < std::min(limit, kMostUnfinished)) {
         uint64_t notShown = received - estimate.bytes, stepsLeft = kMostUnfinished - estimate.position;
@@ -117,7 +118,7 @@ void DnTrackStart(uint32_t flags) {
     FcPumpMainThread();  // a file that can be stored now isn't part of the progress
     FcGetProgress(s_baseline);
     s_lastCommitMs = TimeGetRealMs();
-    s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_lastCommitMs, .skipped = 0, .bytes = 0, .position = 0};
+    s_estimate = {.doneFiles = s_baseline.doneFiles, .ms = s_lastCommitMs, .skipped = 0, .bytes = 0, .position = 0};
     s_rate = {.samples = {}, .next = uint32_t(std::size(s_rate.samples))};  // not 0, as MeasureRate uses `next - 1`
 }
 
@@ -130,15 +131,14 @@ void DnTrackRelease() { s_flags &= ~kDnTrackBarStopped; }
 bool DnTrackIsRestricted() { return s_flags & kDnTrackPlayerWaits; }
 
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
-    return IsConnected(status) ? progress.totalBytes - s_baseline.totalBytes : 0;
+    return IsConnected(status) ? progress.totalReceived - s_baseline.totalReceived : 0;
 }
 
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     const bool isPaused = s_flags & kDnTrackBarStopped;
     if (!DnIsEnabled()) {
         const uint32_t position = isPaused ? 0 : kEnd, percent = position * 100 / kEnd;
-        return {
-            .stamp = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
+        return {.hash = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
     if (now - s_lastCommitMs >= kCommitMs) {
@@ -149,22 +149,22 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     figures.position = EstimatePosition(progress, now);
     figures.percent = figures.position * 100 / kEnd;
     // Measured in any case, because this also notes when the bytes arrived.
-    const uint32_t rate = MeasureRate(progress.totalBytes - s_baseline.totalBytes, now);
+    const uint32_t rate = MeasureRate(progress.totalReceived - s_baseline.totalReceived, now);
     if (IsConnected(status)) {
         figures.bytes = DnTrackBytes(status, progress);
         figures.bytesPerSecond = rate;
-        if (progress.created != progress.finished)
+        if (progress.neededFiles != progress.arrivedFiles)
             figures.phase = DnPhase::kDownloading;
-        else if (progress.created != progress.destroyed)
+        else if (progress.neededFiles != progress.doneFiles)
             figures.phase = DnPhase::kUnpacking;
         else if (figures.position == kEnd)
             figures.phase = DnPhase::kLoading;
-        if (!isPaused && !progress.mayGrow) figures.filesLeft = int32_t(progress.created - progress.destroyed);
+        if (!isPaused && !progress.mayGrow) figures.filesLeft = int32_t(progress.neededFiles - progress.doneFiles);
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }
     // A hash: a change of one figure always changes the sum, and several changes hardly ever cancel each other out.
-    figures.stamp = (figures.percent << 25) + (uint32_t(figures.phase) << 22) + uint32_t(figures.bytes) +
-                    figures.bytesPerSecond + uint32_t(figures.filesLeft);
+    figures.hash = (figures.percent << 25) + (uint32_t(figures.phase) << 22) + uint32_t(figures.bytes) +
+                   figures.bytesPerSecond + uint32_t(figures.filesLeft);
     return figures;
 }

@@ -87,11 +87,11 @@ public:
             if (getsDamagedFiles && figures.phase == DnPhase::kLoading) {
                 figures.phase = DnPhase::kFailed;
                 figures.filesLeft = -1;
-                figures.stamp = ~figures.stamp;  // has to change along with the phase
+                figures.hash = ~figures.hash;  // has to change along with the phase
             }
             const uint32_t now = ExeTimeMs();
-            if (figures.stamp != m_stamp && (now - m_shownMs >= kIntervalMs || figures.percent == 100)) {
-                m_stamp = figures.stamp;
+            if (figures.hash != m_shownHash && (now - m_shownMs >= kIntervalMs || figures.percent == 100)) {
+                m_shownHash = figures.hash;
                 m_shownMs = now;
                 Show(figures);
             }
@@ -102,7 +102,7 @@ public:
         }
         return OsWindowPumpStep(false) && !m_isConfirmed;
     }
-    bool IsReady() const override { return !m_hasFailed; }
+    bool CanApplyNewExe() const override { return !m_hasFailed; }
     void Command(uint32_t) override { m_isConfirmed = true; }
 
 private:
@@ -146,7 +146,7 @@ private:
         DnDialogSetValue(*this, kBar, int32_t(figures.percent));
     }
 
-    uint32_t m_stamp = 0;
+    uint32_t m_shownHash = 0;
     uint32_t m_shownMs = 0;
     bool m_hasFailed = false;
     bool m_isConfirmed = false;
@@ -168,18 +168,18 @@ public:
         } else if (m_page == Page::kConnecting) {
             const bool isConnected = status == FcStatus::kServing || status == FcStatus::kDone;
             if (FollowConnection(isConnected)) LeaveConnecting();
-        } else if (m_page == Page::kByDistance) {
+        } else if (m_page == Page::kChosen) {
             if (InFolderValidate(m_folder))
                 ShowProgress(Page::kDownloading, ConstTxtEmbGet(kTxtDownloading));
             else
                 ShowFolder();
         } else if (m_page == Page::kDownloading) {
-            DnSetProgress(*this, int32_t(DnTrackQuery(status, progress).position));
+            DnSetBarValue(*this, int32_t(DnTrackQuery(status, progress).position));
         }
         return OsWindowPumpStep(false) && m_page != Page::kEnd;
     }
-    bool IsReady() const override { return m_page == Page::kDownloading; }
-    void ShowNotInstalled() override {
+    bool CanApplyNewExe() const override { return m_page == Page::kDownloading; }
+    void ShowInstallFailure() override {
         constexpr bool kShowsConnection = true;
         ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall), kShowsConnection);
     }
@@ -188,7 +188,7 @@ public:
         if (id == kChange) {
             if (InFolderBrowse(m_folder)) DnDialogSetText(*this, kFolder, PathToHost(m_folder));
         } else {
-            m_page = m_page == Page::kFolder ? Page::kByDistance : Page::kEnd;
+            m_page = m_page == Page::kFolder ? Page::kChosen : Page::kEnd;
         }
     }
 
@@ -196,7 +196,7 @@ private:
     enum class Page {
         kConnecting,
         kFolder,
-        kByDistance,  // has no controls of its own: the chosen folder will be checked
+        kChosen,  // has no controls of its own: the chosen folder will be checked
         kDownloading,
         kFailure,
         kEnd,
@@ -237,14 +237,14 @@ private:
         if (!m_startMs) m_startMs = now;
         const uint32_t elapsedMs = now - *m_startMs;
         if (!isConnected || elapsedMs < kLeastMs) {
-            DnSetProgress(*this, ConnectingPosition(elapsedMs));
+            DnSetBarValue(*this, ConnectingPosition(elapsedMs));
             return false;
         }
         if (!m_connectedMs) {
             m_connectedMs = now;
             AddConnectionPicture(*this);
             DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kShine}});
-            DnSetProgress(*this, kDnBarFull);
+            DnSetBarValue(*this, kDnBarFull);
         }
         const int32_t shownMs = int32_t(now - *m_connectedMs);
         DnDialogSetValue(*this, kShine, shownMs / 2);  // moves by one pixel in 2 ms
@@ -254,7 +254,7 @@ private:
     void LeaveConnecting() {
         char16_t path[kPathSize];
         if (InInstallGetPath(path, kPathSize))
-            m_page = Page::kByDistance;  // m_folder is already the folder of the installed program
+            m_page = Page::kChosen;  // m_folder is already the folder of the installed program
         else
             ShowFolder();
     }
@@ -359,4 +359,4 @@ void DnAddPercentBar(DnDialog& dialog, const char* text) {
                          {.kind = DnKind::kPercentBar, .place = {28, 254, 484, 278}, .id = kBar}});
 }
 
-void DnSetProgress(DnDialog& dialog, int32_t position) { DnDialogSetValue(dialog, kBar, position); }
+void DnSetBarValue(DnDialog& dialog, int32_t position) { DnDialogSetValue(dialog, kBar, position); }

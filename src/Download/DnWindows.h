@@ -12,8 +12,8 @@
 class DnSplash : public DnDialog {
 public:
     virtual bool Update(FcStatus status, const FcProgress& progress) = 0;  // false: the player wants to end the program
-    virtual bool IsReady() const = 0;  // whether the new program may be started or installed now
-    virtual void ShowNotInstalled() {}
+    virtual bool CanApplyNewExe() const = 0;  // whether the new program may be started or installed now
+    virtual void ShowInstallFailure() {}
 
     bool getsDamagedFiles = false;  // some files keep arriving damaged; they are requested again after a pause
 };
@@ -32,5 +32,5 @@ constexpr int32_t kDnBarFull = 4096;
 void DnAddLogo(DnDialog& dialog);
 void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // the bar is full at kDnBarFull
 void DnAddPercentBar(DnDialog& dialog, const char* text);                         // the bar is full at 100
-void DnSetProgress(DnDialog& dialog, int32_t position);
+void DnSetBarValue(DnDialog& dialog, int32_t position);
 void DnAddBackground(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again

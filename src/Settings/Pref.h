@@ -214,4 +214,4 @@ struct PrefCallbacks {
     void (*saveCharacter)(std::span<const uint8_t> blob) = nullptr;
     int32_t (*getHomeRegion)() = nullptr;
 };
-void PrefSetNeighbours(const PrefCallbacks& neighbours);
+void PrefSetCallbacks(const PrefCallbacks& callbacks);

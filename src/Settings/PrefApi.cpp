@@ -19,9 +19,9 @@ uint32_t s_enums[kPrefEnumCount];  // indexes into PrefEnumDef::values
 char16_t s_strings[kPrefStringCount][kPrefStringSize];
 CommandsByKey s_keyBindings;
 PrefWindowRecord s_windows[kPrefWindowCount];
-PrefCallbacks s_neighbours;
+PrefCallbacks s_callbacks;
 
-uint32_t Checked(uint32_t index, uint32_t count) {
+uint32_t AssertBelow(uint32_t index, uint32_t count) {
     EdCheck(s_isLoaded && index < count);
     return index;
 }
@@ -34,34 +34,34 @@ uint32_t PositionOf(uint32_t index, int32_t value) {
 
 void SetDefaults(PrefScope scope) {
     for (uint32_t i = 0; i < kPrefFlagCount; ++i)
-        if (PrefFlagGetDef(i).scope == scope) PrefApplyFlag(i, PrefFlagGetDef(i).isOn);
+        if (PrefFlagGetDef(i).scope == scope) PrefAssignFlag(i, PrefFlagGetDef(i).isOn);
     for (uint32_t i = 0; i < kPrefValueCount; ++i)
-        if (PrefValueGetDef(i).scope == scope) PrefApplyValue(i, PrefValueGetDef(i).start);
+        if (PrefValueGetDef(i).scope == scope) PrefAssignValue(i, PrefValueGetDef(i).start);
     for (uint32_t i = 0; i < kPrefStringCount; ++i)
-        if (PrefStringGetDef(i).scope == scope) PrefApplyString(i, u"");
+        if (PrefStringGetDef(i).scope == scope) PrefAssignString(i, u"");
 }
 
 void SetRemoteDefaults() {
-    for (uint32_t i = 0; i < kPrefWindowCount; ++i) PrefApplyWindow(i, PrefWindowGetDefault(i));
+    for (uint32_t i = 0; i < kPrefWindowCount; ++i) PrefAssignWindow(i, PrefWindowGetDefault(i));
     SetDefaults(PrefScope::kAccount);
-    PrefApplyKeyBindings(ConstKeyGetTable());
+    PrefAssignKeyBindings(ConstKeyGetTable());
     SetDefaults(PrefScope::kCharacter);
 }
 
 void SetGraphicsDefaults() {
     PrefGraphics graphics = PrefDetectGraphics(PrefAdapter::kFirst);
-    PrefApplyEnum(kPrefReflections, PositionOf(kPrefReflections, graphics.reflections));
-    PrefApplyEnum(kPrefTerrainQuality, PositionOf(kPrefTerrainQuality, graphics.terrainQuality));
-    PrefApplyEnum(kPrefShadowQuality, PositionOf(kPrefShadowQuality, graphics.shadowQuality));
-    PrefApplyFlag(kPrefPostProcess, graphics.postProcess);
-    PrefApplyValue(kPrefTextureLod, graphics.textureLod);
+    PrefAssignEnum(kPrefReflections, PositionOf(kPrefReflections, graphics.reflections));
+    PrefAssignEnum(kPrefTerrainQuality, PositionOf(kPrefTerrainQuality, graphics.terrainQuality));
+    PrefAssignEnum(kPrefShadowQuality, PositionOf(kPrefShadowQuality, graphics.shadowQuality));
+    PrefAssignFlag(kPrefPostProcess, graphics.postProcess);
+    PrefAssignValue(kPrefTextureLod, graphics.textureLod);
 }
 
 void SetLocalDefaults() {
     SetDefaults(PrefScope::kLocal);
-    PrefApplyValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
-    PrefApplyValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
-    for (uint32_t i = 0; i < kPrefEnumCount; ++i) PrefApplyEnum(i, PositionOf(i, PrefEnumGetDef(i).start));
+    PrefAssignValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
+    PrefAssignValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
+    for (uint32_t i = 0; i < kPrefEnumCount; ++i) PrefAssignEnum(i, PositionOf(i, PrefEnumGetDef(i).start));
     SetGraphicsDefaults();
 }
 
@@ -86,26 +86,26 @@ void PrefsResetRemote() {
     SetRemoteDefaults();
 }
 
-void PrefSetNeighbours(const PrefCallbacks& neighbours) {
-    s_neighbours = neighbours;
-    if (s_isLoaded && neighbours.setKeyBindings) neighbours.setKeyBindings(s_keyBindings);
+void PrefSetCallbacks(const PrefCallbacks& callbacks) {
+    s_callbacks = callbacks;
+    if (s_isLoaded && callbacks.setKeyBindings) callbacks.setKeyBindings(s_keyBindings);
 }
-const PrefCallbacks& PrefGetNeighbours() { return s_neighbours; }
+const PrefCallbacks& PrefGetCallbacks() { return s_callbacks; }
 
-uint32_t PrefGetFlag(uint32_t flag) { return s_flags[Checked(flag, kPrefFlagCount)]; }
+uint32_t PrefGetFlag(uint32_t flag) { return s_flags[AssertBelow(flag, kPrefFlagCount)]; }
 
 void PrefSetFlag(uint32_t flag, uint32_t value) {
-    if (PrefApplyFlag(flag, value)) PrefScheduleSave(PrefFlagGetDef(flag).scope, PrefUrgency::kChoice);
+    if (PrefAssignFlag(flag, value)) PrefScheduleSave(PrefFlagGetDef(flag).scope, PrefUrgency::kChoice);
 }
 
-bool PrefApplyFlag(uint32_t flag, uint32_t value) {
+bool PrefAssignFlag(uint32_t flag, uint32_t value) {
     if (bool(PrefGetFlag(flag)) == bool(value)) return false;  // any number except 0 means that the flag is set
     s_flags[flag] = value;
     FrameBroadcast(kPrefFlagChanged, PrefChange{flag, value});
     return true;
 }
 
-uint32_t PrefGetValue(uint32_t index) { return s_values[Checked(index, kPrefValueCount)]; }
+uint32_t PrefGetValue(uint32_t index) { return s_values[AssertBelow(index, kPrefValueCount)]; }
 
 void PrefSetValue(uint32_t index, uint32_t value) {
     const PrefValueDef& def = PrefValueGetDef(index);
@@ -115,11 +115,11 @@ void PrefSetValue(uint32_t index, uint32_t value) {
                    checked);
         EdAssert("");
     }
-    if (PrefApplyValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);
+    if (PrefAssignValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);
     FrameBroadcast(kPrefValueChanged, PrefChange{index, s_values[index]});  // even if the value is the same as before
 }
 
-bool PrefApplyValue(uint32_t index, uint32_t value) {
+bool PrefAssignValue(uint32_t index, uint32_t value) {
     value = PrefValueCheck(index, value);
     if (PrefGetValue(index) == value) return false;
     s_values[index] = value;
@@ -127,26 +127,26 @@ bool PrefApplyValue(uint32_t index, uint32_t value) {
 }
 
 int32_t PrefGetEnum(uint32_t index) { return PrefEnumGetDef(index).values[PrefGetEnumPosition(index)]; }
-uint32_t PrefGetEnumPosition(uint32_t index) { return s_enums[Checked(index, kPrefEnumCount)]; }
+uint32_t PrefGetEnumPosition(uint32_t index) { return s_enums[AssertBelow(index, kPrefEnumCount)]; }
 
 void PrefSetEnum(uint32_t index, int32_t value) {
-    if (PrefApplyEnum(index, PositionOf(index, value))) PrefScheduleSave(PrefScope::kLocal, PrefUrgency::kChoice);
+    if (PrefAssignEnum(index, PositionOf(index, value))) PrefScheduleSave(PrefScope::kLocal, PrefUrgency::kChoice);
 }
 
-bool PrefApplyEnum(uint32_t index, uint32_t position) {
+bool PrefAssignEnum(uint32_t index, uint32_t position) {
     if (position >= PrefEnumGetDef(index).values.size()) position = 0;
     if (PrefGetEnumPosition(index) == position) return false;
     s_enums[index] = position;
     return true;
 }
 
-const char16_t* PrefGetString(uint32_t index) { return s_strings[Checked(index, kPrefStringCount)]; }
+const char16_t* PrefGetString(uint32_t index) { return s_strings[AssertBelow(index, kPrefStringCount)]; }
 
 void PrefSetString(uint32_t index, const char16_t* text) {
-    if (PrefApplyString(index, text)) PrefScheduleSave(PrefStringGetDef(index).scope, PrefUrgency::kChoice);
+    if (PrefAssignString(index, text)) PrefScheduleSave(PrefStringGetDef(index).scope, PrefUrgency::kChoice);
 }
 
-bool PrefApplyString(uint32_t index, const char16_t* text) {
+bool PrefAssignString(uint32_t index, const char16_t* text) {
     EdCheck(text);
     auto compare = PrefStringGetDef(index).isCaseSensitive ? StrCmpW : StrCmpIW;
     if (compare(PrefGetString(index), text, kPrefStringSize) == 0) return false;
@@ -160,18 +160,18 @@ const CommandsByKey& PrefGetKeyBindings() {
 }
 
 void PrefSetKeyBindings(const CommandsByKey& bindings) {
-    if (PrefApplyKeyBindings(bindings)) PrefScheduleSave(PrefScope::kAccount, PrefUrgency::kChoice);
+    if (PrefAssignKeyBindings(bindings)) PrefScheduleSave(PrefScope::kAccount, PrefUrgency::kChoice);
 }
 
-bool PrefApplyKeyBindings(const CommandsByKey& bindings) {
+bool PrefAssignKeyBindings(const CommandsByKey& bindings) {
     if (PrefGetKeyBindings() == bindings) return false;
     s_keyBindings = bindings;
-    if (s_neighbours.setKeyBindings) s_neighbours.setKeyBindings(s_keyBindings);
+    if (s_callbacks.setKeyBindings) s_callbacks.setKeyBindings(s_keyBindings);
     return true;
 }
 
 uint32_t PrefGetChatFilterLevel() {
-    int32_t region = s_neighbours.getHomeRegion ? s_neighbours.getHomeRegion() : 0;
+    int32_t region = s_callbacks.getHomeRegion ? s_callbacks.getHomeRegion() : 0;
     if (InIsInChina(region)) return 3;
     if (PrefGetFlag(kPrefFilterStrictly)) return 2;
     return PrefGetFlag(kPrefFilterNothing) ? 0 : 1;
@@ -182,13 +182,13 @@ void PrefSetChatFilterLevel(uint32_t level) {
     PrefSetFlag(kPrefFilterNothing, level == 0);
 }
 
-PrefWindowRecord PrefGetWindow(uint32_t window) { return s_windows[Checked(window, kPrefWindowCount)]; }
+PrefWindowRecord PrefGetWindow(uint32_t window) { return s_windows[AssertBelow(window, kPrefWindowCount)]; }
 
 void PrefSetWindow(uint32_t window, const PrefWindowRecord& record) {
-    if (PrefApplyWindow(window, record)) PrefScheduleSave(PrefWindowGetScope(window), PrefUrgency::kWindow);
+    if (PrefAssignWindow(window, record)) PrefScheduleSave(PrefWindowGetScope(window), PrefUrgency::kWindow);
 }
 
-bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record) {
+bool PrefAssignWindow(uint32_t window, const PrefWindowRecord& record) {
     if (PrefWindowRecordsEqual(PrefGetWindow(window), record)) return false;
     s_windows[window] = record;
     FrameBroadcast(kPrefWindowChanged, PrefWindowChange{window, &s_windows[window]});

@@ -66,7 +66,7 @@ bool ReadFlags(PrefScope scope, ByteCursor& cursor) {
         return false;
     for (uint32_t id = 0; id < 8u * size; ++id) {
         if (!HasId(present, id)) continue;
-        if (uint32_t flag = FindFlag(scope, id); flag != kNoIndex) PrefApplyFlag(flag, HasId(set, id));
+        if (uint32_t flag = FindFlag(scope, id); flag != kNoIndex) PrefAssignFlag(flag, HasId(set, id));
     }
     return true;
 }
@@ -97,7 +97,7 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
-    if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);  // the keys in a character's blob are skipped
+    if (scope == PrefScope::kAccount) PrefAssignKeyBindings(bindings);  // the keys in a character's blob are skipped
     return true;
 }
 
@@ -120,7 +120,7 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
         if (!ByteCursorTake(cursor, count) || !ByteCursorTakeBytes(cursor, 2u * count, units)) return false;
         char16_t text[kPrefStringSize] = {};
         memcpy(text, units.data(), units.size());
-        if (count) PrefApplyString(i, text);  // 0: keeps the current text; an empty one counts its terminator
+        if (count) PrefAssignString(i, text);  // 0: keeps the current text; an empty one counts its terminator
     }
     return true;
 }
@@ -161,18 +161,18 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
         uint32_t stored = BitReaderRead(reader, 4u << width);
         if (reader.isError) return false;
         if (uint32_t index = FindValue(scope, id); index != kNoIndex)
-            PrefApplyValue(index, PrefValueFromStored(index, stored));
+            PrefAssignValue(index, PrefValueFromStored(index, stored));
     }
     cursor = cursor.subspan(BitReaderBytesUsed(reader));
     return true;
 }
 
-// If one of these flags is set in a window's entry, the Pair for this axis takes two bytes instead of four.
+// If one of these flags is set in a window's entry, the Axis for this axis takes two bytes instead of four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
 // The edges of the screen to which a window keeps its distance. They are stored one bit lower than in PrefWindowFlags.
 constexpr uint8_t kStoredEdges = 0x1E;
 // The place and the extent of a window along one axis.
-struct Pair {
+struct Axis {
     int32_t place;
     int32_t extent;
 };
@@ -180,15 +180,15 @@ struct Pair {
 // The window keeps its distance to the left or top edge of the screen (`isNear`), to the right or bottom edge
 // (`isFar`), or to neither. `start` and `end` are measured from that edge, so their difference is the extent. With
 // neither, they are measured from the middle of the screen outwards, and their sum is the extent.
-Pair ToPair(float start, float end, bool isNear, bool isFar) {
+Axis ToAxis(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
-    Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
-    const auto extent = int16_t(pair.extent);  // an extent that is negative in 16 bits is stored as 0
-    return {pair.place, std::max<int32_t>(extent, 0)};
+    Axis axis = isNear ? Axis{from, to - from} : isFar ? Axis{to, from - to} : Axis{from, from + to};
+    const auto extent = int16_t(axis.extent);  // an extent that is negative in 16 bits is stored as 0
+    return {axis.place, std::max<int32_t>(extent, 0)};
 }
 
-void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
-    auto place = float(pair.place), extent = float(pair.extent);
+void FromAxis(Axis axis, float& start, float& end, bool isNear, bool isFar) {
+    auto place = float(axis.place), extent = float(axis.extent);
     if (isNear) {
         start = place;
         end = place + extent;
@@ -202,33 +202,33 @@ void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
 }
 
 // The limits are a little narrower than those of the two bytes.
-bool IsCompact(Pair pair) { return pair.extent < 255 && pair.place >= -126 && pair.place <= 126; }
+bool IsCompact(Axis axis) { return axis.extent < 255 && axis.place >= -126 && axis.place <= 126; }
 
-void WriteAxis(Array<uint8_t>& out, Pair pair) {
-    if (IsCompact(pair)) {
-        out.Add(uint8_t(pair.place));
-        out.Add(uint8_t(pair.extent));
+void WriteAxis(Array<uint8_t>& out, Axis axis) {
+    if (IsCompact(axis)) {
+        out.Add(uint8_t(axis.place));
+        out.Add(uint8_t(axis.extent));
     } else {
-        Add(out, int16_t(pair.place));
-        Add(out, uint16_t(pair.extent));
+        Add(out, int16_t(axis.place));
+        Add(out, uint16_t(axis.extent));
     }
 }
 
-bool ReadAxis(ByteCursor& cursor, bool isCompact, Pair& pair) {
+bool ReadAxis(ByteCursor& cursor, bool isCompact, Axis& axis) {
     if (isCompact) {
         struct {
             int8_t place;
             uint8_t extent;
         } small;
         if (!ByteCursorTake(cursor, small)) return false;
-        pair = {small.place, small.extent};
+        axis = {small.place, small.extent};
     } else {
         struct {
             int16_t place;
             uint16_t extent;
         } large;
         if (!ByteCursorTake(cursor, large)) return false;
-        pair = {large.place, large.extent};
+        axis = {large.place, large.extent};
     }
     return true;
 }
@@ -245,8 +245,8 @@ void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     for (uint32_t id = 0; id < 8 * present.size; ++id) {
         if (!HasId(present.bytes, id)) continue;
         const PrefWindowRecord window = PrefGetWindow(FindWindow(scope, id));
-        Pair x = ToPair(window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
-        Pair y = ToPair(window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
+        Axis x = ToAxis(window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
+        Axis y = ToAxis(window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
         auto bits = uint8_t((window.flags & kPrefWindowOpen) | (window.flags >> 1 & kStoredEdges));
         if (IsCompact(x)) bits |= kCompactX;
         if (IsCompact(y)) bits |= kCompactY;
@@ -263,16 +263,16 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
     for (uint32_t id = 0; id < 8u * size; ++id) {
         if (!HasId(present, id)) continue;
         uint8_t bits;
-        Pair x, y;
+        Axis x, y;
         if (!ByteCursorTake(cursor, bits) || !ReadAxis(cursor, bits & kCompactX, x) ||
             !ReadAxis(cursor, bits & kCompactY, y))
             return false;
         PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & kStoredEdges) << 1};
-        FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
-        FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
+        FromAxis(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
+        FromAxis(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
         // The format has no bit for kPrefWindowByForm. Instead, a window has this flag if its place consists of zeros.
         if (PrefWindowRecordsEqual(window, {window.flags & kPrefWindowOpen})) window.flags |= kPrefWindowByForm;
-        if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefApplyWindow(index, window);
+        if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefAssignWindow(index, window);
     }
     return true;
 }
@@ -311,13 +311,13 @@ constexpr struct {
 
 }  // namespace
 
-uint32_t PrefGetBlobVersion(PrefScope scope) {
+uint32_t PrefGetLatestBlobVersion(PrefScope scope) {
     EdCheck(scope != PrefScope::kLocal);
     return scope == PrefScope::kAccount ? 8 : 5;
 }
 
 void PrefWriteBlob(PrefScope scope, Array<uint8_t>& blob) {
-    Add(blob, uint16_t(PrefGetBlobVersion(scope)));
+    Add(blob, uint16_t(PrefGetLatestBlobVersion(scope)));
     for (const auto& section : kSections) {
         if (section.letter == 'k' && scope != PrefScope::kAccount) continue;
         blob.Add(uint8_t(section.letter));
@@ -336,7 +336,7 @@ void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob) {
     if (!ByteCursorTake(cursor, version) || !PrefUpgradeBlob(scope, blob, current)) return;
     if (!ReadSections(scope, ByteCursor(current).subspan(sizeof version)) || scope != PrefScope::kAccount) return;
     for (const auto& moved : kResetWindows)
-        if (moved.version == version) PrefApplyWindow(moved.window, PrefWindowGetDefault(moved.window));
+        if (moved.version == version) PrefAssignWindow(moved.window, PrefWindowGetDefault(moved.window));
 }
 
 void PrefLoadAccount(std::span<const uint8_t> blob) { PrefReadBlob(PrefScope::kAccount, blob); }

@@ -1,18 +1,18 @@
-// Internals of the preferences. The PrefApply functions change a preference without saving it, and return whether it
+// Internals of the preferences. The PrefAssign functions change a preference without saving it, and return whether it
 // has changed.
 #pragma once
 
 #include "Base/rtl/Array.h"
 #include "Settings/PrefConst.h"
 
-bool PrefApplyFlag(uint32_t flag, uint32_t value);
-bool PrefApplyValue(uint32_t index, uint32_t value);
-bool PrefApplyEnum(uint32_t index, uint32_t position);
-bool PrefApplyString(uint32_t index, const char16_t* text);
-bool PrefApplyKeyBindings(const CommandsByKey& bindings);
-bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record);
+bool PrefAssignFlag(uint32_t flag, uint32_t value);
+bool PrefAssignValue(uint32_t index, uint32_t value);
+bool PrefAssignEnum(uint32_t index, uint32_t position);
+bool PrefAssignString(uint32_t index, const char16_t* text);
+bool PrefAssignKeyBindings(const CommandsByKey& bindings);
+bool PrefAssignWindow(uint32_t window, const PrefWindowRecord& record);
 uint32_t PrefGetEnumPosition(uint32_t index);  // the index in PrefEnumDef::values
-const PrefCallbacks& PrefGetNeighbours();
+const PrefCallbacks& PrefGetCallbacks();
 
 // Saving. Windows that the player moves are saved later than other changes.
 enum class PrefUrgency { kChoice, kWindow };
@@ -24,7 +24,7 @@ void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob);
 void PrefWriteBlob(PrefScope scope, Array<uint8_t>& blob);
 // Converts a blob of an earlier version. Returns false if that isn't possible.
 bool PrefUpgradeBlob(PrefScope scope, std::span<const uint8_t> blob, Array<uint8_t>& out);
-uint32_t PrefGetBlobVersion(PrefScope scope);
+uint32_t PrefGetLatestBlobVersion(PrefScope scope);
 
 void PrefLoadLocal();
 void PrefSaveLocal();

@@ -30,13 +30,13 @@ void Save(PrefScope scope) {
     if (scope == PrefScope::kLocal) return PrefSaveLocal();
     Array<uint8_t> blob(64);
     PrefWriteBlob(scope, blob);
-    const PrefCallbacks& neighbours = PrefGetNeighbours();
+    const PrefCallbacks& callbacks = PrefGetCallbacks();
     if (scope == PrefScope::kCharacter) {
-        if (neighbours.saveCharacter) neighbours.saveCharacter(blob);
+        if (callbacks.saveCharacter) callbacks.saveCharacter(blob);
     } else if (blob.Count() > kMaxAccountBlob) {
         LogPrintf(kLogProblem, "Pref: too much to save for the account (%u bytes)", blob.Count());
-    } else if (neighbours.saveAccount) {
-        neighbours.saveAccount(blob);
+    } else if (callbacks.saveAccount) {
+        callbacks.saveAccount(blob);
     }
 }
 
@@ -102,18 +102,18 @@ void PrefLoadLocal() {
         };
         for (uint32_t i = 0; i < kPrefFlagCount; ++i)
             if (const PrefFlagDef& def = PrefFlagGetDef(i); def.scope == PrefScope::kLocal)
-                PrefApplyFlag(i, read(def.name, PrefGetFlag(i)));
+                PrefAssignFlag(i, read(def.name, PrefGetFlag(i)));
         for (uint32_t i = 0; i < kPrefEnumCount; ++i)
-            PrefApplyEnum(i, read(PrefEnumGetDef(i).name, PrefGetEnumPosition(i)));
+            PrefAssignEnum(i, read(PrefEnumGetDef(i).name, PrefGetEnumPosition(i)));
         for (uint32_t i = 0; i < kPrefValueCount; ++i) {
             const PrefValueDef& def = PrefValueGetDef(i);
             if (def.scope != PrefScope::kLocal) continue;
             const uint32_t stored = read(def.name, PrefValueToStored(i, PrefGetValue(i)));
-            PrefApplyValue(i, PrefValueFromStored(i, stored));
+            PrefAssignValue(i, PrefValueFromStored(i, stored));
         }
         for (uint32_t i = 0; i < kPrefStringCount; ++i)
             if (const PrefStringDef& def = PrefStringGetDef(i); def.scope == PrefScope::kLocal)
-                PrefApplyString(i, ProfileGetString(profile, kSection, def.name, PrefGetString(i)));
+                PrefAssignString(i, ProfileGetString(profile, kSection, def.name, PrefGetString(i)));
     }
     HandleClose(profile);
 
@@ -121,5 +121,5 @@ void PrefLoadLocal() {
     // China.
     if (PrefGetValue(kPrefLanguage) == uint32_t(OsLanguage::kSimplifiedChinese) &&
         !InIsInChina(InInstallGetTerritory()))
-        PrefApplyValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));
+        PrefAssignValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));
 }

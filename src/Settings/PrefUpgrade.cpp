@@ -164,7 +164,7 @@ constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Upgrade
 bool PrefUpgradeBlob(PrefScope scope, std::span<const uint8_t> blob, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
     uint16_t version;
-    const uint32_t current = PrefGetBlobVersion(scope);
+    const uint32_t current = PrefGetLatestBlobVersion(scope);
     if (!ByteCursorTake(cursor, version) || version > current) return false;
     std::span<const UpgradeStep> steps =
         scope == PrefScope::kAccount ? std::span<const UpgradeStep>(kAccountSteps) : kCharacterSteps;

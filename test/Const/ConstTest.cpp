@@ -119,9 +119,9 @@ TEST_F(Const, LooksAreNumberedConsecutivelyAcrossAllSets) {
     EXPECT_EQ(ConstCharHairColorNumber(2, 1, 6), 4u);
     EXPECT_EQ(ConstCharHairColorNumber(3, 2, 5), 17u);
     EXPECT_EQ(ConstCharSkinNumber(7, 2, 5), 6u);
-    EXPECT_EQ(ConstCharSkinChoice(6, 5), (LooksChoice{0, 1}));
-    EXPECT_EQ(ConstCharFaceChoice(16, 1, 0), (LooksChoice{0, 2}));
-    EXPECT_EQ(ConstCharHairStyleChoice(32, 9, 1), (LooksChoice{0, 2}));
+    EXPECT_EQ(ConstCharSkinChoice(6, 5), (LooksSetAndIndex{0, 1}));
+    EXPECT_EQ(ConstCharFaceChoice(16, 1, 0), (LooksSetAndIndex{0, 2}));
+    EXPECT_EQ(ConstCharHairStyleChoice(32, 9, 1), (LooksSetAndIndex{0, 2}));
 
     Numbers hair, skin, styles[2];
     for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
@@ -182,7 +182,7 @@ TEST_F(Const, AWorldMapCanHaveEachOfItsTiles) {
     uint32_t index = 0;
     for (uint32_t world = 0; world < 7; ++world)
         for (uint32_t level = 0; level < 3; ++level) {
-            const ConstWorld::Pair grid = ConstWorldGetRegion(world).grids[level];
+            const ConstWorld::Xy grid = ConstWorldGetRegion(world).gridSizes[level];
             for (uint32_t cell = 0; cell < grid.x * grid.y; ++cell, ++index)
                 table << '\n'
                       << index << '\t' << world << '\t' << level << '\t' << cell % grid.x << '\t' << cell / grid.x

@@ -101,7 +101,7 @@ TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     Request({5001, 5002}, kDnFetchInterruptible);
     for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();
     EXPECT_TRUE(IsIdle());
-    Request({5003}, kDnFetchHeldInBackground);
+    Request({5003}, kDnFetchInBackground);
     EXPECT_TRUE(IsIdle());
     Request({5004});
     m_servers.GoOn();

@@ -20,7 +20,7 @@ TEST(DnModel, ArrivesExpandedAndAfterTheFilesThatItNames) {
     std::ofstream(folder / "5001.model") << "material a 5003\nuse a\nbox 0 0 0 9 9 9\nmerge 5002";
     std::ofstream(folder / "5002.model") << "sequence 2 1";
     std::ofstream(folder / "5003") << "a texture";
-    DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownloaded);
+    DnBloatSetExpander(DnBloatKind::kModel, MdlBloatDownloaded);
     QmServers servers{{"Files.content=" + folder.string()}};
     Game game{player, servers.port};
 

@@ -21,11 +21,11 @@ protected:
 
 TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
     constexpr uint32_t kSize = 1'000'000;
-    progress = {.currentFileSize = kSize, .created = 1};
+    progress = {.currentFileSize = kSize, .neededFiles = 1};
     uint32_t last = 0;
     for (uint32_t bytes = 0; bytes <= kSize; bytes += kSize / 100) {
         progress.currentFileReceived = bytes;
-        progress.totalBytes = bytes;
+        progress.totalReceived = bytes;
         DnFigures figures = Query();
         EXPECT_NEAR(figures.position, 4095.0 * bytes / kSize, 8);
         EXPECT_GE(figures.position, last);
@@ -33,9 +33,9 @@ TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
         EXPECT_EQ(figures.filesLeft, 1);
         last = figures.position;
     }
-    progress.finished = 1;
+    progress.arrivedFiles = 1;
     EXPECT_EQ(Query().phase, DnPhase::kUnpacking);
-    progress.destroyed = 1;
+    progress.doneFiles = 1;
     DnFigures figures = Query();
     EXPECT_EQ(figures.position, 4096u);
     EXPECT_EQ(figures.percent, 100u);
@@ -43,7 +43,7 @@ TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
 }
 
 TEST_F(DnTrack, DoesntCountFilesThatAreThere) {
-    progress = {.finished = 900, .finishedWithoutTransfer = 900, .destroyed = 900, .created = 1000};
+    progress = {.arrivedFiles = 900, .arrivedWithoutTransfer = 900, .doneFiles = 900, .neededFiles = 1000};
     EXPECT_LE(Query().percent, 2u);
 }
 
@@ -54,7 +54,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
     EXPECT_EQ(figures.filesLeft, -1);
 
     DnTrackStart(kDnTrackBarStopped);
-    progress = {.finished = 1, .destroyed = 1, .created = 2, .totalBytes = 5'000'000'000};
+    progress = {.arrivedFiles = 1, .doneFiles = 1, .neededFiles = 2, .totalReceived = 5'000'000'000};
     figures = Query();
     EXPECT_EQ(figures.position, 0u);
     EXPECT_EQ(figures.bytes, 5'000'000'000u);
@@ -65,10 +65,10 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
 TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
     constexpr int kMoments = 8;  // the rate covers this many queries
     constexpr uint32_t kBytes = 1'000'000;
-    progress = {.currentFileSize = 1'000'000'000, .created = 1};
+    progress = {.currentFileSize = 1'000'000'000, .neededFiles = 1};
     uint32_t before[1 + kMoments], after[1 + kMoments], rate = 0;
     for (int i = 0; i <= kMoments; ++i) {
-        progress.totalBytes += kBytes;
+        progress.totalReceived += kBytes;
         before[i] = TimeGetRealMs();
         rate = Query().bytesPerSecond;
         after[i] = TimeGetRealMs();

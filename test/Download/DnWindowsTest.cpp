@@ -80,7 +80,7 @@ TEST_F(DnWindows, SayThatThereIsNoServer) {
     EXPECT_TRUE(splash->Update(FcStatus::kNoServer, none));
     EXPECT_TRUE(Answer("Return", [&] {
         while (splash->Update(FcStatus::kNoServer, none)) usleep(10'000);
-        return !splash->IsReady();
+        return !splash->CanApplyNewExe();
     }));
 }
 
@@ -121,7 +121,7 @@ TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
         servers.GoOn();
         game.WaitUntil([&] {
             FcGetProgress(progress);
-            return progress.totalBytes > 0;
+            return progress.totalReceived > 0;
         });
     };
     const SDL_EventFilter atOpening = [](void* then, SDL_Event*) {

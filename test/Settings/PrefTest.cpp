@@ -66,7 +66,7 @@ protected:
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         Step(0);
         PrefsInit();
-        PrefSetNeighbours(kNeighbours);
+        PrefSetCallbacks(kNeighbours);
     }
     ~Pref() {
         EvtContextEnd(*m_context);
@@ -271,10 +271,10 @@ TEST_F(Pref, OfThisComputerOutliveTheGame) {
     PrefSetValue(kPrefVolMusic, 12);
     PrefSetString(kPrefEmail, u"a, b ;c@example");
     PrefsSavePending();
-    PrefApplyFlag(kPrefWindowed, 0);
-    PrefApplyEnum(kPrefUiScale, 0);
-    PrefApplyValue(kPrefVolMusic, 0);
-    PrefApplyString(kPrefEmail, u"");
+    PrefAssignFlag(kPrefWindowed, 0);
+    PrefAssignEnum(kPrefUiScale, 0);
+    PrefAssignValue(kPrefVolMusic, 0);
+    PrefAssignString(kPrefEmail, u"");
     PrefLoadLocal();
     EXPECT_EQ(PrefGetFlag(kPrefWindowed), 1u);
     EXPECT_EQ(PrefGetEnum(kPrefUiScale), 2);

@@ -216,7 +216,7 @@ TEST_F(UiLogin, CanBeLeftWhenLoggedOut) {
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 2);
-    GcPost(GcPosted::kValidation, GcResult{14});  // logged out
+    GcPostEvent(GcPosted::kValidation, GcResult{14});  // logged out
     ASSERT_TRUE(WaitFor([&] { return Box(kValidation, kAgain) != 0; }));
     CtlBtnActivate(FrameGetChild(FrameGetChild(Box(kValidation, kAgain), 0), kGiveUp));
     ASSERT_TRUE(Sees(kLogin));
@@ -230,7 +230,7 @@ TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
     EXPECT_FALSE(Get(kMatrixCard));
 
     AnswerCard();
-    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // after this result, the game asks whether to try again
+    GcPostEvent(GcPosted::kCodeSubmitted, GcResult{14});  // after this result, the game asks whether to try again
     ASSERT_TRUE(WaitFor([&] { return Box(kMatrixCard, kCardError) != 0; }));
     CtlNotify(Box(kMatrixCard, kCardError), kUiDialogAgreed);
     ASSERT_TRUE(Sees(kLogin));
@@ -301,7 +301,7 @@ TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
 TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
     constexpr int32_t kCancel = 2;
     LogIn(u"ana@example.com");
-    GcPost(GcPosted::kLogin, GcLoginResult{.result = kGcChooseAccount, .isPortalError = 1});
+    GcPostEvent(GcPosted::kLogin, GcLoginResult{.result = kGcChooseAccount, .isPortalError = 1});
     ASSERT_TRUE(Sees(kChooseAccount));
     Press(kChooseAccount, kCancel);
     EXPECT_TRUE(Sees(kLogin));
@@ -404,7 +404,7 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
 TEST_F(UiLogin, CanBeRetriedAfterEveryQuestion) {
     for (uint32_t code : {14u, 104u}) {
         LogIn(u"ana@example.com");
-        GcPost(GcPosted::kLogin, GcLoginResult{.result = code});
+        GcPostEvent(GcPosted::kLogin, GcLoginResult{.result = code});
         ASSERT_TRUE(WaitFor([&] { return Box(kLogin, 11) != 0; })) << code;
         GcCancelPending(GcRequest::kLogin);
         TakePosted();

@@ -15,7 +15,7 @@ namespace {
 using namespace GuildClient;
 using namespace MsgTable;
 
-using Key = Value<GuildKey, Blob<16>::kCodes[0]>;  // sent as 16 bytes
+using Key = Value<GuildKey, FixedBytes<16>::kCodes[0]>;  // sent as 16 bytes
 using Rank = Below<6, U8>;
 using OnlineState = Below<4, U32>;
 using Faction = Below<kGuildNoFaction + 1, U8>;

@@ -27,8 +27,8 @@ enum Request : uint16_t {
 using Sends = SendTable<S<kDemote, U32, Str<20>>,                 // player
                         S<kTransferLeadership, U32, Str<20>>,     // player
                         S<kInvite, U32, Str<32>, U8>,             // player or guild, GuildInvitationKind
-                        S<kAccept, U32, Blob<16>, U8>,            // the guild's key, GuildInvitationKind
-                        S<kDecline, U32, Blob<16>, U8>,           // the guild's key, GuildInvitationKind
+                        S<kAccept, U32, FixedBytes<16>, U8>,      // the guild's key, GuildInvitationKind
+                        S<kDecline, U32, FixedBytes<16>, U8>,     // the guild's key, GuildInvitationKind
                         S<kKickGuest, U32, Str<20>>,              // player
                         S<kKickGuild, U32, U16>,                  // guild
                         S<kKickMember, U32, Str<20>>,             // player

@@ -108,13 +108,14 @@ void OnMusic(uint32_t theme) {
 void OnFireworks(uint32_t kind) {
     constexpr uint32_t kStop = 2;
     if (kind < kStop) {
-        constexpr uint32_t kFiles[] = {kFireworkFlashesFile, kFireworkStarsFile, kFireworkTrails, kFireworkSound};
+        constexpr uint32_t kFiles[] = {kFireworkFlashesFile, kFireworkStarsFile, kFireworkTrailsFile,
+                                       kFireworkSoundFile};
         DnRequestFiles(kFiles, kDnFetchFirst);
         auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
         const std::u16string stars = name(kFireworkStarsFile);
-        MapEnvStartFireworks({.textures = {name(kFireworkFlashesFile), stars, name(kFireworkTrails), stars},
+        MapEnvStartFireworks({.textures = {name(kFireworkFlashesFile), stars, name(kFireworkTrailsFile), stars},
                               .skyTexture = stars,
-                              .sound = name(kFireworkSound),
+                              .sound = name(kFireworkSoundFile),
                               .kind = kind});
     } else if (kind == kStop) {
         MapEnvStopFireworks();
@@ -146,7 +147,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<369, OnPermissions, U8>,
     R<383, [](auto...) { FrameBroadcast(kMsAccountChanged); }, U8, U8, U8, U8>,
     R<384, MsCliSetCharacterName, Str<20>>,
-    R<391, OnCreated, Blob<16>, Str<20>, U16, Bytes<1024>>,
+    R<391, OnCreated, FixedBytes<16>, Str<20>, U16, Bytes<1024>>,
     R<392, OnEnterCreation>,
     R<393, OnCreationReady>,
     R<394, GameMsgToNotice<kMsCreationRefused>, U32>,

@@ -118,7 +118,7 @@ using namespace MsgTable;
 
 constexpr MsgRecvDef kReceives[] = {
     R<400, OnSentAway, MapId>,
-    R<419, OnTransfer, Blob<24>, U32, U8, MapId, U8, U32>,
+    R<419, OnTransfer, FixedBytes<24>, U32, U8, MapId, U8, U32>,
 };
 
 }  // namespace

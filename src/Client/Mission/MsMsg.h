@@ -27,16 +27,16 @@ namespace MsgTable {
 
 using MapId = Below<kConstMaps, U16>;
 
-using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
-                               S<kMsSendReadyWithoutMap>,             //
-                               S<kMsSendReadyToCreate>,               //
-                               S<kMsSendCreate, Str<20>, Blob<8>>,    // name, looks
-                               S<kMsSendMapFailed>,                   //
-                               S<kMsSendListFeats, U16, U8>,          // category, board
-                               S<kMsSendObserve, U32>,                // match
-                               S<kMsSendListMatches>,                 //
-                               S<kMsSendMapLoaded, Blob<16>>,         // zeros
-                               S<kMsSendReady, U8, U8>,               // the languages of texts and speech
+using MissionSends = SendTable<S<kMsSendFilesArrived>,                    //
+                               S<kMsSendReadyWithoutMap>,                 //
+                               S<kMsSendReadyToCreate>,                   //
+                               S<kMsSendCreate, Str<20>, FixedBytes<8>>,  // name, looks
+                               S<kMsSendMapFailed>,                       //
+                               S<kMsSendListFeats, U16, U8>,              // category, board
+                               S<kMsSendObserve, U32>,                    // match
+                               S<kMsSendListMatches>,                     //
+                               S<kMsSendMapLoaded, FixedBytes<16>>,       // zeros
+                               S<kMsSendReady, U8, U8>,                   // the languages of texts and speech
                                S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each map whose files are up to date
                                S<kMsSendListFiles, U16>,              // map
                                S<kMsSendTextLanguage, U8>,            // language

@@ -106,7 +106,7 @@ using PartySends = SendTable<
     S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
     S<kPySearchCategory, U8>,
     // Travelling.
-    S<kPyTravelByKey, Blob<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
+    S<kPyTravelByKey, FixedBytes<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
 
 }  // namespace MsgTable
 

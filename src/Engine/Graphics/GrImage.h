@@ -25,5 +25,5 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
 void GrImageMakeLevels(const ImgView& picture, uint32_t first);
 void GrImageScale(const ImgView& to, const ImgView& from, float sharpness = 1);  // scales level 0 to any size
 
-// A DnBloatProc: adds the smaller mip levels to a downloaded texture file, which has only the largest one.
+// A DnBloatExpander: adds the smaller mip levels to a downloaded texture file, which has only the largest one.
 bool GrImageBloatTexture(uint32_t fileId, ImgBytes file, Array<uint8_t>& expanded, void** job);

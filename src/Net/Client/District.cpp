@@ -7,7 +7,7 @@
 namespace {
 
 // The group of each region. Players can meet if their regions belong to the same group.
-constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
+constexpr int32_t kRegionGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
 constexpr int32_t kGroupOfAnyRegion = 0;  // kGcAnyRegion stands for all regions of this group
 
 constexpr int32_t kEurope = 2;
@@ -22,8 +22,8 @@ bool IsRegion(int32_t region) { return region >= 0 && region < kDistrictRegions;
 
 bool DistrictRegionsCompatible(int32_t a, int32_t b) {
     if (!IsRegion(a)) return false;
-    if (b == kGcAnyRegion) return kGroups[a] == kGroupOfAnyRegion;
-    return IsRegion(b) && kGroups[a] == kGroups[b];
+    if (b == kGcAnyRegion) return kRegionGroups[a] == kGroupOfAnyRegion;
+    return IsRegion(b) && kRegionGroups[a] == kRegionGroups[b];
 }
 
 std::span<const OsLanguage> DistrictRegionLanguages(int32_t region) {

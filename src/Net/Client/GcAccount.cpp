@@ -19,7 +19,7 @@ GcCharacterInfo* FindCharacter(const char16_t* name) {
 
 GcAccount& GcGetAccount() { return s_account; }
 
-bool GcHasRoom(size_t entries) {
+bool GcMayListGrow(size_t entries) {
     constexpr size_t kMost = 0x1000;
     if (entries >= kMost) LogPrintf(kLogProblem, "The login server fills a list without end");
     return entries < kMost;
@@ -50,16 +50,16 @@ GcCharacterInfo& GcAddCharacter(const char16_t* name) {
     return s_account.characters.emplace_back(GcCharacterInfo{.name = name});
 }
 
-void GcFreeName(const char16_t* name) {
+void GcRemoveDeletedCharacter(const char16_t* name) {
     std::erase_if(s_account.characters, [&](const GcCharacterInfo& info) {
         return info.status == kGcCharacterDeleted && StrCmpW(info.name, name) == 0;
     });
 }
 
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info) {
-    bool mayStay = index < s_account.characters.size();
-    info = mayStay ? s_account.characters[index] : GcCharacterInfo{};
-    return mayStay;
+    bool exists = index < s_account.characters.size();
+    info = exists ? s_account.characters[index] : GcCharacterInfo{};
+    return exists;
 }
 
 bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info) {
@@ -88,8 +88,8 @@ void GcSetCurrentRegion(int32_t region) {
 uint32_t GcGetAccountKind() { return s_account.kind; }
 uint64_t GcGetAccountBitsA() { return s_account.bitsA; }
 uint64_t GcGetAccountBitsB() { return s_account.bitsB; }
-uint32_t GcGetPaidRenames() { return s_account.renames; }
-void GcAddPaidRename() { ++s_account.renames; }
+uint32_t GcGetPaidRenames() { return s_account.usedRenames; }
+void GcAddPaidRename() { ++s_account.usedRenames; }
 
 uint32_t GcGetAccountFeature(uint32_t key) {
     auto found = std::ranges::lower_bound(s_account.features, key, {}, &GcFeature::key);

@@ -27,8 +27,8 @@ struct GcAccount {
     int32_t currentRegion;  // see GcTravel.h
     uint32_t kind;          // see GcGetAccountKind
     uint32_t status;
-    uint32_t renames;  // how many paid name changes are used up
-    uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
+    uint32_t usedRenames;  // how many paid name changes are used up
+    uint64_t bitsA;        // bitsA and bitsB: flags for the account's features
     uint64_t bitsB;
     std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;
@@ -38,7 +38,7 @@ struct GcAccount {
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();
-bool GcHasRoom(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
+bool GcMayListGrow(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
 // Clears data that the server sends again at the next login. The characters, `bitsA` and `bitsB` stay, because the game
@@ -46,4 +46,5 @@ std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorte
 void GcClearAccountData();
 void GcClearCurrentCharacter();
 GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing character if there is one with this name
-void GcFreeName(const char16_t* name);  // removes a deleted character with this name, so that a new one can have it
+void GcRemoveDeletedCharacter(
+    const char16_t* name);  // removes a deleted character with this name, so that a new one can have it

@@ -25,9 +25,9 @@ public:
             rest = rest.subspan(piece.size());
         } while (!rest.empty());
     }
-    void Complete() override {
+    void ApplyAndPostResult() override {
         GcGetAccount().preferencesState = result ? Preferences::kNotStored : Preferences::kStored;
-        GcPost(GcPosted::kPreferences, GcResult{result});
+        GcPostEvent(GcPosted::kPreferences, GcResult{result});
     }
 
 private:
@@ -65,7 +65,9 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences) {
 }
 
 // The login server can't create accounts, so this always fails.
-void GcCreateAccount(const char16_t*, const char16_t*) { GcPost(GcPosted::kAccountCreated, GcResult{kGcNotOffered}); }
+void GcCreateAccount(const char16_t*, const char16_t*) {
+    GcPostEvent(GcPosted::kAccountCreated, GcResult{kGcNotOffered});
+}
 
 void GcChangeAccountName(const char16_t* name, const char16_t* password) {
     GcAccount& account = GcGetAccount();

@@ -38,7 +38,7 @@ AuthSession* s_session = nullptr;  // null: there is no connection, or it is los
 
 // From the server's latest hello.
 int32_t s_region = -1;
-bool s_wantsPassword = false;
+bool s_wantsPlainPassword = false;
 
 uint32_t s_language = 0;
 uint32_t s_passwordLength = 0;
@@ -88,8 +88,8 @@ bool OnConnect(UserWord, uint32_t refusal) {
     return true;
 }
 
-void OnHello(uint32_t nonce, uint32_t region, uint32_t wantsPassword, uint32_t wantsPortal) {
-    s_wantsPassword = wantsPassword != 0;
+void OnHello(uint32_t nonce, uint32_t region, uint32_t wantsPlainPassword, uint32_t wantsPortal) {
+    s_wantsPlainPassword = wantsPlainPassword != 0;
     LogPrintf(kLogNotice, "Auth server portal use request = %u", wantsPortal);
     GcPortalOnServerWish(wantsPortal != 0);
     s_session->nonce = nonce;
@@ -99,7 +99,7 @@ void OnHello(uint32_t nonce, uint32_t region, uint32_t wantsPassword, uint32_t w
         AuthSend<35>(GcMotdGetCrc());
     }
     s_region = int32_t(region);
-    GcPost(GcPosted::kLoginServerKnown, region);
+    GcPostEvent(GcPosted::kLoginServerKnown, region);
 }
 
 using namespace MsgTable;
@@ -127,7 +127,7 @@ void GcAuthRegister() {
 std::unique_ptr<GcSession> GcAuthOpen(const GcConnected& connected, ExeSocket* socket) {
     auto session = std::make_unique<AuthSession>(connected.id);
     // Refuses a second connection, and one that GcAuthDrop gave up while it was being made.
-    if (!s_session && GcConnIsAuth(connected.id))
+    if (!s_session && GcConnIsCurrentAuth(connected.id))
         session->conn = MsgConnOpen(socket, kLoginChannel, OnConnect, connected.seed);
     if (session->conn) {
         s_session = session.get();
@@ -138,7 +138,7 @@ std::unique_ptr<GcSession> GcAuthOpen(const GcConnected& connected, ExeSocket* s
     return session;
 }
 
-void GcAuthOnFailed() { GcRememberLoginServer({}); }
+void GcAuthOnConnectFailed() { GcRememberLoginServer({}); }
 
 int32_t GcAuthStatus(uint32_t& connection) {
     connection = 0;
@@ -154,11 +154,11 @@ void GcAuthDrop() {
 }
 
 uint32_t GcAuthGetNonce() { return s_session->nonce; }
-bool GcAuthWantsPassword() { return s_wantsPassword; }
-uint32_t GcAuthGetLanguage() { return s_language; }
+bool GcAuthWantsPlainPassword() { return s_wantsPlainPassword; }
+uint32_t GcAuthGetClientLanguage() { return s_language; }
 MsgConn* GcAuthGetConn() { return s_session ? s_session->conn : nullptr; }
 
-void GcAuthOnLogin() {
+void GcAuthFinishLogin() {
     if (!std::exchange(s_session->hasDescribedSystem, true)) {
         static const OsSystemInfoRecord s_info = [] {
             OsSystemInfoRecord info;
@@ -171,7 +171,7 @@ void GcAuthOnLogin() {
     s_session->isLoggedIn = true;
 }
 
-void GcAuthOnLogout() {
+void GcAuthSendLogout() {
     if (GcLoginStatus() != 0) return;
     AuthSend<13>(0u);  // the number is always 0
     s_session->isLoggedIn = false;

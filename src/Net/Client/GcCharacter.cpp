@@ -9,7 +9,7 @@
 namespace {
 
 constexpr auto kApplyRename = [](auto& request) {
-    GcFreeName(request.record.newName);
+    GcRemoveDeletedCharacter(request.record.newName);
     GcCharacterInfo& info = GcAddCharacter(request.record.oldName);
     info.name = request.record.newName;
     info.status = info.pending = 0;
@@ -77,7 +77,7 @@ void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const
                         std::span<const uint8_t>(request.record.summary.data(), request.record.size));
         },
         [id](auto& request) {
-            GcFreeName(request.record.name);
+            GcRemoveDeletedCharacter(request.record.name);
             GcCharacterInfo& info = GcAddCharacter(request.record.name);
             info.status = 0;
             info.id = id;

@@ -206,7 +206,7 @@ void GcConnSelectAuth() {
         ConnectAuth();
 }
 
-bool GcConnIsAuth(uint32_t id) {
+bool GcConnIsCurrentAuth(uint32_t id) {
     OsLockGuard hold(s_lock);
     return EvtIsPlayback() || (s_auth && s_auth->id == id);
 }

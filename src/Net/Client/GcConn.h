@@ -32,7 +32,7 @@ void GcConnInit(EvtContext* context, uint32_t port, bool absoluteNames);
 void GcConnShutdown();  // closes everything; nothing is posted from now on
 void GcConnWaitAll();   // waits until the socket thread has released everything
 
-bool GcConnIsAuth(uint32_t id);  // whether this is the latest connection that GcConnSelectAuth has made
+bool GcConnIsCurrentAuth(uint32_t id);  // whether this is the latest connection that GcConnSelectAuth has made
 // Call this if no login server has answered. Returns -1 if a server may still answer, and otherwise a GcError.
 int32_t GcConnLoginStatus();
 

@@ -17,27 +17,27 @@ void OnFriendAccount(uint32_t sequence, const char16_t* account) {
 
 // The friend list is sent in answer to the login, so this accepts answers to any request.
 void OnFriend(uint32_t sequence, uint32_t kind, const char16_t* account) {
-    if (GcTransactionFind(sequence)) GcPost(GcPosted::kFriend, GcFriendResult{.kind = kind, .account = account});
+    if (GcTransactionFind(sequence)) GcPostEvent(GcPosted::kFriend, GcFriendResult{.kind = kind, .account = account});
 }
 
 void OnFriendStatus(uint32_t status, const char16_t* account, const char16_t* character) {
-    GcPost(GcPosted::kFriendStatus, GcFriendStatus{.account = account, .character = character, .status = status});
+    GcPostEvent(GcPosted::kFriendStatus, GcFriendStatus{.account = account, .character = character, .status = status});
 }
 
 template <GcPosted Posted>
 void OnFriendValue(uint32_t value, uint32_t word, uint32_t byte1, uint32_t byte2, const char16_t* account) {
-    GcPost(Posted, GcFriendValue{.account = account, .value = value, .values = {byte1, byte2, word}});
+    GcPostEvent(Posted, GcFriendValue{.account = account, .value = value, .values = {byte1, byte2, word}});
 }
 
 void OnWhisper(uint32_t value, const char16_t* sender, const char16_t* text) {
     GcWhisper whisper = {.value = value, .sender = sender, .text = text};
-    GcPost(GcPosted::kWhisper, &whisper, uint32_t(offsetof(GcWhisper, text) + StrBytesW(whisper.text)));
+    GcPostEvent(GcPosted::kWhisper, &whisper, uint32_t(offsetof(GcWhisper, text) + StrBytesW(whisper.text)));
 }
 
 void OnTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* sender, const char16_t* text2,
                   const char16_t* text) {
     std::vector<GcTextRecord>& records = GcGetAccount().textRecords;
-    if (!GcHasRoom(records.size())) return;
+    if (!GcMayListGrow(records.size())) return;
     records.push_back({.id = id,
                        .value = value,
                        .sender = sender,
@@ -49,7 +49,7 @@ void OnTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t*
 void OnNewTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* sender, const char16_t* text2,
                      const char16_t* text) {
     OnTextRecord(value, date, id, sender, text2, text);
-    GcPost(GcPosted::kTextRecord, id);
+    GcPostEvent(GcPosted::kTextRecord, id);
 }
 
 void OnTextRecordsEnd(uint32_t error) {
@@ -57,7 +57,7 @@ void OnTextRecordsEnd(uint32_t error) {
     if (error)
         GcNotifyChat(error, 0, u"", u"");  // the chat tells the player what is wrong
     else if (count)
-        GcPost(GcPosted::kTextRecordsLeft, count);
+        GcPostEvent(GcPosted::kTextRecordsLeft, count);
 }
 
 using namespace MsgTable;
@@ -80,7 +80,7 @@ constexpr MsgRecvDef kReceives[] = {
 void GcFriendRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 
 void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text) {
-    GcPost(GcPosted::kChatResult, GcChatResult{.result = result, .value = value, .name = name, .text = text});
+    GcPostEvent(GcPosted::kChatResult, GcChatResult{.result = result, .value = value, .name = name, .text = text});
 }
 
 void GcFriendRequest(uint32_t kind, const char16_t* account) {

@@ -28,7 +28,7 @@ bool s_hasCloseTimer = false;  // for CloseSockets
 bool s_limitsSilence = false;
 std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
-void SetStatus(uint32_t status) {
+void SetEndReason(uint32_t status) {
     if (s_endReason == 0) s_endReason = status;
 }
 
@@ -39,7 +39,7 @@ void CloseSockets(const EvtInfo&, const void*) {
 
 void GiveUp(const EvtInfo&, const void*) {
     s_limitsSilence = false;
-    SetStatus(kGcConnectionLost);
+    SetEndReason(kGcConnectionLost);
     GcConnCloseKind(GcServerKind::kGame);
 }
 
@@ -56,8 +56,8 @@ public:
         return conn && MsgConnReceive(conn, data, 0);
     }
     void OnClosed() override {
-        SetStatus(kGcConnectionLost);
-        if (s_isEstablished) GcPost(GcPosted::kGameLost, s_endReason);
+        SetEndReason(kGcConnectionLost);
+        if (s_isEstablished) GcPostEvent(GcPosted::kGameLost, s_endReason);
     }
 };
 
@@ -103,7 +103,7 @@ public:
         s_endReason = 0;
         if (record.address.family != kSocketIpv4) {
             s_endReason = kGcUnreachable;
-            return true;  // GetStatus now ends the request
+            return true;  // GetConnStatus now ends the request
         }
         s_request = sequence;
         GamePreamble preamble = {.connectionValue = record.connectionValue,
@@ -116,16 +116,16 @@ public:
         GcConnConnectGame(record.address, ByteCursorOf(preamble));
         return true;
     }
-    int32_t GetStatus(uint32_t&) override { return int32_t(s_endReason); }
+    int32_t GetConnStatus(uint32_t&) override { return int32_t(s_endReason); }
     void Send() override {}  // nothing to send: the end of the handshake is the answer
-    void Complete() override {
+    void ApplyAndPostResult() override {
         record.result = result;
-        GcPost(GcPosted::kGameConnected, record);
+        GcPostEvent(GcPosted::kGameConnected, record);
     }
 };
 
 bool OnEnd(uint32_t reason) {
-    SetStatus(reason);
+    SetEndReason(reason);
     return false;
 }
 
@@ -139,7 +139,7 @@ void OnLatency(uint32_t ms) {
         std::ranges::copy_backward(s_latencies.begin(), s_latencies.end() - 1, s_latencies.end());
         s_latencies[0] = ms;
     }
-    GcPost(GcPosted::kLatency, nullptr, 0);  // also for a latency that is left out
+    GcPostEvent(GcPosted::kLatency, nullptr, 0);  // also for a latency that is left out
 }
 
 using namespace MsgTable;
@@ -172,8 +172,8 @@ void GcGameSetSilenceLimited(bool isAwaited) {
     if (s_limitsSilence) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 
-void GcGameOnFailed() {
-    SetStatus(kGcUnreachable);
+void GcGameOnConnectFailed() {
+    SetEndReason(kGcUnreachable);
     s_request = 0;
 }
 
@@ -185,7 +185,7 @@ void GcGameConnectRequest(const GcGameConnection& connection) {
 }
 
 void GcGameDisconnect() {
-    SetStatus(kGcCancelled);
+    SetEndReason(kGcCancelled);
     if (s_isEstablished && !std::exchange(s_isLeaving, true)) {
         GameMsgSend<GameSends, 8>();
         MsgConnFlushPending(GcGetGameConn());

@@ -20,7 +20,7 @@ public:
     LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token);
     ~LoginTransaction() override { SecretErase(m_passwordText.text); }
     void Send() override;
-    void Complete() override;
+    void ApplyAndPostResult() override;
 
     std::vector<GcFeature> features;
     std::vector<GcCharacterInfo> characters;
@@ -58,7 +58,7 @@ void LoginTransaction::Send() {
     GcDigest proof = GcLoginProof(nonce, GcAuthGetNonce(), m_password);
     if (m_token)
         AuthSend<56>(sequence, m_token->user, m_token->token, record.character, record.typedCharacter);
-    else if (GcAuthWantsPassword())
+    else if (GcAuthWantsPlainPassword())
         AuthSend<18>(sequence, nonce, proof, record.account, m_passwordText, record.character, record.typedCharacter);
     else
         AuthSend<4>(sequence, nonce, proof, record.account, record.character, record.typedCharacter);
@@ -66,11 +66,11 @@ void LoginTransaction::Send() {
     changesLoginState = true;
 }
 
-void LoginTransaction::Complete() {
+void LoginTransaction::ApplyAndPostResult() {
     record.result = result;
     if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
     if (result == 0) StoreInAccount();
-    GcPost(GcPosted::kLogin, record);
+    GcPostEvent(GcPosted::kLogin, record);
 }
 
 void LoginTransaction::StoreInAccount() {
@@ -84,7 +84,7 @@ void LoginTransaction::StoreInAccount() {
     account.homeRegion = account.currentRegion = record.region;
     account.id = record.accountId;
     account.kind = record.accountKind;
-    account.renames = record.renames;
+    account.usedRenames = record.usedRenames;
     account.bitsA = record.bitsA;
     account.bitsB = record.bitsB;
     account.features = std::move(features);
@@ -103,7 +103,7 @@ LoginTransaction* FindLogin(uint32_t sequence) { return dynamic_cast<LoginTransa
 void OnCharacter(uint32_t sequence, const GcId& id, uint32_t pending, const char16_t* name,
                  std::span<const uint8_t> summary) {
     LoginTransaction* login = FindLogin(sequence);
-    if (!login || !GcHasRoom(login->characters.size())) return;
+    if (!login || !GcMayListGrow(login->characters.size())) return;
     GcCharacterInfo& info = login->characters.emplace_back(
         GcCharacterInfo{.summarySize = uint32_t(summary.size()), .id = id, .name = name, .pending = pending});
     std::ranges::copy(summary, info.summary.begin());
@@ -111,7 +111,7 @@ void OnCharacter(uint32_t sequence, const GcId& id, uint32_t pending, const char
 
 void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA, uint64_t bitsB, const GcId& accountId,
              const GcId& characterId, uint32_t accountKind, std::span<const uint8_t> features,
-             uint32_t acceptedEulaVersion, uint32_t renames) {
+             uint32_t acceptedEulaVersion, uint32_t usedRenames) {
     if (LoginTransaction* login = FindLogin(sequence)) {
         GcLoginResult& record = login->record;
         record.region = int32_t(region);
@@ -122,12 +122,12 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
         record.bitsA = bitsA;
         record.bitsB = bitsB;
         record.acceptedEulaVersion = acceptedEulaVersion;
-        record.renames = renames;
+        record.usedRenames = usedRenames;
         login->features = GcReadFeatures(features);
     }
     // The server sends this message in answer to GcSelectCharacter, too.
     if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
-    GcAuthOnLogin();
+    GcAuthFinishLogin();
 }
 
 template <class Record>
@@ -150,7 +150,7 @@ void OnAccountStatus(uint32_t sequence, uint32_t status) {
     if (!login) return;
     login->record.accountStatus = status;
     GcGetAccount().status = status;
-    GcPost(GcPosted::kAccountStatus, status);
+    GcPostEvent(GcPosted::kAccountStatus, status);
 }
 
 void OnPreferences(uint32_t sequence, std::span<const uint8_t> preferences) {
@@ -164,7 +164,7 @@ void OnFeatures(uint32_t, uint64_t bitsA, uint64_t bitsB, std::span<const uint8_
     account.bitsA = bitsA;
     account.bitsB = bitsB;
     account.features = GcReadFeatures(features);
-    GcPost(GcPosted::kFeatures, nullptr, 0);
+    GcPostEvent(GcPosted::kFeatures, nullptr, 0);
 }
 
 void OnRefused(uint32_t sequence, uint32_t minutes, uint32_t reason, uint32_t result) {
@@ -217,7 +217,7 @@ void GcLogout() {
     GcCancelTransactions();
     GcGameDisconnect();
     GcRunTransactions();
-    GcAuthOnLogout();
+    GcAuthSendLogout();
     GcClearAccountData();
     GcAccount& account = GcGetAccount();
     account.characters.clear();

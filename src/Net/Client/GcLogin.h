@@ -39,7 +39,7 @@ struct GcLoginResult {  // kLogin
     uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
     uint64_t bitsB;
     uint32_t acceptedEulaVersion;  // the version of the licence that the player has accepted
-    uint32_t renames;              // how many paid name changes are used up
+    uint32_t usedRenames;          // how many paid name changes are used up
     uint32_t values[2];            // of a closed account: for how many more minutes, and the reason's number
     // A matrix card is a printed table of numbers. The player has to answer with the numbers in these cells.
     uint32_t needsMatrixCard;

@@ -40,8 +40,8 @@ bool Store(ByteCursor packed) {
 
 }  // namespace
 
-void GcMotdStart() { s_file = FileOpenId(kFile, kFileRead); }
-void GcMotdStop() {
+void GcMotdOpenFile() { s_file = FileOpenId(kFile, kFileRead); }
+void GcMotdCloseFile() {
     HandleCloseSafe(s_file);
     s_file = nullptr;
 }
@@ -52,7 +52,7 @@ uint32_t GcMotdGetCrc() {
         const void* data = FileGetData(s_file, size);
         s_crc = CrcCompute(0, data, size);
         FileReleaseData(s_file, data);
-        GcMotdStop();  // closes the file
+        GcMotdCloseFile();  // closes the file
     }
     return s_crc;
 }
@@ -73,5 +73,5 @@ void GcMotd::Add(std::span<const uint8_t> piece) {
     m_packed.Free();
     m_isTooLong = false;
     s_state = 0;
-    GcPost(GcPosted::kMotdChanged, nullptr, 0);
+    GcPostEvent(GcPosted::kMotdChanged, nullptr, 0);
 }

@@ -5,8 +5,8 @@
 
 #include "Base/rtl/Array.h"
 
-void GcMotdStart();
-void GcMotdStop();
+void GcMotdOpenFile();
+void GcMotdCloseFile();
 uint32_t GcMotdGetCrc();  // of the stored message; 0: there is none
 
 // Receives a message in pieces. An empty piece ends it.

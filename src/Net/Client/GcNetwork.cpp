@@ -70,9 +70,9 @@ void OnEvent(const EvtInfo& info, const void* data) {
     if (event < GcConnEvent::kFailed || event > GcConnEvent::kLookedUp) return;
     if (event == GcConnEvent::kFailed) {
         if (Read<GcServerKind>(message) == GcServerKind::kLogin)
-            GcAuthOnFailed();
+            GcAuthOnConnectFailed();
         else
-            GcGameOnFailed();
+            GcGameOnConnectFailed();
     } else if (event == GcConnEvent::kConnected) {
         OnConnected(Read<GcConnected>(message));
     } else if (Server* server = s_servers.Find(message.tag)) {
@@ -86,11 +86,11 @@ void OnEvent(const EvtInfo& info, const void* data) {
 
 void GcNetworkStart(uint32_t port, const GcOptions& options) {
     s_flushList = MsgFlushListCreate(kFlushDelayMs);
-    GcPortalStart(options);
+    GcPortalLoad(options);
     GcAuthRegister();
     GameMsgRegister();
     GcGameRegister();
-    GcMotdStart();
+    GcMotdOpenFile();
     GcConnInit(EvtGetContext(), port, options.absoluteNames);
     EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGameHandlers);
     GcConnSelectAuth();
@@ -98,17 +98,17 @@ void GcNetworkStart(uint32_t port, const GcOptions& options) {
 
 void GcNetworkShutdown() {
     EvtHandlerRemove(EvtType::kMessage, OnEvent);
-    GcDestroyTransactions();
+    GcDiscardTransactions();
     MsgFlushListRun(s_flushList, true);  // sends everything that is waiting
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
-    GcConnReleaseAll();  // also releases connections whose first event won't be handled any more
-    GcGameOnFailed();    // ends an attempt whose failure won't be reported any more
+    GcConnReleaseAll();       // also releases connections whose first event won't be handled any more
+    GcGameOnConnectFailed();  // ends an attempt whose failure won't be reported any more
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);
-    GcMotdStop();
+    GcMotdCloseFile();
     GcPortalUnload();
     MsgFlushListDestroy(std::exchange(s_flushList, nullptr));
 }
@@ -125,4 +125,6 @@ void GcAttachToFlushList(MsgConn* conn) {
     MsgConnSetFlushLimit(conn, kWindowMs, kMostFlushes);
 }
 
-void GcPost(GcPosted id, const void* data, uint32_t size) { EvtPost(EvtGetContext(), 0, uint32_t(id), data, size); }
+void GcPostEvent(GcPosted id, const void* data, uint32_t size) {
+    EvtPost(EvtGetContext(), 0, uint32_t(id), data, size);
+}

@@ -31,7 +31,7 @@ enum PortalError : uint32_t {
     kNoAccount = 244,
 };
 
-// The library passes this record to Notify, and fills it in for getGameAccountList.
+// The library passes this record to OnNotice, and fills it in for getGameAccountList.
 struct Record {
     uint16_t error;
     union {
@@ -86,7 +86,7 @@ struct Login {
 Login s_login;
 GcText<64> s_gameAccount;
 
-// The library may call Notify on any thread. Notify posts the news to the game thread, as an event with this id.
+// The library may call OnNotice on any thread. OnNotice posts the news to the game thread, as an event with this id.
 constexpr uint32_t kNewsEvent = 3;
 struct News {
     uint32_t notice;
@@ -98,7 +98,7 @@ struct News {
 };
 EvtContext* s_context;
 
-void Notify(uint32_t notice, const void* data) {
+void OnNotice(uint32_t notice, const void* data) {
     News news = {.notice = notice};
     if (notice == kNumber) {
         memcpy(&news.number, data, sizeof news.number);
@@ -114,7 +114,7 @@ void Notify(uint32_t notice, const void* data) {
 
 void Fail(uint32_t error) {
     if (error == kTakenByGame) error = kTakenByGameInstead;
-    GcPost(GcPosted::kLogin, GcLoginResult{.result = error, .isPortalError = 1});
+    GcPostEvent(GcPosted::kLogin, GcLoginResult{.result = error, .isPortalError = 1});
 }
 
 const char* GetName(uint32_t notice) {
@@ -164,7 +164,7 @@ void OnEvent(const EvtInfo& info, const void* data) {
         case kLoggedIn:
             if (news.error) return Fail(news.error);
             return s_portal.listGameAccounts(kGame);
-        case kNumber: return GcPost(GcPosted::kPortal, news.number);
+        case kNumber: return GcPostEvent(GcPosted::kPortal, news.number);
         case kToken: return OnToken(news);
         case kAccounts: return OnAccounts(news);
         case kProgress: return;
@@ -216,7 +216,7 @@ const char16_t* GetLocale(uint32_t language) {  // one of OsLanguage
 
 }  // namespace
 
-void GcPortalStart(const GcOptions& options) {
+void GcPortalLoad(const GcOptions& options) {
     s_isRefused = options.refusesPortal;
     s_isWanted = options.wantsPortal && !s_isRefused;
     if (s_isRefused) {
@@ -255,8 +255,8 @@ void GcPortalStartLogin(const GcLoginInput& input) {
         return s_portal.requestGameToken(kGame, s_gameAccount);
     }
     s_login = {input.account, input.password, input.character, input.typedCharacter};
-    s_portal.registerNotify(Notify, 0);
-    s_portal.login(s_login.account, s_login.password, GetLocale(GcAuthGetLanguage()));
+    s_portal.registerNotify(OnNotice, 0);
+    s_portal.login(s_login.account, s_login.password, GetLocale(GcAuthGetClientLanguage()));
 }
 
 void GcPortalCancelLogin() {

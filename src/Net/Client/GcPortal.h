@@ -6,7 +6,7 @@
 
 #include "Net/Client/GcLogin.h"
 
-void GcPortalStart(const GcOptions& options);  // loads the library, and decides whether to use the portal
+void GcPortalLoad(const GcOptions& options);  // loads the library, and decides whether to use the portal
 void GcPortalStartCleanup();  // call it a little before GcPortalUnload: the library begins to end its work
 void GcPortalUnload();
 void GcPortalOnServerWish(bool isWanted);  // whether the login server wants the portal to be used

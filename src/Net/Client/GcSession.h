@@ -18,8 +18,8 @@ std::unique_ptr<GcSession> GcAuthOpen(const GcConnected& connected, ExeSocket* s
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket);
 
 // Called when all attempts to connect have failed.
-void GcAuthOnFailed();
-void GcGameOnFailed();
+void GcAuthOnConnectFailed();
+void GcGameOnConnectFailed();
 
 struct MsgConn;
 void GcAttachToFlushList(MsgConn* conn);  // GcFlushSends sends its messages from now on

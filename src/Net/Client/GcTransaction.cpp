@@ -27,7 +27,7 @@ bool Run(GcTransaction& transaction) {
             transaction.state = State::kWaiting;
         }
         uint32_t connection = 0;
-        int32_t status = transaction.GetStatus(connection);
+        int32_t status = transaction.GetConnStatus(connection);
         bool wasSent = transaction.state == State::kSent;
         if (status > 0) {
             transaction.result = uint32_t(status);  // a GcError
@@ -54,18 +54,18 @@ bool GcTransaction::Start() {
     return true;
 }
 
-int32_t GcTransaction::GetStatus(uint32_t& connection) { return GcAuthStatus(connection); }
+int32_t GcTransaction::GetConnStatus(uint32_t& connection) { return GcAuthStatus(connection); }
 
 void GcRunTransactions() {
     while (GcTransaction* first = s_queue.First()) {
         if (!Run(*first)) return;
-        first->Complete();
+        first->ApplyAndPostResult();
         if (first->changesLoginState || first->result == kLoggedOutElsewhere) GcNotifyLoginState();
         delete first;
     }
 }
 
-void GcDestroyTransactions() {
+void GcDiscardTransactions() {
     while (GcTransaction* first = s_queue.First()) delete first;
 }
 
@@ -99,4 +99,4 @@ bool GcTransactionFinish(uint32_t sequence, uint32_t result) {
     return result == 0;
 }
 
-void GcNotifyLoginState() { GcPost(GcPosted::kLoginState, uint32_t(GcIsLoggedIn())); }
+void GcNotifyLoginState() { GcPostEvent(GcPosted::kLoginState, uint32_t(GcIsLoggedIn())); }

@@ -18,9 +18,9 @@ public:
 
     virtual bool Start();  // false: try again later
     // Returns the state of the connection that the request needs: 0 if it is ready, -1 to wait, or a GcError.
-    virtual int32_t GetStatus(uint32_t& connection);
+    virtual int32_t GetConnStatus(uint32_t& connection);
     virtual void Send() = 0;
-    virtual void Complete() = 0;  // posts the result
+    virtual void ApplyAndPostResult() = 0;  // posts the result
 
     Link<GcTransaction> link;
     const GcRequest kind;
@@ -32,7 +32,7 @@ public:
 };
 
 void GcRunTransactions();      // call it after each new request, and after each event that a request may wait for
-void GcDestroyTransactions();  // deletes all requests, without posting results
+void GcDiscardTransactions();  // deletes all requests, without posting results
 
 // Cancelled requests post their results in the next GcRunTransactions.
 void GcCancelTransactions();
@@ -46,11 +46,11 @@ bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // returns whethe
 
 void GcNotifyLoginState();
 void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text);
-void GcPost(GcPosted id, const void* data, uint32_t size);
+void GcPostEvent(GcPosted id, const void* data, uint32_t size);
 template <class Record>
-void GcPost(GcPosted id, const Record& record) {
+void GcPostEvent(GcPosted id, const Record& record) {
     static_assert(std::is_trivially_copyable_v<Record>);
-    GcPost(id, &record, sizeof record);
+    GcPostEvent(id, &record, sizeof record);
 }
 
 template <class Record>
@@ -75,10 +75,10 @@ public:
         : GcRecordTransaction<Record>(kind, record), m_posted(posted), m_send(send), m_succeed(succeed) {}
 
     void Send() override { m_send(*this); }
-    void Complete() override {
+    void ApplyAndPostResult() override {
         this->record.result = this->result;
         if (this->result == 0) m_succeed(*this);
-        GcPost(m_posted, this->record);
+        GcPostEvent(m_posted, this->record);
     }
 
 private:

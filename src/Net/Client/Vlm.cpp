@@ -55,7 +55,7 @@ void VlmOaepEncode(std::span<uint8_t> out, std::span<const uint8_t> message) {
     VlmMgf1(block, seed);
 }
 
-VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmKey& key) {
+VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmPublicKey& key) {
     char16_t text[kVlmSealedSize];
     StrPrintfW(text, std::size(text), u"%s:%s", text1, text2);
     char narrow[3 * kVlmSealedSize];

@@ -10,14 +10,14 @@
 constexpr size_t kVlmSealedSize = 256;
 using VlmNumber = std::array<uint8_t, kVlmSealedSize>;  // big-endian
 
-struct VlmKey {
+struct VlmPublicKey {
     VlmNumber modulus;
     uint32_t exponent;
 };
-const VlmKey& VlmStoreKey();  // the store's public key, which is built into the program
+const VlmPublicKey& VlmGetStoreKey();  // the store's public key, which is built into the program
 
 // Encrypts the two texts, with a colon between them. As UTF-8 they may take up to 213 bytes; more is fatal.
-VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmKey& key = VlmStoreKey());
+VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmPublicKey& key = VlmGetStoreKey());
 
 // The steps of VlmEncryptText.
 std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);                // in the byte order of the standard

@@ -11,7 +11,7 @@ consteval VlmNumber Number(const char (&hex)[2 * kVlmSealedSize + 1]) {
     return bytes;
 }
 
-constexpr VlmKey kStoreKey = {
+constexpr VlmPublicKey kStoreKey = {
     .modulus = Number("9c6a8203b13194ce0088c39d06db476e0f777bd31839f0e37929c24569acca9f94a91f4266ceda8a22921a0827f2f0d6"
                       "cf6bcd7559b57f85cecc804b9cfa2a8cd151fcc429d83c8c12f34f5784377cc25ba0633c0da2fe0ec1470ffd98e1f8a2"
                       "a7975a1d9ae52160bf86836f43b6339a74baf9de2220faf9fd77ea81bc0ce2df08bd6902ea6a71088e268a610e6f7089"
@@ -23,4 +23,4 @@ constexpr VlmKey kStoreKey = {
 
 }  // namespace
 
-const VlmKey& VlmStoreKey() { return kStoreKey; }
+const VlmPublicKey& VlmGetStoreKey() { return kStoreKey; }

@@ -119,12 +119,12 @@ void Report::FindOwnAddress() {
     std::vector<SocketAddress> addresses = LookUp(m_hosts.ipEchoHost, kWebPort);
     if (addresses.empty()) return;
     std::string name = ToText(m_hosts.ipEchoHost.c_str());
-    std::vector<DiagConnection> calls = {{.address = addresses[0]}};
-    DiagTalk(calls, "GET /index.html HTTP/1.1\r\nHost: " + name + "\r\n\r\n", m_progress.isCancelled);
-    if (!calls[0].isConnected) return Add("Connect failed\n");
+    std::vector<DiagConnection> connections = {{.address = addresses[0]}};
+    DiagTalk(connections, "GET /index.html HTTP/1.1\r\nHost: " + name + "\r\n\r\n", m_progress.isCancelled);
+    if (!connections[0].isConnected) return Add("Connect failed\n");
 
     constexpr std::string_view kStart = "<body>", kEnd = "</body>";
-    const std::string& page = calls[0].answer;
+    const std::string& page = connections[0].answer;
     size_t start = page.find(kStart), end = page.find(kEnd, start);
     if (start == page.npos || end == page.npos) return Add("Invalid http response\n");
     start += kStart.size();
@@ -136,17 +136,17 @@ void Report::CallServers() {
         if (m_progress.isCancelled) return;
         std::vector<SocketAddress> addresses = LookUp(host, ProductPort());  // the port is replaced below
         if (addresses.empty()) continue;
-        std::vector<DiagConnection> calls;
+        std::vector<DiagConnection> connections;
         for (uint32_t port : m_hosts.ports)
             for (SocketAddress& address : addresses) {
                 SocketHtons(uint16_t(port), address);
-                calls.push_back({.address = address});
+                connections.push_back({.address = address});
             }
-        DiagTalk(calls, {}, m_progress.isCancelled);
+        DiagTalk(connections, {}, m_progress.isCancelled);
         Add("%s\n", host.c_str());
-        for (const DiagConnection& call : calls)
-            Add("%20s - connect %s\n", ToText(call.address, ExeAddrFormat::kHostAndPort).c_str(),
-                call.isConnected ? "succeeded" : "failed");
+        for (const DiagConnection& connection : connections)
+            Add("%20s - connect %s\n", ToText(connection.address, ExeAddrFormat::kHostAndPort).c_str(),
+                connection.isConnected ? "succeeded" : "failed");
         Add("\n");
     }
 }

@@ -41,16 +41,16 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
     std::lock_guard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
     size_t index = owner;  // the call's index, which the socket keeps as its owner
-    DiagConnection& call = (*s_connections)[index];
+    DiagConnection& connection = (*s_connections)[index];
     switch (code) {
         case SocketCode::kConnected:
-            call.isConnected = true;
+            connection.isConnected = true;
             s_sockets[index] = socket;
             return s_wantsAnswer;  // false closes the connection
         case SocketCode::kData:
-            call.answer.append(reinterpret_cast<const char*>(record->data.data), record->data.size);
+            connection.answer.append(reinterpret_cast<const char*>(record->data.data), record->data.size);
             record->data.consumed = record->data.size;
-            return call.answer.size() < kLongestAnswer;
+            return connection.answer.size() < kLongestAnswer;
         case SocketCode::kClosed: SocketDestroy(socket); break;
         case SocketCode::kFailed: break;
     }
@@ -76,15 +76,16 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
     return addresses;
 }
 
-void DiagTalk(std::vector<DiagConnection>& calls, const std::string& request, const std::atomic<bool>& isCancelled) {
+void DiagTalk(std::vector<DiagConnection>& connections, const std::string& request,
+              const std::atomic<bool>& isCancelled) {
     std::unique_lock hold(s_lock);
-    s_connections = &calls;
-    s_sockets.assign(calls.size(), nullptr);
-    s_openConnections = calls.size();
+    s_connections = &connections;
+    s_sockets.assign(connections.size(), nullptr);
+    s_openConnections = connections.size();
     s_wantsAnswer = !request.empty();
     uint32_t id;
-    for (size_t i = 0; i < calls.size(); ++i)
-        SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
+    for (size_t i = 0; i < connections.size(); ++i)
+        SocketConnect(id, connections[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
     Wait(hold, isCancelled, [] { return s_openConnections == 0; });
     s_wantsAnswer = false;  // connections that are made from now on are closed at once
     constexpr uint32_t kAll = 0;

@@ -16,4 +16,5 @@ struct DiagConnection {
 };
 // Connects to all hosts at the same time, and sends each one the request. Without a request, a call ends when it is
 // connected.
-void DiagTalk(std::vector<DiagConnection>& calls, const std::string& request, const std::atomic<bool>& isCancelled);
+void DiagTalk(std::vector<DiagConnection>& connections, const std::string& request,
+              const std::atomic<bool>& isCancelled);

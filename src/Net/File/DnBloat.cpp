@@ -6,7 +6,7 @@
 
 namespace {
 
-constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
+constinit DnBloatExpander s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
 DnBloatKind GetKind(DnBloatBytes data) {
     switch (RiffGetType(data)) {
@@ -25,7 +25,7 @@ DnBloatKind GetKind(DnBloatBytes data) {
 
 }  // namespace
 
-void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure) { s_procs[uint32_t(kind)] = procedure; }
+void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander procedure) { s_procs[uint32_t(kind)] = procedure; }
 
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
     return GetKind(data) == DnBloatKind::kMap ? kDnBloatMainThread | kDnBloatHeavy : 0;
@@ -36,7 +36,7 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
     const uint32_t type = RiffGetType(data);
     const bool isExpected = !type || type == kRiffSound || kind != DnBloatKind::kNone;  // sounds stay as they are
     if (!isExpected) LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
-    DnBloatProc procedure = s_procs[uint32_t(kind)];
+    DnBloatExpander procedure = s_procs[uint32_t(kind)];
     if (!procedure) return true;
 
     bool success = procedure(fileId, data, out, job);

@@ -20,8 +20,8 @@ using DnBloatBytes = std::span<const uint8_t>;
 // empty. If the caller passes a `job`, each call does one step, and `*job` is null again after the last one. Returns
 // false if the data is corrupt.
 using DnBloatJob = void*;
-using DnBloatProc = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
-void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);  // call this before the first download
+using DnBloatExpander = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
+void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander procedure);  // call this before the first download
 
 enum DnBloatNeeds : uint32_t { kDnBloatMainThread = 1, kDnBloatHeavy = 2 };
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data);  // returns DnBloatNeeds, including kDnBloatHeavy

@@ -23,16 +23,16 @@ FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 
 // A file that some request waits for. Requests share it, and it is fetched once.
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
-    explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.created; }
+    explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.neededFiles; }
     ~Item() {
         if (!isFinished) Finish(false);
-        ++s_progress.destroyed;
+        ++s_progress.doneFiles;
         FcArchiveStopExpecting(fileId);
     }
     void Finish(bool isTransferred) {
         isFinished = true;
-        ++s_progress.finished;
-        if (!isTransferred) ++s_progress.finishedWithoutTransfer;
+        ++s_progress.arrivedFiles;
+        if (!isTransferred) ++s_progress.arrivedWithoutTransfer;
     }
 
     HashNode<Item> node;
@@ -49,7 +49,7 @@ struct Request {
     EvtContext* eventContext;  // of the requesting thread
     PropContext* thread;
     Array<uint32_t> baseIds;
-    bool isExpanded = false;  // `items` is complete
+    bool hasAllFiles = false;  // `items` is complete
     Array<ItemRef> items;
     uint32_t scanned = 0;  // how many items have been fetched or requested
 
@@ -131,7 +131,7 @@ void AddFile(Request& request, FcVersion version) {
 Request* RequestFile(FcVersion version) {
     Request* request = MakeRequest(kFcUrgent);
     s_client.requests.InsertFirst(request);
-    request->isExpanded = true;
+    request->hasAllFiles = true;
     AddFile(*request, version);
     return request;
 }
@@ -149,11 +149,11 @@ Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
 
 // Finds the files of a request. Returns false if the dependency list hasn't been loaded yet.
 bool Expand(Request& request) {
-    if (request.isExpanded) return true;
+    if (request.hasAllFiles) return true;
     if (!s_client.isListLoaded) return false;
     for (FcVersion file : FilesOf({request.baseIds.Data(), request.baseIds.Count()}, request.flags))
         AddFile(request, file);
-    request.isExpanded = true;
+    request.hasAllFiles = true;
     request.baseIds.Free();
     return true;
 }
@@ -209,7 +209,7 @@ void RemoveDoneItems(Request& request, bool all) {
 
 void CompleteRequests(bool all = false) {
     for (Request* request : s_client.requests) {
-        if (!request->isExpanded) continue;
+        if (!request->hasAllFiles) continue;
         RemoveDoneItems(*request, all);
         if (!request->items.IsEmpty()) continue;
         if (EvtContext* context = request->eventContext) {
@@ -257,10 +257,10 @@ bool LoadStoredList(uint32_t fileId) {
 
 // No file can be requested without the dependency list, so the list is requested even if it counts as missing.
 int32_t OnListTimer(UserWord) {
-    constexpr int32_t kLongFrameMs = 5000;
+    constexpr int32_t kRetryMs = 5000;
     OsLockGuard hold(s_client.lock);
     const uint32_t fileId = s_client.dependencyListId;
-    if (s_client.items.Find(fileId)) return kLongFrameMs;  // the list has been requested already
+    if (s_client.items.Find(fileId)) return kRetryMs;  // the list has been requested already
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);  // may take a while, so without the lock
     hold.Enter();
@@ -269,7 +269,7 @@ int32_t OnListTimer(UserWord) {
         s_client.isListRequested = true;
     }
     Pump();
-    return isLoaded ? kExeTimerNever : kLongFrameMs;
+    return isLoaded ? kExeTimerNever : kRetryMs;
 }
 
 // Loads the dependency list as soon as a server has named it and a request needs it.
@@ -455,15 +455,15 @@ FcStatus FcGetProgress(FcProgress& progress) {
     FcSrvTransfer transfer = FcSrvGetTransfer();
     progress.currentFileReceived = transfer.bytes;
     progress.currentFileSize = transfer.size;
-    progress.totalBytes = transfer.totalBytes;
+    progress.totalReceived = transfer.totalReceived;
     progress.mayGrow = !s_client.clientProgramId;  // no server has answered yet
-    for (Request* request : s_client.requests) progress.mayGrow |= !request->isExpanded;
+    for (Request* request : s_client.requests) progress.mayGrow |= !request->hasAllFiles;
     if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return GetStatus();
-    EdCheck(progress.created == progress.finished && progress.created == progress.destroyed);
+    EdCheck(progress.neededFiles == progress.arrivedFiles && progress.neededFiles == progress.doneFiles);
     return FcStatus::kDone;
 }
 
-bool FcPumpMainThread() { return FcArchivePumpMainThread(); }
+bool FcPumpMainThread() { return FcArchiveStoreOnGameThread(); }
 
 void FcSetTransferMode(const FcTransferMode& mode) {
     FcArchiveSetThreshold(mode.minUnpackedGroup, mode.sparesComputer);

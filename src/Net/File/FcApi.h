@@ -50,11 +50,11 @@ FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the program's fi
 struct FcProgress {
     uint32_t currentFileReceived;  // the received part of the current file
     uint32_t currentFileSize;      // the size of the current file
-    uint32_t finished;
-    uint32_t finishedWithoutTransfer;  // finished files that an earlier run had fetched, or that were cancelled
-    uint32_t destroyed;
-    uint32_t created;
-    uint64_t totalBytes;
+    uint32_t arrivedFiles;
+    uint32_t arrivedWithoutTransfer;  // finished files that an earlier run had fetched, or that were cancelled
+    uint32_t doneFiles;
+    uint32_t neededFiles;
+    uint64_t totalReceived;
     bool mayGrow;  // there may be more files, because some requests don't know all their files yet
 };
 FcStatus FcGetProgress(FcProgress& progress);

@@ -42,7 +42,7 @@ struct Store {
     uint32_t minUnpackedGroup = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    std::unordered_map<uint32_t, FcFileFailures> patience;  // by file id, for files that arrived but couldn't be stored
+    std::unordered_map<uint32_t, FcFileFailures> failures;  // by file id, for files that arrived but couldn't be stored
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
@@ -82,7 +82,7 @@ void DeleteJob(FcJob* job) {
 // Goes on without a file, or with its older version if there is one.
 void GiveUp(FcJob* job) {
     LogPrintf(kLogProblem, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
-    FcVersionGiveUp(s_store.archive, *job);
+    FcVersionRestoreOld(s_store.archive, *job);
     DeleteJob(job);
 }
 
@@ -104,7 +104,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
         hold.Enter();
         switch (result) {
             case FcJobResult::kStored:
-                s_store.patience.erase(job->fileId);
+                s_store.failures.erase(job->fileId);
                 DeleteJob(job);
                 return Pass::kStored;
             case FcJobResult::kWaits: return Pass::kWaits;
@@ -120,7 +120,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
             case FcJobResult::kDamaged:
             case FcJobResult::kUnusable: {
                 const FcFailureLimit& limit = result == FcJobResult::kDamaged ? kDamagedLimit : kUnusableLimit;
-                if (s_store.patience[job->fileId].Fail(limit, ExeTimeMs())) {
+                if (s_store.failures[job->fileId].Add(limit, ExeTimeMs())) {
                     GiveUp(job);
                     return Pass::kStored;
                 }
@@ -188,7 +188,7 @@ void FcArchiveStop() {
     s_store.archive = nullptr;
     s_store.minUnpackedGroup = 0;
     s_store.sparesComputer = false;
-    s_store.patience.clear();
+    s_store.failures.clear();
 }
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
@@ -199,8 +199,8 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
         return FcFileState::kStored;
     }
     OsLockGuard hold(s_store.lock);
-    if (const auto patience = s_store.patience.find(version.fileId);
-        patience != s_store.patience.end() && patience->second.IsOver(ExeTimeMs()))
+    if (const auto failures = s_store.failures.find(version.fileId);
+        failures != s_store.failures.end() && failures->second.HasGivenUp(ExeTimeMs()))
         return FcFileState::kStored;
     FcJob* job = s_store.jobs.Find(version.fileId);
     if (!job) {
@@ -219,8 +219,8 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
 
 bool FcArchiveCanRetry(FcVersion version) {
     OsLockGuard hold(s_store.lock);
-    const auto patience = s_store.patience.find(version.fileId);
-    return patience != s_store.patience.end() && patience->second.MayRecover() &&
+    const auto failures = s_store.failures.find(version.fileId);
+    return failures != s_store.failures.end() && failures->second.MayRecover() &&
            !ExeFileArchiveHasStream(s_store.archive, version.baseId, 0);
 }
 
@@ -275,7 +275,7 @@ void FcArchiveDemoteAll() {
 
 void FcArchiveCleanup() { FcVersionsSetOutdatedAside(s_store.archive); }
 
-bool FcArchivePumpMainThread() {
+bool FcArchiveStoreOnGameThread() {
     if (!s_store.gameContext) return false;
     EdCheck(EvtGetContext() == s_store.gameContext);
     if (s_store.isStoring.exchange(true)) return false;

@@ -26,9 +26,9 @@ bool FcArchiveIsOverloaded();  // files that have arrived should be stored befor
 
 // Files of groups below `minUnpackedGroup` are put into the archive as they arrive, and unpacked later.
 void FcArchiveSetThreshold(uint32_t minUnpackedGroup, bool sparesComputer);
-void FcArchiveDemoteAll();       // moves all files to group 0
-void FcArchiveCleanup();         // sets aside files that have a different version in the new dependency list
-bool FcArchivePumpMainThread();  // returns whether a file was stored
+void FcArchiveDemoteAll();          // moves all files to group 0
+void FcArchiveCleanup();            // sets aside files that have a different version in the new dependency list
+bool FcArchiveStoreOnGameThread();  // returns whether a file was stored
 
 // The store calls these functions of FcApi.cpp, without holding its lock.
 void FcPump(bool hasStored);           // requests more files; with `hasStored`, also ends requests that are complete

@@ -30,7 +30,7 @@ void Send(ExeSocket* socket, uint8_t sequence, MessageType type, std::initialize
 
 }  // namespace
 
-void FcWindow::OnAnswer(uint32_t ms) {
+void FcReceiveWindow::OnAnswer(uint32_t ms) {
     bool isFast = ms <= m_targetMs;
     bool isSlow = ms >= 2 * m_targetMs;
     const bool isInBetween = !isFast && !isSlow;
@@ -88,7 +88,7 @@ void FcConnection::Confirm(bool isLast) {
 
 // Begins a new sequence number, unless the server hasn't answered the latest one yet.
 void FcConnection::AdvanceSequence() {
-    if (m_sequence != stream.Sequence()) return;
+    if (m_sequence != stream.AnsweredSequence()) return;
     ++m_sequence;
     m_sequenceTime = ExeTimeMs();
 }

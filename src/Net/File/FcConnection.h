@@ -8,9 +8,9 @@
 
 // How many bytes of files a server may send before we confirm them. Four quick answers in a row double the window, four
 // slow ones halve it.
-class FcWindow {
+class FcReceiveWindow {
 public:
-    FcWindow(uint32_t size, uint32_t targetMs) : m_size(size), m_targetMs(targetMs) {}
+    FcReceiveWindow(uint32_t size, uint32_t targetMs) : m_size(size), m_targetMs(targetMs) {}
     void OnAnswer(uint32_t ms);
     uint32_t Size() const { return m_size; }
 
@@ -52,7 +52,7 @@ public:
 private:
     void AdvanceSequence();
     void AnnounceWindow();
-    FcWindow& Window() { return m_sparesLine ? m_sparingWindow : m_normalWindow; }
+    FcReceiveWindow& Window() { return m_sparesLine ? m_sparingWindow : m_normalWindow; }
 
     // The server assumes this size until we announce another one.
     static constexpr uint32_t kDefaultWindow = 16384;
@@ -60,8 +60,8 @@ private:
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    FcWindow m_normalWindow{kDefaultWindow, 10000};
-    FcWindow m_sparingWindow{512, 500};  // leaves most of the line to the game
+    FcReceiveWindow m_normalWindow{kDefaultWindow, 10000};
+    FcReceiveWindow m_sparingWindow{512, 500};  // leaves most of the line to the game
     bool m_sparesLine = false;
     uint32_t m_announcedWindow = kDefaultWindow;
 };

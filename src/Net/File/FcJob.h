@@ -56,8 +56,8 @@ struct FcFailureLimit {
 class FcFileFailures {
 public:
     // Returns true if the file counts as missing now. Further failures lengthen the pause.
-    bool Fail(const FcFailureLimit& limit, uint32_t now);
-    bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
+    bool Add(const FcFailureLimit& limit, uint32_t now);
+    bool HasGivenUp(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
     // false: the file counts as missing for the rest of the run
     bool MayRecover() const { return m_pauseMs != UINT32_MAX; }
 

@@ -22,7 +22,7 @@ bool IsSettled(const FcServerList& list, uint32_t now) {
 
 }  // namespace
 
-FcServer* FcServerChoose(const FcServerLists& lists, const FcServer* current, uint32_t now) {
+FcServer* FcServerFindBetter(const FcServerLists& lists, const FcServer* current, uint32_t now) {
     FcServer* best = nullptr;
     for (const FcServerList& list : lists)
         for (FcServer* server : list)

@@ -27,4 +27,4 @@ constexpr uint32_t kFcServerLists = 3;
 using FcServerLists = FcServerList[kFcServerLists];
 
 // Returns the server to use from now on. Null: stay with the current one, or wait for a better one.
-FcServer* FcServerChoose(const FcServerLists& lists, const FcServer* current, uint32_t now);
+FcServer* FcServerFindBetter(const FcServerLists& lists, const FcServer* current, uint32_t now);

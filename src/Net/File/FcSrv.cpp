@@ -64,7 +64,7 @@ struct Run {
     uint32_t portSaveTicks = 0;  // how many ticks until the new port is saved; 0: there is none to save
 
     FcDownload download;  // file id 0: no file is being received
-    uint64_t totalBytes = 0;
+    uint64_t totalReceived = 0;
     bool isBusy = false;
     bool sparesLine = false;
 };
@@ -112,7 +112,7 @@ void Close(FcServer& server) {
 }
 
 void Choose() {
-    FcServer* best = s_run->isStopping ? nullptr : FcServerChoose(s_run->lists, s_run->current, ExeTimeMs());
+    FcServer* best = s_run->isStopping ? nullptr : FcServerFindBetter(s_run->lists, s_run->current, ExeTimeMs());
     if (!best) return;
     for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
@@ -235,7 +235,7 @@ bool OnState(FcServer& server, ByteCursor body) {
 bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
     FcDownload& download = s_run->download;
     if (download.fileId == 0 || !download.Add(body)) return false;
-    s_run->totalBytes += body.size();
+    s_run->totalReceived += body.size();
     connection.OnFileData(uint32_t(body.size()));
     if (download.IsComplete()) {
         FcDownload whole = std::exchange(download, FcDownload());
@@ -285,7 +285,7 @@ bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
             case FcStream::Event::kBroken:
                 LogPrintf(kLogProblem, "File server: no message begins like this");
                 return false;
-            case FcStream::Event::kNewSequence: connection.OnSequenceAnswered(); break;
+            case FcStream::Event::kSequenceAnswered: connection.OnSequenceAnswered(); break;
             case FcStream::Event::kMessage:
                 if (OnMessage(server, message, entry)) break;
                 LogPrintf(kLogProblem, "File server: message %u refused (%u bytes)", message.type,
@@ -472,7 +472,7 @@ FcSrvTransfer FcSrvGetTransfer() {
     OsLockGuard hold(s_lock);
     if (!s_run) return {};
     const FcDownload& download = s_run->download;
-    return {download.data.Count(), download.fileId ? download.packedSize : 0, s_run->totalBytes};
+    return {download.data.Count(), download.fileId ? download.packedSize : 0, s_run->totalReceived};
 }
 
 uint32_t FcGetClientPort() {

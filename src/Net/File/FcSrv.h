@@ -26,9 +26,9 @@ void FcSrvSetBusy(bool isBusy);  // whether requests are still unanswered
 void FcSrvSetMode(bool sparesLine);
 
 struct FcSrvTransfer {
-    uint32_t bytes;       // the received part of the current file
-    uint32_t size;        // the size of the current file
-    uint64_t totalBytes;  // since the start
+    uint32_t bytes;          // the received part of the current file
+    uint32_t size;           // the size of the current file
+    uint64_t totalReceived;  // since the start
 };
 FcSrvTransfer FcSrvGetTransfer();
 

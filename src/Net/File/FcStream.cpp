@@ -19,7 +19,7 @@ FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
         if (!ByteCursorTake(rest, header)) return Event::kNeedsMore;
         if (header.sequence == uint8_t(m_sequence + 1)) {
             ++m_sequence;
-            return Event::kNewSequence;  // the next call returns the message itself
+            return Event::kSequenceAnswered;  // the next call returns the message itself
         }
         if (header.sequence != m_sequence) return Event::kBroken;
         if (header.size < sizeof header || header.size > kMaxMessage) return Event::kBroken;

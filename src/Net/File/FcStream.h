@@ -22,12 +22,12 @@ class FcStream {
 public:
     enum class Event {
         kNeedsMore,  // pass the remaining bytes again, followed by newer ones
-        kNewSequence,
+        kSequenceAnswered,
         kMessage,
         kBroken,
     };
     Event Next(ByteCursor& data, FcMessage& message);
-    uint8_t Sequence() const { return m_sequence; }  // the latest sequence number that the server has returned
+    uint8_t AnsweredSequence() const { return m_sequence; }  // the latest sequence number that the server has returned
 
 private:
     uint8_t m_sequence = kFcFirstSequence;

@@ -65,7 +65,7 @@ void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version) {
     EdCheck(isNamed);
 }
 
-void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
+void FcVersionRestoreOld(ExeFileArchive* archive, FcVersion version) {
     ExeFileArchiveRemove(archive, version.fileId);
     IdRange ids;
     if (!GetIds(archive, version.baseId | kFcReplaced, ids)) return;

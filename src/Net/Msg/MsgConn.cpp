@@ -74,7 +74,7 @@ bool ReceiveMessages(MsgConn& conn, std::span<const uint8_t> data, UserWord user
 void Flush(MsgConn& conn) {
     EdCheck(conn.sendCipher.has_value());
     conn.flushLimit.Record(TimeGetMs());
-    std::span<uint8_t> bytes(conn.pending.data(), conn.unsentSize);
+    std::span<uint8_t> bytes(conn.unsent.data(), conn.unsentSize);
     conn.sendCipher->Apply(bytes, bytes.data());
     if (conn.socket) g_msgOutput(conn.socket, bytes.data(), conn.unsentSize);
     CountTraffic(MsgTraffic::kSent, bytes.size());
@@ -84,10 +84,10 @@ void Flush(MsgConn& conn) {
 void Write(MsgConn& conn, const void* data, uint32_t size) {
     auto* from = static_cast<const uint8_t*>(data);
     while (size) {
-        uint32_t part = std::min(size, uint32_t(conn.pending.size()) - conn.unsentSize);
-        std::copy_n(from, part, &conn.pending[conn.unsentSize]);
+        uint32_t part = std::min(size, uint32_t(conn.unsent.size()) - conn.unsentSize);
+        std::copy_n(from, part, &conn.unsent[conn.unsentSize]);
         conn.unsentSize += part;
-        if (conn.unsentSize == conn.pending.size()) Flush(conn);
+        if (conn.unsentSize == conn.unsent.size()) Flush(conn);
         from += part;
         size -= part;
     }

@@ -36,7 +36,7 @@ private:
     struct Bucket {
         uint32_t start;
         uint32_t total;
-        bool isFilled;
+        bool isUsed;
     };
     std::array<Bucket, 8> m_buckets{};
     uint32_t m_current = 0;
@@ -57,7 +57,7 @@ struct MsgConn {
     std::optional<CptRc4> receiveCipher;  // set at the end of the handshake
     MsgDecoder decoder;
 
-    std::array<uint8_t, kSocketPacketBytes> pending;  // messages that wait to be sent
+    std::array<uint8_t, kSocketPacketBytes> unsent;  // messages that wait to be sent
     uint32_t unsentSize = 0;
     std::optional<CptRc4> sendCipher;  // set together with receiveCipher
     MsgFlushLimit flushLimit;

@@ -16,7 +16,7 @@ uint32_t StartOfInterval(uint32_t now) { return now & ~(kInterval - 1); }
 }  // namespace
 
 void MsgRate::Add(uint32_t now, uint32_t bytes) {
-    if (Bucket last = m_buckets[m_current]; !last.isFilled || last.start != StartOfInterval(now)) {
+    if (Bucket last = m_buckets[m_current]; !last.isUsed || last.start != StartOfInterval(now)) {
         m_current = (m_current + 1) % m_buckets.size();
         m_buckets[m_current] = {StartOfInterval(now), last.total, true};
     }
@@ -28,7 +28,7 @@ uint32_t MsgRate::Get(uint32_t now) const {
     for (uint32_t i = 1; i < m_buckets.size(); ++i) {
         const Bucket& bucket = m_buckets[(m_current + i) % m_buckets.size()];
         uint32_t age = StartOfInterval(now) - bucket.start;
-        if (!bucket.isFilled || age > kLookBackMs) continue;
+        if (!bucket.isUsed || age > kLookBackMs) continue;
         uint64_t bytes = m_buckets[m_current].total - bucket.total;
         return age ? uint32_t(bytes * 1000 / age) : 0;
     }

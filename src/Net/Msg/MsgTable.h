@@ -91,14 +91,14 @@ struct Times {
 
 // A fixed number of bytes.
 template <uint32_t N, uint32_t Kind = kMsgCodeBlob>
-struct Blob {
+struct FixedBytes {
     using Type = std::span<const uint8_t, N>;
     static constexpr std::array kCodes = {N << 8 | Kind};
     static constexpr uint32_t kSize = N;
     static Type Read(const uint8_t* slot) { return Type(slot, N); }
     static void Write(uint8_t* slot, Type value) { memcpy(slot, value.data(), N); }
 };
-using Digest = Blob<20, kMsgCodeBlobAlt>;
+using Digest = FixedBytes<20, kMsgCodeBlobAlt>;
 
 // Text of fewer than N characters. A longer text is cut when it is sent.
 template <uint32_t N>
@@ -202,7 +202,7 @@ struct Repeat {
 };
 
 template <uint16_t Id, class... Fields>
-inline constexpr std::array kList = Join(std::array{uint32_t(Id)}, Fields::kCodes...);
+inline constexpr std::array kFieldList = Join(std::array{uint32_t(Id)}, Fields::kCodes...);
 
 template <auto Handler, class... Fields>
 bool Receive(const uint8_t* record, UserWord user) {
@@ -227,12 +227,12 @@ bool Receive(const uint8_t* record, UserWord user) {
 
 // A row in a table of received messages.
 template <uint16_t Id, auto Handler, class... Fields>
-constexpr MsgRecvDef R = {kList<Id, Fields...>, Receive<Handler, Fields...>};
+constexpr MsgRecvDef R = {kFieldList<Id, Fields...>, Receive<Handler, Fields...>};
 
 // A row in a table of sent messages.
 template <uint16_t Id, class... Fields>
 struct S {
-    static constexpr MsgFieldList kFields = kList<Id, Fields...>;
+    static constexpr MsgFieldList kFields = kFieldList<Id, Fields...>;
 
     static void Send(MsgConn* conn, const typename Fields::Type&... values) {
         alignas(4) uint8_t record[4 + (0 + ... + Fields::kSize)] = {};

@@ -18,7 +18,8 @@ uint32_t GmMapGetEntryKind(uint32_t map) {
     if (map == kFinalMission)
         return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenLastMission : kGmMapTypeClosed;
     const MapRecord& record = ConstMissionGet(map);
-    const bool isInThirdCampaign = record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird;
+    const bool isInThirdCampaign =
+        record.regionKind == kRegionOfThirdCampaign || record.regionKind == kRegionRestOfThirdCampaign;
     const bool opensByQuest =
         isInThirdCampaign && record.flags & kMapOpensByQuest && record.unlockBit != MapRecord::kAlwaysUnlocked;
     // A map whose goal or bonus has been reached stays open, even without its quest.

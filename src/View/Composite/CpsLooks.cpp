@@ -11,18 +11,19 @@ CpsList HairOf(uint32_t sex) { return sex ? kCpsWomenHair : kCpsMenHair; }
 // Picks from the choices that `choicesOf` returns for a race: the one whose number is `choice.set` or, if it has none,
 // the body's own.
 template <class ChoicesOf>
-auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
+auto Pick(const CpsBuild& build, LooksSetAndIndex choice, ChoicesOf choicesOf) {
     auto choices = choicesOf(choice.set);
     if (choices.empty()) choices = choicesOf(build.race);
     return choices[choice.index % choices.size()];
 }
-CompositeId PickFromList(const CpsBuild& build, LooksChoice choice, CpsList list) {
+CompositeId PickFromList(const CpsBuild& build, LooksSetAndIndex choice, CpsList list) {
     return Pick(build, choice, [&](uint32_t race) { return CpsGetCompositeList(list, race, build.profession); });
 }
 GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCharHairColorChoice)* split,
                         decltype(ConstColorSkinGetPalette)* palette) {
     // Only the professions from 1 on number their looks across all sets. The same goes for faces and hair below.
-    const LooksChoice choice = build.profession ? split(number, build.profession) : LooksChoice{number, build.race};
+    const LooksSetAndIndex choice =
+        build.profession ? split(number, build.profession) : LooksSetAndIndex{number, build.race};
     return ConstColorDecode(
         Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
 }
@@ -74,8 +75,9 @@ CompositeId CpsBuild::Face(AppearanceWord word) const {
 
 CompositeId CpsBuild::Hair(AppearanceWord word) const {
     const uint32_t number = CharDataUnpackField(kAppearanceHairStyle, word);
-    return PickFromList(
-        *this, profession ? ConstCharHairStyleChoice(number, profession, sex) : LooksChoice{number, race}, HairOf(sex));
+    return PickFromList(*this,
+                        profession ? ConstCharHairStyleChoice(number, profession, sex) : LooksSetAndIndex{number, race},
+                        HairOf(sex));
 }
 
 GrColorChange CpsBuild::SkinColor(AppearanceWord word) const {

@@ -88,10 +88,10 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllBelongings) {
 
 TEST_F(Travel, TheCharactersPreferencesAreSavedBeforeItLeaves) {
     static uint32_t s_saves;  // how often the client has saved the preferences while it still had the character
-    PrefSetNeighbours({.setKeyBindings = {},
-                       .saveAccount = {},
-                       .saveCharacter = [](std::span<const uint8_t>) { s_saves += CharAgentOwn() != nullptr; },
-                       .getHomeRegion = {}});
+    PrefSetCallbacks({.setKeyBindings = {},
+                      .saveAccount = {},
+                      .saveCharacter = [](std::span<const uint8_t>) { s_saves += CharAgentOwn() != nullptr; },
+                      .getHomeRegion = {}});
     auto change = [] { PrefSetFlag(11, !PrefGetFlag(11)); };
     Begin();
     GoTo(kTown);

@@ -32,8 +32,8 @@ std::vector<uint8_t> Unseal(const VlmNumber& sealed) {
     auto number = [](std::span<const uint8_t> bytes) {
         return BigNumInitBytes(std::vector<uint8_t>(bytes.rbegin(), bytes.rend()));
     };
-    Array<uint8_t> bytes =
-        BigNumGetBytes(BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(VlmStoreKey().modulus)));
+    Array<uint8_t> bytes = BigNumGetBytes(
+        BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(VlmGetStoreKey().modulus)));
     std::vector<uint8_t> block(kVlmSealedSize);
     std::ranges::copy(bytes, block.rbegin());
     std::span<uint8_t> seed = std::span(block).subspan(1, 20), data = std::span(block).subspan(21);

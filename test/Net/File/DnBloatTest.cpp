@@ -31,7 +31,7 @@ std::string Bloat(std::string_view text, DnBloatJob* job = nullptr) {
 }  // namespace
 
 TEST(DnBloat, ContentIsExpandedByTheOwnerOfItsFormat) {
-    for (DnBloatKind kind : {DnBloatKind::kTexture, DnBloatKind::kTerrainTexture}) DnBloatSetProc(kind, Expand);
+    for (DnBloatKind kind : {DnBloatKind::kTexture, DnBloatKind::kTerrainTexture}) DnBloatSetExpander(kind, Expand);
     EXPECT_EQ(Bloat("VTEX1"), "VTEX1+");
     EXPECT_EQ(Bloat("VTEX"), "failed");
     EXPECT_EQ(Bloat("VTTX"), "");  // the game can read small terrain textures as they are

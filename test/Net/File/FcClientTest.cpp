@@ -36,15 +36,15 @@ TEST_F(FcClient, FetchesWhatIsNeededAndOnlyOnce) {
         EXPECT_EQ(m_player.Read(13291), "needed");
         FcProgress progress;
         EXPECT_EQ(FcGetProgress(progress), FcStatus::kDone);
-        EXPECT_EQ(progress.created, 3u);  // including the dependency list
-        EXPECT_EQ(progress.finishedWithoutTransfer, 0u);
+        EXPECT_EQ(progress.neededFiles, 3u);  // including the dependency list
+        EXPECT_EQ(progress.arrivedWithoutTransfer, 0u);
     }
     Game game(m_player, servers.port);
     ASSERT_TRUE(game.Fetch({13290, 13291}));
     FcProgress progress;
     FcGetProgress(progress);
-    EXPECT_EQ(progress.created, 0u);
-    EXPECT_EQ(progress.totalBytes, 0u);
+    EXPECT_EQ(progress.neededFiles, 0u);
+    EXPECT_EQ(progress.totalReceived, 0u);
 }
 
 TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
@@ -55,7 +55,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
         uint32_t ids[] = {13290};
         FcRequestFiles(ids, kFcNormal);
         FcProgress progress;
-        ASSERT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.finished == 2; }));
+        ASSERT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.arrivedFiles == 2; }));
         EXPECT_EQ(m_player.Read(13290), "none");
     }
     Game game(m_player, servers.port);
@@ -63,7 +63,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     EXPECT_EQ(m_player.Read(13290), "hello, file\n");
     FcProgress progress;
     FcGetProgress(progress);
-    EXPECT_EQ(progress.totalBytes, 0u);
+    EXPECT_EQ(progress.totalReceived, 0u);
 }
 
 // In the world, a map isn't stored before the next loading screen. The test's map is larger than the memory for waiting
@@ -84,7 +84,7 @@ TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     FcRequestFiles(mapId, kFcUrgent);
     FcRequestFiles(ids, kFcNormal);
     FcProgress progress;
-    EXPECT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.finished == ids.size() + 2; }));
+    EXPECT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.arrivedFiles == ids.size() + 2; }));
 }
 
 TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
@@ -98,7 +98,7 @@ TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
     FcProgress progress;
     for (int time = 0; time < 3; ++time) {
         uint32_t all = FcRequestFiles(ids, kFcNormal);
-        game.WaitUntil([&] { return FcGetProgress(progress), progress.created > ids.size(); });
+        game.WaitUntil([&] { return FcGetProgress(progress), progress.neededFiles > ids.size(); });
         FcCancelRequest(all);
         EXPECT_EQ(FcGetRequestStatus(all), FcStatus::kDone);
         ASSERT_TRUE(game.Fetch({time ? ids[uint32_t(time)] : 20079}, kFcNormal | kFcWithoutDependencies));
@@ -158,7 +158,8 @@ TEST_F(FcClient, GoesOnWithoutFilesThatKeepArrivingDamagedUntilTheyAreRepaired) 
 }
 
 TEST_F(FcClient, GoesOnWithoutWhatCantBeExpanded) {
-    DnBloatSetProc(DnBloatKind::kTexture, [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
+    DnBloatSetExpander(DnBloatKind::kTexture,
+                       [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
     Serve("13290", "VTEX, but no picture");
     QmServers servers({Content()});
     Game game(m_player, servers.port);
@@ -168,7 +169,8 @@ TEST_F(FcClient, GoesOnWithoutWhatCantBeExpanded) {
 }
 
 TEST_F(FcClient, KeepsTheOlderVersionOfWhatCantBeExpanded) {
-    DnBloatSetProc(DnBloatKind::kTexture, [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
+    DnBloatSetExpander(DnBloatKind::kTexture,
+                       [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
     Serve("13290", "VTEX, but no picture");
     m_player.Write(13290, "a picture");
     ExeFileArchiveAlias(FileGetArchiveObject(m_player.archive), 20001, 13290);

@@ -17,7 +17,7 @@ TEST(FcConnection, TheWindowFollowsFourAnswersInARow) {
              Case{1024, {200, 300, 200, 200}, 512},
              Case{512, {200, 200, 200, 200}, 512},
          }) {
-        FcWindow window(c.size, 100);
+        FcReceiveWindow window(c.size, 100);
         for (uint32_t ms : c.answers) window.OnAnswer(ms);
         EXPECT_EQ(window.Size(), c.expected);
     }

@@ -78,16 +78,16 @@ TEST_F(FcJobs, UnpackWhatTheyStore) {
 }
 
 TEST(FcFileFailures, EndsAfterSomeFailuresAndLastsLongerEachTime) {
-    FcFileFailures patience;
+    FcFileFailures failures;
     constexpr FcFailureLimit kLimit = {3, 100};
-    EXPECT_FALSE(patience.Fail(kLimit, 0) || patience.Fail(kLimit, 10) || patience.IsOver(10));
-    EXPECT_TRUE(patience.Fail(kLimit, 20) && patience.IsOver(119));
-    EXPECT_FALSE(patience.IsOver(120));
-    EXPECT_TRUE(patience.Fail(kLimit, 500) && patience.IsOver(699));
-    EXPECT_FALSE(patience.IsOver(700));
-    for (int i = 0; i < 20; ++i) patience.Fail(kLimit, 1000);
-    EXPECT_FALSE(patience.IsOver(1'000'000));  // the server's file may be repaired at any time
-    EXPECT_TRUE(patience.MayRecover());
-    patience.Fail({2, UINT32_MAX}, 1'000'000);  // the file has arrived undamaged, but can't be used
-    EXPECT_FALSE(patience.MayRecover());
+    EXPECT_FALSE(failures.Add(kLimit, 0) || failures.Add(kLimit, 10) || failures.HasGivenUp(10));
+    EXPECT_TRUE(failures.Add(kLimit, 20) && failures.HasGivenUp(119));
+    EXPECT_FALSE(failures.HasGivenUp(120));
+    EXPECT_TRUE(failures.Add(kLimit, 500) && failures.HasGivenUp(699));
+    EXPECT_FALSE(failures.HasGivenUp(700));
+    for (int i = 0; i < 20; ++i) failures.Add(kLimit, 1000);
+    EXPECT_FALSE(failures.HasGivenUp(1'000'000));  // the server's file may be repaired at any time
+    EXPECT_TRUE(failures.MayRecover());
+    failures.Add({2, UINT32_MAX}, 1'000'000);  // the file has arrived undamaged, but can't be used
+    EXPECT_FALSE(failures.MayRecover());
 }

@@ -21,7 +21,7 @@ int Choose(const std::vector<Known>& known, int current) {
         servers[i].latency = known[i].latency;
         lists[known[i].list].InsertLast(&servers[i]);
     }
-    FcServer* chosen = FcServerChoose(lists, current < 0 ? nullptr : &servers[size_t(current)], kNow);
+    FcServer* chosen = FcServerFindBetter(lists, current < 0 ? nullptr : &servers[size_t(current)], kNow);
     return chosen ? int(chosen - servers.data()) : -1;
 }
 

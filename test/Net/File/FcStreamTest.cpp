@@ -23,7 +23,7 @@ std::string Read(const Bytes& bytes, size_t piece) {
         FcMessage message;
         for (FcStream::Event event; (event = stream.Next(rest, message)) != FcStream::Event::kNeedsMore;) {
             if (event == FcStream::Event::kBroken) return events + "broken";
-            if (event == FcStream::Event::kNewSequence) events += "new ";
+            if (event == FcStream::Event::kSequenceAnswered) events += "new ";
             if (event == FcStream::Event::kMessage) {
                 bool isIntact = true;
                 for (size_t i = 0; i < message.body.size(); ++i)

@@ -21,7 +21,7 @@ protected:
 
     static constexpr AgentId kFighter = 20;
     void WatchAFighter(bool hasOverview) {
-        PrefApplyFlag(24, hasOverview);
+        PrefAssignFlag(24, hasOverview);
         Arrive(kField, true);
         world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
         ShowView();
@@ -303,7 +303,7 @@ TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
 
 TEST_F(Camera, AnObserverCanFollowAMarker) {
     for (bool hasOverview : {false, true}) {
-        PrefApplyFlag(24, hasOverview);
+        PrefAssignFlag(24, hasOverview);
         Arrive(kField, true);
         Say(172, {});
         ShowView();

@@ -173,7 +173,7 @@ TEST_F(View, AClickSelectsAndActs) {
     Live(100);
     for (const auto& [agent, flags, mouseActs, isSelectOnly, sent] : cases) {
         SCOPED_TRACE(testing::Message() << agent << ' ' << flags << ' ' << mouseActs << isSelectOnly);
-        PrefApplyFlag(kPrefMouseActs, mouseActs);
+        PrefAssignFlag(kPrefMouseActs, mouseActs);
         AvSelectSetTarget(0);
         if (isSelectOnly) KeyDown(kKeyShift, kEvtShift);
         FrameBroadcast(kGmSelectAgent, {flags, agent});

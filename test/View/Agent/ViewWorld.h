@@ -33,7 +33,7 @@ public:
         Put(kTrap, shape + "sequence iactiv 1\ncue 0.5 1\nsequence ideact 1\nsequence ilaunch 1\ncue 0.3 1");
         files.Put(13290, std::string(1, 0));
         ConstLoadTable(ConstFile::kEffects, "row\tfile\n1\t3\n2\t4\n3\t999\n");
-        ConstLoadTable(ConstFile::kNpcBangs, "row\tfiles\n0\t999 999 999\n1\t3 3 3\n");
+        ConstLoadTable(ConstFile::kNpcMarkers, "row\tfiles\n0\t999 999 999\n1\t3 3 3\n");
         ConstLoadTable(ConstFile::kStreaks, "row\tsegments\tfade\talpha\n2\t64\t0.3\t120\n");
         Begin(u"(null)", instanceType);
     }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The bits of SkillRecord::conditions. If a skill has several, only the first mark is shown.
+// The bits of SkillRecord::neededOnTarget. If a skill has several, only the first mark is shown.
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;
@@ -86,10 +86,10 @@ SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
     const SkillRecord& skill = ConstSkillGet(id);
     SkNeeds needs = {.kind = GetKind(skill)};
     if (!owner) return needs;
-    if (skill.conditions && owner == ChCliGetOwnAgentId()) {
+    if (skill.neededOnTarget && owner == ChCliGetOwnAgentId()) {
         const uint32_t met = isLive ? GetTargetsConditions() : 0;
         // If only some conditions are met, the mark may still show one that is met.
-        if (skill.conditions & ~met) needs.target = GetTargetMark(skill.conditions);
+        if (skill.neededOnTarget & ~met) needs.target = GetTargetMark(skill.neededOnTarget);
     }
     if (!isLive) return needs;
     if (skill.weapons && !MsCliIsObserving() && !(skill.weapons & GetHeldWeaponBit(owner)))

@@ -277,7 +277,7 @@ class AttribStandings : public BarPage {
     // Hides the other standings from players who haven't met them yet, except in the region of the second campaign.
     void ShowRows() const {
         const bool areShown =
-            MsCliGetMapRegionKind() == kRegionOfSecond || std::ranges::any_of(kOthers, [](int32_t kind) {
+            MsCliGetMapRegionKind() == kRegionOfSecondCampaign || std::ranges::any_of(kOthers, [](int32_t kind) {
                 return ChCliGetPointBalance(kStandings[kind].Total()) != 0;
             });
         for (int32_t kind : kOthers) CtlFrameListShowItem(List(), {kind, areShown});

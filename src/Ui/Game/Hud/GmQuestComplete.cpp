@@ -26,7 +26,7 @@ constexpr uint32_t kGoalSequence = NameKey("mgoalpx"), kBonusSequence = NameKey(
 
 bool IsInFirstCampaign() {
     const uint32_t region = MsCliGetMapRegionKind();
-    return region == kRegionOfFirst || region == kRegionOfBeginners;
+    return region == kRegionOfFirstCampaign || region == kRegionOfBeginners;
 }
 
 // Missions of the later campaigns are rated from 1 to 3.
@@ -36,7 +36,7 @@ Celebration ForRating(uint32_t rating) {
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kGoalSequence : kRatings[rating - 1]};
-    return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
+    return {region == kRegionOfSecondCampaign ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }
 
 // Missions of the first campaign have a goal and a bonus, a bit for each.

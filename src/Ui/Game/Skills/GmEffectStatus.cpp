@@ -126,7 +126,7 @@ AreaState GetAreaState() {
         return ChCliGetRemainingFoes() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
     if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
     // Missions of the first campaign have a bonus. Those of the others have better and worse rewards instead.
-    return {false, MsCliGetMapRegionKind() == kRegionOfFirst ? kTextLacksBonus : kTextLacksReward};
+    return {false, MsCliGetMapRegionKind() == kRegionOfFirstCampaign ? kTextLacksBonus : kTextLacksReward};
 }
 
 class AreaIcon : public StatusIcon {
