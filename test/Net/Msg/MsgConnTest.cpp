@@ -147,7 +147,7 @@ TEST(MsgTable, LimitsHoldAlsoInsideGroupsAndRecords) {
 }
 
 using Sends =
-    SendTable<S<1>, S<7, U32, Str<20>>, S<8, U8, U16, Blob<8>, Digest>, S<9, U32s<16>, Bytes<4>, U16s<2>, U8>>;
+    SendTable<S<1>, S<7, U32, Str<20>>, S<8, U8, U16, FixedBytes<8>, Digest>, S<9, U32s<16>, Bytes<4>, U16s<2>, U8>>;
 
 TEST_F(MsgConnTest, SendsWhatTheTableSays) {
     MsgSend<Sends, 1>(peer.conn);  // too early: dropped
