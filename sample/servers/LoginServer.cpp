@@ -15,8 +15,8 @@ namespace {
 
 using namespace LoginMessages;
 
-constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kAccountExists = 22,
-                   kNameIsTaken = 29, kClosed = 45, kNobodyHasThisName = 91;
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kLoginExpired = 14, kAccountExists = 22,
+                   kNameIsTaken = 29, kAccountClosed = 45, kNobodyHasThisName = 91;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest versions, by region
 constexpr uint32_t kToCreate = 11;                          // the kind of a ticket to create a character
 constexpr uint32_t kNoPortal = 0;                           // clients log in here, not at a portal
@@ -39,7 +39,7 @@ public:
 
 private:
     uint32_t OnPreamble(ByteCursor) override { return 0; }
-    void OnMessage(const ClientMessage& message) override;
+    void OnDecryptedMessage(const ClientMessage& message) override;
 
     uint32_t Setting(const char16_t* key) const { return ProfileGetUInt(m_world.settings, u"Login", key, 0); }
     void SendResult(uint32_t sequence, uint32_t result) { SendAnswer(Message(kResult).U32(sequence).U32(result)); }
@@ -48,7 +48,7 @@ private:
     void LogIn(const ClientMessage& message);
     void LogInFromPortal(const ClientMessage& message);
     void LetIn(uint32_t sequence, Account& account);
-    void SendAway();
+    void EndSession();
     void SelectCharacter(const ClientMessage& message);
     void EditCharacter(const ClientMessage& message);
     void ChangeFriend(const ClientMessage& message);
@@ -60,14 +60,14 @@ private:
     World& m_world;
     uint32_t m_nonce = MakeRandom();
     Account* m_account = nullptr;  // null: nobody is logged in
-    std::optional<Visitor> m_visitor;
-    bool m_isExpired = false;
+    std::optional<OnlineAccount> m_onlineAccount;
+    bool m_mustLogInAgain = false;
     OsLanguage m_language = OsLanguage::kEnglish;
     std::vector<uint8_t> m_preferences;
     size_t m_preferencesSize = 0;
 };
 
-void LoginSession::OnMessage(const ClientMessage& message) {
+void LoginSession::OnDecryptedMessage(const ClientMessage& message) {
     uint32_t sequence = message.fields.empty() ? 0 : message.Number(0);
     switch (message.id) {
         case kTellBuild:
@@ -79,9 +79,9 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kLogOut:
             if (m_account) m_connection.Log("%S has logged out", m_account->name.c_str());
             m_account = nullptr;
-            return m_visitor.reset();
+            return m_onlineAccount.reset();
         case kSetStatus:
-            if (m_visitor) m_visitor->SetStatus(message.Number(0));
+            if (m_onlineAccount) m_onlineAccount->SetStatus(message.Number(0));
             return;
         case kTellTime:  // these messages need no answer: they keep the connection alive, or inform the server
         case kTellNames:
@@ -90,18 +90,19 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kTellSystem: return;
         case kTellLanguage:
             m_language = OsLanguage(message.Number(0));
-            if (m_visitor) m_visitor->language = m_language;
+            if (m_onlineAccount) m_onlineAccount->language = m_language;
             return;
     }
-    if (!m_account) return SendResult(sequence, kExpired);  // the servers have restarted since the login
+    if (!m_account) return SendResult(sequence, kLoginExpired);  // the servers have restarted since the login
     switch (message.id) {
         case kDeleteCharacter:
         case kKeepSummary:
         case kRenameCharacter:
         case kRenameForMoney: return EditCharacter(message);
         case kSelectCharacter: return SelectCharacter(message);
-        case kAcceptLicence: m_account->licence = message.Number(0); return m_world.accounts.Save();
-        case kAnswerMatrixCard: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
+        case kAcceptLicence: m_account->acceptedLicence = message.Number(0); return m_world.accounts.Save();
+        case kAnswerMatrixCard:
+            return SendResult(sequence, message.Text(1) == m_account->securityCardAnswer ? 0 : kWrongCode);
         case kCountPlayers:  // the answer lists one district: its index, and the number of players there
             return SendAnswer(Message(kDistrictCounts).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
         case kChangeFriend:
@@ -147,7 +148,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     m_world.accounts.Save();
     Send(Message(kFriendAccount).U32(sequence).CountedText(changed.name));
     SendResult(sequence, 0);
-    m_visitor->LookFor(changed);
+    m_onlineAccount->TellIfOnline(changed);
 }
 
 // Checks whether the client knows the password: the client has to send the hash of both nonces and the password's
@@ -177,18 +178,18 @@ void LoginSession::LogInFromPortal(const ClientMessage& message) {
 }
 
 void LoginSession::LetIn(uint32_t sequence, Account& account) {
-    if (account.closed.size() == 2)
+    if (account.ban.size() == 2)
         return SendAnswer(
-            Message(kLoginRefused).U32(sequence).U32(account.closed[0]).U32(account.closed[1]).U32(kClosed));
+            Message(kLoginRefused).U32(sequence).U32(account.ban[0]).U32(account.ban[1]).U32(kAccountClosed));
     const bool logsInAgain = m_account == &account;
-    m_isExpired = account.expires && !logsInAgain;
+    m_mustLogInAgain = account.mustLogInAgain && !logsInAgain;
     m_account = &account;
     m_connection.Log("%S has logged in", account.name.c_str());
     for (const Character& character : account.characters)
         Send(Message(kCharacter)
                  .U32(sequence)
                  .Add(character.Id())
-                 .U32(character.pending)
+                 .U32(character.pendingTask)
                  .CountedText(character.name)
                  .CountedBytes(character.Summary()));
     for (const Friend& other : account.friends)
@@ -197,18 +198,22 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
     constexpr uint32_t kUnconfirmed = 2;
     if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(kUnconfirmed));
-    if (account.card.size() == 3)
-        Send(Message(kMatrixCard).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
+    if (account.securityCardFields.size() == 3)
+        Send(Message(kMatrixCard)
+                 .U32(sequence)
+                 .U32(account.securityCardFields[0])
+                 .U32(account.securityCardFields[1])
+                 .U32(account.securityCardFields[2]));
     SendResult(sequence, 0);
-    m_visitor.emplace(
-        m_world, account, [this](const Bytes& news) { Send(news); }, [this] { SendAway(); });
-    m_visitor->language = m_language;
+    m_onlineAccount.emplace(
+        m_world, account, [this](const Bytes& news) { Send(news); }, [this] { EndSession(); });
+    m_onlineAccount->language = m_language;
 }
 
-void LoginSession::SendAway() {
+void LoginSession::EndSession() {
     m_connection.Log("%S has logged in elsewhere", m_account->name.c_str());
     m_account = nullptr;
-    m_visitor.reset();
+    m_onlineAccount.reset();
     m_connection.Close();
 }
 
@@ -227,17 +232,18 @@ void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
              .Add(character)
              .U32(0)
              .CountedBytes(features)
-             .U8(m_account->licence ? m_account->licence : latestLicence)
+             .U8(m_account->acceptedLicence ? m_account->acceptedLicence : latestLicence)
              .U32(0));
 }
 
 void LoginSession::SelectCharacter(const ClientMessage& message) {
     uint32_t sequence = message.Number(0);
-    if (m_isExpired) return SendResult(sequence, kExpired);
+    if (m_mustLogInAgain) return SendResult(sequence, kLoginExpired);
     Character* character = m_account->Find(message.Text(1));
     if (character) {
         m_connection.Log("%S is chosen", character->name.c_str());
-        m_visitor->character = character->name;  // from now on, friends see this character online, not the previous one
+        m_onlineAccount->character =
+            character->name;  // from now on, friends see this character online, not the previous one
         SendAccount(sequence, character->Id());
     }
     // The server's address is left empty, because the client gets it with its ticket.
@@ -259,7 +265,7 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
             return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);
-        character->pending = 0;
+        character->pendingTask = 0;
         if (message.id == kRenameForMoney && m_account->renames) --m_account->renames;
     }
     m_world.accounts.Save();
@@ -296,7 +302,7 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
 // Issues a ticket for the game server. If the request names no map, the ticket leads to the first one. Players who were
 // watching a match return to where they came from, and to their party and companions.
 void LoginSession::GiveTicket(const ClientMessage& message) {
-    if (m_isExpired) return SendResult(message.Number(0), kExpired);
+    if (m_mustLogInAgain) return SendResult(message.Number(0), kLoginExpired);
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
     uint32_t home = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
@@ -307,10 +313,10 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     for (const Player* player : m_world.players) {
         const Ticket& last = player->ticket;
         if (player->account != m_account || !last.observes) continue;
-        home = last.home;
+        home = last.returnMap;
         ticket.party = last.party;
         ticket.partySeat = last.partySeat;
-        ticket.companions = last.companions;
+        ticket.companionBehaviours = last.companionBehaviours;
     }
     if (!ticket.map) ticket.map = home;
     if (message.Number(1) == kToCreate) ticket.map = 0;

@@ -62,7 +62,7 @@ HProfile ReadSettings(std::span<char*> words) {
 
 // Reads the section "Listen": the port, the addresses (several look like different servers to clients), and for tests
 // "piece", the most bytes that are sent at once.
-void Listen(HProfile settings, const std::vector<Service>& services) {
+void Listen(HProfile settings, const std::vector<Server>& servers) {
     std::vector<std::string> addresses;
     for (uint32_t i = 0;; ++i) {
         std::filesystem::path address = ProfileGetString(settings, u"Listen", u"address", u"", i);
@@ -70,7 +70,7 @@ void Listen(HProfile settings, const std::vector<Service>& services) {
         addresses.push_back(address.string());
     }
     if (addresses.empty()) addresses = {"127.0.0.1"};
-    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), services,
+    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), servers,
           ProfileGetUInt(settings, u"Listen", u"piece", UINT32_MAX));
 }
 
@@ -88,7 +88,7 @@ int main(int count, char** words) {
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
             // Altitudes count downwards from the sea's surface, as depths do.
-            return {.paths = expanded.paths, .depthAt = expanded.altitude, .floor = expanded.floor};
+            return {.paths = expanded.paths, .depthAt = expanded.altitude, .navMesh = expanded.floor};
         };
         // For each server: its name, the first bytes that its clients send, and what to do for them.
         Listen(settings, {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::u16string_view kAccount = u"Account ", kCharacter = u"Character ";
+constexpr std::u16string_view kAccountPrefix = u"Account ", kCharacterPrefix = u"Character ";
 
 std::u16string ToHex(std::span<const uint8_t> bytes) {
     std::u16string text;
@@ -69,28 +69,28 @@ struct NumberEntry {
 };
 constexpr NumberEntry<Character> kCharactersNumbers[] = {{u"map", &Character::map},
                                                          {u"looks", &Character::looks},
-                                                         {u"pending", &Character::pending},
+                                                         {u"pending", &Character::pendingTask},
                                                          {u"level", &Character::level},
-                                                         {u"experience", &Character::experience},
+                                                         {u"experience", &Character::experienceInLevel},
                                                          {u"learnedSkills", &Character::learnedSkillBits},
                                                          {u"secondProfession", &Character::secondProfession},
                                                          {u"isForArena", &Character::isForArena},
                                                          {u"title", &Character::title},
                                                          {u"hiddenPieces", &Character::hiddenPieces}};
-constexpr NumberEntry<Account> kAccountsNumbers[] = {{u"licence", &Account::licence},
+constexpr NumberEntry<Account> kAccountsNumbers[] = {{u"licence", &Account::acceptedLicence},
                                                      {u"unconfirmed", &Account::isUnconfirmed},
-                                                     {u"expires", &Account::expires},
+                                                     {u"expires", &Account::mustLogInAgain},
                                                      {u"renames", &Account::renames}};
 
 Character ReadCharacter(HProfile profile, const std::u16string& name) {
-    const std::u16string section = std::u16string(kCharacter) + name;
+    const std::u16string section = std::u16string(kCharacterPrefix) + name;
     Character character = {.name = name,
                            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
                            .preferences = FromHex(ProfileGetString(profile, section.c_str(), u"preferences", u"")),
-                           .place = ReadNumbers(profile, section.c_str(), u"place"),
+                           .savedPlace = ReadNumbers(profile, section.c_str(), u"place"),
                            .belongings = ReadList(profile, section.c_str(), u"belongings"),
-                           .skills = ReadNumbers(profile, section.c_str(), u"skills"),
-                           .ranks = ReadNumbers(profile, section.c_str(), u"ranks"),
+                           .skillBar = ReadNumbers(profile, section.c_str(), u"skills"),
+                           .attributeRanks = ReadNumbers(profile, section.c_str(), u"ranks"),
                            .formerNames = ReadList(profile, section.c_str(), u"formerNames")};
     for (const auto& [key, member] : kCharactersNumbers)
         character.*member = ProfileGetUInt(profile, section.c_str(), key, 0);
@@ -98,14 +98,14 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
 }
 
 Account ReadAccount(HProfile profile, const char16_t* section) {
-    Account account = {.name = section + kAccount.size(),  // the rest of the section's name
+    Account account = {.name = section + kAccountPrefix.size(),  // the rest of the section's name
                        .password = {},
                        .characters = {},
                        .friends = {},
                        .preferences = FromHex(ProfileGetString(profile, section, u"preferences", u"")),
-                       .card = ReadNumbers(profile, section, u"card"),
-                       .cardAnswer = ProfileGetString(profile, section, u"cardAnswer", u""),
-                       .closed = ReadNumbers(profile, section, u"closed")};
+                       .securityCardFields = ReadNumbers(profile, section, u"card"),
+                       .securityCardAnswer = ProfileGetString(profile, section, u"cardAnswer", u""),
+                       .ban = ReadNumbers(profile, section, u"closed")};
     for (const auto& [key, member] : kAccountsNumbers) account.*member = ProfileGetUInt(profile, section, key, 0);
     auto digest = FromHex(ProfileGetString(profile, section, u"digest", u""));
     if (digest.size() == account.password.size())
@@ -126,10 +126,10 @@ bool IsSameName(std::u16string_view one, std::u16string_view other) {
     return one.size() == other.size() && StrCmpIW(one.data(), other.data(), one.size()) == 0;
 }
 
-Id16 Character::Id() const { return id.value_or(MakeId(name)); }
+Id16 Character::Id() const { return idBeforeRename.value_or(MakeId(name)); }
 
 void Character::Rename(const std::u16string& newName) {
-    id = Id();  // keeps the id that was made from the first name
+    idBeforeRename = Id();  // keeps the id that was made from the first name
     formerNames.push_back(name);
     name = newName;
     std::erase(formerNames, newName);  // the character may have taken an old name again
@@ -140,19 +140,19 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     constexpr uint32_t kVersion = 6;
     constexpr ArmourPiece kWorn[] = {ArmourPiece::kChest, ArmourPiece::kHands, ArmourPiece::kLegs, ArmourPiece::kFeet};
     const uint32_t profession = ProfessionOfLooks(looks);
-    const Outfit outfit = FirstOutfit(profession);
+    const ArmourStyle style = FirstArmourOf(profession);
     Bytes made;
     made.U16(kVersion)
         .U16(map)
         .U32(0)  // the value that the game server sends as kServerValue
         .U32(looks)
         .Zeros(16)  // no guild
-        .U32(CampaignOfLooks(looks) | level << 4 | isForArena << 9)
+        .U32(HomeCampaignOfLooks(looks) | level << 4 | isForArena << 9)
         .U8(std::size(kWorn))
         .U32(0);  // reserved
     for (size_t piece = 0; piece < std::size(kWorn); ++piece)
-        made.U16(ArmourComposite(outfit.set, kWorn[piece], profession))
-            .U16(dyes ? dyes->at(piece) : outfit.dye)
+        made.U16(ArmourComposite(style.set, kWorn[piece], profession))
+            .U16(dyes ? dyes->at(piece) : style.dye)
             .U8(kArmourDyeMode);
     const std::string bytes = made.ToString();
     return {bytes.begin(), bytes.end()};
@@ -174,7 +174,8 @@ Accounts::Accounts(const std::u16string& path) : m_path(path) {
     if (!ProfileAddFile(profile, path.c_str())) throw std::runtime_error("the accounts can't be read");
     HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
     while (const char16_t* section = ProfileSectionEnumNext(sections))
-        if (std::u16string_view(section).starts_with(kAccount)) m_accounts.push_back(ReadAccount(profile, section));
+        if (std::u16string_view(section).starts_with(kAccountPrefix))
+            m_accounts.push_back(ReadAccount(profile, section));
     HandleClose(sections);
     HandleClose(profile);
 }
@@ -198,14 +199,14 @@ void Accounts::Save() const {
     if (m_path.empty()) return;
     HProfile profile = ProfileCreate();
     for (const Account& account : m_accounts) {
-        std::u16string section = std::u16string(kAccount) + account.name;
+        std::u16string section = std::u16string(kAccountPrefix) + account.name;
         ProfileSetString(profile, section.c_str(), u"digest", ToHex(account.password).c_str());
         ProfileSetString(profile, section.c_str(), u"preferences", ToHex(account.preferences).c_str());
         for (const auto& [key, member] : kAccountsNumbers)
             ProfileSetUInt(profile, section.c_str(), key, account.*member);
-        WriteNumbers(profile, section.c_str(), u"card", account.card);
-        ProfileSetString(profile, section.c_str(), u"cardAnswer", account.cardAnswer.c_str());
-        WriteNumbers(profile, section.c_str(), u"closed", account.closed);
+        WriteNumbers(profile, section.c_str(), u"card", account.securityCardFields);
+        ProfileSetString(profile, section.c_str(), u"cardAnswer", account.securityCardAnswer.c_str());
+        WriteNumbers(profile, section.c_str(), u"closed", account.ban);
         uint32_t counts[std::size(kFriendKeys)] = {};
         for (const Friend& other : account.friends) {
             const uint32_t list = other.kind - 1;
@@ -214,14 +215,14 @@ void Accounts::Save() const {
         uint32_t index = 0;
         for (const Character& character : account.characters) {
             ProfileSetString(profile, section.c_str(), u"characters", character.name.c_str(), index++);
-            std::u16string characterSection = std::u16string(kCharacter) + character.name;
+            std::u16string characterSection = std::u16string(kCharacterPrefix) + character.name;
             for (const auto& [key, member] : kCharactersNumbers)
                 ProfileSetUInt(profile, characterSection.c_str(), key, character.*member);
             ProfileSetString(profile, characterSection.c_str(), u"summary", ToHex(character.summary).c_str());
             ProfileSetString(profile, characterSection.c_str(), u"preferences", ToHex(character.preferences).c_str());
-            WriteNumbers(profile, characterSection.c_str(), u"place", character.place);
-            WriteNumbers(profile, characterSection.c_str(), u"skills", character.skills);
-            WriteNumbers(profile, characterSection.c_str(), u"ranks", character.ranks);
+            WriteNumbers(profile, characterSection.c_str(), u"place", character.savedPlace);
+            WriteNumbers(profile, characterSection.c_str(), u"skills", character.skillBar);
+            WriteNumbers(profile, characterSection.c_str(), u"ranks", character.attributeRanks);
             WriteList(profile, characterSection.c_str(), u"belongings", character.belongings);
             WriteList(profile, characterSection.c_str(), u"formerNames", character.formerNames);
         }

@@ -34,23 +34,23 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t pending = 0;              // 107: the character has to be renamed
+    uint32_t pendingTask = 0;          // 107: the character has to be renamed
     uint32_t level = 0;                // the current level; 0 counts as 1
     std::vector<uint8_t> summary;      // data for the character selection, which the game updates; empty: none yet
     std::vector<uint8_t> preferences;  // as the game last sent them; empty: none yet
-    std::vector<uint32_t> place;       // where the character left the game in a town (Game/Travel.cpp)
-    std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
-    std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
-    uint32_t learnedSkillBits = 0;           // skills learnt since the beginning, a bit each
-    std::vector<uint32_t> ranks = {};        // the rank in each attribute, by attribute
-    uint32_t experience = 0;                 // within the current level
-    uint32_t secondProfession = 0;           // 0: none
-    uint32_t isForArena = 0;                 // 1: only fights other players
-    uint32_t title = 0;                      // the title that others see; 0: none
-    uint32_t hiddenPieces = 0;               // clothes that others don't see (Game/Echoes.h)
+    std::vector<uint32_t> savedPlace;  // where the character left the game in a town (Game/Travel.cpp)
+    std::vector<std::u16string> belongings;     // written by Game/Bags.cpp; empty: what everybody begins with
+    std::vector<uint32_t> skillBar = {};        // on the skill bar; empty: those of the profession
+    uint32_t learnedSkillBits = 0;              // skills learnt since the beginning, a bit each
+    std::vector<uint32_t> attributeRanks = {};  // the rank in each attribute, by attribute
+    uint32_t experienceInLevel = 0;             // within the current level
+    uint32_t secondProfession = 0;              // 0: none
+    uint32_t isForArena = 0;                    // 1: only fights other players
+    uint32_t title = 0;                         // the title that others see; 0: none
+    uint32_t hiddenPieces = 0;                  // clothes that others don't see (Game/Relay.h)
 
     std::vector<std::u16string> formerNames = {};  // friends may still know the character by these
-    std::optional<Id16> id = {};                   // set by Rename; lost when the servers end
+    std::optional<Id16> idBeforeRename = {};       // set by Rename; lost when the servers end
 
     Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);
@@ -74,13 +74,13 @@ struct Account {
     std::vector<uint8_t> preferences;
 
     // What the login asks of the player, or allows. Yes and no are 1 and 0, as in the file.
-    uint32_t licence = 0;  // 0: the latest
+    uint32_t acceptedLicence = 0;  // 0: the latest
     uint32_t isUnconfirmed = 0;
-    uint32_t expires = 0;
+    uint32_t mustLogInAgain = 0;
     uint32_t renames = 0;
-    std::vector<uint32_t> card;
-    std::u16string cardAnswer;
-    std::vector<uint32_t> closed;
+    std::vector<uint32_t> securityCardFields;
+    std::u16string securityCardAnswer;
+    std::vector<uint32_t> ban;
 
     Id16 Id() const;
     Character* Find(std::u16string_view character);

@@ -49,8 +49,8 @@ std::string ToText(const sockaddr_in& address) {
 
 class Client final : public Connection {
 public:
-    Client(int descriptor, const sockaddr_in& peer, const std::vector<Service>& services, size_t piece)
-        : m_socket(descriptor), m_name(ToText(peer)), m_services(services), m_piece(piece) {
+    Client(int descriptor, const sockaddr_in& peer, const std::vector<Server>& servers, size_t piece)
+        : m_socket(descriptor), m_name(ToText(peer)), m_servers(servers), m_piece(piece) {
         int on = 1;
         setsockopt(m_socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     }
@@ -106,13 +106,13 @@ private:
 
     void OpenSession() {
         bool isIncomplete = false;  // more bytes may still choose a server
-        for (const Service& service : m_services) {
-            auto [received, expected] = std::ranges::mismatch(m_in, service.firstBytes);
+        for (const Server& server : m_servers) {
+            auto [received, expected] = std::ranges::mismatch(m_in, server.firstBytes);
             if (received == m_in.end()) isIncomplete = true;
-            if (expected != service.firstBytes.end()) continue;
-            m_name = service.name + " " + m_name;
+            if (expected != server.firstBytes.end()) continue;
+            m_name = server.name + " " + m_name;
             Log("here");
-            m_session = service.open(*this);
+            m_session = server.open(*this);
             return;
         }
         if (!isIncomplete) throw std::runtime_error("the first bytes belong to none of the servers");
@@ -128,7 +128,7 @@ private:
 
     Socket m_socket;
     std::string m_name;
-    const std::vector<Service>& m_services;
+    const std::vector<Server>& m_servers;
     const size_t m_piece;  // the most bytes to send at once
     std::vector<uint8_t> m_in;
     std::vector<uint8_t> m_out;
@@ -153,8 +153,7 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
 
 }  // namespace
 
-void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
-           size_t piece) {
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Server>& servers, size_t piece) {
     std::signal(SIGHUP, [](int) { s_mayEnd = 1; });
     std::vector<std::unique_ptr<Socket>> listeners;
     // If the system chooses the port, it does so for the first address, and the others get the same port.
@@ -181,7 +180,7 @@ void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::
             sockaddr_in peer;
             socklen_t size = sizeof peer;
             int accepted = accept4(*listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
-            if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, services, piece));
+            if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, servers, piece));
         }
     }
 }

@@ -45,7 +45,7 @@ public:
     virtual void OnTick() {}  // about every 30 ms
 };
 
-struct Service {
+struct Server {
     std::string name;
     std::vector<uint8_t> firstBytes;  // the first bytes from clients of this server; passed to the session, too
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
@@ -53,5 +53,4 @@ struct Service {
 
 // Serves on the same port of all addresses. After a SIGHUP, returns as soon as no client is connected. With port 0 the
 // system chooses one, which the log names. At most `piece` bytes are sent at once.
-void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
-           size_t piece);
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Server>& servers, size_t piece);

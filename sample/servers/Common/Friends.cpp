@@ -15,9 +15,10 @@ bool Ignores(const Account& account, const Account& other) {
         account.friends, [&](const Friend& entry) { return entry.kind == Friend::kIgnored && other.Find(entry.name); });
 }
 
-Visitor* FindVisitor(const World& world, const Account* account) {
-    auto found = std::ranges::find(world.visitors, account, [](const Visitor* visitor) { return &visitor->account; });
-    return found != world.visitors.end() ? *found : nullptr;
+OnlineAccount* FindOnline(const World& world, const Account* account) {
+    auto found =
+        std::ranges::find(world.onlineAccounts, account, [](const OnlineAccount* online) { return &online->account; });
+    return found != world.onlineAccounts.end() ? *found : nullptr;
 }
 
 bool IsResident(const World& world, const std::u16string& name) {
@@ -27,15 +28,15 @@ bool IsResident(const World& world, const std::u16string& name) {
     return false;
 }
 
-void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character,
+void TellAbout(const OnlineAccount& to, const std::u16string& name, uint32_t status, const std::u16string& character,
                uint32_t map) {
     const std::u16string& shownName = status ? character : name;  // offline: as the friends list has it
     to.tell(Message(kFriendStatus).U32(status).CountedText(name).CountedText(shownName));
     if (status && map) to.tell(Message(kFriendMap).U32(map).U16(0).U8(0).U8(0).CountedText(name));
 }
 
-void TellFriendsOf(const Visitor& changed) {
-    for (const Visitor* other : changed.world.visitors)
+void TellFriendsOf(const OnlineAccount& changed) {
+    for (const OnlineAccount* other : changed.world.onlineAccounts)
         for (const Friend& entry : other->account.friends)
             if (entry.kind == Friend::kFriend && changed.account.Find(entry.name))
                 TellAbout(*other, entry.name, changed.status, changed.character, changed.map);
@@ -47,10 +48,10 @@ Bytes Whispered(const std::u16string& sender, std::u16string_view text) {
 
 }  // namespace
 
-Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
-                 std::function<void()> itsEnd)
+OnlineAccount::OnlineAccount(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
+                             std::function<void()> itsEnd)
     : world(itsWorld), account(itsAccount), tell(std::move(itsTell)), end(std::move(itsEnd)) {
-    if (const Visitor* earlier = FindVisitor(world, &account)) {
+    if (const OnlineAccount* earlier = FindOnline(world, &account)) {
         const std::function<void()> endIt = earlier->end;  // a copy, because the call destroys the original
         if (endIt) endIt();
     }
@@ -60,44 +61,44 @@ Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const 
         character = player->character.name;
         map = player->map;
     }
-    for (const Friend& other : account.friends) LookFor(other);
+    for (const Friend& other : account.friends) TellIfOnline(other);
     TellFriendsOf(*this);
-    world.visitors.push_back(this);
+    world.onlineAccounts.push_back(this);
 }
 
-Visitor::~Visitor() {
-    std::erase(world.visitors, this);
+OnlineAccount::~OnlineAccount() {
+    std::erase(world.onlineAccounts, this);
     SetStatus(0);
 }
 
-void Visitor::SetStatus(uint32_t newStatus) {
+void OnlineAccount::SetStatus(uint32_t newStatus) {
     status = newStatus;
     TellFriendsOf(*this);
 }
 
-void Visitor::LookFor(const Friend& other) const {
+void OnlineAccount::TellIfOnline(const Friend& other) const {
     if (other.kind != Friend::kFriend) return;
     if (IsResident(world, other.name))
         TellAbout(*this, other.name, kOnline, other.name, map);
-    else if (const Visitor* there = FindVisitor(world, world.accounts.OwnerOf(other.name)))
+    else if (const OnlineAccount* there = FindOnline(world, world.accounts.OwnerOf(other.name)))
         TellAbout(*this, other.name, there->status, there->character, there->map);
 }
 
-void FriendsOnEnter(World& world, const Player& player) {
-    Visitor* visitor = FindVisitor(world, player.account);
-    if (!visitor) return;
-    visitor->character = player.character.name;
-    visitor->map = player.map;
-    TellFriendsOf(*visitor);
+void TellFriendsOfArrival(World& world, const Player& player) {
+    OnlineAccount* online = FindOnline(world, player.account);
+    if (!online) return;
+    online->character = player.character.name;
+    online->map = player.map;
+    TellFriendsOf(*online);
     // Residents follow the player to each map.
-    for (const Friend& other : visitor->account.friends)
-        if (IsResident(world, other.name)) visitor->LookFor(other);
+    for (const Friend& other : online->account.friends)
+        if (IsResident(world, other.name)) online->TellIfOnline(other);
 }
 
 uint32_t StatusOf(const World& world, const std::u16string& character) {
     if (IsResident(world, character)) return kOnline;
-    const auto found = std::ranges::find(world.visitors, character, &Visitor::character);
-    return found != world.visitors.end() ? (*found)->status : 0;
+    const auto found = std::ranges::find(world.onlineAccounts, character, &OnlineAccount::character);
+    return found != world.onlineAccounts.end() ? (*found)->status : 0;
 }
 
 bool CharacterExists(World& world, const std::u16string& name) {
@@ -110,15 +111,15 @@ bool Ignores(const Player& player, const Player& other) {
 
 std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
                                std::u16string_view german) {
-    const Visitor* visitor = FindVisitor(world, player.account);
-    return visitor && visitor->language == OsLanguage::kGerman ? german : english;
+    const OnlineAccount* online = FindOnline(world, player.account);
+    return online && online->language == OsLanguage::kGerman ? german : english;
 }
 
 // The sender can't tell whether the receiver ignores them, appears offline, or is offline.
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
-    const Visitor *from = FindVisitor(world, sender.account),
-                  *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
+    const OnlineAccount *from = FindOnline(world, sender.account),
+                        *to = FindOnline(world, world.accounts.OwnerOf(receiver));
     if (!from) return;
     const bool listens = to && to->status && !Ignores(to->account, *sender.account);
     const bool isResident = IsResident(world, receiver);

@@ -9,14 +9,14 @@
 #include "sample/servers/Common/World.h"
 
 // An account while it is logged in. A second login with the same account ends the first.
-struct Visitor {
-    Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
-            std::function<void()> itsEnd = {});
-    Visitor(const Visitor&) = delete;
-    ~Visitor();
+struct OnlineAccount {
+    OnlineAccount(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
+                  std::function<void()> itsEnd = {});
+    OnlineAccount(const OnlineAccount&) = delete;
+    ~OnlineAccount();
 
     void SetStatus(uint32_t newStatus);
-    void LookFor(const Friend& other) const;  // tells the client where the friend is, if online
+    void TellIfOnline(const Friend& other) const;  // tells the client where the friend is, if online
 
     World& world;
     Account& account;
@@ -37,5 +37,5 @@ bool Ignores(const Player& player, const Player& other);
 // typed, because clients show typed texts as they are. For all others, see EncodeText.
 std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
                                std::u16string_view german);
-void FriendsOnEnter(World& world, const Player& player);
+void TellFriendsOfArrival(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

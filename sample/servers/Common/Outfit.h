@@ -9,18 +9,18 @@ enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
 constexpr uint32_t kArmourDyeMode = 43;  // selects how dyes colour armour
 
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
-constexpr uint32_t CampaignOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where the character comes from
+constexpr uint32_t HomeCampaignOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where the character comes from
 
 // Returns the id of the composite that shows this piece. Each profession has its own.
 constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {
     return 100 * uint32_t(set) + 20 * uint32_t(piece) + profession;
 }
 
-struct Outfit {
+struct ArmourStyle {
     ArmourSet set;
     uint32_t dye;
 };
-constexpr Outfit FirstOutfit(uint32_t profession) {
+constexpr ArmourStyle FirstArmourOf(uint32_t profession) {
     enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kBrown, kOrange, kSilver, kBlack };
     // By profession.
     constexpr Dye kDyes[] = {kRed, kBlue, kGreen, kYellow, kBlack, kPurple, kRed, kSilver, kBrown, kOrange, kBlue};

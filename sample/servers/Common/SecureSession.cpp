@@ -43,7 +43,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
         data = data.subspan(size);
         if (m_fault == SecureFault::kSilent) return;
         AgreeOnKey(clientPublic);
-        OnStart();
+        OnKeyAgreed();
     }
     size_t known = m_plain.size();
     m_plain.insert(m_plain.end(), data.begin(), data.end());
@@ -51,7 +51,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
     std::span<uint8_t> added = std::span(m_plain).subspan(known);
     m_fromClient->Apply(added, added.data());
     ByteCursor rest = m_plain;
-    while (auto message = TakeMessage(rest, m_layouts)) OnMessage(*message);
+    while (auto message = TakeMessage(rest, m_layouts)) OnDecryptedMessage(*message);
     m_plain.assign(rest.begin(), rest.end());
 }
 

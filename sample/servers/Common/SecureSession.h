@@ -25,8 +25,8 @@ public:
 
 protected:
     virtual uint32_t OnPreamble(ByteCursor preamble) = 0;  // returns 0, or the reason to refuse the client
-    virtual void OnStart() {}                              // the key exchange is done
-    virtual void OnMessage(const ClientMessage& message) = 0;
+    virtual void OnKeyAgreed() {}                          // the key exchange is done
+    virtual void OnDecryptedMessage(const ClientMessage& message) = 0;
 
     void Send(const Bytes& message);
     void SendAnswer(const Bytes& message);  // answers a request; with kCut, only in part

@@ -20,23 +20,23 @@ std::mt19937 s_testsDice;
 void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
 
 void GameService::SendToMap(const Bytes& message) const {
-    for (Player* player : Everybody()) player->Tell(message);
+    for (Player* player : PlayersInMap()) player->Tell(message);
 }
 
-std::vector<Player*> GameService::Neighbours() const {
+std::vector<Player*> GameService::OthersInMap() const {
     std::vector<Player*> others;
     for (Player* other : m_world.players)
         if (other != &m_player && other->hasEntered && other->map == m_player.map) others.push_back(other);
     return others;
 }
 
-std::vector<Player*> GameService::Everybody() const {
-    std::vector<Player*> players = Neighbours();
+std::vector<Player*> GameService::PlayersInMap() const {
+    std::vector<Player*> players = OthersInMap();
     players.push_back(&m_player);
     return players;
 }
 
-void GameService::TellLine(Player& to, const std::u16string& line) {
+void GameService::BeginChatLine(Player& to, const std::u16string& line) {
     constexpr size_t kMostInMessage = 121;
     for (size_t at = 0; at < line.size(); at += kMostInMessage)
         to.Tell(Message(kLinePiece).CountedText(line.substr(at, kMostInMessage)));
@@ -44,7 +44,7 @@ void GameService::TellLine(Player& to, const std::u16string& line) {
 
 void GameService::Notify(Player& to, const std::u16string& line) {
     constexpr uint32_t kOfTheSystem = 10;
-    TellLine(to, line);
+    BeginChatLine(to, line);
     to.Tell(Message(kLine).U16(0).U8(kOfTheSystem));
 }
 
@@ -64,7 +64,7 @@ void Player::Enter(const World& world) {
     }
 }
 
-void Player::Hear(const ClientMessage& message) {
+void Player::PassToServices(const ClientMessage& message) {
     for (const auto& service : services) {
         if (hasEntered)
             service->OnMessage(message);
@@ -91,7 +91,7 @@ bool CountDown(int32_t& leftMs, uint32_t ms) {
 
 float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-std::u16string MapSection(uint32_t map) { return TextFromHost("Map " + std::to_string(map)); }
+std::u16string MapSettingsSection(uint32_t map) { return TextFromHost("Map " + std::to_string(map)); }
 
 std::u16string EncodeWords(std::u16string_view text) {
     constexpr uint32_t kAsItIs = 8;  // the id of a text that consists of nothing but its parameter

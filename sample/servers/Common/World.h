@@ -30,23 +30,23 @@ struct Ticket {
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;        // the player watches, and has no agent
-    uint32_t home = 0;            // the map to which an observer returns
+    uint32_t returnMap = 0;       // the map to which an observer returns
     uint32_t party = 0;           // the same for all members (Game/Party.h); 0: none yet
     uint32_t partySeat = 0;       // the member with the lowest seat leads
     bool isReportedGone = false;  // the connection was lost, and the party was told that the player has left
     // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
-    std::optional<std::array<uint32_t, 2>> companions;
+    std::optional<std::array<uint32_t, 2>> companionBehaviours;
 };
 
 // What a map's file says about its ground, for Game/Ways.h.
 struct MapGround {
     std::vector<uint8_t> paths;                // empty: the servers lack the map's file
     std::function<float(Vec2 place)> depthAt;  // the depth below the sea's surface; negative on land
-    std::vector<uint8_t> floor = {};  // the map's own navigation mesh, which replaces the paths; empty if it has none
+    std::vector<uint8_t> navMesh = {};  // the map's own navigation mesh, which replaces the paths; empty if it has none
 };
 
 class Player;
-struct Visitor;
+struct OnlineAccount;
 struct World;
 
 // One topic of the game, such as trade, for one player. Game/GameServer.cpp lists all services in the order in which
@@ -74,13 +74,13 @@ protected:
     // Changes the character in the player's account, and saves it. The player's `character` is only a copy.
     template <class Change>
     void Remember(Change change) const;
-    std::vector<Player*> Neighbours() const;  // all other players in the map
-    std::vector<Player*> Everybody() const;   // all players in the map, with this one at the end
+    std::vector<Player*> OthersInMap() const;   // all other players in the map
+    std::vector<Player*> PlayersInMap() const;  // all players in the map, with this one at the end
     // Shows a system message in the chat. The line is a coded string (EncodeText), so that each client shows it in its
     // own language.
     static void Notify(Player& to, const std::u16string& line);
     // Sends a coded string for the chat. The next message has to say who speaks, and in which channel.
-    static void TellLine(Player& to, const std::u16string& line);
+    static void BeginChatLine(Player& to, const std::u16string& line);
 
     World& m_world;
     Player& m_player;
@@ -91,7 +91,7 @@ public:
     virtual void Tell(const Bytes& message) = 0;
     virtual void Answer(const Bytes& message) = 0;  // answers a request (SecureSession::SendAnswer)
     virtual void HangUp() {}                        // closes the connection, and doesn't say why
-    virtual void SendAway() {}                      // disconnects for good: the account has logged in elsewhere
+    virtual void DisconnectForGood() {}             // disconnects for good: the account has logged in elsewhere
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)
@@ -100,8 +100,8 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
-    void Enter(const World& world);           // shows the player and the others in the map to each other
-    void Hear(const ClientMessage& message);  // passes what the client has sent to all services
+    void Enter(const World& world);                     // shows the player and the others in the map to each other
+    void PassToServices(const ClientMessage& message);  // passes what the client has sent to all services
 
     Ticket ticket;
     Account* account = nullptr;
@@ -136,7 +136,7 @@ struct World {
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
     std::function<MapGround(uint32_t mapFile)> expandMap;
-    std::vector<Visitor*> visitors;  // the accounts that are logged in
+    std::vector<OnlineAccount*> onlineAccounts;  // the accounts that are logged in
 };
 
 template <class Change>
@@ -152,7 +152,7 @@ void ServerMakeRepeatable();  // from now on, time passes only with ServerAddToC
 void ServerAddToClock(uint32_t ms);
 bool CountDown(int32_t& leftMs, uint32_t ms);  // returns true when the time has just run out
 float Distance(Place a, Place b);
-std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
+std::u16string MapSettingsSection(uint32_t map);  // the name of the map's section in the settings
 
 // These make coded strings, which clients turn into text. A coded string contains either the words themselves or the id
 // of a text, which each client shows in its own language. The text may have a name in place of %str1%.

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <sstream>
 
-#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Relay.h"
 
 namespace {
 
@@ -15,29 +15,29 @@ constexpr uint32_t kBagSlots = 20, kPouchSlots = 5, kMaterialSlots = 41;
 constexpr uint32_t kDyeColours = 14, kMostInStack = 250;
 
 bool CanJoin(const Item& item, const Item& stack) {
-    return stack.ware == item.ware && item.ware->Stacks() && stack.quantity + item.quantity <= kMostInStack;
+    return stack.kind == item.kind && item.kind->Stacks() && stack.quantity + item.quantity <= kMostInStack;
 }
 
-bool IsWarden(uint32_t profession) { return FirstOutfit(profession).set == ArmourSet::kWarden; }
+bool IsWarden(uint32_t profession) { return FirstArmourOf(profession).set == ArmourSet::kWarden; }
 
 }  // namespace
 
-void Bags::MakeRoom(Belongings& has) {
-    has.bags[kWorn].resize(kWornSlots);
-    has.bags[kPouch].resize(kPouchSlots);
-    has.bags[kMaterials].resize(kMaterialSlots);
-    for (Bag bag : {kBackpack, kStorage, kSecondStorage}) has.bags[bag].resize(kBagSlots);
+void Bags::ResizeBags(Belongings& belongings) {
+    belongings.bags[kWorn].resize(kWornSlots);
+    belongings.bags[kPouch].resize(kPouchSlots);
+    belongings.bags[kMaterials].resize(kMaterialSlots);
+    for (Bag bag : {kBackpack, kStorage, kSecondStorage}) belongings.bags[bag].resize(kBagSlots);
 }
 
-std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
+std::vector<Item> Bags::MakeFirstArmour(uint32_t profession) {
     constexpr std::array kWayfarer = {"coat", "leggings", "boots", "gloves"};
     constexpr std::array kWarden = {"cuirass", "chausses", "greaves", "gauntlets"};
-    const Outfit outfit = FirstOutfit(profession);
+    const ArmourStyle style = FirstArmourOf(profession);
     std::vector<Item> worn(kWornSlots);
-    for (const char* ware : outfit.set == ArmourSet::kWarden ? kWarden : kWayfarer) {
-        Item& item = worn[FindItemKind(ware)->Slot()];
-        item = Item::Make(ware);
-        item.dyes = outfit.dye;
+    for (const char* key : style.set == ArmourSet::kWarden ? kWarden : kWayfarer) {
+        Item& item = worn[FindItemKind(key)->Slot()];
+        item = Item::Make(key);
+        item.dyes = style.dye;
         item.profession = profession;
     }
     return worn;
@@ -45,33 +45,33 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
 
 // While players create a character, it wears its headgear. Afterwards, the headgear is in its bag.
 std::vector<Item> Bags::MakePreview(uint32_t profession) {
-    std::vector<Item> worn = MakeOutfit(profession);
+    std::vector<Item> worn = MakeFirstArmour(profession);
     Item headgear = Item::Make(IsWarden(profession) ? "helm" : "cap");
     headgear.profession = profession;
-    worn[headgear.ware->Slot()] = headgear;
+    worn[headgear.kind->Slot()] = headgear;
     return worn;
 }
 
 // Stores the new character's belongings at once: the game may end before the character has left its first map.
-void Bags::Equip(Character& character) const {
-    if (!m_has) return;
-    Belongings has = MakeBelongings(m_profession);
+void Bags::GiveFirstBelongings(Character& character) const {
+    if (!m_belongings) return;
+    Belongings belongings = MakeBelongings(m_profession);
     // The player has tried dyes on the preview, which also wears the headgear that is now in the backpack.
-    for (const Item& tried : m_has->bags[kWorn])
+    for (const Item& tried : m_belongings->bags[kWorn])
         for (Bag bag : {kWorn, kBackpack})
-            for (Item& item : has.bags[bag])
-                if (tried && item.ware == tried.ware) item.dyes = tried.dyes;
-    const std::vector<Item>& worn = has.bags[kWorn];
+            for (Item& item : belongings.bags[bag])
+                if (tried && item.kind == tried.kind) item.dyes = tried.dyes;
+    const std::vector<Item>& worn = belongings.bags[kWorn];
     character.summary = character.Summary({{worn[kChest].dyes, worn[kHands].dyes, worn[kLegs].dyes, worn[kFeet].dyes}});
-    character.belongings = Write(has);
-    m_world.Shared<ByCharacter>()[character.Id()] = has;
+    character.belongings = Write(belongings);
+    m_world.Shared<ByCharacter>()[character.Id()] = belongings;
 }
 
 Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     const bool isWarden = IsWarden(profession);
-    Belongings has = {.gold = 1500, .storedGold = 10000};
-    auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
-        for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
+    Belongings belongings = {.gold = 1500, .storedGold = 10000};
+    auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> items) {
+        for (auto [key, quantity] : items) belongings.bags[bag].push_back(Item::Make(key, quantity));
     };
     fill(kBackpack, {{"keen-sword", 1},
                      {"bow", 1},
@@ -98,23 +98,23 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {"white-dye", 1},
                     {isWarden ? "cap" : "helm", 1},
                     {isWarden ? "coat" : "cuirass", 1}});
-    std::vector<Item>& worn = has.bags[kWorn];
-    worn = MakeOutfit(profession);
+    std::vector<Item>& worn = belongings.bags[kWorn];
+    worn = MakeFirstArmour(profession);
     worn[kMainHand] = Item::Make("sword");
     worn[kOffHand] = Item::Make("shield");
-    worn[kOffHand].dyes = FirstOutfit(profession).dye;
-    std::vector<Item>& carried = has.bags[kBackpack];
+    worn[kOffHand].dyes = FirstArmourOf(profession).dye;
+    std::vector<Item>& carried = belongings.bags[kBackpack];
     Item &bow = carried[1], &wand = carried[2];  // as listed above
     // There is a set for each FirstWeapon, in the same order.
-    has.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {bow.id, 0}, {wand.id, 0}}};
+    belongings.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {bow.id, 0}, {wand.id, 0}}};
     const FirstWeapon weapon = FirstWeaponOf(profession);
-    has.weaponSet = weapon;
+    belongings.weaponSet = weapon;
     if (weapon != kSwordAndShield) {
         std::swap(worn[kMainHand], weapon == kBow ? bow : wand);
         carried.push_back(std::exchange(worn[kOffHand], {}));
     }
-    MakeRoom(has);
-    return has;
+    ResizeBags(belongings);
+    return belongings;
 }
 
 // The first line is "GOLD STORED WEAPON-SET". Each item adds "WARE BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED
@@ -123,31 +123,31 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     const auto words = [](const std::u16string& line) {
         return std::istringstream(std::string(line.begin(), line.end()));
     };
-    Belongings has;
-    MakeRoom(has);
-    words(lines.front()) >> has.gold >> has.storedGold >> has.weaponSet;
-    has.weaponSet %= has.weaponSets.size();
+    Belongings belongings;
+    ResizeBags(belongings);
+    words(lines.front()) >> belongings.gold >> belongings.storedGold >> belongings.weaponSet;
+    belongings.weaponSet %= belongings.weaponSets.size();
     for (const std::u16string& line : lines.subspan(1)) {
-        std::string ware, upgrade;
+        std::string key, upgrade;
         uint32_t bag, slot, quantity, dyes, hands;
         std::istringstream entry = words(line);
-        if (!(entry >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindItemKind(ware) ||
-            !has.bags.contains(bag) || slot >= has.bags[bag].size())
+        if (!(entry >> key >> bag >> slot >> quantity >> dyes >> hands) || !FindItemKind(key) ||
+            !belongings.bags.contains(bag) || slot >= belongings.bags[bag].size())
             continue;
-        Item& item = has.bags[bag][slot];
-        item = Item::Make(ware, quantity);
+        Item& item = belongings.bags[bag][slot];
+        item = Item::Make(key, quantity);
         item.dyes = dyes;
         if (entry >> item.pages >> item.isIdentified) {
             entry >> upgrade;  // stays empty if the item has none
             item.upgrade = FindItemKind(upgrade);
         }
-        for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
-            if (hands >> hand & 1) has.weaponSets[hand / 2][hand % 2] = item.id;
+        for (uint32_t hand = 0; hand < 2 * belongings.weaponSets.size(); ++hand)
+            if (hands >> hand & 1) belongings.weaponSets[hand / 2][hand % 2] = item.id;
     }
-    return has;
+    return belongings;
 }
 
-std::vector<std::u16string> Bags::Write(const Belongings& has) {
+std::vector<std::u16string> Bags::Write(const Belongings& belongings) {
     std::vector<std::u16string> lines;
     const auto add = [&](const auto& first, const auto&... others) {
         std::ostringstream words;
@@ -156,15 +156,15 @@ std::vector<std::u16string> Bags::Write(const Belongings& has) {
         const std::string line = words.str();
         lines.emplace_back(line.begin(), line.end());
     };
-    add(has.gold, has.storedGold, has.weaponSet);
-    for (const auto& [bag, slots] : has.bags) {
+    add(belongings.gold, belongings.storedGold, belongings.weaponSet);
+    for (const auto& [bag, slots] : belongings.bags) {
         for (uint32_t slot = 0; slot < slots.size(); ++slot) {
             const Item& item = slots[slot];
             if (!item) continue;
             uint32_t hands = 0;
-            for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
-                if (has.weaponSets[hand / 2][hand % 2] == item.id) hands |= 1u << hand;
-            add(item.ware->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
+            for (uint32_t hand = 0; hand < 2 * belongings.weaponSets.size(); ++hand)
+                if (belongings.weaponSets[hand / 2][hand % 2] == item.id) hands |= 1u << hand;
+            add(item.kind->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
                 item.upgrade ? item.upgrade->key : "");
         }
     }
@@ -172,18 +172,18 @@ std::vector<std::u16string> Bags::Write(const Belongings& has) {
 }
 
 void Bags::OnLeave() {
-    Remember([this](Character& character) { character.belongings = Write(*m_has); });
+    Remember([this](Character& character) { character.belongings = Write(*m_belongings); });
 }
 
 uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }
 
 bool Bags::Exists(Spot spot) const {
-    return m_has->bags.contains(spot.bag) && spot.slot < m_has->bags[spot.bag].size();
+    return m_belongings->bags.contains(spot.bag) && spot.slot < m_belongings->bags[spot.bag].size();
 }
 
 std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
     if (!item) return {};
-    for (const auto& [bag, slots] : m_has->bags) {
+    for (const auto& [bag, slots] : m_belongings->bags) {
         auto found = std::ranges::find(slots, item, &Item::id);
         if (found != slots.end()) return Spot{bag, uint32_t(found - slots.begin())};
     }
@@ -191,7 +191,7 @@ std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
 }
 
 std::optional<Bags::Spot> Bags::FreeSpot() const {
-    for (const auto& [bag, slots] : m_has->bags) {
+    for (const auto& [bag, slots] : m_belongings->bags) {
         auto free = std::ranges::find(slots, 0u, &Item::id);
         if (IsCarried(bag) && free != slots.end()) return Spot{bag, uint32_t(free - slots.begin())};
     }
@@ -199,8 +199,8 @@ std::optional<Bags::Spot> Bags::FreeSpot() const {
 }
 
 Bags::Spot Bags::Resolve(uint32_t bag, uint32_t slot) const {
-    if (!m_has->bags.contains(bag)) bag = kBackpack;
-    const std::vector<Item>& slots = m_has->bags[bag];
+    if (!m_belongings->bags.contains(bag)) bag = kBackpack;
+    const std::vector<Item>& slots = m_belongings->bags[bag];
     if (slot < slots.size()) return {bag, slot};
     const auto free = std::ranges::find(slots, 0u, &Item::id);
     return {bag, uint32_t(free - slots.begin())};  // in a full bag, this slot doesn't exist
@@ -213,16 +213,16 @@ const Item* Bags::Find(uint32_t item) const {
 
 uint32_t Bags::FreeSlots() const {
     uint32_t free = 0;
-    for (const auto& [bag, slots] : m_has->bags)
+    for (const auto& [bag, slots] : m_belongings->bags)
         if (IsCarried(bag)) free += uint32_t(std::ranges::count(slots, 0u, &Item::id));
     return free;
 }
 
 void Bags::OnEnter() {
-    auto [entry, isNewVertex] = m_world.Shared<ByCharacter>().try_emplace(m_player.character.Id());
+    auto [entry, isNew] = m_world.Shared<ByCharacter>().try_emplace(m_player.character.Id());
     m_profession = ProfessionOfLooks(m_player.character.looks);
     const std::vector<std::u16string>& written = m_player.character.belongings;
-    if (isNewVertex) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
+    if (isNew) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
     Open(entry->second);
 
     constexpr uint32_t kBook = 0, kLetter = 2, kCodex = 3, kPages = 3;
@@ -246,20 +246,20 @@ void Bags::OnEnter() {
 void Bags::Open(Belongings& belongings) {
     constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kOfMaterials = 5;  // kinds of bags
     constexpr uint32_t kMaterialsPosition = 5, kFirstStorage = 7;
-    m_has = &belongings;
+    m_belongings = &belongings;
     const uint32_t owner = Owner();
-    MakeRoom(belongings);
+    ResizeBags(belongings);
     Send(Message(kInventory).U16(owner).U8(0));
-    Send(Message(kWeaponSetChosen).U16(owner).U8(m_has->weaponSet));
-    const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* ware = nullptr) {
-        const Item item = ware ? Item::Make(ware) : Item();
+    Send(Message(kWeaponSetChosen).U16(owner).U8(m_belongings->weaponSet));
+    const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* key = nullptr) {
+        const Item item = key ? Item::Make(key) : Item();
         if (item) Send(item.Describe());
         Send(Message(kBagAdded)
                  .U16(owner)
                  .U8(kind)
                  .U8(position)
                  .U16(bag)
-                 .U8(uint32_t(m_has->bags[bag].size()))
+                 .U8(uint32_t(m_belongings->bags[bag].size()))
                  .U32(item.id));
     };
     attach(kWorn, kEquipment, 0);
@@ -268,13 +268,13 @@ void Bags::Open(Belongings& belongings) {
     attach(kStorage, kStored, kFirstStorage);
     attach(kSecondStorage, kStored, kFirstStorage + 1);
     attach(kMaterials, kOfMaterials, kMaterialsPosition);
-    for (const auto& [bag, slots] : m_has->bags)
+    for (const auto& [bag, slots] : m_belongings->bags)
         for (uint32_t slot = 0; slot < slots.size(); ++slot)
             if (slots[slot]) Put(slots[slot], {bag, slot});  // it is there already, but the client doesn't know
-    for (uint32_t set = 0; const auto& [mainHand, offHand] : m_has->weaponSets)
+    for (uint32_t set = 0; const auto& [mainHand, offHand] : m_belongings->weaponSets)
         Send(Message(kWeaponSetItems).U16(owner).U8(set++).U32(mainHand).U32(offHand));
-    Send(Message(kGoldGained).U16(owner).U32(m_has->gold));
-    Send(Message(kStoredGoldGained).U16(owner).U32(m_has->storedGold));
+    Send(Message(kGoldGained).U16(owner).U32(m_belongings->gold));
+    Send(Message(kStoredGoldGained).U16(owner).U32(m_belongings->storedGold));
 }
 
 // Armour adapts to the profession of its new owner.
@@ -286,7 +286,7 @@ void Bags::Put(const Item& item, Spot spot) {
 }
 
 Item* Bags::StackFor(const Item& item) const {
-    for (auto& [bag, slots] : m_has->bags)
+    for (auto& [bag, slots] : m_belongings->bags)
         for (Item& stack : slots)
             if (IsCarried(bag) && CanJoin(item, stack)) return &stack;
     return nullptr;
@@ -295,7 +295,7 @@ Item* Bags::StackFor(const Item& item) const {
 // Tests on a copy of the bags: takes the items in `leaving` out, and puts the others in.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
-    for (const auto& [bag, inBag] : m_has->bags)
+    for (const auto& [bag, inBag] : m_belongings->bags)
         if (IsCarried(bag)) slots.insert(slots.end(), inBag.begin(), inBag.end());
     for (Item& item : slots) {
         const auto taken = leaving.find(item.id);
@@ -329,12 +329,12 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     if (quantity < item.quantity) {
         item.quantity -= quantity;
         Send(Message(kItemQuantity).U32(id).U32(item.quantity));
-        return Item::Make(item.ware->key, quantity);
+        return Item::Make(item.kind->key, quantity);
     }
     const Item taken = std::exchange(item, {});
     Send(Message(kItemTakenOut).U16(Owner()).U32(id));
     ForgetInSets(id);
-    OnChanged(spot);
+    UpdateWeaponSets(spot);
     return taken;
 }
 
@@ -344,12 +344,12 @@ void Bags::Identify(uint32_t id) {
     Send(Find(id)->Describe());
 }
 
-void Bags::SetUpgrade(uint32_t id, const Ware* upgrade) {
+void Bags::SetUpgrade(uint32_t id, const ItemKind* upgrade) {
     At(*SpotOf(id)).upgrade = upgrade;
     Send(Find(id)->Describe());
 }
 
-void Bags::FillPage(uint32_t book, uint32_t page, bool isFilled) {
+void Bags::SetPageFilled(uint32_t book, uint32_t page, bool isFilled) {
     uint32_t& pages = At(*SpotOf(book)).pages;
     if (isFilled)
         pages |= 1u << page;
@@ -359,15 +359,15 @@ void Bags::FillPage(uint32_t book, uint32_t page, bool isFilled) {
 }
 
 void Bags::AddGold(int64_t amount) {
-    m_has->gold = uint32_t(m_has->gold + amount);
+    m_belongings->gold = uint32_t(m_belongings->gold + amount);
     Send(Message(amount < 0 ? kGoldSpent : kGoldGained).U16(Owner()).U32(uint32_t(std::abs(amount))));
 }
 
 void Bags::MoveGold(uint32_t carried, uint32_t stored) {
-    if (uint64_t(carried) + stored != uint64_t(m_has->gold) + m_has->storedGold) return;
-    const int64_t withdrawn = int64_t(carried) - m_has->gold;  // negative if the player stores gold
+    if (uint64_t(carried) + stored != uint64_t(m_belongings->gold) + m_belongings->storedGold) return;
+    const int64_t withdrawn = int64_t(carried) - m_belongings->gold;  // negative if the player stores gold
     AddGold(withdrawn);
-    m_has->storedGold = stored;
+    m_belongings->storedGold = stored;
     Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
 }
 
@@ -376,7 +376,7 @@ void Bags::Move(uint32_t id, Spot to) {
     if (!Find(id) || !Exists(to)) return;
     const Spot from = *SpotOf(id);
     auto fits = [](const Item& item, Spot spot) {
-        return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
+        return !item || spot.bag != kWorn || item.kind->Slot() == spot.slot;
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
     if (Item& stack = At(to); CanJoin(At(from), stack)) {
@@ -388,20 +388,20 @@ void Bags::Move(uint32_t id, Spot to) {
     else
         Send(Message(kItemMoved).U16(Owner()).U32(id).U16(to.bag).U8(to.slot));
     std::swap(At(from), At(to));
-    OnChanged(from);
-    OnChanged(to);
+    UpdateWeaponSets(from);
+    UpdateWeaponSets(to);
 }
 
 // Updates the weapon sets after an item has come into this slot or left it. The client does the same by itself.
-void Bags::OnChanged(Spot spot) {
+void Bags::UpdateWeaponSets(Spot spot) {
     if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
     if (spot.bag != kWorn) return;
-    m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
+    m_belongings->weaponSets[m_belongings->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
     m_isOutfitSent = false;
 }
 
 void Bags::ForgetInSets(uint32_t item) {
-    for (auto& set : m_has->weaponSets) std::ranges::replace(set, item, 0u);
+    for (auto& set : m_belongings->weaponSets) std::ranges::replace(set, item, 0u);
 }
 
 void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
@@ -414,9 +414,10 @@ void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
 void Bags::ChooseWeaponSet(uint32_t set) {
     constexpr uint32_t kWeaponSet = 3;      // the kind of request that is refused
     const bool hasRoom = FreeSlots() >= 2;  // for what both hands hold now
-    if (set >= m_has->weaponSets.size() || !hasRoom) return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
-    m_has->weaponSet = set;
-    const auto wanted = m_has->weaponSets[set];  // a copy, because each move changes the current set
+    if (set >= m_belongings->weaponSets.size() || !hasRoom)
+        return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
+    m_belongings->weaponSet = set;
+    const auto wanted = m_belongings->weaponSets[set];  // a copy, because each move changes the current set
     Send(Message(kWeaponSetChosen).U16(Owner()).U8(set));
     for (uint32_t hand : {kMainHand, kOffHand}) {
         if (wanted[hand])
@@ -427,10 +428,10 @@ void Bags::ChooseWeaponSet(uint32_t set) {
 }
 
 void Bags::Dye(uint32_t id, ByteCursor dyes) {
-    if (!Find(id) || Find(id)->ware->Slot() == kNotWorn) return;
+    if (!Find(id) || Find(id)->kind->Slot() == kNotWorn) return;
     uint32_t mixture = 0;
     for (uint32_t dye; ByteCursorTake(dyes, dye);) {
-        const bool isDye = Find(dye) && Find(dye)->ware->type == kWareDye;
+        const bool isDye = Find(dye) && Find(dye)->kind->type == kTypeDye;
         if (isDye) mixture = mixture << 4 | Take(dye, 1).dyes;  // each dye has four bits of the mixture
     }
     if (!mixture) return;
@@ -452,9 +453,9 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     Send(Message(kItemRenewed).U32(item.id).U32(item.id));
 }
 
-void Bags::ClearPreview() {
-    if (!m_has || m_player.map) return;
-    for (Item& item : m_has->bags[kWorn]) {
+void Bags::RemovePreviewOutfit() {
+    if (!m_belongings || m_player.map) return;
+    for (Item& item : m_belongings->bags[kWorn]) {
         if (!item) continue;
         Send(Message(kItemTakenOut).U16(Owner()).U32(item.id));
         item = {};
@@ -472,25 +473,25 @@ void Bags::PreviewOutfit(uint32_t profession) {
 void Bags::Use(uint32_t id) {
     const Item* item = Find(id);
     if (!item) return;
-    if (item->ware->type == kWareBook) return Send(Message(kBookOpened).U32(id).U32(0));
-    if (item->ware->type == kWareProvisions) {
+    if (item->kind->type == kTypeBook) return Send(Message(kBookOpened).U32(id).U32(0));
+    if (item->kind->type == kTypeProvisions) {
         constexpr uint32_t kOnlyForTheWounded = 100297;
         Fight& fight = m_player.Get<Fight>();
-        if (!fight.CanBeMended()) return Notify(m_player, EncodeText(kOnlyForTheWounded));
+        if (!fight.CanBeHealed()) return Notify(m_player, EncodeText(kOnlyForTheWounded));
         Take(id, 1);
-        return fight.Mend(m_player.number);
+        return fight.HealPlayer(m_player.number);
     }
-    Move(id, {kWorn, item->ware->Slot()});
+    Move(id, {kWorn, item->kind->Slot()});
 }
 
 // Shows players who create a character what it will wear.
 void Bags::OnEarlyMessage(const ClientMessage& message) {
     if (m_player.map) return;
-    if (message.id == kReadyToCreate && !m_has) {
+    if (message.id == kReadyToCreate && !m_belongings) {
         m_preview.bags[kWorn] = MakePreview(m_profession);
         return Open(m_preview);
     }
-    if (!m_has) return;
+    if (!m_belongings) return;
     if (message.id == kChooseProfession) PreviewOutfit(message.Number(1));
     if (message.id == kPreviewDye) PreviewDye(message.Number(0), message.Number(1));
 }
@@ -525,21 +526,21 @@ void Bags::OnMessage(const ClientMessage& message) {
 void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Message(kWornItems).U32(m_player.number);
-    const bool areHandsFull = Wielded() && Wielded()->ware->IsTwoHanded();
-    const Echoes& echoes = m_player.Get<Echoes>();
-    for (uint32_t slot = 0; const Item& item : m_has->bags[kWorn]) {
+    const bool areHandsFull = Wielded() && Wielded()->kind->IsTwoHanded();
+    const Relay& relay = m_player.Get<Relay>();
+    for (uint32_t slot = 0; const Item& item : m_belongings->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
-        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && echoes.Hides(Echoes::kHeadgear));
+        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && relay.IsHidden(Relay::kHeadgear));
         worn.U32(isHidden ? 0 : item.id);
         ++slot;
     }
     viewer.Tell(worn);
-    viewer.Tell(Message(kCapeShown).U32(m_player.number).U8(!echoes.Hides(Echoes::kCape)));
+    viewer.Tell(Message(kCapeShown).U32(m_player.number).U8(!relay.IsHidden(Relay::kCape)));
 }
 
 void Bags::OnTick(uint32_t) {
     if (std::exchange(m_isOutfitSent, true)) return;
-    for (Player* viewer : Everybody()) ShowWornTo(*viewer);
+    for (Player* viewer : PlayersInMap()) ShowWornTo(*viewer);
 }
 
 bool Bags::OnCommand(std::u16string_view line) {

@@ -1,9 +1,9 @@
 // What a player wears, carries and has in storage. It is saved when the character leaves a map. "/give KEY" gives the
-// player an item of Wares.cpp.
+// player an item of Items.cpp.
 #pragma once
 
 #include "sample/servers/Common/World.h"
-#include "sample/servers/Game/Wares.h"
+#include "sample/servers/Game/Items.h"
 
 class Bags : public GameService {
 public:
@@ -25,14 +25,14 @@ public:
     // Takes at most what is there. Returns nothing if there is no such item.
     Item Take(uint32_t item, uint32_t quantity);
     void Identify(uint32_t item);
-    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null removes it
-    void FillPage(uint32_t book, uint32_t page, bool isFilled);
-    uint32_t Gold() const { return m_has->gold; }
+    void SetUpgrade(uint32_t item, const ItemKind* upgrade);  // null removes it
+    void SetPageFilled(uint32_t book, uint32_t page, bool isFilled);
+    uint32_t Gold() const { return m_belongings->gold; }
     void AddGold(int64_t amount);
-    void ClearPreview();                     // takes off what a character wears while it is being created
-    void Equip(Character& character) const;  // gives a new character its belongings, in the chosen dyes
-    static std::vector<Item> MakeOutfit(uint32_t profession);  // armour for new characters, by slot
-    void ShowWornTo(Player& viewer) const;                     // shows what the player wears
+    void RemovePreviewOutfit();                            // takes off what a character wears while it is being created
+    void GiveFirstBelongings(Character& character) const;  // gives a new character its belongings, in the chosen dyes
+    static std::vector<Item> MakeFirstArmour(uint32_t profession);  // armour for new characters, by slot
+    void ShowWornTo(Player& viewer) const;                          // shows what the player wears
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -50,10 +50,10 @@ private:
     static Belongings MakeBelongings(uint32_t profession);
     static std::vector<Item> MakePreview(uint32_t profession);
     static Belongings Read(std::span<const std::u16string> lines);
-    static std::vector<std::u16string> Write(const Belongings& has);
+    static std::vector<std::u16string> Write(const Belongings& belongings);
 
     uint32_t Owner() const;  // 1 while the character is being created
-    Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
+    Item& At(Spot spot) const { return m_belongings->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
     Item* StackFor(const Item& item) const;  // a stack that the item can join, or null
     std::optional<Spot> SpotOf(uint32_t item) const;
@@ -63,12 +63,12 @@ private:
     // Returns the bag and the slot. The client may leave the choice of either to the server.
     Spot Resolve(uint32_t bag, uint32_t slot) const;
 
-    static void MakeRoom(Belongings& has);
+    static void ResizeBags(Belongings& belongings);
     void Open(Belongings& belongings);
     void Put(const Item& item, Spot spot);
     void Move(uint32_t item, Spot to);
     void Split(uint32_t item, uint32_t quantity, Spot to);
-    void OnChanged(Spot spot);
+    void UpdateWeaponSets(Spot spot);
     void ForgetInSets(uint32_t item);
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);
@@ -77,8 +77,8 @@ private:
     void Use(uint32_t item);
     void MoveGold(uint32_t carried, uint32_t stored);
 
-    Belongings* m_has = nullptr;  // null until Open
-    Belongings m_preview;         // for a character that is being created
+    Belongings* m_belongings = nullptr;  // null until Open
+    Belongings m_preview;                // for a character that is being created
     uint32_t m_profession = 1;
     bool m_isOutfitSent = true;  // false: the next tick shows everybody what the player wears
 };

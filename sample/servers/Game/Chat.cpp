@@ -22,7 +22,7 @@ std::u16string Escape(std::u16string_view text) {
 
 }  // namespace
 
-void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
+void Chat::OnEnter() { TellFriendsOfArrival(m_world, m_player); }
 
 // The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {
@@ -58,7 +58,7 @@ void Chat::Say(uint32_t channel, std::u16string_view text) {
         if (!listener->hasEntered) continue;
         const bool hears = isForGuild ? listener->Get<Guild>().IsMember() : listener->map == m_player.map;
         if (!hears) continue;
-        TellLine(*listener, EncodeWords(Escape(text)));
+        BeginChatLine(*listener, EncodeWords(Escape(text)));
         listener->Tell(speaker);
     }
 }

@@ -6,7 +6,7 @@
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 namespace {
 
@@ -50,14 +50,14 @@ Place Companions::Beside(Kind kind, float facing) const {
 }
 
 // Finds the last place before `goal` where the water doesn't cover the hound's back and nobody else stands.
-Place Companions::ForHound(Place goal) const {
-    constexpr float kWalkBack = 15, kStep = 0.1f;
+Place Companions::ShallowPlaceForHound(Place goal) const {
+    constexpr float kBackHeight = 15, kStep = 0.1f;
     const Ways& ways = Ways::Of(m_world, m_player.map);
     const Place from = PlaceOf(kHound);
     goal = m_player.Get<Moving>().FreePlaceAt(goal, AgentOf(kHound));
     for (float part = 0; part < 1; part += kStep) {
         const Place spot = {std::lerp(goal.x, from.x, part), std::lerp(goal.y, from.y, part), goal.plane, goal.facing};
-        if (ways.DepthAt(spot) < kWalkBack) return spot;
+        if (ways.DepthAt(spot) < kBackHeight) return spot;
     }
     return from;
 }
@@ -84,14 +84,14 @@ void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value)
 void Companions::OnLeave() {
     if (!std::exchange(m_areHere, false)) return;
     // The player's own client forgets everybody when it leaves the map.
-    for (const Player* other : Neighbours())
+    for (const Player* other : OthersInMap())
         for (Kind kind : kKinds) other->Get<Moving>().Remove(AgentOf(kind));
 }
 
 bool Companions::OnCommand(std::u16string_view line) {
     if (line != u"companions") return false;
     if (m_areHere || !m_player.HasAgent()) return true;
-    m_player.ticket.companions = {kGuards, kGuards};
+    m_player.ticket.companionBehaviours = {kGuards, kGuards};
     Arrive();
     return true;
 }
@@ -124,14 +124,14 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(hound).U32(180));
 }
 
-// Everybody sees the companions, but only their owner can command them, and sees their skills.
+// PlayersInMap sees the companions, but only their owner can command them, and sees their skills.
 void Companions::Arrive() {
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
-    const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companions;
+    const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companionBehaviours;
     m_areHere = true;
     m_wand = Item::Make("wand");
     ShowTo(m_player);
-    for (Player* other : Neighbours()) ShowTo(*other);
+    for (Player* other : OthersInMap()) ShowTo(*other);
     Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // the hero has no attributes
     Send(Message(kProfessionChange).U32(hero).U8(kHealerProfession).U8(0).U8(0));
     Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
@@ -155,12 +155,12 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> members = m_player.Get<Party>().Members();
     const uint32_t party = members[0]->number;  // the leader's number identifies the party
-    for (Player* member : members) TellParty(*member, party, true);
+    for (Player* member : members) TellOfHero(*member, party, true);
     // This comes last, because it makes the client open the hero's window again.
     Send(Message(kOwnParty).U16(party).U8(members[0] == &m_player));
 }
 
-void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
+void Companions::TellOfHero(Player& viewer, uint32_t party, bool joins) const {
     if (!m_areHere) return;
     const Bytes entry = Bytes().U16(party).U16(m_player.number).U16(AgentOf(kHero));
     viewer.Tell(joins ? Message(kPartyHero).Add(entry).U8(kHeroId).U8(kHeroLevel) : Message(kPartyHeroLeft).Add(entry));
@@ -183,14 +183,14 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
     const uint32_t agent = AgentOf(kind);
     switch (order.id) {
         case kSetCompanionBehaviour:
-            (*m_player.ticket.companions)[kind] = order.Number(1);
+            (*m_player.ticket.companionBehaviours)[kind] = order.Number(1);
             return Send(Message(kHeroBehaviour).U32(agent).U32(order.Number(1)));
         case kSetCompanionTarget:
             m_all[kind].target = order.Number(1);
             return Send(Message(kHeroTarget).U32(agent).U32(order.Number(1)));
         case kToggleHeroSkill: {
-            const bool isOff = m_mendsAtWill;  // it was on until now
-            m_mendsAtWill = !isOff;
+            const bool isOff = m_healsAtWill;  // it was on until now
+            m_healsAtWill = !isOff;
             return Send(Message(kSkillSlotSwitched).U32(agent).U8(order.Number(1)).U8(isOff));
         }
         case kMoveHeroFlag:
@@ -202,7 +202,7 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
 
 // Companions who come along to another map arrive a moment after the player, so that all clients know their owner.
 void Companions::OnTick(uint32_t ms) {
-    if (!m_areHere && m_player.ticket.companions && m_player.HasAgent()) Arrive();
+    if (!m_areHere && m_player.ticket.companionBehaviours && m_player.HasAgent()) Arrive();
     if (!m_areHere) return;
     for (Kind kind : kKinds) Act(kind, ms);
 }
@@ -219,18 +219,18 @@ void Companions::Act(Kind kind, uint32_t ms) {
             Tell(Fight::kCastEnds, kind);
             Send(Message(kSkillInactive).U32(AgentOf(kind)));
             Send(Message(kSkillUsed).U32(AgentOf(kind)).U16(kMend).U32(0));
-            fight.Mend(AgentOf(kind));
+            fight.HealPlayer(AgentOf(kind));
         } else {
             Tell(Fight::kHits, kind);
-            fight.Help(AgentOf(kind), own.opponent, kind == kHero);
+            fight.LetCompanionStrike(AgentOf(kind), own.opponent, kind == kHero);
         }
     }
     CountDown(own.restMs, ms);
     if (own.restMs) return;
-    if (kind == kHero && m_mendsAtWill && fight.NeedsMending()) return BeginHeroHeal();
+    if (kind == kHero && m_healsAtWill && fight.NeedsHealing()) return BeginHeroHeal();
 
     own.restMs = kLookMs;
-    if (own.target && !fight.IsFoe(own.target)) {
+    if (own.target && !fight.IsLivingFoe(own.target)) {
         own.target = 0;
         Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(0));
     }
@@ -243,7 +243,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     const float reach = kind == kHero ? kHeroReach : kAtFlank;
     if (Distance(PlaceOf(kind), goal) > reach) return Go(kind, goal);
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
-        for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
+        for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
         Go(kind, PlaceOf(kind));  // brings the companion back in clients that have stopped it in front of another foe
     Tell(Fight::kAttacks, kind, foe);
@@ -269,7 +269,7 @@ void Companions::Follow(Kind kind) const {
         const float facing = isInTheWay ? m_player.place.facing : std::atan2(goal.y - place.y, goal.x - place.x);
         goal = Beside(kind, facing);
     }
-    if (kind == kHound) goal = ForHound(goal);
+    if (kind == kHound) goal = ShallowPlaceForHound(goal);
     if (isInTheWay) {
         const bool isTooFar = !flag && Distance(goal, m_player.place) > kNearOwner;
         if (isTooFar || isTaken(goal)) return;  // there is no better place
@@ -280,7 +280,7 @@ void Companions::Follow(Kind kind) const {
 uint32_t Companions::ChooseFoe(Kind kind) const {
     constexpr float kReach = 600;
     const Fight& fight = m_player.Get<Fight>();
-    const uint32_t behaviour = (*m_player.ticket.companions)[kind];
+    const uint32_t behaviour = (*m_player.ticket.companionBehaviours)[kind];
     if (behaviour == kAvoids) return 0;
     uint32_t foe = fight.Opponent();
     if (!foe && behaviour == kFights) foe = fight.FoeNear(PlaceOf(kind), kReach);
@@ -291,20 +291,20 @@ uint32_t Companions::ChooseFoe(Kind kind) const {
 
 void Companions::Go(Kind kind, Place goal) const {
     constexpr float kSpeed = 300;  // a little faster than players
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, 0);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, 0);
 }
 
 void Companions::BeginHeroHeal() {
-    constexpr int32_t kCastMs = 1000, kSettleMs = 2000;
+    constexpr int32_t kCastMs = 1000, kRestMs = 2000;
     constexpr uint32_t kCastTime = 61;
     Companion& hero = m_all[kHero];
     const uint32_t agent = AgentOf(kHero);
     if (std::exchange(m_isHealing, true)) return;
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(agent);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Halt(agent);
     Send(Message(kSkillPending).U32(agent).U16(kMend).U32(0));
     Send(Message(kSkillActive).U32(agent).U16(kMend).U32(0));
     SendToMap(Message(kAmount).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
     Tell(Fight::kCasts, kHero, m_player.number, kMend);
     hero.blowMs = kCastMs;
-    hero.restMs = kSettleMs;
+    hero.restMs = kRestMs;
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "sample/servers/Common/World.h"
-#include "sample/servers/Game/Wares.h"
+#include "sample/servers/Game/Items.h"
 
 class Companions : public GameService {
 public:
@@ -15,7 +15,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
     // Tells `viewer` that the hero joins or leaves the party. Without companions, does nothing.
-    void TellParty(Player& viewer, uint32_t party, bool joins) const;
+    void TellOfHero(Player& viewer, uint32_t party, bool joins) const;
 
 private:
     enum Kind : uint32_t { kHero, kHound };
@@ -31,7 +31,7 @@ private:
     std::optional<Kind> KindOf(uint32_t agent) const;
     Place PlaceOf(Kind kind) const;  // where it is, or where it will appear
     Place Beside(Kind kind, float facing) const;
-    Place ForHound(Place goal) const;
+    Place ShallowPlaceForHound(Place goal) const;
     Place FlankOf(Place foe) const;
     std::optional<Place> FlagOf(Kind kind) const;
     void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
@@ -48,6 +48,6 @@ private:
     bool m_areHere = false;
     std::array<Companion, 2> m_all;  // by Kind
     std::optional<Place> m_partysFlag;
-    bool m_mendsAtWill = true, m_isHealing = false;  // whether the hero heals without orders, or is healing now
+    bool m_healsAtWill = true, m_isHealing = false;  // whether the hero heals without orders, or is healing now
     Item m_wand;                                     // the hero's weapon
 };

@@ -17,8 +17,8 @@ void Creation::OnConnect() {
 void Creation::OnEarlyMessage(const ClientMessage& message) {
     switch (message.id) {
         case kChooseProfession:
-            m_isForArena = !message.Number(0);    // only arena characters have no homeland
-            m_player.Get<Bags>().ClearPreview();  // the old armour doesn't fit the new profession
+            m_isForArena = !message.Number(0);           // only arena characters have no homeland
+            m_player.Get<Bags>().RemovePreviewOutfit();  // the old armour doesn't fit the new profession
             return Begin(message.Number(1));
         case kReadyWithoutMap: return Send(Message(kCreationReady));
         case kReadyToCreate: return Begin(kFirstProfession);
@@ -45,7 +45,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }
-    m_player.Get<Bags>().Equip(character);
+    m_player.Get<Bags>().GiveFirstBelongings(character);
     m_player.account->characters.push_back(character);
     LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
     m_world.accounts.Save();

@@ -3,7 +3,7 @@
 #include "sample/servers/Common/Outfit.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Moving.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 namespace {
 
@@ -65,7 +65,7 @@ void Crowd::Arrive(uint32_t number) {
 void Crowd::Dress(uint32_t number) {
     Bytes worn = Message(kWornItems).U32(number);
     // Takes the set and the dye of any profession, in the cut of the visitor's own.
-    for (Item& item : Bags::MakeOutfit(1 + MakeRandom() % 10)) {
+    for (Item& item : Bags::MakeFirstArmour(1 + MakeRandom() % 10)) {
         item.profession = ProfessionOfLooks(LooksOf(number - kFirst));
         if (item) Send(item.Describe());
         worn.U32(item.id);
@@ -76,7 +76,7 @@ void Crowd::Dress(uint32_t number) {
 void Crowd::Speak(uint32_t number) {
     constexpr uint32_t kFirstLine = 100353, kLines = 5;  // the id of the first text, and the number of texts
     constexpr uint32_t kAll = 3;
-    TellLine(m_player, EncodeText(kFirstLine + MakeRandom() % kLines));
+    BeginChatLine(m_player, EncodeText(kFirstLine + MakeRandom() % kLines));
     Send(Message(kPlayerLine).U16(number).U8(kAll));
 }
 

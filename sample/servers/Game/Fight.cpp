@@ -10,14 +10,14 @@
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 #include "sample/servers/Game/Skills.h"
 #include "sample/servers/Game/Travel.h"
 
 struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, name, level, experience;  // `name`: the id of a text
-    float health, damage, speed, temper;           // `temper`: how near players may come before it attacks
+    float health, damage, speed, aggroRadius;      // `aggroRadius`: how near players may come before it attacks
     std::string_view loot;
     uint32_t lootCount;
 };
@@ -33,8 +33,8 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kTouch = 100, kShot = 900;  // how far blows reach, and missiles
-constexpr float kLeash = 1500;              // how far from its home a foe fights
+constexpr float kBlowReach = 100, kMissileReach = 900;  // how far blows reach, and missiles
+constexpr float kLeash = 1500;                          // how far from its home a foe fights
 constexpr float kEnergyPerSecond = 1;
 constexpr int32_t kAbsentMs = 3000;                 // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
@@ -46,7 +46,7 @@ constexpr float kRoamedPerLook =
 constexpr int32_t kStepAsideMs = 500;       // the time for a step aside
 
 constexpr Fight::Breed kBreeds[] = {
-    // key, npc, model, name, level, experience; health, damage, speed, temper; loot, lootCount
+    // key, npc, model, name, level, experience; health, damage, speed, aggroRadius; loot, lootCount
     {u"wolves", 50, 1352001, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
     {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
 };
@@ -58,8 +58,8 @@ Bytes IsInNobodysWay(uint32_t agent) { return Message(kAgentFlags).U32(agent).U8
 uint32_t MissileOf(const Player& player) {
     const Item* weapon = player.Get<Bags>().Wielded();
     if (!weapon) return 0;
-    const WareType type = weapon->ware->type;
-    return type == kWareBow ? kArrow : type == kWareWand || type == kWareStaff ? kFirebolt : 0;
+    const ItemKindType type = weapon->kind->type;
+    return type == kTypeBow ? kArrow : type == kTypeWand || type == kTypeStaff ? kFirebolt : 0;
 }
 
 }  // namespace
@@ -68,7 +68,7 @@ void Fight::Tell(uint32_t event, uint32_t agent, uint32_t other, uint32_t value)
     SendToMap(Message(kEventOfTwo).U32(event).U32(agent).U32(other).U32(value));
     const bool turnsToOther = event == kAttacks || event == kUsesSkill || event == kCasts;
     if (!turnsToOther) return;
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Face(agent, other);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().RecordFacing(agent, other);
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
     SendToMap(Message(kAmountOfTwo).U32(kind).U32(fighter.agent).U32(source).Float(amount));
@@ -79,7 +79,7 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
     return foe != Foes().end() && foe->health > 0 ? &*foe : nullptr;
 }
 Fight* Fight::PlayerWith(uint32_t agent) const {
-    for (const Player* player : Everybody())
+    for (const Player* player : PlayersInMap())
         if (player->HasAgent() && player->number == agent) return &player->Get<Fight>();
     return nullptr;
 }
@@ -97,7 +97,7 @@ void Fight::OnEnter() {
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
     }
-    if (Neighbours().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
+    if (OthersInMap().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
     for (const Breed& breed : kBreeds) {
         constexpr uint32_t kFullSize = 100 << 24, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
@@ -144,17 +144,17 @@ void Fight::OnMessage(const ClientMessage& message) {
 
 bool Fight::OnCommand(std::u16string_view line) {
     if (line != u"health") return false;
-    for (Player* viewer : Everybody()) ShowTo(*viewer);
+    for (Player* viewer : PlayersInMap()) ShowTo(*viewer);
     return true;
 }
 
 void Fight::OnTick(uint32_t ms) {
-    Act(ms);
+    AdvancePlayer(ms);
     const auto first = std::ranges::find_if(
         m_world.players, [this](const Player* player) { return player->hasEntered && player->map == m_player.map; });
     // The foes of a map act once per tick, not once per player. So the first player in the map moves them.
     if (first == m_world.players.end() || *first != &m_player) return;
-    for (Foe& foe : Foes()) Act(foe, ms);
+    for (Foe& foe : Foes()) AdvanceFoe(foe, ms);
 }
 
 // Lets time pass for a fighter: effects run out, and health falls or rises. The clients compute the health by
@@ -179,7 +179,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
 }
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
-    victim.attacker = source.agent;
+    victim.lastAttacker = source.agent;
     if (&victim != &m_own) {
         if (!victim.target) victim.restMs = 0;  // a foe that was only roaming strikes back at once
         victim.target = source.agent;
@@ -216,9 +216,9 @@ void Fight::Die(Fighter& fighter) {
         restMs = TellPartyOfFall();
         BreakOff();
         m_player.Get<Moving>().Halt();
-        m_player.Get<People>().StopDancing();
+        m_player.Get<PlayerBasics>().StopDancing();
     } else {
-        for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
+        for (const Player* player : PlayersInMap()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
         // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
         Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
@@ -234,7 +234,7 @@ void Fight::Die(Fighter& fighter) {
 
 std::vector<Fight::Foe> Fight::ReadFoes() const {
     std::vector<Foe> foes;
-    const std::u16string section = MapSection(m_player.map);
+    const std::u16string section = MapSettingsSection(m_player.map);
     for (const Breed& breed : kBreeds) {
         auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
         for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {  // NAN: the list has ended
@@ -247,7 +247,7 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
 
 void Fight::Show(const Foe& foe) const {
     Moving& moving = m_player.Get<Moving>();
-    const std::vector<Player*> others = Neighbours();
+    const std::vector<Player*> others = OthersInMap();
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
     const std::optional<Place> seen = theirs ? theirs->PlaceOf(foe.agent) : std::nullopt;  // where others see the foe
     Send(Message(kAgentStatus).U32(foe.agent).U32(0));  // an earlier foe with this number may have died
@@ -266,16 +266,16 @@ void Fight::Spawn(Foe& foe) {
     const auto foes = uint32_t(Foes().size());
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
-    for (const Player* player : Everybody()) player->Get<Fight>().Show(foe);
+    for (const Player* player : PlayersInMap()) player->Get<Fight>().Show(foe);
 }
 
 void Fight::Reward(const Foe& foe) const {
-    for (const Player* player : Everybody()) {
-        if (player->number != foe.attacker) continue;
+    for (const Player* player : PlayersInMap()) {
+        if (player->number != foe.lastAttacker) continue;
         LogPrintfW(kLogNotice, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
         for (const Player* member : player->Get<Party>().Members())
             member->Get<Skills>().GainExperience(foe.breed->experience);
-        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker,
+        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.lastAttacker,
                                    foe.agent);
     }
 }
@@ -283,7 +283,7 @@ void Fight::Reward(const Foe& foe) const {
 // Returns the player whom the foe attacks, or null. The foe attacks the same player until that player falls or gets too
 // far away, or another one hurts the foe. Without a target, it chooses a player who comes too close.
 Player* Fight::ChoosePrey(Foe& foe) const {
-    const std::vector<Player*> players = Everybody();
+    const std::vector<Player*> players = PlayersInMap();
     auto find = [&](auto isMeant) {
         const auto found = std::ranges::find_if(players, [&](const Player* player) {
             return player->Get<Fight>().m_own.health > 0 && Distance(foe.home, player->place) < kLeash &&
@@ -294,7 +294,7 @@ Player* Fight::ChoosePrey(Foe& foe) const {
     if (Player* prey = find([&](const Player* player) { return player->number == foe.target; })) return prey;
     if (std::exchange(foe.target, 0)) Tell(kStops, foe);
     Player* prey =
-        find([&](const Player* player) { return Distance(PlaceOf(foe), player->place) < foe.breed->temper; });
+        find([&](const Player* player) { return Distance(PlaceOf(foe), player->place) < foe.breed->aggroRadius; });
     if (prey) {
         foe.target = prey->number;
         foe.restMs = 0;
@@ -302,9 +302,9 @@ Player* Fight::ChoosePrey(Foe& foe) const {
     return prey;
 }
 
-void Fight::Act(Foe& foe, uint32_t ms) {
+void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
     constexpr float kRoamingRange = 160, kGap = 70;
-    const std::vector<Player*> viewers = Everybody();
+    const std::vector<Player*> viewers = PlayersInMap();
     auto chase = [&](Place goal, float speed, float gap) {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
     };
@@ -325,7 +325,7 @@ void Fight::Act(Foe& foe, uint32_t ms) {
     if (!prey) {
         chase({Around(foe.home.x, kRoamingRange), Around(foe.home.y, kRoamingRange), 0}, kRoamingSpeed, 0);
         foe.restMs = int32_t(Around(7000, 3000));
-    } else if (Distance(PlaceOf(foe), prey->place) > kTouch) {
+    } else if (Distance(PlaceOf(foe), prey->place) > kBlowReach) {
         chase(prey->place, foe.breed->speed * pace, kGap);
         foe.restMs = kLookMs;
     } else {
@@ -343,7 +343,7 @@ void Fight::SufferBite(const Foe& foe) {
     Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - m_own.effects[kLanternWard].strength);
 }
 
-void Fight::Act(uint32_t ms) {
+void Fight::AdvancePlayer(uint32_t ms) {
     const bool isAtPeace = std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end();
     Age(m_own, ms, isAtPeace);
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
@@ -361,12 +361,12 @@ void Fight::Act(uint32_t ms) {
         }
     }
     const bool cutsIn = m_wanted && m_wanted->skill->type != kSkillTypeAttack;  // needn't wait for the next blow
-    if (!m_own.blowMs && (!m_own.restMs || cutsIn)) Begin();
+    if (!m_own.blowMs && (!m_own.restMs || cutsIn)) BeginAction();
 }
 
 // Begins the skill that the player has asked for, or else the next blow. If the target is too far away, the player goes
 // there first.
-void Fight::Begin() {
+void Fight::BeginAction() {
     const SkillRecord* skill = m_wanted ? m_wanted->skill : nullptr;
     const uint32_t target = skill ? m_wanted->target : m_own.target;
     const Fighter* found = Find(target);
@@ -379,7 +379,7 @@ void Fight::Begin() {
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
     const bool isHandToHand = isBlow && !missile;
-    const float reach = isHandToHand ? kTouch + kRoamedPerLook : kShot;
+    const float reach = isHandToHand ? kBlowReach + kRoamedPerLook : kMissileReach;
     if (Distance(PlaceOf(*found), m_player.place) > reach) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
@@ -479,7 +479,7 @@ uint32_t Fight::FoeNear(Place place, float reach) const {
     return 0;
 }
 
-void Fight::Help(uint32_t companion, uint32_t agent, bool shoots) {
+void Fight::LetCompanionStrike(uint32_t companion, uint32_t agent, bool shoots) {
     Foe* foe = LivingFoe(agent);
     if (!foe) return;
     if (shoots) Shoot(companion, *foe, kFirebolt);

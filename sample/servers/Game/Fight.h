@@ -22,19 +22,19 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool IsUsedOnTheWay(uint32_t skill);  // the skill doesn't interrupt what the character is doing
+    static bool KeepsCurrentAction(uint32_t skill);  // the skill doesn't interrupt what the character is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
-    bool CanBeMended() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
-    void Mend(uint32_t healer);
+    bool CanBeHealed() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
+    void HealPlayer(uint32_t healer);
 
     // For the player's companions.
-    bool NeedsMending() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
+    bool NeedsHealing() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
     // Returns the foe that the player fights, or else one that attacks the player, or else 0.
     uint32_t Opponent() const;
     uint32_t FoeNear(Place place, float reach) const;  // returns 0 if there is none
-    bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
+    bool IsLivingFoe(uint32_t agent) const { return LivingFoe(agent); }
     // The companion strikes the foe. This counts as the player's blow, because foes attack only players.
-    void Help(uint32_t companion, uint32_t foe, bool shoots);
+    void LetCompanionStrike(uint32_t companion, uint32_t foe, bool shoots);
 
     struct Breed;
 
@@ -46,7 +46,7 @@ private:
     struct Fighter {
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
-        uint32_t target = 0, attacker = 0;        // whom it fights, and who has hurt it last
+        uint32_t target = 0, lastAttacker = 0;    // whom it fights, and who has hurt it last
         int32_t blowMs = 0;                       // until its blow lands, or its skill takes effect
         int32_t restMs = 0;                       // until it can act again, or comes back to life
         std::map<uint32_t, Effect> effects = {};  // by skill
@@ -84,13 +84,13 @@ private:
     void Spawn(Foe& foe);
     void Reward(const Foe& foe) const;
     Player* ChoosePrey(Foe& foe) const;
-    void Act(Foe& foe, uint32_t ms);
+    void AdvanceFoe(Foe& foe, uint32_t ms);
     void SufferBite(const Foe& foe);
 
     // The player's blows and health.
-    void Act(uint32_t ms);
+    void AdvancePlayer(uint32_t ms);
     void FitMaxHealth();
-    void Begin();
+    void BeginAction();
     float DrawDamage() const;
     void Strike(Foe& foe, float bonus = 0, uint32_t skill = 0);
     void Revive(Place place);
@@ -113,7 +113,8 @@ private:
     void BeginToUse();
     void Finish(const Use& use);
     void Affect(Fighter& target, const SkillRecord& skill, uint32_t rank);
-    void AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const;  // the lasting part of Affect
+    void AddLastingEffect(Fighter& target, const SkillRecord& skill,
+                          uint32_t rank) const;  // the lasting part of Affect
     void BreakOff();
 
     Fighter m_own;                     // without an agent if the player only watches

@@ -6,7 +6,7 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 #include "sample/servers/Game/Skills.h"
 
 namespace {
@@ -35,7 +35,7 @@ float ValueAt(uint32_t rank, const SkillScale& scale) {
 
 }  // namespace
 
-bool Fight::IsUsedOnTheWay(uint32_t id) {
+bool Fight::KeepsCurrentAction(uint32_t id) {
     const SkillRecord* skill = FindSkill(id);
     return skill && ConstSkillTypeKeepsAction(skill->type);
 }
@@ -73,7 +73,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
 bool Fight::CanUse(const Use& use, const Fighter& target) {
     const SkillRecord& skill = *use.skill;
     const Item* weapon = m_player.Get<Bags>().Wielded();
-    const uint32_t held = weapon ? ConstSkillGetWeaponBit(weapon->ware->type) : 0;
+    const uint32_t held = weapon ? ConstSkillGetWeaponBit(weapon->kind->type) : 0;
     const bool fitsWeapon = !skill.weapons || skill.weapons & held;
     const bool fitsTarget = skill.targetKind != kSkillOnDeadMember || target.health <= 0;
     const bool hasEnergy = float(ConstSkillGetEnergyCost(skill.energyIndex)) <= m_energy;
@@ -135,7 +135,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     const bool lasts = skill.scaleB.atRank0 != 0;  // only lasting effects have a second scale
     const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
     if (skill.effects[kOnTarget] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[kOnTarget]);
-    if (lasts) AddEffect(target, skill, rank);
+    if (lasts) AddLastingEffect(target, skill, rank);
     if (Foe* foe = LivingFoe(target.agent)) {
         if (skill.type == kSkillTypeAttack)
             Strike(*foe, amount, skill.id);
@@ -151,7 +151,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
 
 // Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the target already has
 // the effect for a longer time, nothing changes.
-void Fight::AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const {
+void Fight::AddLastingEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const {
     constexpr uint32_t kSaltInTheWound = 200, kItsRank = 8;
     float seconds = ValueAt(rank, skill.scaleA);
     const Item* weapon = m_player.Get<Bags>().Wielded();
@@ -160,12 +160,12 @@ void Fight::AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) 
     const auto ms = int32_t(seconds * 1000);
     Effect& effect = target.effects[skill.id];
     if (ms < effect.leftMs) return;
-    const bool isNewVertex = !effect.leftMs;
+    const bool isNew = !effect.leftMs;
     effect = {ms, ValueAt(rank, skill.scaleB)};
     const Fight* player = PlayerWith(target.agent);
     if (!player) return;
     Bytes message =
-        isNewVertex ? Message(kBuffAdded).U32(target.agent).U16(skill.id) : Message(kBuffExtended).U32(target.agent);
+        isNew ? Message(kBuffAdded).U32(target.agent).U16(skill.id) : Message(kBuffExtended).U32(target.agent);
     player->Send(message.U32(rank).U32(kFirstEffectId + skill.id).Float(seconds));
 }
 
@@ -182,7 +182,7 @@ void Fight::BreakOff() {
     m_steppedAsideAtFoe = 0;
 }
 
-void Fight::Mend(uint32_t healer) {
+void Fight::HealPlayer(uint32_t healer) {
     const SkillRecord& mend = ConstSkillGet(kMend);
     Tell(kEffect, m_own, healer, mend.effects[kOnTarget]);
     Heal(m_own, healer, ValueAt(0, mend.scaleA), kMend);

@@ -8,13 +8,13 @@
 #include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Creation.h"
 #include "sample/servers/Game/Crowd.h"
-#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
+#include "sample/servers/Game/Relay.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Skills.h"
 #include "sample/servers/Game/Trade.h"
@@ -33,24 +33,24 @@ std::unique_ptr<GameService> Make(World& world, Player& player) {
 
 // Each service may rely on what the ones before it have told the client.
 constexpr std::array kServices = {
-    Make<Creation>,    // new characters
-    Make<Travel>,      // the map
-    Make<People>,      // the clock, the players
-    Make<Skills>,      // professions, attributes, the skill bar
-    Make<Bags>,        // items
-    Make<Workshop>,    // kits and upgrades
-    Make<Echoes>,      // titles, drawings on the compass
-    Make<Trade>,       // between players
-    Make<Unlocks>,     // what the account has unlocked
-    Make<Chat>,        // chat lines, and who is online
-    Make<Guild>,       // the guild
-    Make<Party>,       // the party
-    Make<Moving>,      // agents
-    Make<Fight>,       // foes, blows, the use of skills
-    Make<Companions>,  // a hero and a pet
-    Make<Ground>,      // items on the ground
-    Make<Crowd>,       // many visitors
-    Make<Scenes>,      // scripted scenes
+    Make<Creation>,      // new characters
+    Make<Travel>,        // the map
+    Make<PlayerBasics>,  // the clock, the players
+    Make<Skills>,        // professions, attributes, the skill bar
+    Make<Bags>,          // items
+    Make<Workshop>,      // kits and upgrades
+    Make<Relay>,         // titles, drawings on the compass
+    Make<Trade>,         // between players
+    Make<Unlocks>,       // what the account has unlocked
+    Make<Chat>,          // chat lines, and who is online
+    Make<Guild>,         // the guild
+    Make<Party>,         // the party
+    Make<Moving>,        // agents
+    Make<Fight>,         // foes, blows, the use of skills
+    Make<Companions>,    // a hero and a pet
+    Make<Ground>,        // items on the ground
+    Make<Crowd>,         // many visitors
+    Make<Scenes>,        // scripted scenes
 };
 
 // What the client wants: the preamble after its first 12 bytes.
@@ -71,7 +71,7 @@ public:
     void Tell(const Bytes& message) override { Send(message); }
     void Answer(const Bytes& message) override { SendAnswer(message); }
     void HangUp() override { m_connection.Close(); }
-    void SendAway() override {
+    void DisconnectForGood() override {
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
         // A player who changes maps isn't elsewhere: the same client has connected again, for the next map.
         if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
@@ -84,8 +84,8 @@ private:
     static constexpr size_t kPreambleSize = 64;
 
     uint32_t OnPreamble(ByteCursor preamble) override;
-    void OnStart() override;
-    void OnMessage(const ClientMessage& message) override;
+    void OnKeyAgreed() override;
+    void OnDecryptedMessage(const ClientMessage& message) override;
     void OnTick() override;
     void Leave();
 
@@ -114,8 +114,8 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
-    for (Player* earlier : std::vector(m_world.players))       // a copy, because SendAway removes the player
-        if (earlier->account == account) earlier->SendAway();  // an account can only play once at a time
+    for (Player* earlier : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
+        if (earlier->account == account) earlier->DisconnectForGood();  // an account can only play once at a time
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
@@ -134,7 +134,7 @@ void GameSession::Leave() {
                int(place.y));
 }
 
-void GameSession::OnStart() {
+void GameSession::OnKeyAgreed() {
     if (map) {
         uint32_t free = 1;
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;
@@ -145,7 +145,7 @@ void GameSession::OnStart() {
     StartServices(m_world, *this);
 }
 
-void GameSession::OnMessage(const ClientMessage& message) {
+void GameSession::OnDecryptedMessage(const ClientMessage& message) {
     if (message.id == kAnswerPing) {
         pingMs = ServerNow() - m_lastPing;
         return Send(Message(kLatency).U32(pingMs));
@@ -159,7 +159,7 @@ void GameSession::OnMessage(const ClientMessage& message) {
         Enter(m_world);
         LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
     }
-    Hear(message);
+    PassToServices(message);
 }
 
 void GameSession::OnTick() {

@@ -18,13 +18,13 @@ bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
 }  // namespace
 
-void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
+void Ground::Show(Player& viewer, uint32_t agent, const LyingItem& lying) {
     viewer.Tell(lying.item.Describe());
-    if (!IsPast(lying.keptUntil))
+    if (!IsPast(lying.reservedUntil))
         viewer.Tell(Message(kItemReserved)
                         .U32(lying.item.id)
-                        .U16(lying.keptFor)
-                        .Float(float(lying.keptUntil - ServerNow()) / 1000));
+                        .U16(lying.reservedFor)
+                        .Float(float(lying.reservedUntil - ServerNow()) / 1000));
     viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
 }
 
@@ -32,8 +32,8 @@ void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
 void Ground::ClearAway() const {
     std::erase_if(m_world.Shared<ByAgent>(), [this](const auto& entry) {
         const auto& [agent, lying] = entry;
-        if (lying.map != m_player.map || !lying.keptFor || !IsPast(lying.keptUntil + kLiesMs)) return false;
-        for (const Player* viewer : Everybody()) viewer->Get<Moving>().Remove(agent);
+        if (lying.map != m_player.map || !lying.reservedFor || !IsPast(lying.reservedUntil + kLiesMs)) return false;
+        for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(agent);
         return true;
     });
 }
@@ -44,27 +44,27 @@ void Ground::OnEnter() {
         if (lying.map == m_player.map) Show(m_player, agent, lying);
 }
 
-void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t holder) {
+void Ground::Drop(const Item& item, Place place, uint32_t reservedFor, uint32_t holder) {
     if (!item) return;
     ByAgent& all = m_world.Shared<ByAgent>();
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
-    Lying& lying = all[agent];
-    lying = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kReservedMs : 0)};
+    LyingItem& lying = all[agent];
+    lying = {item, m_player.map, place, reservedFor, ServerNow() + (reservedFor ? kReservedMs : 0)};
     if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
-    for (Player* viewer : Everybody()) Show(*viewer, agent, lying);
+    for (Player* viewer : PlayersInMap()) Show(*viewer, agent, lying);
 }
 
 void Ground::PickUp(uint32_t agent, const Item& item) {
     constexpr uint32_t kPicksUp = 39, kBagsAreFull = 100254;
     Bags& bags = m_player.Get<Bags>();
-    const bool isCoins = item.ware->type == kWareCoins;
+    const bool isCoins = item.kind->type == kTypeCoins;
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
     LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     m_player.Get<Moving>().Halt();  // otherwise clients would show the player walking on to where the item lay
     SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
     SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Remove(agent);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(agent);
     if (isCoins)
         bags.AddGold(item.quantity);
     else
@@ -74,7 +74,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
 
 void Ground::OnMessage(const ClientMessage& message) {
     Bags& bags = m_player.Get<Bags>();
-    if (Moving::IsNewPlan(message)) m_wanted = 0;
+    if (Moving::IsNewPlan(message)) m_agentToPickUp = 0;
     switch (message.id) {
         case kDropItem: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
         case kDropGold:
@@ -83,34 +83,34 @@ void Ground::OnMessage(const ClientMessage& message) {
                 Drop(Item::Make("coins", amount), m_player.place);
             }
             return;
-        case kPickUpItem: m_wanted = message.Number(0); return;
+        case kPickUpItem: m_agentToPickUp = message.Number(0); return;
     }
 }
 
 void Ground::OnTick(uint32_t) {
     constexpr float kReach = 100;
     ClearAway();
-    if (m_player.Get<Fight>().HasFallen()) m_wanted = 0;
+    if (m_player.Get<Fight>().HasFallen()) m_agentToPickUp = 0;
     const ByAgent& all = m_world.Shared<ByAgent>();
-    auto found = all.find(m_wanted);
+    auto found = all.find(m_agentToPickUp);
     if (found == all.end()) {
-        m_wanted = 0;  // somebody else has taken the item, and a new one may get its number
+        m_agentToPickUp = 0;  // somebody else has taken the item, and a new one may get its number
         return;
     }
-    const Lying lying = found->second;  // a copy, because PickUp erases the original
+    const LyingItem lying = found->second;  // a copy, because PickUp erases the original
     if (lying.map != m_player.map || Distance(lying.place, m_player.place) > kReach) return;
-    const uint32_t agent = std::exchange(m_wanted, 0);
-    if (lying.keptFor == m_player.number || IsPast(lying.keptUntil)) PickUp(agent, lying.item);
+    const uint32_t agent = std::exchange(m_agentToPickUp, 0);
+    if (lying.reservedFor == m_player.number || IsPast(lying.reservedUntil)) PickUp(agent, lying.item);
 }
 
 bool Ground::OnCommand(std::u16string_view line) {
     if (line != u"loot") return false;
-    const std::vector<Player*> others = Neighbours();
+    const std::vector<Player*> others = OthersInMap();
     // If the player is alone, reserves the item for a number that nobody in the map has.
     const uint32_t owner = others.empty() ? m_player.number + 1 : others[0]->number;
-    constexpr float kToPreload = 120;
+    constexpr float kAhead = 120;
     const Place& at = m_player.place;
-    Drop(Item::Make("claw"),
-         {at.x + kToPreload * std::cos(at.facing), at.y + kToPreload * std::sin(at.facing), at.plane}, owner);
+    Drop(Item::Make("claw"), {at.x + kAhead * std::cos(at.facing), at.y + kAhead * std::sin(at.facing), at.plane},
+         owner);
     return true;
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "sample/servers/Common/World.h"
-#include "sample/servers/Game/Wares.h"
+#include "sample/servers/Game/Items.h"
 
 class Ground : public GameService {
 public:
@@ -13,22 +13,22 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    // Drops an item, which can be reserved for the player `keptFor` at first. With a `holder`, clients don't show it
-    // until that agent dies or opens.
-    void Drop(const Item& item, Place place, uint32_t keptFor = 0, uint32_t holder = 0);
+    // Drops an item, which can be reserved for the player `reservedFor` at first. With a `holder`, clients don't show
+    // it until that agent dies or opens.
+    void Drop(const Item& item, Place place, uint32_t reservedFor = 0, uint32_t holder = 0);
 
 private:
-    struct Lying {
+    struct LyingItem {
         Item item;
         uint32_t map;
         Place place;
-        uint32_t keptFor, keptUntil;  // the player for whom the item is reserved, and until when, in ms
+        uint32_t reservedFor, reservedUntil;  // the player for whom the item is reserved, and until when, in ms
     };
-    using ByAgent = std::map<uint32_t, Lying>;
+    using ByAgent = std::map<uint32_t, LyingItem>;
 
-    static void Show(Player& viewer, uint32_t agent, const Lying& lying);
+    static void Show(Player& viewer, uint32_t agent, const LyingItem& lying);
     void ClearAway() const;
     void PickUp(uint32_t agent, const Item& item);
 
-    uint32_t m_wanted = 0;  // the item to which the player walks, by its agent; 0: none
+    uint32_t m_agentToPickUp = 0;  // the item to which the player walks, by its agent; 0: none
 };

@@ -10,8 +10,8 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kPlayersGuild = 1, kAlliedGuildId = 2, kOtherGuildId = 3;
-constexpr uint32_t kAllied = 2, kLeads = 3;  // roles in the alliance
+constexpr uint32_t kPlayersGuild = 1, kAlliedGuild = 2, kOtherGuild = 3;
+constexpr uint32_t kAllied = 2, kLeadsAlliance = 3;  // roles in the alliance
 // The results of requests.
 constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kAlreadyInvited = 14, kAlreadyMember = 15, kAlreadyGuest = 16,
                    kNotInvited = 17, kLacksGold = 23, kNoSuchPlayer = 26;
@@ -26,8 +26,8 @@ struct GuildFacts {
     uint32_t points;
 };
 constexpr GuildFacts kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag, 18200},
-                                  {kAlliedGuildId, u"Salt and Sail", u"Salt", 7400},
-                                  {kOtherGuildId, u"Marsh Walkers", u"MW", 2300}};
+                                  {kAlliedGuild, u"Salt and Sail", u"Salt", 7400},
+                                  {kOtherGuild, u"Marsh Walkers", u"MW", 2300}};
 const GuildFacts& FactsOf(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &GuildFacts::number); }
 
 Bytes GuildRecord(uint32_t guild) {
@@ -63,7 +63,7 @@ Bytes Announcement(std::u16string_view text, std::u16string_view author) {
 }  // namespace
 
 Guild::Records::Records()
-    : allies{{kPlayersGuild, {kLeads, kFoundingTime}}, {kAlliedGuildId, {kAllied, kFoundingTime}}} {
+    : allies{{kPlayersGuild, {kLeadsAlliance, kFoundingTime}}, {kAlliedGuild, {kAllied, kFoundingTime}}} {
     const uint32_t now = TimeGetMinutes();
     members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFoundingTime, now, 1}},
                {u"Bo Tallis", {kMember, u"Dora Wren", kFoundingTime, now - 95, 0, true}},
@@ -101,11 +101,11 @@ Bytes Guild::Invitation::Describe() const {
 }
 
 bool Guild::IsMember() const {
-    const auto own = All().members.find(m_player.character.name);
-    return own != All().members.end() && own->second.rank >= kMember;
+    const auto own = GetRecords().members.find(m_player.character.name);
+    return own != GetRecords().members.end() && own->second.rank >= kMember;
 }
 
-Player* Guild::Find(const std::u16string& name) const {
+Player* Guild::FindInGame(const std::u16string& name) const {
     const auto found = std::ranges::find_if(
         m_world.players, [&](const Player* player) { return player->hasEntered && player->character.name == name; });
     return found != m_world.players.end() ? *found : nullptr;
@@ -119,15 +119,15 @@ void Guild::OnEnter() {
     // The character that the player has just left goes offline now. The client gets the list of members afterwards, so
     // it doesn't announce this.
     OnTick(0);
-    if (!All().members.contains(name)) {
+    if (!GetRecords().members.contains(name)) {
         // Gives every new player an invitation to answer.
-        All().invitations[name] = {{kOtherGuildId, kAsGuest, u"Ida Marsh"}};
+        GetRecords().invitations[name] = {{kOtherGuild, kAsGuest, u"Ida Marsh"}};
         Join(u"Dora Wren");
     }
     if (IsMember() && !HasLeader()) SetRank(name, kLeader);
     Send(GuildRecord(kPlayersGuild));  // players who have left the guild still see its cape
     if (IsMember()) DescribeGuild();
-    for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
+    for (const Invitation& invitation : GetRecords().invitations[name]) Send(invitation.Describe());
     Send(Message(kGuildAvailable));
 }
 
@@ -139,7 +139,7 @@ void Guild::ShowTo(Player& viewer) const {
 }
 
 void Guild::OnTick(uint32_t) {
-    for (auto& [name, member] : All().members) {
+    for (auto& [name, member] : GetRecords().members) {
         const uint32_t status = StatusOf(m_world, name);
         if (!member.rank || status == member.status) continue;
         member.status = status;
@@ -156,30 +156,30 @@ void Guild::Tell(const Bytes& news) const {
 
 void Guild::DescribeGuild() const {
     constexpr uint32_t kFirstLantern = 100255;  // the id of a text
-    const Records& all = All();
-    const Rank rank = all.members.at(m_player.character.name).rank;
+    const Records& records = GetRecords();
+    const Rank rank = records.members.at(m_player.character.name).rank;
     Send(Message(kOwnGuild).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
-    for (const auto& [guild, ally] : all.allies) {
+    for (const auto& [guild, ally] : records.allies) {
         if (guild != kPlayersGuild) Send(GuildRecord(guild));
         Send(AllyRecord(guild, ally.role, ally.since));
     }
     Send(Message(kGuildHallMap).U16(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0)));
-    for (const auto& [name, member] : all.members)
+    for (const auto& [name, member] : records.members)
         if (member.rank) Send(member.Describe(name));
     Send(Message(kGuildEvent).U32(kFoundingTime).CountedText(EncodeText(kFirstLantern)));
-    Send(all.announcement
-             ? *all.announcement
+    Send(records.announcement
+             ? *records.announcement
              : Announcement(WordingFor(m_world, m_player, u"We meet at the fountain when the lanterns are lit.",
                                        u"Wir treffen uns am Brunnen, wenn die Laternen brennen."),
                             u"Dora Wren"));
 }
 
 void Guild::ShowToMap() const {
-    for (Player* viewer : Everybody()) ShowTo(*viewer);
+    for (Player* viewer : PlayersInMap()) ShowTo(*viewer);
 }
 
 bool Guild::HasLeader() const {
-    return std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
+    return std::ranges::any_of(GetRecords().members, [](const auto& entry) { return entry.second.rank == kLeader; });
 }
 
 void Guild::Join(const std::u16string& inviter) const {
@@ -189,13 +189,13 @@ void Guild::Join(const std::u16string& inviter) const {
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
     const uint32_t now = TimeGetMinutes();
     const bool isPlayer = m_world.accounts.HasCharacter(name);
-    Member& member = All().members[name];
+    Member& member = GetRecords().members[name];
     member = {rank, inviter, now, now, StatusOf(m_world, name), isPlayer};
     Tell(member.Describe(name));
 }
 
 void Guild::ForgetDeleted() const {
-    std::erase_if(All().members, [this](const auto& entry) {
+    std::erase_if(GetRecords().members, [this](const auto& entry) {
         const auto& [name, member] = entry;
         const bool isDeleted = member.isPlayer && !m_world.accounts.HasCharacter(name);
         if (isDeleted) Tell(Message(kGuildMemberGone).CountedText(name));
@@ -204,45 +204,46 @@ void Guild::ForgetDeleted() const {
 }
 
 void Guild::Rename(const std::u16string& formerName, const std::u16string& name) const {
-    auto entry = All().members.extract(formerName);
+    auto entry = GetRecords().members.extract(formerName);
     if (!entry) return;
     entry.key() = name;
     Tell(Message(kGuildMemberGone).CountedText(formerName));
     if (entry.mapped().rank) Tell(entry.mapped().Describe(name));
-    All().members.insert(std::move(entry));
-    All().invitations[name] = std::exchange(All().invitations[formerName], {});
+    GetRecords().members.insert(std::move(entry));
+    GetRecords().invitations[name] = std::exchange(GetRecords().invitations[formerName], {});
 }
 
 void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {
     Withdraw(name, invitation.guild, invitation.kind);
-    All().invitations[name].push_back(invitation);
-    if (Player* player = Find(name)) player->Tell(invitation.Describe());
+    GetRecords().invitations[name].push_back(invitation);
+    if (Player* player = FindInGame(name)) player->Tell(invitation.Describe());
 }
 
 bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
-    if (Player* player = Find(name)) player->Tell(Message(kGuildInvitationGone).Add(KeyOf(guild)).U8(kind));
-    return std::erase_if(All().invitations[name],
+    if (Player* player = FindInGame(name)) player->Tell(Message(kGuildInvitationGone).Add(KeyOf(guild)).U8(kind));
+    return std::erase_if(GetRecords().invitations[name],
                          [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
 }
 
 uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
-    const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank) return kNoSuchPlayer;
+    const auto member = GetRecords().members.find(name);
+    if (member == GetRecords().members.end() || !member->second.rank) return kNoSuchPlayer;
     member->second.rank = rank;
     Tell(Message(kGuildMemberRank).U8(rank));
     Tell(Message(kGuildMemberChanged).CountedText(name));
-    if (Player* player = Find(name)) player->Tell(Message(kOwnGuildRank).U8(rank));
+    if (Player* player = FindInGame(name)) player->Tell(Message(kOwnGuildRank).U8(rank));
     return kDone;
 }
 
 uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
-    const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNoSuchPlayer;
+    const auto member = GetRecords().members.find(name);
+    if (member == GetRecords().members.end() || !member->second.rank || member->second.rank > highest)
+        return kNoSuchPlayer;
     Tell(Message(kGuildMemberGone).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
     const bool isStillInvited = rank == kInvited || rank == kGuest;
     if (isStillInvited) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
-    if (Player* player = Find(name); player && rank >= kMember) {
+    if (Player* player = FindInGame(name); player && rank >= kMember) {
         player->Tell(Message(kGuildLeft));
         player->Get<Guild>().ShowToMap();
     }
@@ -267,17 +268,17 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &GuildFacts::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
-    if (All().allies.contains(guild->number)) return kAlreadyMember;
+    if (GetRecords().allies.contains(guild->number)) return kAlreadyMember;
     if (const uint32_t result = Pay(kPrice)) return result;
     const uint32_t now = TimeGetMinutes();
-    All().allies[guild->number] = {kAllied, now};
+    GetRecords().allies[guild->number] = {kAllied, now};
     Tell(GuildRecord(guild->number));
     Tell(AllyRecord(guild->number, kAllied, now));
     return kDone;
 }
 
 uint32_t Guild::RemoveAlly(uint32_t guild) {
-    All().allies.erase(guild);
+    GetRecords().allies.erase(guild);
     Tell(Message(kGuildAllyGone).Add(KeyOf(guild)));
     return kDone;
 }
@@ -290,8 +291,9 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
                                        kAlreadyMember, kAlreadyMember,  kAlreadyMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
-    const auto known = All().members.find(name);
-    if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kAlreadyMember : kNoSuchPlayer;
+    const auto known = GetRecords().members.find(name);
+    if (known == GetRecords().members.end())
+        return m_world.accounts.HasCharacter(name) ? kAlreadyMember : kNoSuchPlayer;
     const Rank rank = known->second.rank;
     const bool canRise = rank == kGuest && kind != kAsGuest;  // guests can become members
     if (rank && !canRise) return kIsAlready[rank];
@@ -306,7 +308,7 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     if (!Withdraw(name, guild, kind)) return kNotInvited;
     // An invitation as a guest only lets the player visit the hall.
     if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;
-    const Member& own = All().members.at(name);
+    const Member& own = GetRecords().members.at(name);
     if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;
     Join(own.inviter);
     DescribeGuild();
@@ -333,8 +335,8 @@ uint32_t Guild::Serve(const ClientMessage& request) {
         case kLeaveGuild: return Leave();
         case kPromoteMember: return SetRank(request.Text(1), kOfficer);
         case kAnnounce:
-            All().announcement = Announcement(request.Text(1), own);
-            Tell(*All().announcement);
+            GetRecords().announcement = Announcement(request.Text(1), own);
+            Tell(*GetRecords().announcement);
             return kDone;
         case kCancelInvitation: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;
         default: return kDone;

@@ -17,7 +17,7 @@ public:
 
 private:
     enum Rank : uint32_t { kNone, kInvited, kGuest, kMember, kOfficer, kLeader };
-    enum Kind : uint32_t { kAsAlly, kAsGuest, kAsMember };
+    enum InvitationKind : uint32_t { kAsAlly, kAsGuest, kAsMember };
     struct Member {
         Rank rank;
         std::u16string inviter;
@@ -43,9 +43,9 @@ private:
         std::optional<Bytes> announcement;  // what a player has announced; until then, the guild shows Dora Wren's
     };
 
-    Records& All() const { return m_world.Shared<Records>(); }
+    Records& GetRecords() const { return m_world.Shared<Records>(); }
     // Finds players in any map. Returns null if the player isn't in the game.
-    Player* Find(const std::u16string& name) const;
+    Player* FindInGame(const std::u16string& name) const;
     void Tell(const Bytes& news) const;  // sends the news to all members
     void DescribeGuild() const;          // to the player, who has to be a member
     void ShowToMap() const;

@@ -7,7 +7,7 @@
 #include "Engine/Services/MapParams.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Fight.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 namespace {
 
@@ -40,7 +40,7 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t code, Place p
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(kSpeedFactor).Float(kRadius).U32(side).Float(friendRadius);
-    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // the agent isn't moving
+    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<PlayerBasics>().ClientsTime()).Zeros(36));  // the agent isn't moving
 }
 
 Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
@@ -79,10 +79,10 @@ void Moving::Leg::Begin(Place newGoal, float newSpeed, uint32_t facingMode) {
 void Moving::ShowTo(Player& viewer) const {
     constexpr uint32_t kIsOwnAndAllIsThere = 3;
     if (!m_player.HasAgent()) return;
-    viewer.Get<People>().Tick();
+    viewer.Get<PlayerBasics>().SendTick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
     m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the player would appear undressed
-    m_player.Get<People>().ShowDanceTo(viewer);
+    m_player.Get<PlayerBasics>().ShowDanceTo(viewer);
     if (!m_leg.IsOver()) {
         viewer.Tell(Style());
         viewer.Tell(Move(m_player.number, m_leg.goal));
@@ -100,19 +100,19 @@ void Moving::OnEnter() { m_leg = {m_player.place, m_player.place}; }
 
 void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     if (!m_player.HasAgent()) return;
-    for (Player* viewer : Everybody()) {
-        viewer->Get<People>().Tick();
+    for (Player* viewer : PlayersInMap()) {
+        viewer->Get<PlayerBasics>().SendTick();
         for (const Bytes& message : messages) viewer->Tell(message);
     }
 }
 
-void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::optional<float> pressed) {
+void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::optional<float> keyDirection) {
     if (way.empty()) return Halt();
     if (!MapIsNear(Vec2{way.back().x, way.back().y}) || facingMode >= std::size(kFacings)) return;
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;
-    m_keyDirection = pressed;
+    m_keyDirection = keyDirection;
     GoOn();
 }
 
@@ -137,7 +137,7 @@ void Moving::GoOn() {
     if (m_keyDirection) speed *= std::clamp(std::cos(DirectionTo(from, goal) - *m_keyDirection) + 0.01f, 0.33f, 1.0f);
     m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane}, speed, m_facingMode);
     if (target) m_leg.behindTarget = goal;
-    if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
+    if (!m_leg.IsOver()) m_player.Get<PlayerBasics>().StopDancing();
     // Sends both messages at once, so that clients never get the new speed without the new goal.
     TellAll({Style(), Move(m_player.number, goal, target)});
 }
@@ -150,25 +150,25 @@ void Moving::StopTurning() {
     TellAll({Message(kAgentStopsTurning).U32(m_player.number)});
 }
 
-bool Moving::IsRunning() const { return IsOnItsWay() && m_facingMode != kKeepsFacing; }
+bool Moving::IsGoingSomewhere() const { return IsOnItsWay() && m_facingMode != kKeepsFacing; }
 
 void Moving::Halt() {
     // A player who stands still gets no message: the client may have set out meanwhile, and would stop again.
-    const bool isRunning = IsRunning();
-    m_player.Get<People>().StopDancing();
+    const bool isGoingSomewhere = IsGoingSomewhere();
+    m_player.Get<PlayerBasics>().StopDancing();
     m_corners.clear();
     m_followed = 0;
     StopTurning();
     // For a player who is only coming to rest, the goal counts as reached.
-    m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
-    if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
+    m_leg.Begin(isGoingSomewhere ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
+    if (isGoingSomewhere) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
 // Lets the player stop a little further on, because the client is ahead of the server. If the client is too far ahead,
 // the player leaps back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
 void Moving::HaltSoon() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
-    if (!IsRunning()) return Halt();
+    if (!IsGoingSomewhere()) return Halt();
     Go({m_leg.Reached(std::clamp(m_player.pingMs, kSoonMs, kMostMs))}, kKeepsFacing);
 }
 
@@ -194,7 +194,7 @@ bool Moving::HasComeBy(float x, float y, float radius) const {
 std::optional<Place> Moving::PlaceOf(uint32_t agent) const {
     if (agent == m_player.number) return m_leg.Reached();
     if (const auto found = m_agents.find(agent); found != m_agents.end()) return found->second.Reached();
-    for (const Player* other : Neighbours())
+    for (const Player* other : OthersInMap())
         if (other->number == agent) return other->place;
     return {};
 }
@@ -203,12 +203,12 @@ void Moving::Halt(uint32_t agent) {
     if (agent == m_player.number) return Halt();
     Leg& leg = m_agents.at(agent);
     leg.Begin(leg.Reached(), 0, kKeepsFacing);
-    m_player.Get<People>().Tick();
+    m_player.Get<PlayerBasics>().SendTick();
     Send(Message(kAgentStops).U32(agent));
 }
 
 // Clients turn attackers to their targets by themselves, so this sends nothing.
-void Moving::Face(uint32_t agent, uint32_t other) {
+void Moving::RecordFacing(uint32_t agent, uint32_t other) {
     const auto found = m_agents.find(agent);
     Leg* leg = agent == m_player.number ? &m_leg : found != m_agents.end() ? &found->second : nullptr;
     const std::optional<Place> place = PlaceOf(other);
@@ -227,8 +227,8 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
         };
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
             if (other->map != m_player.map) return false;
-            const bool mayStay = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kApart;
-            return mayStay || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
+            const bool isThere = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kApart;
+            return isThere || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
         });
     };
     Place tried = place;
@@ -258,7 +258,7 @@ bool Moving::StepAside() {
     const auto isInTheWay = [&](const Player* other) {
         return other->HasAgent() && !other->Get<Moving>().IsOnItsWay() && Distance(other->place, place) < kApart;
     };
-    if (std::ranges::none_of(Neighbours(), isInTheWay)) return false;
+    if (std::ranges::none_of(OthersInMap(), isInTheWay)) return false;
     Go(GetWays().Find(place, FreePlaceAt(place, m_player.number)), kFacesForward);
     return true;
 }
@@ -266,8 +266,8 @@ bool Moving::StepAside() {
 bool Moving::IsNewPlan(const ClientMessage& message) {
     constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,       kTalkTo,   kMoveByKeys,
                                    kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveByServer, kUseGadget};
-    const bool isUsedOnTheWay = message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0));
-    return std::ranges::count(kPlans, message.id) && !isUsedOnTheWay;
+    const bool keepsCurrentAction = message.id == kUseSkill && Fight::KeepsCurrentAction(message.Number(0));
+    return std::ranges::count(kPlans, message.id) && !keepsCurrentAction;
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
@@ -377,7 +377,7 @@ void Moving::Walk(uint32_t agent, Place goal) {
         return;
     }
     walker.Begin(goal, kStrolling, kFacesForward);
-    m_player.Get<People>().Tick();
+    m_player.Get<PlayerBasics>().SendTick();
     Send(Move(agent, goal));
 }
 
@@ -388,11 +388,11 @@ void Moving::Look(uint32_t agent, float heading) {
     Leg& leg = m_agents.at(agent);
     if (std::abs(std::remainder(heading - leg.from.facing, 2 * kPi)) < kGlance) return;
     leg.from.facing = heading;
-    m_player.Get<People>().Tick();
+    m_player.Get<PlayerBasics>().SendTick();
     Send(Turn(agent, heading, kFastestTurn));
 }
 
-void Moving::Listen(uint32_t agent, Place speaker) {
+void Moving::StopToListen(uint32_t agent, Place speaker) {
     // The clients may take this long to stop the agent, which can't turn while it moves.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
@@ -404,7 +404,7 @@ void Moving::Listen(uint32_t agent, Place speaker) {
     if (ServerNow() - listener.startMs >= kHaltMs) Look(agent, DirectionTo(listener.goal, speaker));
 }
 
-void Moving::StopListening(uint32_t agent) {
+void Moving::GoOnAfterListening(uint32_t agent) {
     Agent& listener = m_agents.at(agent);
     const std::optional<Place> plan = std::exchange(listener.plan, {});
     if (!plan) return;
@@ -434,7 +434,7 @@ void Moving::CopyAgentFrom(const Moving& other, uint32_t agent) {
 
 void Moving::TellWay(uint32_t agent) const {
     const Leg& leg = m_agents.at(agent);
-    m_player.Get<People>().Tick();
+    m_player.Get<PlayerBasics>().SendTick();
     Send(Message(kAgentSpeed).U32(agent).Float(leg.speed));
     Send(Move(agent, leg.goal));
 }

@@ -30,7 +30,7 @@ public:
     void Halt(uint32_t agent);
     // Finds other players, too. Returns nothing if there is no such agent.
     std::optional<Place> PlaceOf(uint32_t agent) const;
-    void Face(uint32_t agent, uint32_t other);
+    void RecordFacing(uint32_t agent, uint32_t other);
     Place FreePlaceAt(Place place, uint32_t agent) const;  // `place`, or one beside it if somebody is there
 
     // Agents as this player's client sees them: characters and things of scenes, foes, and items. Low numbers are for
@@ -44,8 +44,8 @@ public:
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     bool IsOnItsWay(uint32_t agent) const;
-    void Listen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
-    void StopListening(uint32_t agent);          // lets the agent go on, or do what it was told meanwhile
+    void StopToListen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
+    void GoOnAfterListening(uint32_t agent);           // lets the agent go on, or do what it was told meanwhile
     // Sends the agent to the first corner of the way. At the end of the way, it stops `gap` before the goal.
     void Chase(uint32_t agent, Place goal, float speed, float gap);
     // Copies the agent's place and way from another player, so that both see it in the same place.
@@ -71,9 +71,9 @@ private:
     void TellAll(std::initializer_list<Bytes> messages) const;
     void TellWay(uint32_t agent) const;
     void Look(uint32_t agent, float heading);  // unlike Face, also turns the agent in the client
-    void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> pressed = {});
-    void GoOn();             // sets out for the next corner
-    bool IsRunning() const;  // on the way, and not only coming to rest
+    void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> keyDirection = {});
+    void GoOn();                    // sets out for the next corner
+    bool IsGoingSomewhere() const;  // on the way, and not only coming to rest
     void TurnTo(float heading, float rate);
     void StopTurning();
     bool KeepFollowing();

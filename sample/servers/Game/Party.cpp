@@ -17,7 +17,7 @@ constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295
 
 void TellOfMember(Player& to, uint32_t party, const Player& member) {
     to.Tell(Message(kPartyPlayer).U16(party).U16(member.number).U8(kPresent));
-    member.Get<Companions>().TellParty(to, party, true);
+    member.Get<Companions>().TellOfHero(to, party, true);
 }
 
 void TellRoster(Player& to, const std::vector<Player*>& members) {
@@ -41,7 +41,7 @@ uint32_t NewSeat(World& world) {
 
 std::vector<Player*> Party::Members() const {
     std::vector<Player*> members = {&m_player};
-    for (Player* other : Neighbours())
+    for (Player* other : OthersInMap())
         if (other->ticket.party == m_player.ticket.party && other->HasAgent() && m_player.HasAgent())
             members.push_back(other);
     std::ranges::sort(members, {}, [](const Player* member) { return member->ticket.partySeat; });
@@ -57,21 +57,21 @@ std::vector<Player*> Party::Others() const {
 std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : std::vector<Player*>(); }
 
 void Party::OnEnter() {
-    if (!m_player.ticket.party) Found();
-    Meet(std::exchange(m_player.ticket.isReportedGone, false));
+    if (!m_player.ticket.party) StartParty();
+    TellPartyOfJoining(std::exchange(m_player.ticket.isReportedGone, false));
 }
 
 // Players who have only lost the connection come back with the ticket that Travel::OnLeave has just kept.
 void Party::OnLeave() {
     const bool isLost = !m_player.Get<Travel>().IsLeaving();
-    Part(isLost);
+    TellOthersOfLeaving(isLost);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
     if (wayBack != m_world.tickets.end()) wayBack->second.isReportedGone = true;
 }
 
-void Party::Found() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }
+void Party::StartParty() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }
 
-void Party::Meet(bool isNews) const {
+void Party::TellPartyOfJoining(bool inChat) const {
     const std::vector<Player*> members = Members(), others = Others();
     for (Player* member : members) {
         if (IsLeader() || member == &m_player)
@@ -79,20 +79,20 @@ void Party::Meet(bool isNews) const {
         else
             TellOfMember(*member, members[0]->number, m_player);
     }
-    if (!isNews || others.empty()) return;
+    if (!inChat || others.empty()) return;
     for (Player* other : others) Notify(*other, EncodeText(kHasJoined, m_player.character.name));
     Notify(m_player, EncodeText(kYouHaveJoined, others[0]->character.name));
 }
 
-void Party::Part(bool isNews) const {
+void Party::TellOthersOfLeaving(bool inChat) const {
     const uint32_t party = Members()[0]->number;
     const std::vector<Player*> others = Others();
     for (Player* other : others) {
-        if (isNews) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
+        if (inChat) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
         if (IsLeader()) {
             TellRoster(*other, others);
         } else {
-            m_player.Get<Companions>().TellParty(*other, party, false);
+            m_player.Get<Companions>().TellOfHero(*other, party, false);
             other->Tell(Message(kPartyPlayerLeft).U16(party).U16(m_player.number));
         }
     }
@@ -100,9 +100,9 @@ void Party::Part(bool isNews) const {
 
 void Party::Leave() {
     if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
-    Part(true);
-    Found();
-    Meet(false);
+    TellOthersOfLeaving(true);
+    StartParty();
+    TellPartyOfJoining(false);
 }
 
 void Party::Invite(Player* guest) {
@@ -112,14 +112,14 @@ void Party::Invite(Player* guest) {
         return Send(Message(kPartyRequestFailed).U8(kNotPossible));
     guest->ticket.party = m_player.ticket.party;
     guest->ticket.partySeat = NewSeat(m_world);
-    guest->Get<Party>().Meet(true);
+    guest->Get<Party>().TellPartyOfJoining(true);
 }
 
 // Players on other maps can't be invited, but the answer says whether they exist.
 void Party::Invite(const std::u16string& name) {
     constexpr uint32_t kNobodyHasThisName = 502, kIsntHere = 100352;
     if (IsSameName(m_player.character.name, name)) return Invite(nullptr);  // refuses to invite oneself
-    for (Player* other : Neighbours())
+    for (Player* other : OthersInMap())
         if (IsSameName(other->character.name, name)) return Invite(other);
     const bool exists = CharacterExists(m_world, name);
     Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
@@ -135,7 +135,7 @@ void Party::OnMessage(const ClientMessage& message) {
             for (Player* member : Members()) member->Tell(Message(kPartyHardMode).U8(message.Number(0)));
             return;
         case kInviteToParty: {
-            const std::vector<Player*> others = Neighbours();
+            const std::vector<Player*> others = OthersInMap();
             const auto guest = std::ranges::find(others, message.Number(0), &Player::number);
             return Invite(guest != others.end() ? *guest : nullptr);
         }

@@ -21,11 +21,12 @@ public:
 
 private:
     bool IsLeader() const { return Members()[0] == &m_player; }
-    void Found();  // gives the player a new party
-    // Meet tells the clients of the members on this map that the player joins them there, and Part that the player
-    // leaves them. With `isNews`, the chat says that the player has joined or left the party.
-    void Meet(bool isNews) const;
-    void Part(bool isNews) const;
+    void StartParty();  // gives the player a new party
+    // TellPartyOfJoining tells the clients of the members on this map that the player joins them there, and
+    // TellOthersOfLeaving that the player leaves them. With `inChat`, the chat says that the player has joined or left
+    // the party.
+    void TellPartyOfJoining(bool inChat) const;
+    void TellOthersOfLeaving(bool inChat) const;
     void Leave();
     void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);

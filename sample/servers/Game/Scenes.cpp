@@ -11,7 +11,7 @@
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 namespace {
 
@@ -170,7 +170,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const uint32_t prop = words.Whole();
         Barrier barrier = {words.Position(), m_player.number};
         if (words.HasMore()) barrier.sequences = Sequences{words.Whole(), words.Whole()};
-        ClosedHere()[prop] = barrier;
+        ClosedPropsHere()[prop] = barrier;
         SetClosed(prop, barrier, true);
     } else if (verb == "open") {
         Open(words.Whole());
@@ -179,7 +179,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "play" || verb == "greet") {
         const std::string name = words.Word();
         const Character& character = m_player.character;
-        if (verb == "greet" && (character.level > 1 || character.experience)) return;
+        if (verb == "greet" && (character.level > 1 || character.experienceInLevel)) return;
         if (words.HasMore() && character.level < words.Whole()) return;
         if (!Play(name)) throw std::runtime_error("there is no such scene");
     } else if (verb == "command") {
@@ -198,26 +198,26 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         if (words.HasMore()) place.facing = float(words.Number());
         m_player.Get<Moving>().AddCharacter(agent, number, place, side);
     } else if (verb == "item") {
-        const std::string ware = words.Word();
+        const std::string key = words.Word();
         const Place place = words.Position();
-        if (!FindItemKind(ware)) throw std::runtime_error("there is no ware " + ware);
+        if (!FindItemKind(key)) throw std::runtime_error("there is no ware " + key);
         const uint32_t holder = words.HasMore() ? words.Whole() : 0;
-        m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, holder);
+        m_player.Get<Ground>().Drop(Item::Make(key), place, m_player.number, holder);
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Position());
     } else if (verb == "remove") {
         m_player.Get<Moving>().Remove(words.Whole());
     } else if (verb == "stall") {
-        m_player.Get<People>().Stall(uint32_t(words.Number() * 1000));
+        m_player.Get<PlayerBasics>().PauseTicks(uint32_t(words.Number() * 1000));
     } else if (verb == "hang-up") {
         m_player.HangUp();
     } else if (verb == "on") {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_scenesByRequest[request] = words.Word();
     } else if (verb == "near") {
-        const Spot spot = {words.Position(), float(words.Number())};
-        m_spots[words.Word()] = spot;
+        const Area spot = {words.Position(), float(words.Number())};
+        m_areas[words.Word()] = spot;
     } else {
         throw std::runtime_error("there is no line " + verb);
     }
@@ -235,14 +235,14 @@ void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool is
 
 void Scenes::SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const {
     Ways::Of(m_world, m_player.map).Open(barrier.place, !isClosed);
-    for (Player* viewer : Everybody()) Show(*viewer, prop, barrier, isClosed);
+    for (Player* viewer : PlayersInMap()) Show(*viewer, prop, barrier, isClosed);
 }
 
 void Scenes::Open(uint32_t prop) const {
-    const auto found = ClosedHere().find(prop);
-    if (found == ClosedHere().end() || found->second.player != m_player.number) return;
+    const auto found = ClosedPropsHere().find(prop);
+    if (found == ClosedPropsHere().end() || found->second.player != m_player.number) return;
     SetClosed(prop, found->second, false);
-    ClosedHere().erase(found);
+    ClosedPropsHere().erase(found);
 }
 
 // Ends the player's scenes. Their remaining messages to everybody are sent now: otherwise a scene that has made it dark
@@ -257,7 +257,7 @@ void Scenes::OnLeave() {
         scene.waitMs = 0;
         Advance(scene);
     }
-    const Closed copy = ClosedHere();  // Open removes props from the original
+    const ClosedProps copy = ClosedPropsHere();  // Open removes props from the original
     for (const auto& [prop, barrier] : copy) Open(prop);
 }
 
@@ -266,13 +266,13 @@ void Scenes::OnConnect() {
 }
 
 void Scenes::OnEnter() {
-    for (const auto& [prop, barrier] : ClosedHere()) Show(m_player, prop, barrier, true);
+    for (const auto& [prop, barrier] : ClosedPropsHere()) Show(m_player, prop, barrier, true);
     if (!m_player.HasAgent()) Play("duel");  // something to watch
     PlayAll(u"scenes");
 }
 
 void Scenes::PlayAll(const char16_t* setting) {
-    const std::u16string section = MapSection(m_player.map);
+    const std::u16string section = MapSettingsSection(m_player.map);
     for (uint32_t i = 0;; ++i) {
         const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), setting, u"", i));
         if (name.empty()) break;
@@ -299,7 +299,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
 }
 
 // Begins the scene of the agent whom the player has reached. If the agent has walked on, the player follows.
-void Scenes::Arrive() {
+void Scenes::MeetOrFollow() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
     Moving& moving = m_player.Get<Moving>();
@@ -315,7 +315,7 @@ void Scenes::Arrive() {
 }
 
 // Makes `person` look at a player who has come to talk and is still near: at this player, or else at a friend.
-void Scenes::Attend(uint32_t person) {
+void Scenes::MakeLookAtPlayer(uint32_t person) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
     const std::optional<Place> place = moving.PlaceOf(person);
@@ -326,29 +326,29 @@ void Scenes::Attend(uint32_t person) {
         return partner == person && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == person && !speaks(&m_player)) m_partner = 0;
-    const std::vector<Player*> players = Everybody();  // this player comes at the end
+    const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     if (speaker != players.rend())
-        moving.Listen(person, (*speaker)->place);
+        moving.StopToListen(person, (*speaker)->place);
     else
-        moving.StopListening(person);
+        moving.GoOnAfterListening(person);
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) Arrive();
+    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) MeetOrFollow();
     // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_scenesByRequest)
-        if (request.first == kTalkTo) Attend(request.second);
-    for (auto next = m_spots.begin(); next != m_spots.end();) {
+        if (request.first == kTalkTo) MakeLookAtPlayer(request.second);
+    for (auto next = m_areas.begin(); next != m_areas.end();) {
         const auto found = next++;
         const auto [place, radius] = found->second;
         const bool isNear = Distance(m_player.place, place) < radius;
         if (!isNear) continue;
         const std::string scene = found->first;
-        m_spots.erase(found);  // before the scene begins, because it may set the same spot again
+        m_areas.erase(found);  // before the scene begins, because it may set the same spot again
         Play(scene);
     }
 }

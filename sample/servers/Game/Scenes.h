@@ -66,7 +66,7 @@ private:
         size_t next = 0;
         int32_t waitMs = 0;  // below 0: the last wait ended this long ago, which shortens the next one
     };
-    struct Spot {
+    struct Area {
         Place place;
         float radius;
     };
@@ -78,14 +78,14 @@ private:
         uint32_t player;                          // the player whose scene closed this prop last
         std::optional<Sequences> sequences = {};  // what the prop plays, if anything
     };
-    using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
+    using ClosedProps = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
-    void Arrive();
-    void Attend(uint32_t person);
+    void MeetOrFollow();
+    void MakeLookAtPlayer(uint32_t person);
     void RunLine(Running& scene, const std::string& line);
-    Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
+    ClosedProps& ClosedPropsHere() const { return m_world.Shared<std::map<uint32_t, ClosedProps>>()[m_player.map]; }
     static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
     void SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const;
     void Open(uint32_t prop) const;
@@ -93,7 +93,7 @@ private:
     std::list<Running> m_running;
     // The scenes that the player's requests start, by the request's id and first field.
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_scenesByRequest;
-    std::map<std::string, Spot> m_spots;  // where scenes begin, by their names
+    std::map<std::string, Area> m_areas;  // where scenes begin, by their names
     struct Meeting {
         std::string scene;  // begins when the player has arrived
         uint32_t agent;

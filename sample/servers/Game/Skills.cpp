@@ -60,25 +60,25 @@ void Skills::TellBar() const {
     Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));  // zeros: the first copy of each skill; 1: the bar is new
 }
 
-void Skills::KeepBar() const {
-    Remember([this](Character& character) { character.skills = m_bar; });
+void Skills::SaveBar() const {
+    Remember([this](Character& character) { character.skillBar = m_bar; });
 }
 
 void Skills::OnEnter() {
     const Character& character = m_player.character;
     const uint32_t agent = m_player.number;
-    m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
+    m_bar = character.skillBar.empty() ? FirstBar(FirstProfession()) : character.skillBar;
     m_bar.resize(kSlots);
     for (uint32_t& skill : m_bar)
         if (skill >= kSkills) skill = 0;  // ignores skills that don't exist: people edit the file with the accounts
-    Send(Message(kOwnCampaign).U32(CampaignOfLooks(character.looks)));
+    Send(Message(kOwnCampaign).U32(HomeCampaignOfLooks(character.looks)));
     Send(Message(kAttributeSheet).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
-    for (uint32_t attribute = 0; attribute < character.ranks.size(); ++attribute)
-        if (character.ranks[attribute]) TellRank(attribute);
+    for (uint32_t attribute = 0; attribute < character.attributeRanks.size(); ++attribute)
+        if (character.attributeRanks[attribute]) TellRank(attribute);
     TellSkills();
     const uint32_t level = std::max(character.level, 1u);
-    const uint32_t experience = ExperienceOf(level) + character.experience;
+    const uint32_t experience = ExperienceOf(level) + character.experienceInLevel;
     // Of the 15 balances, the server only keeps the experience and the level: numbers 0 and 9.
     Send(Message(kBalances).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     TellBar();
@@ -103,7 +103,7 @@ void Skills::ChangeBar(const ClientMessage& message) {
         if (one >= kSlots || other >= kSlots) return;
         std::swap(m_bar[one], m_bar[other]);
     }
-    KeepBar();
+    SaveBar();
 }
 
 void Skills::ChooseSecond(uint32_t profession) {
@@ -123,11 +123,11 @@ void Skills::Learn(uint32_t skill) {
     Send(Message(kSkillGained).U16(skill).U32(1));  // one copy
 }
 
-void Skills::LearnAll() {
+void Skills::LearnAllAndFillBar() {
     for (uint32_t skill = 1; skill < kSkills; ++skill) Learn(skill);
     m_bar = {1, 2, 3, 4, 5, 6, 7, kRally};  // skills of several kinds, to try them out
     TellBar();
-    KeepBar();
+    SaveBar();
 }
 
 bool Skills::OnCommand(std::u16string_view line) {
@@ -140,7 +140,7 @@ bool Skills::OnCommand(std::u16string_view line) {
         return true;
     }
     if (line == u"learn all") {
-        LearnAll();
+        LearnAllAndFillBar();
         return true;
     }
     if (!line.starts_with(kLearn)) return false;
@@ -155,19 +155,19 @@ void Skills::PlaceLearned(uint32_t slot) {
     if (!skill || slot >= kSlots) return;  // the player has declined
     m_bar[slot] = skill;
     Send(Message(kSkillSlot).U32(m_player.number).U8(slot).U16(skill).U32(0));
-    KeepBar();
+    SaveBar();
 }
 
 void Skills::GainExperience(uint32_t amount) {
     constexpr uint32_t kLevelUp = 37, kExperienceBalance = 0, kLevelBalance = 9;
     Character& own = m_player.character;
     own.level = std::max(own.level, 1u);
-    own.experience += amount;
+    own.experienceInLevel += amount;
     Send(Message(kBalanceChange).U32(kExperienceBalance).U32(amount));
     const uint32_t needed = ExperienceOf(own.level + 1) - ExperienceOf(own.level);
-    if (own.experience >= needed) {  // only one level at a time, as no reward is worth two
+    if (own.experienceInLevel >= needed) {  // only one level at a time, as no reward is worth two
         ++own.level;
-        own.experience -= needed;
+        own.experienceInLevel -= needed;
         Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
         Send(Message(kAttributePointTotal).U32(m_player.number).U8(AllPoints()));
         Send(Message(kBalanceChange).U32(kLevelBalance).U32(1));
@@ -175,7 +175,7 @@ void Skills::GainExperience(uint32_t amount) {
     }
     Remember([&](Character& character) {
         character.level = own.level;
-        character.experience = own.experience;
+        character.experienceInLevel = own.experienceInLevel;
     });
 }
 
@@ -186,7 +186,7 @@ uint32_t Skills::AllPoints() const {
 
 uint32_t Skills::PointsLeft() const {
     uint32_t spent = 0;
-    for (uint32_t rank : m_player.character.ranks) {
+    for (uint32_t rank : m_player.character.attributeRanks) {
         const size_t raises = std::min<size_t>(rank, std::size(kRankCosts));
         spent = std::accumulate(kRankCosts, kRankCosts + raises, spent);
     }
@@ -194,12 +194,12 @@ uint32_t Skills::PointsLeft() const {
 }
 
 uint32_t Skills::Rank(uint32_t attribute) const {
-    const std::vector<uint32_t>& ranks = m_player.character.ranks;
+    const std::vector<uint32_t>& ranks = m_player.character.attributeRanks;
     return attribute < ranks.size() ? ranks[attribute] : 0;
 }
 
 void Skills::TellRank(uint32_t attribute) const {
-    const uint32_t rank = m_player.character.ranks[attribute];
+    const uint32_t rank = m_player.character.attributeRanks[attribute];
     // The rank without and with bonuses. The sample world has no bonuses.
     Send(Message(kAttributeRank).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
 }
@@ -207,12 +207,12 @@ void Skills::TellRank(uint32_t attribute) const {
 void Skills::ChangeRank(uint32_t requestId, uint32_t attribute, bool raises) {
     constexpr uint32_t kAttributes = 51;
     if (attribute >= kAttributes) return;
-    std::vector<uint32_t>& ranks = m_player.character.ranks;
+    std::vector<uint32_t>& ranks = m_player.character.attributeRanks;
     ranks.resize(kAttributes);
     uint32_t& rank = ranks[attribute];
     if (!raises && rank) --rank;
     if (raises && rank < std::size(kRankCosts) && kRankCosts[rank] <= PointsLeft()) ++rank;
-    Remember([&](Character& character) { character.ranks = ranks; });
+    Remember([&](Character& character) { character.attributeRanks = ranks; });
     Send(Message(kAttributeChangeDone).U32(m_player.number).U32(requestId));
     Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
     TellRank(attribute);

@@ -32,7 +32,7 @@ private:
     void TellProfessions() const;
     void TellSkills() const;
     void TellBar() const;
-    void KeepBar() const;
+    void SaveBar() const;
     void ChooseSecond(uint32_t profession);
     uint32_t AllPoints() const;  // attribute points, including those that are spent
     uint32_t PointsLeft() const;
@@ -40,7 +40,7 @@ private:
     void ChangeRank(uint32_t requestId, uint32_t attribute, bool raises);  // raises or lowers the rank by 1
     void ChangeBar(const ClientMessage& message);
     void Learn(uint32_t skill);
-    void LearnAll();
+    void LearnAllAndFillBar();
     void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;

@@ -16,7 +16,7 @@ Bytes MakeResult(Result result) { return Message(kTradeResult).U8(result); }
 }  // namespace
 
 void Trade::Open(uint32_t agent) {
-    for (Player* other : Neighbours()) {
+    for (Player* other : OthersInMap()) {
         Trade& theirs = other->Get<Trade>();
         if (other->number != agent || m_partner || theirs.m_partner || Ignores(*other, m_player)) continue;
         m_partner = &theirs;
@@ -26,7 +26,7 @@ void Trade::Open(uint32_t agent) {
     }
 }
 
-void Trade::Close() {
+void Trade::ResetBothSides() {
     m_partner->m_offer = m_offer = {};
     m_partner->m_partner = nullptr;
     m_partner = nullptr;
@@ -35,7 +35,7 @@ void Trade::Close() {
 void Trade::Cancel() {
     if (!m_partner) return;
     m_partner->Send(MakeResult(kEnded));
-    Close();
+    ResetBothSides();
 }
 
 void Trade::Submit(uint32_t gold) {
@@ -55,7 +55,7 @@ void Trade::Retract() {
     m_partner->Send(Message(kPartnerRetracted));
 }
 
-bool Trade::CanDeliver() const {
+bool Trade::StillHasOffer() const {
     const Bags& bags = m_player.Get<Bags>();
     return m_offer.gold <= bags.Gold() && std::ranges::all_of(m_offer.items, [&](const auto& offered) {
                return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second;
@@ -64,11 +64,11 @@ bool Trade::CanDeliver() const {
 
 // Whether the partner's items fit into the player's bags after the player's own offer has left the bags. If not, both
 // players are told why.
-bool Trade::CheckRoom() const {
+bool Trade::CheckOwnRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
     for (auto [id, quantity] : m_partner->m_offer.items) {
-        Item item = *m_partner->m_player.Get<Bags>().Find(id);  // still there: CanDeliver was asked first
+        Item item = *m_partner->m_player.Get<Bags>().Find(id);  // still there: StillHasOffer was asked first
         item.quantity = quantity;
         coming.push_back(item);
     }
@@ -102,7 +102,8 @@ bool Trade::Change(const ClientMessage& request) {
         case kRetractOffer:
         case kUnacceptOffer: Retract(); return true;  // players who no longer accept take their own offer back, too
         case kAcceptOffer:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CheckRoom() || !m_partner->CheckRoom())
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CheckOwnRoom() ||
+                !m_partner->CheckOwnRoom())
                 return false;
             m_partner->Send(Message(kPartnerAccepted));
             m_offer.isAccepted = true;
@@ -121,7 +122,7 @@ void Trade::Complete() {
         to.AddGold(side->m_offer.gold);
     }
     for (const auto& [to, item] : handed) to->Give(item);
-    Close();
+    ResetBothSides();
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
@@ -129,7 +130,7 @@ void Trade::OnMessage(const ClientMessage& message) {
     const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;  // these are 1 to 7
     if (!isAboutTrade || !m_partner) return;
     // Both players must still have what they offer: one of them may have eaten the bread, for example.
-    if (message.id == kAcceptOffer && !(CanDeliver() && m_partner->CanDeliver())) {
+    if (message.id == kAcceptOffer && !(StillHasOffer() && m_partner->StillHasOffer())) {
         Cancel();
         return m_player.Answer(MakeResult(kEnded));
     }

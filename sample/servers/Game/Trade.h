@@ -20,11 +20,11 @@ private:
     bool Change(const ClientMessage& request);  // returns false if it refuses the request
     void Submit(uint32_t gold);
     void Retract();
-    bool CanDeliver() const;
-    bool CheckRoom() const;
+    bool StillHasOffer() const;
+    bool CheckOwnRoom() const;
     void Complete();
     void Cancel();
-    void Close();  // forgets both offers
+    void ResetBothSides();  // forgets both offers
 
     Trade* m_partner = nullptr;
     Offer m_offer;

@@ -18,14 +18,14 @@ constexpr uint32_t kToEnter = 0, kToPreload = 3;  // kinds of manifests
 }  // namespace
 
 uint32_t Travel::Setting(uint32_t map, const char16_t* key, uint32_t index) const {
-    return ProfileGetUInt(m_world.settings, MapSection(map).c_str(), key, 0, index);
+    return ProfileGetUInt(m_world.settings, MapSettingsSection(map).c_str(), key, 0, index);
 }
 float Travel::Coordinate(const char16_t* key, uint32_t index) const {
-    return ProfileGetFloat(m_world.settings, MapSection(m_player.map).c_str(), key, 0, index);
+    return ProfileGetFloat(m_world.settings, MapSettingsSection(m_player.map).c_str(), key, 0, index);
 }
 
 // Map 0 is where characters are made: it has a file, but nobody can travel there.
-bool Travel::CanGoTo(uint32_t map) const { return map && Setting(map, u"file"); }
+bool Travel::IsDestination(uint32_t map) const { return map && Setting(map, u"file"); }
 
 std::u16string Travel::ListMaps() const {
     constexpr std::u16string_view kMap = u"Map ";
@@ -33,12 +33,12 @@ std::u16string Travel::ListMaps() const {
     const Owned sections(ProfileSectionEnumCreate(m_world.settings));
     while (const char16_t* section = ProfileSectionEnumNext(sections)) {
         if (!std::u16string_view(section).starts_with(kMap)) continue;
-        if (const uint32_t map = StrToUIntW(section + kMap.size()); CanGoTo(map)) maps.insert(map);
+        if (const uint32_t map = StrToUIntW(section + kMap.size()); IsDestination(map)) maps.insert(map);
     }
     std::u16string list;
     for (uint32_t map : maps) {
         if (!list.empty()) list += u", ";
-        list += MapSection(map).substr(kMap.size());
+        list += MapSettingsSection(map).substr(kMap.size());
     }
     return list;
 }
@@ -56,7 +56,7 @@ void Travel::OnConnect() {
     if (!map) return;
     Place start = Start();
     // The map, x, y and the plane; or empty. Negative coordinates are saved as unsigned numbers.
-    const std::vector<uint32_t>& saved = m_player.character.place;
+    const std::vector<uint32_t>& saved = m_player.character.savedPlace;
     if (saved.size() == 4 && saved[0] == map) start = {float(int32_t(saved[1])), float(int32_t(saved[2])), saved[3]};
     m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
     Send(Message(kNextMap)
@@ -82,7 +82,7 @@ void Travel::OnLeave() {
         const Place& at = m_player.place;
         const std::vector<uint32_t> place = {m_player.map, uint32_t(std::lround(at.x)), uint32_t(std::lround(at.y)),
                                              at.plane};
-        return Remember([&](Character& character) { character.place = place; });
+        return Remember([&](Character& character) { character.savedPlace = place; });
     }
     Ticket& ticket = m_world.tickets[m_player.ticket.key];
     ticket = m_player.ticket;
@@ -101,7 +101,7 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
 
 // Lets the client fetch the map behind the gate in advance, if it lacks that map. The client then sends its list of
 // maps again, so each map is only offered once. `current` has a bit for each map, set if the client has that map.
-void Travel::OfferManifests(ByteCursor current) {
+void Travel::OfferNextMap(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
     if (next && !isCurrent && m_offered.insert(next).second)
@@ -128,7 +128,7 @@ void Travel::OnEarlyMessage(const ClientMessage& message) {
 
 void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case kCurrentMaps: return OfferManifests(message.Bytes(0));
+        case kCurrentMaps: return OfferNextMap(message.Bytes(0));
         case kListFiles: return SendManifest(kToPreload, message.Number(0));
         case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // shared by all guilds
         case kTravelToMap: return GoTo(message.Number(0));
@@ -138,15 +138,15 @@ void Travel::OnMessage(const ClientMessage& message) {
 
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
-    if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
+    if (!IsDestination(map) || std::exchange(m_isLeaving, true)) return;
     if (!observes)  // the party doesn't follow a leader who only watches
         for (const Player* follower : m_player.Get<Party>().Followers()) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;
     ticket.observes = observes;
-    if (m_player.HasAgent()) ticket.home = m_player.map;
-    Remember([](Character& character) { character.place.clear(); });  // an older place no longer counts
+    if (m_player.HasAgent()) ticket.returnMap = m_player.map;
+    Remember([](Character& character) { character.savedPlace.clear(); });  // an older place no longer counts
     m_world.Issue(ticket);
     Send(Message(kTransfer)
              .Add(ticket.address)
@@ -175,7 +175,7 @@ bool Travel::OnCommand(std::u16string_view line) {
     const bool observes = verb == u"observe";
     if (!observes && verb != u"travel") return false;
     const uint32_t map = StrToUIntW(std::u16string(line.substr(length)).c_str());
-    if (CanGoTo(map))
+    if (IsDestination(map))
         GoTo(map, {}, observes);
     else
         Notify(m_player, EncodeText(kNoSuchPlace, ListMaps()));

@@ -24,12 +24,12 @@ public:
 
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
-    bool CanGoTo(uint32_t map) const;
+    bool IsDestination(uint32_t map) const;
     std::u16string ListMaps() const;  // the numbers of the maps that players can travel to
     Place Start() const;
     float Coordinate(const char16_t* key, uint32_t index) const;
     void SendManifest(uint32_t kind, uint32_t map) const;
-    void OfferManifests(ByteCursor current);
+    void OfferNextMap(ByteCursor current);
 
     bool m_isLeaving = false;
     std::set<uint32_t> m_offered;  // the maps that the client has been offered

@@ -56,13 +56,13 @@ private:
 
 // The ways on a map's own floor. If none leads to a place, such as one on the stands, players go straight towards it
 // until a wall stops them.
-class FloorWays final : public Ways {
+class NavMeshWays final : public Ways {
 public:
-    explicit FloorWays(std::shared_ptr<PeAdapter> floor) : m_floor(std::move(floor)) {}
+    explicit NavMeshWays(std::shared_ptr<PeAdapter> navMesh) : m_navMesh(std::move(navMesh)) {}
 
     Corners Find(Place from, Place to) const override {
         Points points;
-        Corners way = ToCorners(points, PeFindPath(m_floor.get(), ToPoint(from), ToPoint(to), points));
+        Corners way = ToCorners(points, PeFindPath(m_navMesh.get(), ToPoint(from), ToPoint(to), points));
         if (way.empty()) return Trace(from, {to.x - from.x, to.y - from.y}, PathTraceMode::kStraight);
         way.pop_front();  // leaves out the start
         return way;
@@ -74,15 +74,15 @@ public:
 private:
     Corners Trace(Place from, Vec2 move, PathTraceMode mode) const {
         Points points;
-        return ToCorners(points, PeTrace(m_floor.get(), ToPoint(from), move, mode, points));
+        return ToCorners(points, PeTrace(m_navMesh.get(), ToPoint(from), move, mode, points));
     }
 
-    const std::shared_ptr<PeAdapter> m_floor;
+    const std::shared_ptr<PeAdapter> m_navMesh;
 };
 
 std::shared_ptr<Ways> Make(const MapGround& ground) {
-    const std::shared_ptr<PeAdapter> floor(PeImport(ground.floor), PeDestroy);
-    if (floor && PeIsLoaded(floor.get())) return std::make_shared<FloorWays>(floor);
+    const std::shared_ptr<PeAdapter> navMesh(PeImport(ground.navMesh), PeDestroy);
+    if (navMesh && PeIsLoaded(navMesh.get())) return std::make_shared<NavMeshWays>(navMesh);
     MsProgress progress;
     PathLayer* paths = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress);
     if (paths) return std::make_shared<PathWays>(paths);
@@ -94,7 +94,7 @@ std::shared_ptr<Ways> Make(const MapGround& ground) {
 const Ways& Ways::Of(World& world, uint32_t map) {
     std::shared_ptr<Ways>& ways = world.Shared<ByMap>()[map];
     if (!ways) {
-        const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
+        const uint32_t file = ProfileGetUInt(world.settings, MapSettingsSection(map).c_str(), u"file", 0);
         const MapGround ground = world.expandMap ? world.expandMap(file) : MapGround();
         ways = Make(ground);
         ways->m_depthAt = ground.depthAt;

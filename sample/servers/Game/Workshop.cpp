@@ -3,7 +3,7 @@
 using namespace GameMessages;
 
 // Tells the client which upgrade the item has. The player can take it off, or replace it.
-void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
+void Workshop::BeginWorkOn(News news, uint32_t owner, uint32_t id) {
     m_item = id;
     const Item* item = m_player.Get<Bags>().Find(m_item);
     if (!item) return;
@@ -17,7 +17,7 @@ void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
 void Workshop::SalvageMaterials() {
     Bags& bags = m_player.Get<Bags>();
     const Item* item = bags.Find(m_item);
-    const Item won = item ? Item::Make(item->ware->Material(), 3) : Item();
+    const Item won = item ? Item::Make(item->kind->Material(), 3) : Item();
     if (!won || !bags.HasRoomFor(won)) return Send(Message(kSalvageClosed));
     bags.Take(m_item, 1);
     bags.Give(won);
@@ -40,13 +40,13 @@ void Workshop::SalvageUpgrade() {
 void Workshop::Upgrade() {
     Bags& bags = m_player.Get<Bags>();
     const Item *item = bags.Find(m_item), *upgrade = bags.Find(m_upgrade);
-    if (item && upgrade && item->ware->Slot() == kMainHand && upgrade->ware->type == kWareUpgrade)
-        bags.SetUpgrade(m_item, bags.Take(m_upgrade, 1).ware);
+    if (item && upgrade && item->kind->Slot() == kMainHand && upgrade->kind->type == kTypeUpgrade)
+        bags.SetUpgrade(m_item, bags.Take(m_upgrade, 1).kind);
     Send(Message(kUpgradeClosed));
 }
 
 // Puts an item into a book, or takes it out. Two books have loose pages: the trader's samples and the codex.
-void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
+void Workshop::SetBookPage(uint32_t book, uint32_t page, uint32_t item) {
     constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
     constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};  // has only three pages
     Bags& bags = m_player.Get<Bags>();
@@ -54,30 +54,30 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     if (!found || page >= kSamples.size()) return;
     const bool isFilled = found->pages >> page & 1, fills = item != 0;
     if (isFilled == fills) return;
-    const std::string_view ware = found->ware->key == "codex" ? kCodex[page] : kSamples[page];
-    if (ware.empty()) return;
+    const std::string_view key = found->kind->key == "codex" ? kCodex[page] : kSamples[page];
+    if (key.empty()) return;
     if (fills) {
         const Item* offered = bags.Find(item);
-        if (!offered || offered->ware->key != ware) return;
+        if (!offered || offered->kind->key != key) return;
         bags.Take(item, 1);
     } else {
-        const Item loose = Item::Make(ware);
+        const Item loose = Item::Make(key);
         if (!bags.HasRoomFor(loose)) return;
         bags.Give(loose);
     }
-    bags.FillPage(book, page, fills);
+    bags.SetPageFilled(book, page, fills);
 }
 
 void Workshop::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case kPutInBook: return Collect(message.Number(0), message.Number(2), message.Number(1));
-        case kTakeFromBook: return Collect(message.Number(0), message.Number(1), 0);
+        case kPutInBook: return SetBookPage(message.Number(0), message.Number(2), message.Number(1));
+        case kTakeFromBook: return SetBookPage(message.Number(0), message.Number(1), 0);
         case kUseItemOn: return m_player.Get<Bags>().Identify(message.Number(1));
-        case kSalvage: return Offer(kSalvageOffered, message.Number(0), message.Number(2));
+        case kSalvage: return BeginWorkOn(kSalvageOffered, message.Number(0), message.Number(2));
         case kFinishSalvage:  // the player agrees to salvage an unidentified item
         case kSalvageMaterials: return SalvageMaterials();
         case kSalvageUpgrade: return SalvageUpgrade();
-        case kUpgrade: return Offer(kUpgradeOffered, message.Number(0), message.Number(1));
+        case kUpgrade: return BeginWorkOn(kUpgradeOffered, message.Number(0), message.Number(1));
         case kApplyUpgrade: {  // the player only has to confirm if another upgrade would be lost
             const Item* item = m_player.Get<Bags>().Find(m_item);
             m_upgrade = message.Number(1);

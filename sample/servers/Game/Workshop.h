@@ -9,9 +9,9 @@ public:
     void OnMessage(const ClientMessage& message) override;
 
 private:
-    void Offer(GameMessages::News news, uint32_t owner, uint32_t item);
+    void BeginWorkOn(GameMessages::News news, uint32_t owner, uint32_t item);
     // Puts an item into a book as one of its pages. Item 0 takes the page out.
-    void Collect(uint32_t book, uint32_t page, uint32_t item);
+    void SetBookPage(uint32_t book, uint32_t page, uint32_t item);
     void SalvageMaterials();
     void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();

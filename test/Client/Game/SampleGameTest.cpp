@@ -10,11 +10,11 @@
 #include "Client/Char/ChCliSkills.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Companions.h"
-#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
+#include "sample/servers/Game/Relay.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Skills.h"
 #include "test/Client/InMap.h"
@@ -29,7 +29,7 @@ struct Guest final : Player {
         place = {0, 300.f * float(number - 1), 0};
         character = {.name = u"Ada", .looks = 0x00100000};
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
-        add.operator()<People, Bags, Echoes, Skills, Party, Moving, Fight, Companions, Scenes>();
+        add.operator()<PlayerBasics, Bags, Relay, Skills, Party, Moving, Fight, Companions, Scenes>();
         world.players.push_back(this);
         Enter(world);
     }
@@ -45,7 +45,7 @@ struct Guest final : Player {
     void Hear(const std::string& hex) {
         const std::vector<uint8_t> bytes = FromHex(hex);
         ByteCursor rest = bytes;
-        while (auto message = TakeMessage(rest, GameLayouts())) Player::Hear(*message);
+        while (auto message = TakeMessage(rest, GameLayouts())) Player::PassToServices(*message);
     }
 
     void PutBeside(uint32_t agent) { Get<Moving>().PutAt(Get<Moving>().PlaceOf(agent).value()); }
@@ -102,7 +102,7 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
     }
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{0, -50}));
     EXPECT_EQ(AgGetAgentPlace(2), (Vec2{50, 300}));
-    other.Get<People>().OnLeave();
+    other.Get<PlayerBasics>().OnLeave();
     EXPECT_FALSE(AgAgentExists(2));
 }
 

@@ -60,8 +60,8 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(InAProcess(load), 44);
 
     const Character ana = Accounts(file.u16string()).Find(u"first")->characters[0];
-    EXPECT_EQ(ana.ranks, (std::vector<uint32_t>{3, 0, 7}));
-    EXPECT_EQ(ana.skills, (std::vector<uint32_t>{2, 9}));
+    EXPECT_EQ(ana.attributeRanks, (std::vector<uint32_t>{3, 0, 7}));
+    EXPECT_EQ(ana.skillBar, (std::vector<uint32_t>{2, 9}));
     EXPECT_EQ(ana.belongings, (std::vector<std::u16string>{u"bow", u"iron"}));
     fs::remove_all(folder);
 }

@@ -126,7 +126,7 @@ TEST(Bags, KeepTheBreadOfAPlayerWhoIsUnhurt) {
     Moving& moving = game.Own().Get<Moving>();
     ASSERT_TRUE(game.Within(60, [&] {
         moving.PutAt(*moving.PlaceOf(kWolf));
-        return game.Own().Get<Fight>().CanBeMended();
+        return game.Own().Get<Fight>().CanBeHealed();
     }));
     EXPECT_EQ(eat(), 4u);
 }

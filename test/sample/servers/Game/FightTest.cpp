@@ -12,7 +12,7 @@
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 #include "sample/servers/Game/Skills.h"
 #include "test/Client/LocalGame.h"
 #include "test/Problems.h"
@@ -119,7 +119,7 @@ TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
     constexpr uint32_t kDead = 0x10;
     LocalGame game(2);
     game.Own().character.level = 1;
-    game.Own().character.experience = 1950;
+    game.Own().character.experienceInLevel = 1950;
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
@@ -129,7 +129,7 @@ TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
     ChCliAttack(kWolf, false);
     EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
-    EXPECT_EQ(game.Own().character.experience, 50u);
+    EXPECT_EQ(game.Own().character.experienceInLevel, 50u);
     EXPECT_EQ(mira.CountTold(Message(kAgentStatusChange).U32(kWolf).U32(kDead)), 1);
 
     const float x = hers.PlaceOf(kWolf + 1)->x;
@@ -174,7 +174,7 @@ TEST(Fight, SkillsGrowWithTheRanksOfTheirUser) {
     for (const auto& [rank, healed, seconds] : {std::tuple{0u, 20.f, 8.f}, {12u, 60.f, 18.f}}) {
         LocalServer server(2);
         LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
-        ada.character.ranks.assign(51, rank);
+        ada.character.attributeRanks.assign(51, rank);
         for (uint32_t skill : {kMend, kLanternWard}) {
             ada.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(mira.number).U8(0));
             for (int tick = 0; tick < 20; ++tick) server.Pass(100);
@@ -269,7 +269,7 @@ TEST(Companions, AreInThePartyFromItsFirstMessageOn) {
     size_t heroes = 0;
     NoticeListener listener;
     listener.Listen(kPartyOwnChanged, [&](const PartyOwnChanged&) { heroes = PyCliGetParty(0).heroes.size(); });
-    game.Own().ticket.companions = {1, 1};
+    game.Own().ticket.companionBehaviours = {1, 1};
     game.Tick();
     EXPECT_EQ(heroes, 1u);
 }
@@ -383,7 +383,7 @@ TEST(Ground, GivesAPlayerTheItemUnlessTheyAttackOnTheWay) {
 TEST(Ground, DoesntGiveALatecomerTheNextItem) {
     LocalServer server(55);
     LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
-    const auto drop = [&](const char* ware) { ada.Get<Ground>().Drop(Item::Make(ware), mira.place); };
+    const auto drop = [&](const char* key) { ada.Get<Ground>().Drop(Item::Make(key), mira.place); };
     const auto lies = [&] { return ada.Get<Moving>().PlaceOf(0x8000).has_value(); };
     drop("bow");
     for (LocalServer::Guest* player : {&ada, &mira}) player->Ask(Message(kPickUpItem).U32(0x8000).U8(0));

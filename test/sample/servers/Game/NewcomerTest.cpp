@@ -125,7 +125,7 @@ private:
     static Guest& Begin(LocalServer& server) {
         const auto set = [&](const char16_t* key, std::initializer_list<uint32_t> numbers) {
             for (uint32_t i = 0; uint32_t number : numbers)
-                ProfileSetUInt(server.world.settings, MapSection(kMap).c_str(), key, number, i++);
+                ProfileSetUInt(server.world.settings, MapSettingsSection(kMap).c_str(), key, number, i++);
         };
         set(u"start", {0, 4800});
         set(u"field", {1});
@@ -272,7 +272,8 @@ TEST(NewcomerInTheField, KnowsAWolfWithTheNumberOfADeadOne) {
     Story story;
     const uint32_t first = story.Wolf();
     do {
-        while (const uint32_t wolf = story.Wolf()) story.ada.Get<Fight>().Help(story.ada.number, wolf, false);
+        while (const uint32_t wolf = story.Wolf())
+            story.ada.Get<Fight>().LetCompanionStrike(story.ada.number, wolf, false);
         while (!story.Wolf()) story.Pass(1000);
     } while (story.Wolf() != first);
     const Guest& mira = story.server.Join(u"Mira Thorn");

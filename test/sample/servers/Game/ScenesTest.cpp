@@ -76,7 +76,7 @@ TEST_F(Scene, PlaysOtherScenesForNewcomersAndByLevel) {
         {1, 0, Bytes().U16(2).U16(1)}, {1, 40, Bytes().U16(1)}, {9, 0, Bytes().U16(1)}, {10, 0, Bytes().U16(3).U16(1)}};
     for (const auto& [level, experience, told] : cases) {
         character.level = level;
-        character.experience = experience;
+        character.experienceInLevel = experience;
         scenes.Play("town");
         Expect(told);
         scenes.OnTick(100);
@@ -138,7 +138,7 @@ TEST(SceneOfSomebody, DoesntBeginForAPlayerWhoFallsOnTheWay) {
 // Checks what one player's client shows. Two of the people walk about.
 TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     constexpr AgentId kGuard = 100, kFisherman = 303, kCaptain = 306, kCrier = 307;
-    constexpr float kToPreload = 0.95f;  // the cosine of the greatest angle that counts as ahead
+    constexpr float kAhead = 0.95f;  // the cosine of the greatest angle that counts as ahead
     LocalGame game(55);
     LocalGame::Guest &ada = game.Own(), &mira = game.Join(u"Mira Thorn");
     game.Command(u"scene guard");
@@ -152,7 +152,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
         guest.Ask(Message(kTalkTo).U32(person).U8(0));
     };
     const auto looks = [&](AgentId person, Vec2 side) {
-        return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kToPreload; });
+        return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kAhead; });
     };
     const Vec2 usual = AgGetAgentFacing(kCrier), north = {0, 1}, east = {1, 0}, west = {-1, 0};
     for (const AgentId person : {kGuard, kFisherman, kCaptain, kCrier})

@@ -31,7 +31,7 @@ using namespace GameMessages;
 
 struct Somebody final : Player {
     Somebody(World& world, Account& itsAccount, GameWorld* itsClient = nullptr)
-        : client(itsClient), visitor(world, itsAccount, [this](const Bytes& news) { heard += news.ToString(); }) {
+        : client(itsClient), online(world, itsAccount, [this](const Bytes& news) { heard += news.ToString(); }) {
         account = &itsAccount;
         character = account->characters[0];
         map = 55;
@@ -43,11 +43,11 @@ struct Somebody final : Player {
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }
-    void Say(const std::u16string& line) { Hear({103, {{.text = line}}}); }
+    void Say(const std::u16string& line) { PassToServices({103, {{.text = line}}}); }
 
     GameWorld* client;
     std::string heard;  // the messages that the login server has sent
-    Visitor visitor;
+    OnlineAccount online;
 };
 
 class Social : public testing::Test {
@@ -120,14 +120,14 @@ TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     ask(ada, kPromote, u"Mira Thorn");
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kOfficer);
     const std::u16string english = GuCliGetAnnouncement();
-    ada.visitor.language = OsLanguage::kGerman;
+    ada.online.language = OsLanguage::kGerman;
     ada.Get<Guild>().OnEnter();
     EXPECT_NE(GuCliGetAnnouncement(), english);
     ask(mira, kAnnounce, u"To the beach!");
     ada.Get<Guild>().OnEnter();
     EXPECT_EQ(GuCliGetAnnouncement(), u"To the beach!");
     for (uint32_t status : {3, 0}) {
-        mira.visitor.SetStatus(status);
+        mira.online.SetStatus(status);
         ada.Get<Guild>().OnTick(0);
         EXPECT_EQ(InRoster(u"Mira Thorn").onlineState, status);
     }
@@ -203,7 +203,7 @@ TEST(PartyOfThree, StaysTogetherWhileAMemberWatchesAMatch) {
             go(server.world.tickets.begin()->second);
             EXPECT_EQ(bram.Get<Party>().Members(), (std::vector<Player*>{party[1 - watcher], party[2]}));
             Ticket back = party[watcher]->ticket;
-            back.map = back.home;
+            back.map = back.returnMap;
             back.observes = false;
             go(back);
             EXPECT_EQ(bram.Get<Party>().Members(), std::vector<Player*>(party.begin(), party.end()));
@@ -215,7 +215,7 @@ TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
-    mira.Hear({165, {{.text = u"Ada Lovelock"}}});
+    mira.PassToServices({165, {{.text = u"Ada Lovelock"}}});
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
@@ -280,26 +280,29 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     mira.character.Rename(u"Mira Rose");
     mira.account->characters[0] = mira.character;
     ada.heard = "";
-    FriendsOnEnter(*world, mira);
+    TellFriendsOfArrival(*world, mira);
     EXPECT_TRUE(
         ada.heard.starts_with(Bytes().U16(11).U32(1).CountedText(u"Mira Thorn").CountedText(u"Mira Rose").ToString()))
         << "a renamed player stays a friend";
 
-    mira.visitor.SetStatus(0);
+    mira.online.SetStatus(0);
     mira.heard = "";
     ada.Say(u"\"Mira Thorn,a,b");
     EXPECT_EQ(mira.heard, "") << "players who appear offline get no whispers";
 }
 
 TEST_F(Social, ALaterLoginEndsTheFirst) {
-    std::optional<Visitor> first;
+    std::optional<OnlineAccount> first;
     const auto ignore = [](const Bytes&) {};
     first.emplace(*world, AccountOf(u"Ada Lovelock"), ignore, [&] { first.reset(); });
-    const Visitor second(*world, AccountOf(u"Ada Lovelock"), ignore), other(*world, AccountOf(u"Mira Thorn"), ignore);
+    const OnlineAccount second(*world, AccountOf(u"Ada Lovelock"), ignore),
+        other(*world, AccountOf(u"Mira Thorn"), ignore);
     EXPECT_FALSE(first);
-    EXPECT_EQ(world->visitors, (std::vector<Visitor*>{const_cast<Visitor*>(&second), const_cast<Visitor*>(&other)}));
+    EXPECT_EQ(world->onlineAccounts,
+              (std::vector<OnlineAccount*>{const_cast<OnlineAccount*>(&second), const_cast<OnlineAccount*>(&other)}));
     const Somebody bram(*world, AccountOf(u"Bram Holt"));
-    EXPECT_EQ(Visitor(*world, *bram.account, ignore).map, bram.map) << "a player who logs in again is still in the map";
+    EXPECT_EQ(OnlineAccount(*world, *bram.account, ignore).map, bram.map)
+        << "a player who logs in again is still in the map";
 }
 
 TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {

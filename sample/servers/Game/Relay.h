@@ -4,17 +4,17 @@
 
 #include "sample/servers/Common/World.h"
 
-class Echoes : public GameService {
+class Relay : public GameService {
 public:
     using GameService::GameService;
     using enum GameMessages::News;
     using enum GameMessages::Request;
 
-    enum Piece : uint32_t { kCape, kHeadgear };
+    enum ClothingPiece : uint32_t { kCape, kHeadgear };
     // Whether others can't see this piece in the player's map. Players choose this for towns and for the field
     // separately.
-    bool Hides(Piece piece) const {
-        const bool isInTown = !ProfileGetUInt(m_world.settings, MapSection(m_player.map).c_str(), u"field", 0);
+    bool IsHidden(ClothingPiece piece) const {
+        const bool isInTown = !ProfileGetUInt(m_world.settings, MapSettingsSection(m_player.map).c_str(), u"field", 0);
         const uint32_t inField = 2 * piece, inTown = inField + 1;  // the numbers of the bits
         return m_player.character.hiddenPieces >> (isInTown ? inTown : inField) & 1;
     }
@@ -30,12 +30,12 @@ public:
             case kDrawOnCompass: {
                 const std::vector<uint8_t>& points = message.Bytes(1);
                 const auto count = uint32_t(points.size() / sizeof(uint32_t));
-                for (Player* other : Neighbours())
+                for (Player* other : OthersInMap())
                     other->Tell(
                         Message(kCompassStroke).U16(m_player.number).U32(message.Number(0)).U16(count).Add(points));
                 return;
             }
-            case kShowPieces: return ShowPieces(message.Number(0), message.Number(1));
+            case kShowPieces: return SetShownPieces(message.Number(0), message.Number(1));
             case kShowTitle: return ShowTitle(kTitle);
             case kHideTitle: return ShowTitle(0);
         }
@@ -45,9 +45,9 @@ private:
     void ShowTitle(uint32_t title) {
         m_player.character.title = title;
         Remember([=](Character& character) { character.title = title; });
-        for (Player* viewer : Everybody()) ShowTo(*viewer);
+        for (Player* viewer : PlayersInMap()) ShowTo(*viewer);
     }
-    void ShowPieces(uint32_t shown, uint32_t changed) {
+    void SetShownPieces(uint32_t shown, uint32_t changed) {
         uint32_t& hidden = m_player.character.hiddenPieces;
         hidden = (hidden & ~changed) | (~shown & changed);
         Remember([=](Character& character) { character.hiddenPieces = hidden; });

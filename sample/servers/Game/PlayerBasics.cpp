@@ -1,4 +1,4 @@
-#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 #include <algorithm>
 #include <utility>
@@ -8,7 +8,7 @@
 
 using namespace GameMessages;
 
-void People::Describe(Player& viewer) const {
+void PlayerBasics::DescribeTo(Player& viewer) const {
     constexpr uint32_t kForArena = 0x800;
     const Character& character = m_player.character;
     const uint32_t number = m_player.number;
@@ -23,8 +23,8 @@ void People::Describe(Player& viewer) const {
                     .CountedText(character.name));
 }
 
-void People::ShowTo(Player& viewer) const {
-    Describe(viewer);
+void PlayerBasics::ShowTo(Player& viewer) const {
+    DescribeTo(viewer);
     if (!m_player.HasAgent()) return;
     const uint32_t number = m_player.number, level = m_player.character.level;
     viewer.Tell(Message(kEvent).U32(kLevel).U32(number).U32(std::max(level, 1u)));
@@ -32,7 +32,7 @@ void People::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(number).U32(PlayersHealth(level)));
 }
 
-void People::OnEnter() {
+void PlayerBasics::OnEnter() {
     m_lastTick = ServerNow();
     Send(Message(kServerTime).U32(m_lastTick));
     Send(Message(kOwnAllegiance).U32(kPlayersSide));
@@ -44,15 +44,15 @@ void People::OnEnter() {
     Send(Message(kPreferences).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
 }
 
-void People::OnLeave() {
-    for (Player* other : Neighbours()) {
+void PlayerBasics::OnLeave() {
+    for (Player* other : OthersInMap()) {
         if (m_player.HasAgent())
             for (News news : {kAgentRemoved, kAbilitiesForgotten}) other->Tell(Message(news).U32(m_player.number));
         other->Tell(Message(kPlayerLeft).U32(m_player.number));
     }
 }
 
-bool People::OnCommand(std::u16string_view line) {
+bool PlayerBasics::OnCommand(std::u16string_view line) {
     constexpr uint32_t kOnce = 22;
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
@@ -60,7 +60,7 @@ bool People::OnCommand(std::u16string_view line) {
         // Stops the player first, because clients can't show a dance while the character moves.
         if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();
         m_isDancing = true;
-        for (Player* viewer : Everybody()) ShowDanceTo(*viewer);
+        for (Player* viewer : PlayersInMap()) ShowDanceTo(*viewer);
         return true;
     }
     const auto* emote = std::ranges::find(kEmotes, line, &std::pair<std::u16string_view, uint32_t>::first);
@@ -70,12 +70,12 @@ bool People::OnCommand(std::u16string_view line) {
     return true;
 }
 
-void People::ShowDanceTo(Player& viewer) const {
+void PlayerBasics::ShowDanceTo(Player& viewer) const {
     constexpr uint32_t kLooping = 28, kDance = 0x13;
     if (m_isDancing && m_player.HasAgent()) viewer.Tell(Message(kEvent).U32(kLooping).U32(m_player.number).U32(kDance));
 }
 
-void People::OnMessage(const ClientMessage& message) {
+void PlayerBasics::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kDisguise = 0;
     if (message.id == kKeepPreferences) {
         m_player.character.preferences = message.Bytes(0);
@@ -85,12 +85,12 @@ void People::OnMessage(const ClientMessage& message) {
     const uint32_t looks = message.Number(0);
     m_player.character.looks = looks;
     Remember([=](Character& character) { character.looks = looks; });
-    for (Player* viewer : Everybody()) Describe(*viewer);
+    for (Player* viewer : PlayersInMap()) DescribeTo(*viewer);
     // "No disguise" makes the clients build the body again, now with the new looks.
     SendToMap(Message(kEvent).U32(kDisguise).U32(m_player.number).U32(0));
 }
 
-void People::Tick() {
+void PlayerBasics::SendTick() {
     const uint32_t now = ServerNow();
     // Compares the difference with 0, because the clock starts again at 0 every 49 days.
     const bool isSilent = m_ticksPausedUntil && int32_t(now - *m_ticksPausedUntil) < 0;

@@ -6,49 +6,49 @@
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kLegs = 3, kHead = 4, kFeet = 5, kHands = 6;
 constexpr uint32_t kWornSlots = 9, kNotWorn = kWornSlots;
-enum WareType : uint32_t {
-    kWareAxe = 2,
-    kWareBag = 3,
-    kWareBoots = 4,
-    kWareBow = 5,
-    kWareCoat = 7,
-    kWareUpgrade = 8,
-    kWareProvisions = 9,
-    kWareDye = 10,
-    kWareMaterial = 11,
-    kWareGloves = 13,
-    kWareHammer = 15,
-    kWareHeadgear = 16,
-    kWareLeggings = 19,
-    kWareCoins = 20,
-    kWareWand = 22,
-    kWareShield = 24,
-    kWareStaff = 26,
-    kWareSword = 27,
-    kWareKit = 29,
-    kWareTrophy = 30,
-    kWareBook = 43,
+enum ItemKindType : uint32_t {
+    kTypeAxe = 2,
+    kTypeBag = 3,
+    kTypeBoots = 4,
+    kTypeBow = 5,
+    kTypeCoat = 7,
+    kTypeUpgrade = 8,
+    kTypeProvisions = 9,
+    kTypeDye = 10,
+    kTypeMaterial = 11,
+    kTypeGloves = 13,
+    kTypeHammer = 15,
+    kTypeHeadgear = 16,
+    kTypeLeggings = 19,
+    kTypeCoins = 20,
+    kTypeWand = 22,
+    kTypeShield = 24,
+    kTypeStaff = 26,
+    kTypeSword = 27,
+    kTypeKit = 29,
+    kTypeTrophy = 30,
+    kTypeBook = 43,
 };
 
-struct Ware {
+struct ItemKind {
     uint32_t Slot() const;  // where it is worn
     bool IsTwoHanded() const;
     std::string_view Material() const;  // what salvage yields
     bool Stacks() const {
-        return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
+        return type == kTypeProvisions || type == kTypeDye || type == kTypeMaterial || type == kTypeTrophy;
     }
 
     std::string_view key;  // the item's name in commands
     uint32_t name;         // the id of a text
-    WareType type;
+    ItemKindType type;
     uint32_t value;
-    uint32_t flags;  // Flags in Wares.cpp
+    uint32_t flags;  // Flags in ItemKinds.cpp
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // the colour of a dye, or of an item that comes dyed
     ArmourSet set = ArmourSet::kNone;
     std::string_view upgrade = {};  // the upgrade that a new item comes with
 };
-const Ware* FindItemKind(std::string_view key);  // returns null if there is none
+const ItemKind* FindItemKind(std::string_view key);  // returns null if there is none
 
 // Lines of an item's description that matter in a fight.
 enum ItemLine : uint32_t {
@@ -61,7 +61,7 @@ enum ItemLine : uint32_t {
 };
 
 struct Item {
-    static Item Make(std::string_view ware, uint32_t quantity = 1);  // with a new id
+    static Item Make(std::string_view key, uint32_t quantity = 1);  // with a new id
     explicit operator bool() const { return id != 0; }
     Bytes Describe() const;
     struct Numbers {  // the two numbers in a line of the description; in a range, `argument` is the higher one
@@ -70,13 +70,13 @@ struct Item {
     Numbers Find(ItemLine line) const;  // returns zeros if the item has no such line
 
     uint32_t id = 0;
-    const Ware* ware = nullptr;
+    const ItemKind* kind = nullptr;
     uint32_t quantity = 0;
-    uint32_t dyes = 0;              // four bits each
-    uint32_t profession = 1;        // the profession that can wear this armour
-    uint32_t pages = 0;             // the pages of a book that the player has filled, a bit each
-    bool isIdentified = false;      // a kit has revealed what the item can do
-    const Ware* upgrade = nullptr;  // a weapon's hilt, or null
+    uint32_t dyes = 0;                  // four bits each
+    uint32_t profession = 1;            // the profession that can wear this armour
+    uint32_t pages = 0;                 // the pages of a book that the player has filled, a bit each
+    bool isIdentified = false;          // a kit has revealed what the item can do
+    const ItemKind* upgrade = nullptr;  // a weapon's hilt, or null
 
 private:
     std::vector<uint32_t> Modifiers() const;

@@ -5,21 +5,21 @@
 
 #include "sample/servers/Common/World.h"
 
-class People : public GameService {
+class PlayerBasics : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
     void ShowTo(Player& viewer) const override;
     void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
-    void OnTick(uint32_t) override { Tick(); }
+    void OnTick(uint32_t) override { SendTick(); }
     bool OnCommand(std::u16string_view line) override;
 
     // Sends the time. For the client, everything happens at the time of the latest tick, so send a tick before every
     // movement.
-    void Tick();
+    void SendTick();
     // Sends no time for a while, as if the connection had stalled.
-    void Stall(uint32_t ms) { m_ticksPausedUntil = ServerNow() + ms; }
+    void PauseTicks(uint32_t ms) { m_ticksPausedUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }
 
     // The dance goes on until the player does something else.
@@ -27,7 +27,7 @@ public:
     void StopDancing() { m_isDancing = false; }
 
 private:
-    void Describe(Player& viewer) const;
+    void DescribeTo(Player& viewer) const;
 
     bool m_isDancing = false;
     uint32_t m_lastTick = 0;
