@@ -94,7 +94,7 @@ struct HostFont {
         if (!isNew) return glyph;
         FT_Face face = FaceOf(character);
         if (!face) face = faces.front();
-        if (!face || FT_Load_Char(face, character, loading | FT_LOAD_NO_BITMAP) != 0) return glyph;
+        if (!face || FT_Load_Char(face, character, loadFlags | FT_LOAD_NO_BITMAP) != 0) return glyph;
         FT_GlyphSlot slot = face->glyph;
         glyph.advance = float(slot->linearHoriAdvance) / 65536;  // FreeType counts in 65536ths of a pixel here
         if (slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Translate(&slot->outline, step * 64 / kSteps, 0);
@@ -113,15 +113,15 @@ struct HostFont {
     std::vector<std::string> files;
     std::vector<FT_Face> faces;
     float size;
-    int32_t loading;                             // FreeType's flags for loading a glyph
+    int32_t loadFlags;                           // FreeType's flags for loadFlags a glyph
     std::unordered_map<uint32_t, Glyph> glyphs;  // by character * kSteps + step
 };
 
 HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size, HostFontStems stems) {
-    const int32_t loading =
+    const int32_t loadFlags =
         stems == HostFontStems::kSharp ? FT_LOAD_TARGET_NORMAL | FT_LOAD_FORCE_AUTOHINT : FT_LOAD_TARGET_LIGHT;
     auto* font = new HostFont{
-        .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loading = loading, .glyphs = {}};
+        .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loadFlags = loadFlags, .glyphs = {}};
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
     font->FaceOf(U' ');  // opens the first file now, instead of when a text is measured or drawn
     return font;

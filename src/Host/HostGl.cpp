@@ -6,24 +6,24 @@
 namespace {
 
 SDL_GLContext s_context;
-HostWindow* s_home;  // the hidden window
+HostWindow* s_hiddenWindow;  // keeps the context alive
 HostWindow* s_target;
 int s_interval;  // how many screen updates a swap waits for; -1: unknown
 
 }  // namespace
 
 bool HostGlStart() {
-    s_home = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);
-    if (!s_home) return false;
-    s_context = SDL_GL_CreateContext(s_home->sdl);
-    s_target = s_home;
+    s_hiddenWindow = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);
+    if (!s_hiddenWindow) return false;
+    s_context = SDL_GL_CreateContext(s_hiddenWindow->sdl);
+    s_target = s_hiddenWindow;
     s_interval = -1;
     if (!s_context) HostGlStop();
     return s_context;
 }
 
 void HostGlSetWindow(HostWindow* window) {
-    if (!window) window = s_home;
+    if (!window) window = s_hiddenWindow;
     if (window == s_target) return;
     s_target = window;
     s_interval = -1;  // each window has its own interval
@@ -38,10 +38,10 @@ void HostGlSwap(bool waitsForScreen) {
 void HostGlStop() {
     if (s_context) SDL_GL_DeleteContext(s_context);
     s_context = nullptr;
-    if (s_home) HostWindowClose(s_home);
-    s_home = s_target = nullptr;
+    if (s_hiddenWindow) HostWindowClose(s_hiddenWindow);
+    s_hiddenWindow = s_target = nullptr;
 }
 
 void HostGlForget(HostWindow* window) {
-    if (window == s_target && window != s_home) HostGlSetWindow(nullptr);
+    if (window == s_target && window != s_hiddenWindow) HostGlSetWindow(nullptr);
 }

@@ -196,6 +196,6 @@ HostError HostFileMove(const std::string& from, const std::string& to, bool repl
     return error ? error : HostFileDelete(source);
 }
 
-HostError HostFileAddHardLink(const std::string& path, const std::string& name) {
-    return Result(link(HostPathCorrectCase(path).c_str(), HostPathCorrectCase(name).c_str()));
+HostError HostFileAddHardLink(const std::string& path, const std::string& newPath) {
+    return Result(link(HostPathCorrectCase(path).c_str(), HostPathCorrectCase(newPath).c_str()));
 }

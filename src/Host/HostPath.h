@@ -57,10 +57,9 @@ uint64_t HostFileTime(const timespec& time);                                    
 HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: doesn't exist
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
-HostError HostFolderCreateNew(const std::string& path);  // the parent folder must exist
+HostError HostFolderCreateNew(const std::string& path);  // kHostBadPath: the parent folder is missing
 HostError HostFolderRemove(const std::string& path);     // the folder must be empty
 HostError HostFileDelete(const std::string& path);
 // HostFileMove replaces an existing file only if `replace` is true. HostFileAddHardLink never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
-// Adds a second name to the file: a hard link.
-HostError HostFileAddHardLink(const std::string& path, const std::string& name);
+HostError HostFileAddHardLink(const std::string& path, const std::string& newPath);

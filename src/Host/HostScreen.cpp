@@ -31,7 +31,7 @@ int FindDisplay(const SDL_Rect& area) {
 
 // Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
 // SDL lists that mode first.
-float ScaleOf(int display, const SDL_Rect& area) {
+float PixelsPerPointOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
     if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest) != 0) return 1;
     return float(largest.w) / float(area.w);
@@ -41,7 +41,7 @@ float ScaleOf(int display, const SDL_Rect& area) {
 HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
     if (!SDL_IntersectRect(&area, &workArea, &workArea)) workArea = area;
     // Positions stay in points, as in HostWindowGetPlace.
-    auto toPixels = [scale = ScaleOf(display, area)](const SDL_Rect& rect) {
+    auto toPixels = [scale = PixelsPerPointOf(display, area)](const SDL_Rect& rect) {
         return HostRect{rect.x, rect.y, HostToPixels(rect.w, scale), HostToPixels(rect.h, scale)};
     };
     std::set<uint32_t> rates;

@@ -144,7 +144,7 @@ struct Rules {
 
 // Executes the instructions that apply at `address`. The first of them apply from `reached` on. Returns false at an
 // unknown instruction or register.
-bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
+bool Execute(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     const Rules first = rules;
     Rules remembered;
     auto formula = [&] { return Place{true, 0, code.Part(code.Unsigned())}; };
@@ -232,8 +232,8 @@ bool HostRegistersUnwind(HostRegisters& registers) {
     Function function;
     Rules rules;
     // The common instructions don't depend on the address, so they get 0.
-    const bool hasRules = FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
-                          Follow(function.own, function.start, address, rules);
+    const bool hasRules = FindFunction(address, function) && Execute(function.common, 0, 0, rules) &&
+                          Execute(function.own, function.start, address, rules);
     if (hasRules) {
         if (!rules.hasCaller) return false;
         HostRegisters caller = registers;

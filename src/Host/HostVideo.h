@@ -28,8 +28,12 @@ bool HostIsWayland();
 float HostGetPixelsPerPoint(HostWindow* window);  // pixels per point; on X this is 1, whatever HostScreenGetScale says
 bool HostDesktopAddsFrames(HostWindow* window);   // whether the desktop puts frames around windows
 HostBorder HostGetFrame(HostWindow* window);      // zeros until the desktop has added the frame
-inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
-inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
+inline int32_t HostToPixels(int32_t points, float pixelsPerPoint) {
+    return int32_t(std::lround(float(points) * pixelsPerPoint));
+}
+inline int32_t HostToPoints(int32_t pixels, float pixelsPerPoint) {
+    return int32_t(std::lround(float(pixels) / pixelsPerPoint));
+}
 // The size of a window, and of the picture that fills it. SDL reports the mouse in points, the program gets pixels.
 struct HostWindowSizes {
     SDL_Point points, picture;

@@ -117,7 +117,9 @@ D3DFixedKey D3DFixedVertices::GetKey(const D3DState& state, bool hasPixelShader)
 }
 
 std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, const D3DFixedKey& key) {
-    auto at = [&](uint32_t place, size_t count) { return std::span(m_constants + (place - kD3DFixedFirst), count); };
+    auto at = [&](uint32_t firstRegister, size_t count) {
+        return std::span(m_constants + (firstRegister - kD3DFixedFirst), count);
+    };
     Matrix toViewer = Multiply(m_world, m_view);
     // Multiplies in the same order as the game. `toViewer` times `m_projection` would be rounded differently.
     SetColumns(Multiply(m_world, Multiply(m_view, m_projection)), at(kD3DFixedToScreen, 4));

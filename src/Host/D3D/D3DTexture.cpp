@@ -46,7 +46,7 @@ bool D3DTexture::Allocate() {
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
-        glTexImage2D(GetFace(face), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
+        glTexImage2D(GetGlFace(face), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
                      GLsizei(GetHeight(level)), 0, m_format.order, m_format.type, beginsBlack ? black.data() : nullptr);
         m_images[i].isFilled = beginsBlack;
     }
@@ -124,9 +124,9 @@ void D3DTexture::Fetch(uint32_t face, uint32_t level) {
     D3DGlEditTexture(GetGlKind(), m_name);
     uint8_t* bytes = FindImage(face, level)->bytes.data();
     if (m_format.isCompressed)
-        glGetCompressedTexImage(GetFace(face), GLint(level), bytes);
+        glGetCompressedTexImage(GetGlFace(face), GLint(level), bytes);
     else
-        glGetTexImage(GetFace(face), GLint(level), m_format.order, m_format.type, bytes);
+        glGetTexImage(GetGlFace(face), GLint(level), m_format.order, m_format.type, bytes);
 }
 
 void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part) {
@@ -140,12 +140,12 @@ void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3D
     if (m_format.isCompressed) {
         // OpenGL 3.3 can't take a part of each row from compressed data, so this uploads whole rows.
         uint32_t row = uint32_t(part.top / kBlock);
-        glCompressedTexSubImage2D(GetFace(face), GLint(level), 0, part.top, GLsizei(GetWidth(level)), height,
+        glCompressedTexSubImage2D(GetGlFace(face), GLint(level), 0, part.top, GLsizei(GetWidth(level)), height,
                                   GLenum(m_format.internal), GLsizei(m_format.GetRows(uint32_t(height)) * pitch),
                                   bytes + size_t(row) * pitch);
     } else {
         glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(GetWidth(level)));
-        glTexSubImage2D(GetFace(face), GLint(level), part.left, part.top, part.right - part.left, height,
+        glTexSubImage2D(GetGlFace(face), GLint(level), part.left, part.top, part.right - part.left, height,
                         m_format.order, m_format.type,
                         bytes + size_t(part.top) * pitch + size_t(part.left) * m_format.bytes);
         glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);

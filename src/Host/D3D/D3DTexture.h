@@ -55,7 +55,7 @@ private:
     void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part);
     D3DRect ScaleToLevel(uint32_t level, const D3DRect& part) const;  // `part` is a rectangle in the first level
     D3DRect GetWhole(uint32_t level) const { return {0, 0, int32_t(GetWidth(level)), int32_t(GetHeight(level))}; }
-    GLenum GetFace(uint32_t face) const {
+    GLenum GetGlFace(uint32_t face) const {
         return m_desc.isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : GL_TEXTURE_2D;
     }
     Image* FindImage(uint32_t face, uint32_t level);
