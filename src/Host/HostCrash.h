@@ -66,8 +66,8 @@ struct HostThreadState {
 void HostCoreWrite(const char* path, std::span<const HostThreadState> threads);
 
 void HostLogAppend(const char* path, std::string_view text);  // only the file's owner can read it
-uint32_t HostIpAddresses(
-    std::span<uint32_t> addresses);  // gets this machine's IPv4 addresses, and returns their number
+// Gets this machine's IPv4 addresses, and returns how many there are.
+uint32_t HostIpAddresses(std::span<uint32_t> addresses);
 
 // Starts another instance of this program, with one argument. The texts become its standard input.
 void HostStartAgain(const char* argument, std::span<const std::string_view> input);

@@ -23,7 +23,7 @@ std::string HostFontFindMissingFile(const HostFont* font);
 bool HostFontHas(HostFont* font, char32_t character);  // false: the character is drawn as a box
 
 int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the baseline
-int32_t HostFontHeight(const HostFont* font);  // of a line
+int32_t HostFontHeight(const HostFont* font);  // the height of a line
 float HostFontMeasure(HostFont* font, std::string_view text);
 // Returns how many bytes of the text fit, in whole characters.
 size_t HostFontFit(HostFont* font, std::string_view text, float width);

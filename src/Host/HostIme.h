@@ -16,10 +16,11 @@ struct HostCandidates {
     uint32_t pageSize = 1;  // Never 0. Number keys choose from the page that has the selected candidate.
 };
 
+// Who shows the candidates and hints.
 enum class HostImeUi {
-    kByDesktop,  // the default: the desktop shows candidates and hints
-    kImeOff,     // the input method gets no keys
-    kByProgram,  // the program shows candidates and hints
+    kByDesktop,  // the default
+    kImeOff,     // nobody: the input method gets no keys
+    kByProgram,
 };
 void HostImeSetUi(HostImeUi ui);
 
@@ -28,6 +29,6 @@ void HostImeSetUi(HostImeUi ui);
 void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor);
 
 void HostImeTurnPage(bool isForward);
-void HostImeShowPageOf(uint32_t candidate);  // shows the page that has this candidate
+void HostImeShowPageOf(uint32_t candidate);
 void HostImeChoose(uint32_t candidate);
 void HostImeCloseCandidates();

@@ -76,7 +76,7 @@ void HostMouseCapture(HostWindow* window);  // the window gets all mouse moves u
 // Hides the cursor and holds it in place, so that the player can turn the view with the mouse. Null: releases the
 // cursor.
 void HostMouseLock(HostWindow* window);
-void HostMouseGetScreenPlace(int32_t& x, int32_t& y);  // in screen coordinates
+void HostMouseGetScreenPlace(int32_t& x, int32_t& y);
 void HostMouseSetScreenPlace(int32_t x, int32_t y);
 
 // Input methods show their windows beside this rectangle, given in coordinates of the focused window's picture.

@@ -2,6 +2,7 @@
 
 #include <X11/XKBlib.h>
 #include <X11/Xlib.h>
+#include <linux/input-event-codes.h>
 #include <xkbcommon/xkbcommon.h>
 
 #include <mutex>
@@ -21,15 +22,20 @@ Display* GetDisplay() {
 
 // Returns the key's number in Linux. For the keys of the first PC keyboards, that is the scan code.
 std::optional<uint32_t> CodeOf(uint16_t key) {
-    constexpr uint32_t kLastPlain = 0x58;
+    constexpr uint32_t kLastPlain = KEY_F12;
     constexpr struct {
         uint16_t key;
         uint8_t code;
     } kLaterKeys[] = {
-        {0x73, 89},   {0x79, 92},   {0x70, 93},   {0x7B, 94},   {0x11C, 96},  {0x11D, 97},  {0x135, 98},
-        {0x137, 99},  {0x138, 100}, {0x147, 102}, {0x148, 103}, {0x149, 104}, {0x14B, 105}, {0x14D, 106},
-        {0x14F, 107}, {0x150, 108}, {0x151, 109}, {0x152, 110}, {0x153, 111}, {0xF2, 122},  {0xF1, 123},
-        {0x7D, 124},  {0x15B, 125}, {0x15C, 126}, {0x15D, 127},
+        {0x73, KEY_RO},       {0x79, KEY_HENKAN},    {0x70, KEY_KATAKANAHIRAGANA},
+        {0x7B, KEY_MUHENKAN}, {0x11C, KEY_KPENTER},  {0x11D, KEY_RIGHTCTRL},
+        {0x135, KEY_KPSLASH}, {0x137, KEY_SYSRQ},    {0x138, KEY_RIGHTALT},
+        {0x147, KEY_HOME},    {0x148, KEY_UP},       {0x149, KEY_PAGEUP},
+        {0x14B, KEY_LEFT},    {0x14D, KEY_RIGHT},    {0x14F, KEY_END},
+        {0x150, KEY_DOWN},    {0x151, KEY_PAGEDOWN}, {0x152, KEY_INSERT},
+        {0x153, KEY_DELETE},  {0xF2, KEY_HANGEUL},   {0xF1, KEY_HANJA},
+        {0x7D, KEY_YEN},      {0x15B, KEY_LEFTMETA}, {0x15C, KEY_RIGHTMETA},
+        {0x15D, KEY_COMPOSE},
     };
     if (key <= kLastPlain) return key;
     for (const auto& later : kLaterKeys)
@@ -37,9 +43,9 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return std::nullopt;
 }
 
-// Looks up what a key types together with `modifiers` (HostModifiers). `held` names others, such as kAltGr, by the bits
-// that X uses for them. These count if their keys are down at this moment.
-std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held) {
+// Looks up what a key types together with `modifiers` (HostModifiers). `ifHeld` names others, such as kAltGr, by the
+// bits that X uses for them. These count only if their keys are down at this moment.
+std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t ifHeld) {
     constexpr struct {
         uint32_t from, to;
     } kModifiers[] = {
@@ -51,14 +57,13 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held
     uint32_t mask = 0;
     for (const auto& modifier : kModifiers)
         if (modifiers & modifier.from) mask |= modifier.to;
-    // On Wayland, this look-up also adds the held modifiers to `mask`.
-    if (uint32_t symbol; HostKeymapLookUp(*code, mask, held, symbol))
-        return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
+    if (const std::optional<HostSymbol> found = HostWaylandFindSymbol(*code, mask, ifHeld))
+        return found->symbol == XKB_KEY_NoSymbol ? std::nullopt : found;
 
     const std::lock_guard hold(s_lock);
     XkbStateRec state;
     if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
-    mask |= state.mods & held;
+    mask |= state.mods & ifHeld;
     KeySym symbol = NoSymbol;
     unsigned int ignored;
     XkbLookupKeySym(GetDisplay(), KeyCode(kHostKeyCodeOffset + *code), XkbBuildCoreState(mask, state.group), &ignored,

@@ -25,7 +25,7 @@ struct HostLock;
 // Returns kHostInUse if another instance holds the lock.
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);
 void HostLockRelease(HostLock* lock);
-int HostLockLastOwner(const std::string& name);  // the process that took it last; 0: none
+int HostLockLastOwner(const std::string& name);  // the process that took the lock last, even if it has ended; 0: none
 // Whether the process is ending, or has ended already. The system may take seconds to remove it.
 bool HostProcessIsEnding(int process);
 
@@ -45,6 +45,6 @@ void HostEnvironmentSet(const std::string& name, const char* value);
 // their numbers, and whatever libraries print would end up in those files.
 void HostOpenStandardHandles();
 
-// Makes the allocator keep freed memory for reuse. Otherwise large blocks would go back to the system, and getting a
-// page again costs more than most work on it.
+// Otherwise, the allocator would give large blocks back to the system, and getting a page again costs more than most
+// work on it.
 void HostKeepFreedMemoryForReuse();

@@ -2,6 +2,7 @@
 
 #include <strings.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "Host/HostFile.h"
@@ -70,8 +71,8 @@ HostRegistry HostRegistryRead(HostHive hive) {
 
 HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change) {
     const std::string path = PathOf(HostHive::kUser);
-    // Creates the folders that the file is in, from the outermost on.
-    for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreateNew(path.substr(0, end));
+    std::error_code ignored;  // without the folder, HostFileReplace fails below
+    std::filesystem::create_directories(std::filesystem::path(HostPathCorrectCase(path)).parent_path(), ignored);
 
     HostLock* lock;  // null: locks don't work here, so if there are several writers, the last one wins
     HostLockTake("quellmark-registry", kHostNoLimit, lock);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Host/HostIme.h"
+#include "Host/HostKeyboard.h"
 #include "Host/HostWindow.h"
 
 struct HostWindow {
@@ -25,9 +26,9 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 
 // Wayland measures in points, each of which may have several pixels. Elsewhere a point is a pixel.
 bool HostIsWayland();
-float HostGetPixelsPerPoint(HostWindow* window);  // pixels per point; on X this is 1, whatever HostScreenGetScale says
-bool HostDesktopAddsFrames(HostWindow* window);   // whether the desktop puts frames around windows
-HostBorder HostGetFrame(HostWindow* window);      // zeros until the desktop has added the frame
+float HostGetPixelsPerPoint(HostWindow* window);  // on X this is 1, whatever HostScreenGetScale says
+bool HostDesktopAddsFrames(HostWindow* window);
+HostBorder HostGetFrame(HostWindow* window);  // zeros until the desktop has added the frame
 inline int32_t HostToPixels(int32_t points, float pixelsPerPoint) {
     return int32_t(std::lround(float(points) * pixelsPerPoint));
 }
@@ -48,10 +49,11 @@ struct HostXScreens {
 void HostDesktopStart();
 void HostDesktopStop();
 HostXScreens HostAskXScreens();
-void HostTellSdlRealSize(HostWindow* window);            // on X: tells SDL the window's real size
-void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X: moves the cursor by `way`
-void HostTellSdlButtonsAreUp(HostWindow* window);        // on X: tells SDL that no mouse button is down
-bool HostDesktopHasNewScreens();                         // on X: whether the screens have changed since the last call
+// These four do nothing unless the program is on X.
+void HostTellSdlRealSize(HostWindow* window);
+void HostMoveCursor(HostWindow* window, SDL_Point way);  // by a distance, not to a position
+void HostTellSdlButtonsAreUp(HostWindow* window);
+bool HostDesktopHasNewScreens();  // whether the screens have changed since the last call
 // Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
 std::optional<SDL_DisplayMode> HostFindModeToSwitchTo(HostWindow* window, uint32_t refresh);
 
@@ -61,8 +63,8 @@ void HostIgnoreXErrors();
 // destroys objects that other threads still use.
 void HostExitWhenXDisconnects();
 
-// The input stream opens with the first window and closes with the last.
-bool HostSdlStart();
+// SDL and the input stream start with the first window, and stop with the last.
+bool HostSdlStart();  // false: no display
 void HostSdlStop();
 void HostInputForget(HostWindow* window);  // called before the window closes
 void HostInputDropMoves();                 // removes the mouse moves that the program hasn't taken yet
@@ -79,15 +81,15 @@ void HostMouseRecenter();
 void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
-void HostWaylandStart(HostWindow* anyWindow);  // any window will do, as all share one connection
+void HostWaylandStart(HostWindow* anyWindow);  // all windows share one connection
 void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // called before the window closes
 void HostWaylandPresent(HostWindow* window, const HostSurface& picture);
 constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linux's key numbers
-// Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
-// the first window. Modifiers are given as the bits that X uses for them. Those in `held` are added to `modifiers` if
-// their keys are down at this moment.
-bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol);
+// Looks a key up in Wayland's keyboard layout. Returns null if there is none, or none yet: it arrives a moment after
+// the first window. If the key types nothing, the symbol is XKB_KEY_NoSymbol. Modifiers are given as the bits that X
+// uses for them. Those in `ifHeld` count only if their keys are down at this moment.
+std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld);
 
 void HostGlForget(HostWindow* window);  // called before the window closes
 

@@ -188,10 +188,10 @@ void HostWaylandPresent(HostWindow* window, const HostSurface& picture) {
     close(file);
 }
 
-bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
-    if (!s_wayland.state) return false;
-    modifiers |= s_wayland.modifiers & held;
+std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld) {
+    if (!s_wayland.state) return std::nullopt;
+    modifiers |= s_wayland.modifiers & ifHeld;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
-    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostKeyCodeOffset + code);
-    return true;
+    const uint32_t symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostKeyCodeOffset + code);
+    return HostSymbol{symbol, code, modifiers};
 }

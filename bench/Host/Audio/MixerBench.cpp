@@ -14,8 +14,8 @@ static void MixOneSecond(benchmark::State& state) {
         MixerVoice& voice = voices.emplace_back(buffer);
         voice.rate += float(100 * i);
         voice.passesLeft = kMixerForEver;
-        voice.place = {{float(100 * i - 3000), 500, 0}, 324, 108000};
-        if (state.range(0)) voice.paths = {0.8f, 0.3f, 0.3f, 0.1f};
+        voice.place = {.position = {float(100 * i - 3000), 500, 0}, .minDistance = 324, .maxDistance = 108000};
+        if (state.range(0)) voice.paths = {.directLow = 0.8f, .directHigh = 0.3f, .roomLow = 0.3f, .roomHigh = 0.1f};
         Mixer::Get().Play(voice);
     }
     Mixer::Get().reverb.SetRoom({.level = float(state.range(0)), .decayTime = 3, .earlyLevel = 0.2f, .lateLevel = 1});

@@ -59,9 +59,10 @@ void DrawItems(benchmark::State& state) {
 
     constexpr float kVertices[] = {0, 0, 0, 0, 0, 0.02f, 0, 0, 1, 0, 0, -0.02f, 0, 0, 1};
     constexpr uint16_t kIndices[] = {0, 1, 2};
+    constexpr uint32_t kUsage = D3DUSAGE_WRITEONLY | D3DUSAGE_DYNAMIC;
     IDirect3DBuffer *vertices = nullptr, *indices = nullptr;
-    device->CreateVertexBuffer(sizeof kVertices, 0x208, D3DPOOL_DEFAULT, vertices);
-    device->CreateIndexBuffer(sizeof kIndices, 0x208, D3DPOOL_DEFAULT, indices);
+    device->CreateVertexBuffer(sizeof kVertices, kUsage, D3DPOOL_DEFAULT, vertices);
+    device->CreateIndexBuffer(sizeof kIndices, kUsage, D3DPOOL_DEFAULT, indices);
     void* bytes;
     vertices->Lock(0, 0, bytes, 0);
     std::memcpy(bytes, kVertices, sizeof kVertices);

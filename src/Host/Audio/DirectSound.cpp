@@ -83,7 +83,7 @@ private:
 
 // A sound, or the primary buffer, which is the mixer's output: it gives access to the listener, and its own samples are
 // never played.
-class Buffer final : public DsBuffer, DsPropertySet {
+class Buffer final : public DsBuffer, public DsPropertySet {
 public:
     Buffer(Listener& listener, uint32_t flags, std::shared_ptr<MixerBuffer> samples)
         : m_listener(listener), m_flags(flags), m_voice(std::move(samples)) {
@@ -188,7 +188,7 @@ public:
         SDL_version version;
         SDL_GetVersion(&version);
         uint64_t number = uint64_t(version.major) << 48 | uint64_t(version.minor) << 32 | version.patch << 16;
-        return {{MixerOutputName(), "libSDL2", "SDL", number, true}};
+        return {{.name = MixerOutputName(), .module = "libSDL2", .maker = "SDL", .version = number, .isDefault = true}};
     }
     DsResult SetCooperativeLevel(void*, DsCooperation) override { return kDsOk; }
     DsSpeakers GetSpeakerConfig() override { return DsSpeakers::kStereo; }
@@ -209,7 +209,7 @@ public:
     }
 
 private:
-    MixerOutput m_output;
+    MixerOutput m_output;  // the mixer runs while this exists
     Listener m_listener;
 };
 

@@ -57,9 +57,12 @@ StereoFrame Reverb::Tail(float sample) {
         heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
         sum += heard[i];
     }
-    // The feedback is a Householder reflection, with the lines shifted by 3 places: each line feeds all lines, and no
-    // energy is gained or lost.
-    for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);
+    // The feedback is a Householder reflection: each line feeds all lines, and no energy is gained or lost. Each line
+    // gets most of its sound from another one. With a shift of 3, this sound passes through all 8 lines before it is
+    // back in the first.
+    constexpr uint32_t kShift = 3;
+    for (uint32_t i = 0; i < kLines; ++i)
+        m_lines[i].delay.Push(sample + heard[(i + kShift) % kLines] - sum * 2 / kLines);
     // Each side gets different lines, so that the tail sounds wide.
     return {heard[0] - heard[2] + heard[5] - heard[7], heard[1] - heard[3] + heard[4] - heard[6]};
 }

@@ -143,7 +143,7 @@ private:
     }
 
     Mixer& m_mixer = Mixer::Get();
-    MixerOutput m_output;
+    MixerOutput m_output;  // the mixer runs while this exists
     uint64_t m_lastNumber = 0;
     std::map<KitSound, Sound> m_sounds;
     std::map<KitChannel, MixerVoice> m_channels;

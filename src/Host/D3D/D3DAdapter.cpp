@@ -126,7 +126,7 @@ template <class Interface, class Device>
 Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
     if (!D3DGlAcquireContext()) return nullptr;
     Interface* direct3D = new Direct3D<Interface, Device>(version, create);
-    D3DGlReleaseContext();  // the new object has called D3DGlAcquireContext, too, and so keeps the context alive
+    D3DGlReleaseContext();  // from now on, the new object keeps it alive
     return direct3D;
 }
 

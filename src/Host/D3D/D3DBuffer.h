@@ -15,7 +15,7 @@ public:
     D3DResult Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t flags) override;
     D3DResult Unlock() override { return D3D_OK; }
 
-    GLuint UploadAndGetName();  // writes the waiting data first
+    GLuint UploadAndGetName();
 
 private:
     struct Range {

@@ -22,7 +22,7 @@ public:
     D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
     D3DSurface& GetOwnDepthBuffer() { return *m_ownDepthBuffer; }
-    void SetTargetAndViewport(D3DSurface& target);  // also sets a viewport that covers it
+    void SetTargetAndViewport(D3DSurface& target);  // the viewport covers the whole target
     void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
     void Clear(uint32_t targets, D3DColor color);

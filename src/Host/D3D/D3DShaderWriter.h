@@ -55,7 +55,7 @@ protected:
 
     std::string WriteSource(const D3DOperand& source, uint32_t row = 0);
     std::string WriteCommon(const D3DInstruction& instruction);
-    std::string ScaleAndClamp(const D3DOperand& destination, const std::string& value);  // shifted and saturated
+    std::string ScaleAndClamp(const D3DOperand& destination, const std::string& value);  // as `destination` says
     std::string WriteAssignment(const D3DOperand& destination, const std::string& value);
     std::string WriteConstant(const D3DOperand& operand, uint32_t row);
     std::string WriteDefinitions() const;

@@ -29,7 +29,7 @@ public:
     void PreLoad() override {}
 
     D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
-    void FillUndefinedLevels();          // fills levels that have no content yet, which OpenGL leaves undefined
+    void FillUndefinedLevels();          // uploads all levels that OpenGL doesn't have yet
 
     bool IsInSystemMemory() const { return !m_name; }
     GLuint GetName() const { return m_name; }

@@ -112,6 +112,7 @@ TEST(D3DDraw, MovesVerticesWith67Bones) {
 // The colour seen after drawing an orange rectangle over a blue one at depth 0.5.
 TEST(D3DDraw, FollowsTheStates) {
     constexpr D3DColor kOrange = 0xFFFF8000;
+    constexpr uint32_t kMin = D3DCMP_GREATEREQUAL, kGreenOnly = 2;
     const struct {
         const char* what;
         std::vector<std::pair<uint32_t, uint32_t>> states;
@@ -123,15 +124,24 @@ TEST(D3DDraw, FollowsTheStates) {
         {"behind, without depth", {{D3DRS_ZENABLE, 0}}, 0.6f, kOrange},
         {"at the same depth", {{D3DRS_ZFUNC, D3DCMP_EQUAL}}, 0.5f, kOrange},
         {"moved to the front", {{D3DRS_DEPTHBIAS, std::bit_cast<uint32_t>(-0.2f)}}, 0.6f, kOrange},
-        {"blended", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 5}, {D3DRS_DESTBLEND, 6}}, 0.4f, 0xFF80407F},
-        {"added", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_DESTBLEND, 2}}, 0.4f, 0xFFFF80FF},
-        {"darkened", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 1}, {D3DRS_DESTBLEND, 4}}, 0.4f, kBlue},
-        {"blended by the screen's alpha", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 7}}, 0.4f, kOrange},
-        {"alpha reached", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, 7}, {D3DRS_ALPHAREF, 128}}, 0.4f, kOrange},
-        {"alpha missed", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, 7}, {D3DRS_ALPHAREF, 129}}, 0.4f, kBlue},
+        {"blended",
+         {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, D3DBLEND_SRCALPHA}, {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA}},
+         0.4f,
+         0xFF80407F},
+        {"added", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_DESTBLEND, D3DBLEND_ONE}}, 0.4f, 0xFFFF80FF},
+        {"darkened",
+         {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, D3DBLEND_ZERO}, {D3DRS_DESTBLEND, D3DBLEND_INVSRCCOLOR}},
+         0.4f,
+         kBlue},
+        {"blended by the screen's alpha",
+         {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, D3DBLEND_DESTALPHA}},
+         0.4f,
+         kOrange},
+        {"alpha reached", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, kMin}, {D3DRS_ALPHAREF, 128}}, 0.4f, kOrange},
+        {"alpha missed", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, kMin}, {D3DRS_ALPHAREF, 129}}, 0.4f, kBlue},
         {"facing the viewer", {{D3DRS_CULLMODE, D3DCULL_CCW}}, 0.4f, kOrange},
         {"facing away", {{D3DRS_CULLMODE, D3DCULL_CW}}, 0.4f, kBlue},
-        {"green only", {{D3DRS_COLORWRITEENABLE, 2}}, 0.4f, 0xFF0080FF},
+        {"green only", {{D3DRS_COLORWRITEENABLE, kGreenOnly}}, 0.4f, 0xFF0080FF},
         {"states without a meaning", {{D3DRS_ZFUNC, 99}, {D3DRS_CULLMODE, ~0u}, {D3DRS_FILLMODE, 0}}, 0.4f, kOrange},
     };
     Studio studio(8, 8);
@@ -218,10 +228,10 @@ TEST(D3DDraw, MixesInTheFogButNotIntoAlpha) {
 // it begins again at the start of the buffer.
 TEST(D3DDraw, ReadsWhatWasWrittenIntoItsBuffers) {
     Studio studio(8, 8);
-    constexpr uint32_t kSize = 4096;
+    constexpr uint32_t kSize = 4096, kUsage = D3DUSAGE_WRITEONLY | D3DUSAGE_DYNAMIC;
     IDirect3DBuffer *vertices = nullptr, *indices = nullptr;
-    ASSERT_EQ(studio.device->CreateVertexBuffer(kSize, 0x208, D3DPOOL_DEFAULT, vertices), D3D_OK);
-    ASSERT_EQ(studio.device->CreateIndexBuffer(kSize, 0x208, D3DPOOL_DEFAULT, indices), D3D_OK);
+    ASSERT_EQ(studio.device->CreateVertexBuffer(kSize, kUsage, D3DPOOL_DEFAULT, vertices), D3D_OK);
+    ASSERT_EQ(studio.device->CreateIndexBuffer(kSize, kUsage, D3DPOOL_DEFAULT, indices), D3D_OK);
     D3DPtr<IDirect3DBuffer> vertexOwner(vertices), indexOwner(indices);
     studio.device->SetStreamSource(vertices, sizeof(Vertex));
     studio.device->SetIndices(indices);

@@ -57,7 +57,8 @@ TEST(D3DShade, ShowsEachFormatsColors) {
 
 // Texture 0x80402060, diffuse colour 0xC0806020, factor 0x40FF8000.
 TEST(D3DShade, CombinesTheStagesOfAMaterial) {
-    using enum D3DTextureOp;
+    constexpr uint32_t kDiffuse = D3DTA_DIFFUSE, kCurrent = D3DTA_CURRENT, kTexel = D3DTA_TEXTURE,
+                       kFactor = D3DTA_TFACTOR;
     struct Stage {
         uint32_t colorOp, colorArg1, colorArg2, alphaOp, alphaArg1, alphaArg2;
     };
@@ -65,19 +66,25 @@ TEST(D3DShade, CombinesTheStagesOfAMaterial) {
         std::vector<Stage> stages;
         D3DColor seen;
     } kCases[] = {
-        {{{D3DTOP_MODULATE, 2, 0, D3DTOP_MODULATE, 2, 0}}, 0x60200C0C},
-        {{{D3DTOP_MODULATE2X, 2, 0, D3DTOP_SELECTARG2, 2, 0}}, 0xC0401818},
-        {{{D3DTOP_ADD, 2, 0, D3DTOP_ADD, 2, 0}}, 0xFFC08080},
-        {{{D3DTOP_ADDSMOOTH, 2, 0, D3DTOP_SELECTARG1, 3, 0}}, 0x40A07474},
-        {{{D3DTOP_BLENDTEXTUREALPHA, 2, 0, D3DTOP_SELECTARG1, 2, 0}}, 0x80604040},
-        {{{D3DTOP_BLENDTEXTUREALPHAPM, 2, 0, D3DTOP_SELECTARG1, 2, 0}}, 0x80805070},
-        {{{D3DTOP_BLENDCURRENTALPHA, 2, 0, D3DTOP_SELECTARG1, 2, 0}}, 0x80503050},
-        {{{D3DTOP_MODULATEALPHA_ADDCOLOR, 2, 0, D3DTOP_SELECTARG1, 2, 0}}, 0x80805070},
-        {{{D3DTOP_SELECTARG1, 2 | 0x10, 0, D3DTOP_SELECTARG1, 2 | 0x10, 0}}, 0x7FBFDF9F},
-        {{{D3DTOP_SELECTARG1, 2, 0, D3DTOP_SELECTARG1, 2, 0}, {D3DTOP_ADD, 1, 3, D3DTOP_DISABLE, 0, 0}}, 0x80FFA060},
-        {{{D3DTOP_SELECTARG1, 2, 0, D3DTOP_SELECTARG1, 2, 0}, {D3DTOP_DISABLE, 0, 0, 4, 0, 0}, {7, 3, 3, 7, 3, 3}},
+        {{{D3DTOP_MODULATE, kTexel, kDiffuse, D3DTOP_MODULATE, kTexel, kDiffuse}}, 0x60200C0C},
+        {{{D3DTOP_MODULATE2X, kTexel, kDiffuse, D3DTOP_SELECTARG2, kTexel, kDiffuse}}, 0xC0401818},
+        {{{D3DTOP_ADD, kTexel, kDiffuse, D3DTOP_ADD, kTexel, kDiffuse}}, 0xFFC08080},
+        {{{D3DTOP_ADDSMOOTH, kTexel, kDiffuse, D3DTOP_SELECTARG1, kFactor, kDiffuse}}, 0x40A07474},
+        {{{D3DTOP_BLENDTEXTUREALPHA, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse}}, 0x80604040},
+        {{{D3DTOP_BLENDTEXTUREALPHAPM, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse}}, 0x80805070},
+        {{{D3DTOP_BLENDCURRENTALPHA, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse}}, 0x80503050},
+        {{{D3DTOP_MODULATEALPHA_ADDCOLOR, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse}}, 0x80805070},
+        {{{D3DTOP_SELECTARG1, kTexel | D3DTA_COMPLEMENT, kDiffuse, D3DTOP_SELECTARG1, kTexel | D3DTA_COMPLEMENT,
+           kDiffuse}},
+         0x7FBFDF9F},
+        {{{D3DTOP_SELECTARG1, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse},
+          {D3DTOP_ADD, kCurrent, kFactor, D3DTOP_DISABLE, kDiffuse, kDiffuse}},
+         0x80FFA060},
+        {{{D3DTOP_SELECTARG1, kTexel, kDiffuse, D3DTOP_SELECTARG1, kTexel, kDiffuse},
+          {D3DTOP_DISABLE, kDiffuse, kDiffuse, D3DTOP_MODULATE, kDiffuse, kDiffuse},
+          {D3DTOP_ADD, kFactor, kFactor, D3DTOP_ADD, kFactor, kFactor}},
          0x80402060},
-        {{{0x12345678, 2, 0, 99, 2, 0}}, 0x80200C0C},
+        {{{0x12345678, kTexel, kDiffuse, 99, kTexel, kDiffuse}}, 0x80200C0C},
     };
     Booth booth;
     auto texture = booth.MakeTexture<uint32_t>(1, 1, D3DFMT_A8R8G8B8, {0x80402060});
