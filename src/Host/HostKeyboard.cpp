@@ -20,27 +20,44 @@ Display* GetDisplay() {
     return s_display;
 }
 
-// Returns the key's number in Linux. For the keys of the first PC keyboards, that is the scan code.
+// Returns the key's number in Linux. For most keys of the first PC keyboards, that is the scan code.
 std::optional<uint32_t> CodeOf(uint16_t key) {
     constexpr uint32_t kLastPlain = KEY_F12;
     constexpr struct {
         uint16_t key;
         uint8_t code;
-    } kLaterKeys[] = {
-        {0x73, KEY_RO},       {0x79, KEY_HENKAN},    {0x70, KEY_KATAKANAHIRAGANA},
-        {0x7B, KEY_MUHENKAN}, {0x11C, KEY_KPENTER},  {0x11D, KEY_RIGHTCTRL},
-        {0x135, KEY_KPSLASH}, {0x137, KEY_SYSRQ},    {0x138, KEY_RIGHTALT},
-        {0x147, KEY_HOME},    {0x148, KEY_UP},       {0x149, KEY_PAGEUP},
-        {0x14B, KEY_LEFT},    {0x14D, KEY_RIGHT},    {0x14F, KEY_END},
-        {0x150, KEY_DOWN},    {0x151, KEY_PAGEDOWN}, {0x152, KEY_INSERT},
-        {0x153, KEY_DELETE},  {0xF2, KEY_HANGEUL},   {0xF1, KEY_HANJA},
-        {0x7D, KEY_YEN},      {0x15B, KEY_LEFTMETA}, {0x15C, KEY_RIGHTMETA},
+    } kOtherKeys[] = {
+        {0x45, KEY_PAUSE},
+        {0x145, KEY_NUMLOCK},
+        {0x73, KEY_RO},
+        {0x79, KEY_HENKAN},
+        {0x70, KEY_KATAKANAHIRAGANA},
+        {0x7B, KEY_MUHENKAN},
+        {0x11C, KEY_KPENTER},
+        {0x11D, KEY_RIGHTCTRL},
+        {0x135, KEY_KPSLASH},
+        {0x137, KEY_SYSRQ},
+        {0x138, KEY_RIGHTALT},
+        {0x147, KEY_HOME},
+        {0x148, KEY_UP},
+        {0x149, KEY_PAGEUP},
+        {0x14B, KEY_LEFT},
+        {0x14D, KEY_RIGHT},
+        {0x14F, KEY_END},
+        {0x150, KEY_DOWN},
+        {0x151, KEY_PAGEDOWN},
+        {0x152, KEY_INSERT},
+        {0x153, KEY_DELETE},
+        {0xF2, KEY_HANGEUL},
+        {0xF1, KEY_HANJA},
+        {0x7D, KEY_YEN},
+        {0x15B, KEY_LEFTMETA},
+        {0x15C, KEY_RIGHTMETA},
         {0x15D, KEY_COMPOSE},
     };
-    if (key <= kLastPlain) return key;
-    for (const auto& later : kLaterKeys)
-        if (later.key == key) return later.code;
-    return std::nullopt;
+    for (const auto& other : kOtherKeys)
+        if (other.key == key) return other.code;
+    return key <= kLastPlain ? std::optional<uint32_t>(key) : std::nullopt;
 }
 
 // Looks up what a key types together with `modifiers` (HostModifiers). `ifHeld` names others, such as kAltGr, by the

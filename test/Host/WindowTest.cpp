@@ -300,6 +300,13 @@ TEST(Keyboard, KnowsWhichKeysAreHeldWithoutAWindow) {
         screen.Use(held);
         for (uint16_t key : {kShift, kRight}) EXPECT_EQ(HostKeyIsDown(key), held[3] == 'd') << key;
     }
+    constexpr uint16_t kPause = 0x45, kNumLock = 0x145;  // Linux has the number 0x45 for Num Lock
+    const std::pair<const char*, uint16_t> kCases[] = {{"Pause", kPause}, {"Num_Lock", kNumLock}};
+    for (const auto& [name, pressed] : kCases) {
+        screen.Use(std::string("keydown ") + name);
+        for (uint16_t key : {kPause, kNumLock}) EXPECT_EQ(HostKeyIsDown(key), key == pressed) << name << ' ' << key;
+        screen.Use(std::string("keyup ") + name);
+    }
 }
 
 TEST(Window, CanBeOpenedByOneThreadAfterAnother) {
