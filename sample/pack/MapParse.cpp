@@ -222,7 +222,7 @@ private:
         deck = {.texture = ReadName()};
         deck.height = ReadDistance();
         ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
-                     {"band", [&] { deck.band = ReadShare(); }},
+                     {"band", [&] { deck.hillFadeRange = ReadShare(); }},
                      {"tiling", [&] { deck.tiling = ReadWithin(1, 16); }},
                      {"drift", [&] { deck.drift = ReadShare(); }}});
     }

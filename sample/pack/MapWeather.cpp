@@ -26,7 +26,7 @@ using Out = RecordWriter&;
 using Settings = const EnvSettings&;
 
 void WriteClouds(Out out, Settings in) {
-    out.Shares({in.clouds.opacity, in.clouds.band});
+    out.Shares({in.clouds.opacity, in.clouds.hillFadeRange});
     out.Whole({in.clouds.height});
     out.Shares({(in.clouds.tiling - 1) / 15, in.clouds.drift});  // the tiling goes from 1 to 16
     out.Name(in.clouds.texture);
@@ -93,7 +93,7 @@ MapLayerOut MapWriteWeather(const MapSource& map) {
 
     MapLayerOut layer;
     RecordWriter out(layer);
-    out.U32(kEnvMagic).U32(kEnvHasHazeOffset | kEnvVersion);
+    out.U32(kEnvMagic).U32(kEnvHasHazeLift | kEnvVersion);
     // Each weather's record in each table. 0, the map's own, stays where the weather changes nothing.
     std::vector<std::array<uint16_t, kEnvTables>> indices(weathers.size());
     for (uint8_t table = 0; table < kEnvTables; ++table) {

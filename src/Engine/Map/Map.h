@@ -122,7 +122,7 @@ struct MapEnvLight {
     float ambientIntensity;
     GrColorBytes mainColor;
     float mainIntensity;
-    float angle;  // the sun's height above the western horizon, in radians
+    float lightElevation;  // the sun's height above the western horizon, in radians
 };
 enum class MapEnvLightOf : uint32_t { kHere, kBase };  // where the viewer is, or by the map's base settings
 MapEnvLight MapGetEnvLight(MapEnvLightOf which);

@@ -53,7 +53,7 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
                                     ? ByteCursor()
                                     : RiffGetChunk(riff, MapChunkId(entry.layer, form, MapChunk::kDependencies));
         if (data.empty() && list.empty()) {
-            if (!layer.create) return refuse("missing", MapChunk::kData);
+            if (!layer.createEmpty) return refuse("missing", MapChunk::kData);
             skip(layer);
             continue;
         }
@@ -75,7 +75,7 @@ MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress) {
     const MapKindDef& kind = MapGetKind(MapKind::kClient);
     for (const MapKindLayer& entry : kind.layers) {
         MsProgressShare share(progress, 1 / float(kind.layers.size()));
-        if (auto create = MapGetLayer(entry.layer).create) create(*map);
+        if (auto create = MapGetLayer(entry.layer).createEmpty) create(*map);
     }
     return map;
 }
@@ -86,7 +86,7 @@ MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& prog
     auto import = [&](MapLayer layer, const MapLayerSource& source, bool) {
         return MapGetLayer(layer).import(*map, source);
     };
-    auto create = [&](const MapLayerDef& layer) { layer.create(*map); };
+    auto create = [&](const MapLayerDef& layer) { layer.createEmpty(*map); };
     return ForLayers(name, file, kind, kind.form, progress, import, create) ? std::move(map) : nullptr;
 }
 

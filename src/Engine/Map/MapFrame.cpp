@@ -55,7 +55,7 @@ Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction
 
 // Moves the view so that the eye is above the origin. Sky and water are always drawn around the origin, as if they
 // moved with the viewer.
-MapView Centered(MapView view) {
+MapView MovedToOrigin(MapView view) {
     const Vec3 aside = {view.eye.x, view.eye.y, 0};
     return {view.eye - aside, view.target - aside, view.up};
 }
@@ -89,7 +89,7 @@ uint32_t WhatIsMirrored(uint32_t wanted) {
 void DrawSkyAndWater(MapObject& map, std::vector<HGrModel>& models) {
     const size_t first = models.size();
     GrTransPush(kGrStackView);
-    MapLookAt(Centered(map.view));
+    MapLookAt(MovedToOrigin(map.view));
     EnvDraw(*map.environment, map.view.eye, models);
     if (map.seesWater) WaterAddToDrawList(*map.water, models);
 
@@ -164,7 +164,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const float meanWaterZ = -EnvGetCurrent(*map.environment).water.level;  // WaterGetSurface rises and falls
     const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, meanWaterZ);
     map.seesWater = seen.seesWater;
-    if (seesEverything) map.vis.FillAll();
+    if (seesEverything) map.vis.MarkAllVisible();
     // Resets the device, once for each map.
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
@@ -210,7 +210,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
     GrModelBindViewList(models);
 
     const size_t firstOfSky = models.size();
-    MapLookAt(Centered(view));
+    MapLookAt(MovedToOrigin(view));
     EnvDraw(*map.environment, map.view.eye, models);
     GrModelBindViewList(std::span(models).subspan(firstOfSky));
     WaterRenderReflection(*map.water, models);

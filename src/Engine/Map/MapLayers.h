@@ -24,7 +24,7 @@ struct BloatContext {
 
 struct MapLayerDef {
     const char* name;
-    void (*create)(MapObject& map) = nullptr;  // creates an empty layer; null: the map's file must have this layer
+    void (*createEmpty)(MapObject& map) = nullptr;  // null: the map's file must have this layer
     bool (*import)(MapObject& map, const MapLayerSource& source) = nullptr;
     // Appends the expanded form to `out`. If `bloat` is null or appends nothing, the delivered form is used as it is.
     bool (*bloat)(BloatContext& context, const MapLayerSource& source, Array<uint8_t>& out) = nullptr;

@@ -58,7 +58,7 @@ public:
     void SetShape(const Vec4& newRect, bool isNowCircle) {
         rect = newRect;
         isCircle = isNowCircle;
-        differsFromServer = true;
+        isOutdated = true;
     }
     void BuildMaterial();
     void Draw(std::vector<HGrModel>& models);
@@ -69,7 +69,7 @@ public:
     Vec2 direction = {0, 1};
     Vec4 rect = {};  // relative to the place; a circle's radius is `rect.z`
     float scale = 1;
-    bool isCircle = true, differsFromServer = true, isHidden = false;
+    bool isCircle = true, isOutdated = true, isHidden = false;
 
 private:
     bool BuildOnGround(const MapObject& map);
@@ -114,7 +114,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
     HModel model = PropsGetModel(*map.props, prop.index);
     if (!model) {
         m_triangles = {};
-        differsFromServer = prop.index != kPathNoProp;  // try again: a prop has no model until it is first seen
+        isOutdated = prop.index != kPathNoProp;  // try again: a prop has no model until it is first seen
         return true;
     }
     const float radius = isCircle ? rect.z : std::hypot(rect.z - rect.x, rect.w - rect.y) / 2;
@@ -124,7 +124,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
 }
 
 void MapOverlay::BuildGeometry() {
-    differsFromServer = false;
+    isOutdated = false;
     const bool isPossible = MapIsNear(place.Place());
     const bool isOnNewPlane = Assign(m_builtOn, place.plane);
     if (isOnNewPlane || !isPossible) {
@@ -173,9 +173,9 @@ void MapOverlay::Animate(uint32_t index) {
 }
 
 void MapOverlay::Draw(std::vector<HGrModel>& models) {
-    differsFromServer |= m_list.hasCameraMoved;  // the ground may have more detail now
+    isOutdated |= m_list.hasCameraMoved;  // the ground may have more detail now
     if (isHidden || color >> 24 == 0) return;
-    if (differsFromServer) BuildGeometry();
+    if (isOutdated) BuildGeometry();
     if (!m_model) return;
     GrModelSetPartColor(m_model, 0, color);
     for (uint32_t index = 0; index < layers.size(); ++index) Animate(index);
@@ -215,7 +215,7 @@ HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLay
 
 void MapOverlayUpdate(HMapOverlay handle, const MapPoint& place, Vec2 direction) {
     MapOverlay& overlay = Get(handle);
-    overlay.differsFromServer |= place != overlay.place || direction != overlay.direction;
+    overlay.isOutdated |= place != overlay.place || direction != overlay.direction;
     overlay.place = place;
     overlay.direction = direction;
 }

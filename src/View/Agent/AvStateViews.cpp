@@ -270,7 +270,7 @@ class StateViews : public IdleViews {
     void AvItemPickUp(AgentId agent, AgentId picker) override {
         WithItem(agent, [=](AvItemView& view) {
             if (AvCharLookup(picker))
-                view.SetPicker(picker);
+                view.SetPickedUpBy(picker);
             else
                 view.RemoveUnlessPickedUp();
         });

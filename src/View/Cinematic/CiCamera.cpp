@@ -48,7 +48,7 @@ float CiCamera::Key::Progress(const Key& from, float clock) const {
     return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, kThird) : share;
 }
 
-void CiCamera::Capture() {
+void CiCamera::CaptureGameView() {
     CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};  // stays infinite if nobody answers
     FrameBroadcast(kCinematicQueryGameCamera, view);
     const Vec3 offset = view.eye - view.lookAt;
@@ -63,7 +63,7 @@ void CiCamera::Capture() {
     m_fieldOfView = kCiFieldOfView;  // not that of the game's camera
 }
 
-void CiCamera::Stop() {
+void CiCamera::ReturnToCapturedView() {
     m_orbitKeys.clear();
     m_fovKeys.clear();
     m_lookAtKeys.clear();
@@ -99,11 +99,11 @@ bool CiCamera::AddKey(const CinematicCommand& command, float time) {
     }
 }
 
-void CiCamera::Advance(float clock, const CiActorsAndPlaces& tokens) {
+void CiCamera::Advance(float clock, const CiActorsAndPlaces& actorsAndPlaces) {
     auto hasBegun = [clock](const auto& keys) { return !keys.empty() && keys.front().time <= clock; };
     if (hasBegun(m_orbitKeys)) AdvanceOrbit(clock);
     if (hasBegun(m_fovKeys)) AdvanceFov(clock);
-    if (hasBegun(m_lookAtKeys)) AdvanceLookAt(clock, tokens);
+    if (hasBegun(m_lookAtKeys)) AdvanceLookAt(clock, actorsAndPlaces);
 }
 
 void CiCamera::AdvanceOrbit(float clock) {
@@ -137,14 +137,14 @@ void CiCamera::AdvanceFov(float clock) {
 
 // Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
 // frame.
-void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& tokens) {
+void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& actorsAndPlaces) {
     while (Step(m_lookAtKeys, clock)) {  // m_lookAt follows each key, because Resolve may fall back to it
-        if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
+        if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), actorsAndPlaces);
         m_lookAt = m_lookAtKeys.front().point;
     }
     LookAtKey &current = m_lookAtKeys.front(), *next = Approached(m_lookAtKeys);
     const bool follows = current.kind == kLookAtFollowCharacter;
-    if (!current.isResolved || follows) Resolve(current, tokens);
+    if (!current.isResolved || follows) Resolve(current, actorsAndPlaces);
     m_isLookAtMoving = next != nullptr;
     if (!next || follows) {
         m_lookAt = current.point;
@@ -152,16 +152,16 @@ void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& tokens) {
     }
 
     // The key of kLookAtFollowCharacter needs no test: the camera jumps to it.
-    if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, tokens);
+    if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, actorsAndPlaces);
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
 
 // Finds the point that the key means. If it isn't available yet, the camera keeps looking at the same point, and the
 // next frame tries again. The z axis points down.
-void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const {
+void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& actorsAndPlaces) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {
-        const CiActorsAndPlaces::Character* character = tokens.FindCharacter(token);
+        const CiActorsAndPlaces::Character* character = actorsAndPlaces.FindCharacter(token);
         if (!character) LogPrintf(kLogProblem, "%s token %d unavailable for resolution", role, token);
         if (!character || !Views().AvAgentIsValid(character->agent)) return {};
         return character->agent;
@@ -176,7 +176,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const {
         key.point = Views().AvGetAgentPosition(*agent);
         key.point.z -= kChestHeight * Views().AvGetAgentHeight(*agent);
     } else {
-        const Vec3* position = tokens.FindPosition(key.token);
+        const Vec3* position = actorsAndPlaces.FindPosition(key.token);
         if (!position) return LogPrintf(kLogProblem, "Position token %d unavailable for resolution", key.token);
         key.point = *position;
         if (key.kind == kLookAtPositionWithHeight) {
@@ -188,13 +188,13 @@ void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const {
     key.isResolved = true;
 }
 
-CinematicView CiCamera::GetView(float clock) const {
+CinematicView CiCamera::GetView(float clockForLog) const {
     // The 0 in the message stands for flags that this camera lacks, the 2 for a moving point.
     if (m_orbit.distance == 0)
         LogPrintfOnce(
             kLogProblem, __FILE__, __LINE__,
             "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
-            MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
+            MsCliGetMapId(), clockForLog, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
             m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving ? 2 : 0);
     // A field of view that is too wide isn't shown, but later keys may still start from it.
     const float fieldOfView = m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView;

@@ -7,7 +7,7 @@
 #include "View/Cinematic/CiCli.h"
 #include "View/Cinematic/CiScript.h"
 
-// The characters and positions for which the tokens in a script stand.
+// The characters and positions for which the actorsAndPlaces in a script stand.
 struct CiActorsAndPlaces {
     struct Character {
         uint32_t agent;
@@ -24,13 +24,13 @@ constexpr float kCiFieldOfView = 1.3089969f;  // 75 degrees
 
 class CiCamera {
 public:
-    void Capture();  // starts from the view of the game's camera
-    void Stop();     // drops all keys, and returns to the captured view
+    void CaptureGameView();       // asks the game's camera for its view, and starts from there
+    void ReturnToCapturedView();  // also drops all keys
 
     void AddStartKeys(float time);                             // keys for the current view
     bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
-    void Advance(float clock, const CiActorsAndPlaces& tokens);
-    CinematicView GetView(float clock) const;
+    void Advance(float clock, const CiActorsAndPlaces& actorsAndPlaces);
+    CinematicView GetView(float clockForLog) const;  // the view at the last Advance
 
     float eyeHeightOffset = 0;  // raises the eye
 
@@ -65,8 +65,8 @@ private:
 
     void AdvanceOrbit(float clock);
     void AdvanceFov(float clock);
-    void AdvanceLookAt(float clock, const CiActorsAndPlaces& tokens);
-    void Resolve(LookAtKey& key, const CiActorsAndPlaces& tokens) const;
+    void AdvanceLookAt(float clock, const CiActorsAndPlaces& actorsAndPlaces);
+    void Resolve(LookAtKey& key, const CiActorsAndPlaces& actorsAndPlaces) const;
 
     Orbit m_orbit = {}, m_capturedOrbit = {};
     float m_fieldOfView = kCiFieldOfView;

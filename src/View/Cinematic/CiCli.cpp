@@ -48,7 +48,7 @@ void Begin(bool hasScript) {
 void End(bool sendsNotice) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
-    cinematic->Stop();
+    cinematic->StopAtNextAdvance();
     cinematic->EndSoundFades();  // at once: the destructor takes some time for that
     MapEndCinematic();
     Views().AvEndCinematic();
@@ -101,14 +101,14 @@ void OnSkipTally(uint32_t wanting, uint32_t players) {
 }
 
 void OnFinish() {
-    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->Finish();
+    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->EndWhenDone();
 }
 
 // A cinematic that has begun ends with its next update. One that hasn't begun gets no updates, so it ends here: a map
 // may be waiting for that.
 void OnStop() {
     if (!CiCliIsRunning()) return;
-    if (State().cinematic->HasBegun()) return State().cinematic->Stop();
+    if (State().cinematic->HasBegun()) return State().cinematic->StopAtNextAdvance();
     State().cinematic.reset();
     FrameBroadcast(kCinematicEnded);
 }

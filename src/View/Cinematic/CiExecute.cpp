@@ -70,13 +70,13 @@ void Cinematic::Execute(const Event& event) {
         case kSoundPlaySpeech: PlaySound(kSndChannelSpeech, a, b); return;
         case kSoundPlayAtCharacter: PlaySound(kSndChannelWorld, b, c, PlaceOfCharacter(a)); return;
         case kSoundPlayAtPosition: {
-            const Vec3* place = m_tokens.FindPosition(a);
+            const Vec3* place = m_actorsAndPlaces.FindPosition(a);
             PlaySound(kSndChannelWorld, b, c, place ? std::optional(*place) : std::nullopt);
             return;
         }
         case kCharacterSpeak: {
             const HSound speech = PlaySound(kSndChannelSpeech | kSndMetered, b, c, PlaceOfCharacter(a));
-            if (const CiActorsAndPlaces::Character* speaker = m_tokens.FindCharacter(a); speaker && speech) {
+            if (const CiActorsAndPlaces::Character* speaker = m_actorsAndPlaces.FindCharacter(a); speaker && speech) {
                 Views().AvCharacterAttachSpeech(speaker->agent, speech);
                 m_speakers.push_back(speaker->agent);
             }
@@ -94,7 +94,8 @@ void Cinematic::Execute(const Event& event) {
         case kPostProcFocusColor: return PostProcSetTint(ColorOf(c).color | 0xFF000000, {Share(a), Share(b)});
 
         default:
-            if (const CiActorsAndPlaces::Character* character = m_tokens.FindCharacter(a)) Direct(*character, event);
+            if (const CiActorsAndPlaces::Character* character = m_actorsAndPlaces.FindCharacter(a))
+                Direct(*character, event);
     }
 }
 
@@ -145,7 +146,7 @@ HSound Cinematic::PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std
 }
 
 std::optional<Vec3> Cinematic::PlaceOfCharacter(uint32_t token) const {
-    const CiActorsAndPlaces::Character* character = m_tokens.FindCharacter(token);
+    const CiActorsAndPlaces::Character* character = m_actorsAndPlaces.FindCharacter(token);
     if (!character || !Views().AvAgentIsValid(character->agent)) return {};
     return Views().AvGetAgentPosition(character->agent);
 }
@@ -158,7 +159,7 @@ void Cinematic::FadeChannel(uint32_t type, uint32_t percent, uint32_t ms) {
     m_hasFadedChannels = true;
 }
 
-void Cinematic::OnSoundCue(UserWord cinematic) {
+void Cinematic::ShowCueSubtitle(UserWord cinematic) {
     const std::u16string& subtitle = reinterpret_cast<Cinematic*>(cinematic)->m_cueSubtitle;
     if (!subtitle.empty()) FrameBroadcast(kCinematicSubtitle, {subtitle.c_str(), kSpokenLineMs});
 }

@@ -49,10 +49,10 @@ void RestoreChannels(uint32_t fadeMs) {
 }  // namespace
 
 Cinematic::Cinematic(ByteCursor script) : m_script(CinematicParse(script)) {
-    m_tokens.positions = std::move(m_script.positions);
+    m_actorsAndPlaces.positions = std::move(m_script.positions);
     for (const CinematicCommand& command : m_script.commands)
         if (IsRepeated(command.opcode)) m_groups[command.group].push_back(&command);
-    SndAddGlobalWatcher(OnSoundCue, kSoundCueKey, reinterpret_cast<UserWord>(this));
+    SndAddGlobalWatcher(ShowCueSubtitle, kSoundCueKey, reinterpret_cast<UserWord>(this));
     SndSetGlobalValue(kSoundInCinematicKey, 1);
 }
 
@@ -63,19 +63,20 @@ Cinematic::~Cinematic() {
     SndSetGlobalValue(kSoundInCinematicKey, 0);
     SndRemoveGlobalWatcher(kSoundCueKey);
     if (!m_hasBegun) return;
-    for (const auto& [token, character] : m_tokens.characters) Views().AvCharacterFadeTo(character.agent, 0, 1);
+    for (const auto& [token, character] : m_actorsAndPlaces.characters)
+        Views().AvCharacterFadeTo(character.agent, 0, 1);
     PostProcReleaseIntensity(0);
     RestoreChannels(kChannelsFadeMs);
 }
 
 void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString name) {
-    m_tokens.characters[token] = {agent, name};
+    m_actorsAndPlaces.characters[token] = {agent, name};
 }
 
 void Cinematic::Begin() {
     m_hasBegun = true;
     RestoreChannels(0);
-    m_camera.Capture();
+    m_camera.CaptureGameView();
 }
 
 // Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
@@ -87,7 +88,7 @@ void Cinematic::StartTrack(uint32_t track) {
     if (track >= m_script.tracks.size()) return;
     if (track == 1) {
         m_clock = 0;
-        m_camera.Capture();  // the game's camera may have moved since Begin
+        m_camera.CaptureGameView();  // the game's camera may have moved since Begin
     }
     if (track != 0) m_camera.AddStartKeys(m_clock);
     const auto [first, count] = m_script.tracks[track];
@@ -100,24 +101,24 @@ void Cinematic::StartTrack(uint32_t track) {
 
 CinematicView Cinematic::Advance(float seconds) {
     m_clock += seconds;
-    m_camera.Advance(m_clock, m_tokens);
+    m_camera.Advance(m_clock, m_actorsAndPlaces);
     while (!m_events.empty() && m_events.front().time <= m_clock) {
         const auto event = m_events.begin();  // Execute may insert other events before this one
         Execute(*event);
         m_events.erase(event);
     }
     CinematicView view = m_camera.GetView(m_clock);
-    view.isOver = m_isFinishing && m_events.empty();
+    view.isOver = m_endsWhenDone && m_events.empty();
     return view;
 }
 
 // Poses and changes of the environment outlast the cinematic, so pending events that undo them are still executed.
-void Cinematic::Stop() {
-    Finish();
+void Cinematic::StopAtNextAdvance() {
+    EndWhenDone();
     for (const Event& event : m_events)
         if (event.opcode == kCharacterSequenceStop || event.opcode == kEnvironmentFade) Execute(event);
     m_events.clear();
-    m_camera.Stop();
+    m_camera.ReturnToCapturedView();
 }
 
 void Cinematic::RepeatGroup(float time, uint32_t group, uint32_t repetitionsLeft) {

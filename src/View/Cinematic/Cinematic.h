@@ -15,12 +15,12 @@ public:
     ~Cinematic();  // undoes what its commands have done to characters, sounds and the picture
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
-    void Begin();
+    void Begin();                     // takes over the camera; the tracks are started one by one
     void StartTrack(uint32_t track);  // track 1 resets the clock; track 0 adds no start keys to the camera
     CinematicView Advance(float seconds);
-    void Finish() { m_isFinishing = true; }  // ends the cinematic after its last pending event
-    void Stop();                             // ends the cinematic with its next update, and drops most pending events
-    void EndSoundFades();                    // ends the fades of the sound channels
+    void EndWhenDone() { m_endsWhenDone = true; }  // after its last pending event
+    void StopAtNextAdvance();                      // drops most pending events
+    void EndSoundFades();                          // ends the fades of the sound channels
 
     bool HasBegun() const { return m_hasBegun; }
 
@@ -35,18 +35,18 @@ private:
     HSound PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place = {});
     std::optional<Vec3> PlaceOfCharacter(uint32_t token) const;
     void FadeChannel(uint32_t type, uint32_t percent, uint32_t ms);
-    static void OnSoundCue(UserWord cinematic);
+    static void ShowCueSubtitle(UserWord cinematic);
 
     CiScript m_script;
     // The commands that kRepeatGroup repeats, by group.
     std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;
-    CiActorsAndPlaces m_tokens;
+    CiActorsAndPlaces m_actorsAndPlaces;
     CiCamera m_camera;
 
     float m_clock = 0;
     std::list<Event> m_events;
     uint32_t m_repeatedEvents = 0;
-    bool m_hasBegun = false, m_isFinishing = false;
+    bool m_hasBegun = false, m_endsWhenDone = false;
 
     std::vector<Owned<HSound>> m_sounds;
     std::vector<uint32_t> m_speakers;

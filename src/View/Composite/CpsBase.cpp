@@ -14,12 +14,12 @@ namespace {
 
 // The places for held items: where they are on the model, and a bit for each, in the same order.
 constexpr uint32_t kHeldPlaceLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLinkHead, kCpsLinkShield};
-enum LayerBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
+enum HeldPlaceBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
 
 uint32_t HeldPlacesOf(uint32_t itemType) {
     constexpr uint8_t kUnnamedType = 1;  // held like kItemTypeBundle
     static constexpr struct {
-        uint32_t layers;
+        uint32_t places;  // HeldPlaceBits
         uint8_t types[9];
     } kHeld[] = {
         {kInLeftHand, {kItemTypeBow, kItemTypeFocus, kItemTypeHammer, kItemTypeScythe}},
@@ -32,7 +32,7 @@ uint32_t HeldPlacesOf(uint32_t itemType) {
     };
     if (itemType == 0) return 0;  // zeros only fill up the lists of types
     for (const auto& held : kHeld)
-        if (std::ranges::count(held.types, itemType)) return held.layers;
+        if (std::ranges::count(held.types, itemType)) return held.places;
     return 0;
 }
 
@@ -61,15 +61,15 @@ float HeldScale(HModel holder) {
     return height < kSmall ? 0.8f : height > kLarge ? 1.2f : 1;
 }
 
-void DyeHeld(HModel model, const CpsSlotRecord& record) {
+void DyeHeld(HModel model, const CpsShownItem& shown) {
     const ModelTextures textures = ModelGetTexture(model, kCpsAtlasClothes);
     const Owned texture(textures.own), mask(textures.mask);
     if (!texture)  // the message has no space after the number
         return LogPrintf(kLogProblem,
                          "Linked item specifies a custom color but uses a model file %xthat does not define an armor "
                          "texture.",
-                         record.file);
-    const GrColorChange dye = ConstItemColorGet(record.dye, record.flags, record.tint);
+                         shown.file);
+    const GrColorChange dye = ConstItemColorGet(shown.dye, shown.flags, shown.tint);
     if (mask)
         GrTextureBltAll(texture, {}, CpsTexDyedCopy(texture, dye, mask), kCpsBltColors);
     else
@@ -87,7 +87,7 @@ CIComposite& Get(HComposite composite) {
 
 void ClearCaches() {
     CpsTexCacheClear();
-    CpsMonsterCacheClear();
+    CpsMonsterSkinsClear();
 }
 
 }  // namespace
@@ -119,7 +119,7 @@ bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
     const bool isCostumeSlot = !SlotsUnder(slot).empty();
     CompositeId costume = isCostumeSlot ? ownFile : 0;
-    if (const uint32_t worn = over == kEquipNone ? 0 : Record(over).file) {
+    if (const uint32_t worn = over == kEquipNone ? 0 : ShownItem(over).file) {
         if (over == kEquipCostumeHead) {
             if (const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn))
                 costume = ConstCostumeGetHead(row, column);
@@ -133,25 +133,25 @@ bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     return before || costume;
 }
 
-CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const {
-    CpsSlotRecord record;
+CpsShownItem CIComposite::MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const {
+    CpsShownItem shown;
     if (item) {
         const ItItemInfo& info = ItCliItemGetInfo(item);
-        record = {info.file, info.type, info.tint, info.dye, info.flags};
+        shown = {info.file, info.type, info.tint, info.dye, info.flags};
     }
     if (dye) {
-        record.dye = dye;
-        record.flags |= kItemDyed;
+        shown.dye = dye;
+        shown.flags |= kItemDyed;
     }
-    if (!m_slots[slot].costume) return record;
+    if (!m_slots[slot].costume) return shown;
 
-    record.file = m_slots[slot].costume;
-    record.flags |= kItemDyed | kItemIsComposite | kItemIsArmor;
+    shown.file = m_slots[slot].costume;
+    shown.flags |= kItemDyed | kItemIsComposite | kItemIsArmor;
     if (const uint32_t over = CostumeOver(slot); over != kEquipNone) {
-        record.dye = Record(over).dye;
-        record.tint = Record(over).tint;
+        shown.dye = ShownItem(over).dye;
+        shown.tint = ShownItem(over).tint;
     }
-    return record;
+    return shown;
 }
 
 void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
@@ -160,19 +160,19 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     SlotState& state = m_slots[slot];
     const bool hasOrHadCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
     const bool isShown = item || state.costume;
-    const CpsSlotRecord record = isShown ? MakeRecord(slot, item, dye) : CpsSlotRecord{};
+    const CpsShownItem shown = isShown ? MakeShownItem(slot, item, dye) : CpsShownItem{};
     if (item == state.item && !hasOrHadCostume) {
-        const uint32_t changedFlags = record.flags ^ state.record.flags;
+        const uint32_t changedFlags = shown.flags ^ state.shown.flags;
         // The same item has the same tint.
-        const bool isColorSame = record.dye == state.record.dye && !(changedFlags & kItemDyed);
+        const bool isColorSame = shown.dye == state.shown.dye && !(changedFlags & kItemDyed);
         if (isColorSame) return;
-        state.record = record;
+        state.shown = shown;
         return OnSlotRefreshed(slot);
     }
     // An empty slot may have shown a costume until now. If it shows another one next, OnSlotAdded replaces the old one.
     if (state.item || !isShown) OnSlotRemoved(slot);
     state.item = item;
-    state.record = record;
+    state.shown = shown;
     if (isShown) OnSlotAdded(slot);
     if (hasOrHadCostume)  // the items below get their own dyes back, not those that callers gave them
         for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
@@ -182,11 +182,11 @@ void CIComposite::ItemChanged(uint32_t item) {
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
         SlotState& state = m_slots[slot];
         if (state.item != item) continue;
-        state.record = MakeRecord(slot, item, 0);  // in the item's own dye
+        state.shown = MakeShownItem(slot, item, 0);  // in the item's own dye
         for (uint32_t under : SlotsUnder(slot)) {
             if (!m_slots[under].costume) continue;
-            m_slots[under].record.dye = state.record.dye;
-            m_slots[under].record.tint = state.record.tint;
+            m_slots[under].shown.dye = state.shown.dye;
+            m_slots[under].shown.tint = state.shown.tint;
             OnSlotRefreshed(under);
         }
         OnSlotRefreshed(slot);
@@ -195,33 +195,33 @@ void CIComposite::ItemChanged(uint32_t item) {
 
 // Held items.
 
-void CIComposite::FillHeldPlace(Layer& layer, uint32_t slot) {
-    layer.slot = slot;
-    layer.isDirty = true;
+void CIComposite::FillHeldPlace(HeldPlace& place, uint32_t slot) {
+    place.slot = slot;
+    place.isDirty = true;
     MarkDirty();
 }
 
 void CIComposite::OnSlotAdded(uint32_t slot) {
-    const uint32_t layers = HeldPlacesOf(Record(slot).type);
+    const uint32_t places = HeldPlacesOf(ShownItem(slot).type);
     for (size_t i = 0; i < m_heldPlaces.size(); ++i)
-        if (layers >> i & 1) FillHeldPlace(m_heldPlaces[i], slot);
+        if (places >> i & 1) FillHeldPlace(m_heldPlaces[i], slot);
 }
 
 void CIComposite::OnSlotRefreshed(uint32_t slot) {
-    for (Layer& layer : m_heldPlaces)
-        if (layer.slot == slot) FillHeldPlace(layer, slot);
+    for (HeldPlace& place : m_heldPlaces)
+        if (place.slot == slot) FillHeldPlace(place, slot);
 }
 
 void CIComposite::OnSlotRemoved(uint32_t slot) {
-    for (Layer& layer : m_heldPlaces)
-        if (layer.slot == slot) FillHeldPlace(layer, kEquipNone);
+    for (HeldPlace& place : m_heldPlaces)
+        if (place.slot == slot) FillHeldPlace(place, kEquipNone);
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
-    const uint32_t layers = Item(slot) ? HeldPlacesOf(Record(slot).type) : 0;
-    if (!layers) return nullptr;
-    const size_t firstLayer = size_t(std::countr_zero(layers));
-    return m_heldPlaces[firstLayer].model;
+    const uint32_t places = Item(slot) ? HeldPlacesOf(ShownItem(slot).type) : 0;
+    if (!places) return nullptr;
+    const size_t first = size_t(std::countr_zero(places));
+    return m_heldPlaces[first].model;
 }
 
 uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
@@ -230,27 +230,27 @@ uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
 }
 
 // Returns false if the held item's file is missing.
-bool CIComposite::RebuildHeldModel(Layer& layer, uint32_t link) {
-    if (layer.model) ModelDetach(m_model, link, layer.model);
-    layer.model.Reset();
-    if (layer.slot == kEquipNone) return true;
-    const CpsSlotRecord& record = Record(layer.slot);
-    if (!record.file || record.IsComposite()) return true;  // a composite has no model file of its own
-    if (!FileExists(record.file)) return false;
+bool CIComposite::RebuildHeldModel(HeldPlace& place, uint32_t link) {
+    if (place.model) ModelDetach(m_model, link, place.model);
+    place.model.Reset();
+    if (place.slot == kEquipNone) return true;
+    const CpsShownItem& shown = ShownItem(place.slot);
+    if (!shown.file || shown.IsComposite()) return true;  // a composite has no model file of its own
+    if (!FileExists(shown.file)) return false;
 
-    Owned model(ModelCreate(FileIdToName(record.file), {}, kModelNoImpostor));
+    Owned model(ModelCreate(FileIdToName(shown.file), {}, kModelNoImpostor));
     if (!AcceptsHeld(model)) return true;
     ModelSetScale(model, HeldScale(m_model));
     ModelAttach(m_model, link, model);
-    if (!ConstItemColorIsDefault(record.dye, record.flags)) DyeHeld(model, record);
-    layer.model = std::move(model);
+    if (!ConstItemColorIsDefault(shown.dye, shown.flags)) DyeHeld(model, shown);
+    place.model = std::move(model);
     return true;
 }
 
 bool CIComposite::Update() {
     for (size_t i = 0; i < m_heldPlaces.size(); ++i)
         if (m_heldPlaces[i].isDirty) m_heldPlaces[i].isDirty = !RebuildHeldModel(m_heldPlaces[i], kHeldPlaceLinks[i]);
-    return std::ranges::none_of(m_heldPlaces, &Layer::isDirty);
+    return std::ranges::none_of(m_heldPlaces, &HeldPlace::isDirty);
 }
 
 // For all composites.
@@ -260,9 +260,9 @@ bool CIComposite::Update() {
 void CpsUpdate(bool isHurried) {
     // A crowd gets one more step for every fifty composites, so that even a large one is finished soon.
     constexpr size_t kForAnother = 50;
-    size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
+    size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsUpdatedInSteps)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
-        bool goesOn = composite->IsGradual() && !isHurried;
+        bool goesOn = composite->IsUpdatedInSteps() && !isHurried;
         while (goesOn) {
             if (steps == 0) return false;  // continues in the next call
             --steps;
@@ -282,7 +282,7 @@ void CpsItemChanged(uint32_t item) {
     for (CIComposite* composite : s_all) composite->ItemChanged(item);
 }
 
-bool CpsIsWhole(HComposite composite) { return Get(composite).IsWhole(); }
+bool CpsCanBeDrawn(HComposite composite) { return Get(composite).CanBeDrawn(); }
 HModel CpsGetModel(HComposite composite) { return HandleDuplicate(Get(composite).Model()); }
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye) {
     Get(composite).SetSlot(slot, item, dye);

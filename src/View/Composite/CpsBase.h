@@ -7,7 +7,7 @@
 
 constexpr uint32_t kCpsKey = HandleKey("comp");
 
-struct CpsSlotRecord {  // what a slot shows: its item, or the part of a costume that replaces it
+struct CpsShownItem {  // what an equipment slot shows: its item, or the part of a costume that replaces it
     bool IsComposite() const { return flags & kItemIsComposite; }
 
     uint32_t file = 0;  // a model file or a CompositeId
@@ -21,34 +21,34 @@ public:
 
     HModel Model() const { return m_model; }
     uint32_t Item(uint32_t slot) const { return Slot(slot).item; }
-    const CpsSlotRecord& Record(uint32_t slot) const { return Slot(slot).record; }
+    const CpsShownItem& ShownItem(uint32_t slot) const { return Slot(slot).shown; }
     HModel HeldModel(uint32_t slot) const;  // still owned by the composite; may be null
 
     void SetSlot(uint32_t slot, uint32_t item, uint32_t dye);
     void ItemChanged(uint32_t item);
-    virtual uint32_t GetItemClassFlags(uint32_t slot) const;
-    virtual bool Update();  // returns false if some files are still missing
+    virtual uint32_t GetItemClassFlags(uint32_t slot) const;  // the ModelGetFileFlags of the item's model
+    virtual bool Update();                                    // returns false if some files are still missing
 
-    virtual bool IsWhole() const { return true; }
+    virtual bool CanBeDrawn() const { return true; }
     // A composite of a crowd is updated in steps: CpsUpdate calls Step until it returns false, and then Update.
-    virtual bool IsGradual() const { return false; }
+    virtual bool IsUpdatedInSteps() const { return false; }
     virtual bool Step() { return false; }
 
 protected:
     void MarkDirty();
     virtual void OnSlotAdded(uint32_t slot);
     virtual void OnSlotRefreshed(uint32_t slot);
-    virtual void OnSlotRemoved(uint32_t slot);  // called before the slot's record is replaced
+    virtual void OnSlotRemoved(uint32_t slot);  // called while ShownItem still returns the old item
     virtual bool AcceptsHeld(HModel) const { return true; }
     virtual uint32_t Profession() const { return kConstProfessions; }  // by default none, and so no costumes
 
 private:
     struct SlotState {
-        CpsSlotRecord record;
+        CpsShownItem shown;
         uint32_t item = 0;
         CompositeId costume = 0;  // shown instead of the item; 0: none
     };
-    struct Layer {  // a place for a held item
+    struct HeldPlace {
         Owned<HModel> model;
         uint32_t slot = kEquipNone;
         bool isDirty = false;
@@ -56,13 +56,13 @@ private:
 
     const SlotState& Slot(uint32_t slot) const;
     bool ResolveCostume(uint32_t slot, uint32_t ownFile);
-    CpsSlotRecord MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const;
-    void FillHeldPlace(Layer& layer, uint32_t slot);  // kEquipNone: empties it
-    bool RebuildHeldModel(Layer& layer, uint32_t link);
+    CpsShownItem MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const;
+    void FillHeldPlace(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
+    bool RebuildHeldModel(HeldPlace& place, uint32_t link);
 
     Owned<HModel> m_model;
     std::array<SlotState, kEquipSlots> m_slots;
-    std::array<Layer, 4> m_heldPlaces;
+    std::array<HeldPlace, 4> m_heldPlaces;
 };
 
 template <class H>
@@ -71,4 +71,4 @@ CpsCreated<H> CpsHandOut(CIComposite* composite, float scale) {
             scale};
 }
 
-void CpsMonsterCacheClear();
+void CpsMonsterSkinsClear();

@@ -40,9 +40,9 @@ bool CompositeComponent::IsPending() const {
            });
 }
 
-bool CompositeComponent::TakeArrivals() {
-    bool isNewVertex = m_waitsForGeometry && FileExists(m_geometry);
-    if (isNewVertex) m_waitsForGeometry = false;
+bool CompositeComponent::TakeArrivedFiles() {
+    bool isNew = m_waitsForGeometry && FileExists(m_geometry);
+    if (isNew) m_waitsForGeometry = false;
     for (AtlasPaint& paint : m_paints)
         for (Source* source : {&paint.picture, &paint.mask}) {
             if (!source->cached.isPending) continue;
@@ -50,9 +50,9 @@ bool CompositeComponent::TakeArrivals() {
             const bool isNewStandIn = now.texture && !source->cached.texture;  // the enlarged half-size texture
             if (now.isPending && !isNewStandIn) continue;
             source->cached = std::move(now);
-            isNewVertex = true;
+            isNew = true;
         }
-    return isNewVertex;
+    return isNew;
 }
 
 // Skin textures are blended over earlier ones, so that armour can leave some skin bare.

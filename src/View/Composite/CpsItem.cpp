@@ -14,7 +14,7 @@ constexpr ImgSize kPictureSize = {64, 64};
 constexpr uint32_t kFallbackPicture = 54560, kFallbackMask = 54561;
 
 uint32_t DefaultSex() {
-    const CICompositePlayer* player = CpsGetPlayer(nullptr);
+    const CICompositePlayer* player = CpsGetPlayerOrDefault(nullptr);
     return player ? player->Sex() : 0;
 }
 

@@ -129,4 +129,4 @@ void CpsLinkAgentGeometry(HComposite monster, AgentId agent) {
     if (composite && composite->TakesPieces() && !pieces.empty()) ModelCombineFileIds(composite->Model(), pieces);
 }
 
-void CpsMonsterCacheClear() { s_skins.clear(); }
+void CpsMonsterSkinsClear() { s_skins.clear(); }

@@ -60,7 +60,7 @@ std::optional<uint32_t> ComponentOf(CompositeId id, const char* caller) {
 
 CICompositePlayer& Get(HCompositePlayer player) {
     EdCheck(player);
-    return *CpsGetPlayer(player);
+    return *CpsGetPlayerOrDefault(player);
 }
 
 }  // namespace
@@ -101,7 +101,7 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
 void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
     if (m_body[component].Id() == id) return;
     m_body[component].Set(id, m_build.sex, m_textureSize);
-    Rebuild(Bit(component));
+    QueueRebuild(Bit(component));
 }
 
 // The atlas for clothes also has the hair, and the face's eyebrows and beard in the same colour.
@@ -110,13 +110,13 @@ void CICompositePlayer::SetHead() {
     SetBody(kCpsHair, m_build.Hair(m_appearance));
     for (CpsComponent component : {kCpsFace, kCpsHair})
         m_body[component].SetDye(kCpsAtlasClothes, m_build.HairColor(m_appearance));
-    Repaint(kWholeHead);
+    QueueRepaint(kWholeHead);
 }
 
 void CICompositePlayer::DyeSkin() {
     for (CpsComponent component : {kCpsFace, kCpsChest, kCpsFeet, kCpsHands, kCpsLegs})
         m_body[component].SetDye(kCpsAtlasSkin, m_build.SkinColor(m_appearance));
-    Repaint(kAll);  // also the armour, which is painted over the skin
+    QueueRepaint(kAll);  // also the armour, which is painted over the skin
 }
 
 bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
@@ -147,13 +147,13 @@ void CICompositePlayer::SetCape(uint32_t team, const GuildCape* cape) {
         ModelSetEffectParam(Model(), ModelParam::kColor, {share(16), share(8), share(0), 0});
     }
     SetBody(kCpsEmblem, emblem);
-    Repaint(Bit(kCpsEmblem));  // even if SetBody had nothing to change
+    QueueRepaint(Bit(kCpsEmblem));  // even if SetBody had nothing to change
 }
 
 void CICompositePlayer::ClearCape() {
     if (!m_body[kCpsEmblem].Id()) return;
     m_body[kCpsEmblem] = {};
-    Rebuild(Bit(kCpsEmblem));
+    QueueRebuild(Bit(kCpsEmblem));
 }
 
 // Armour.
@@ -165,10 +165,10 @@ void CICompositePlayer::SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags
     CompositeComponent& item = m_items[*component];
     if (item.Id() != id) {
         item.Set(id, m_build.sex, m_textureSize);
-        Rebuild(Bit(*component));
+        QueueRebuild(Bit(*component));
     }
     item.SetItemDye(dye, itemFlags, tint);
-    Repaint(Bit(*component));
+    QueueRepaint(Bit(*component));
     if (Profession() == 0) return;
     if (ConstCostumeFindBodyRow(id, Profession() - 1) == kCostumeRowWithHead) Hide(kWholeHead);
     if (std::ranges::count(kCostumeRowsOverFace, ConstCostumeFindHeadRow(id, Profession() - 1))) Hide(Bit(kCpsFace));
@@ -179,7 +179,7 @@ void CICompositePlayer::ClearItems() { ClearItems(kAll); }
 void CICompositePlayer::ClearItems(uint32_t components) {
     for (uint32_t i = 0; i < kConstComponents; ++i)
         if (components & Bit(i)) m_items[i] = {};
-    Rebuild(components);
+    QueueRebuild(components);
 }
 
 void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems) {
@@ -188,7 +188,7 @@ void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uin
         shown = ((before & ~hide) | show) & kAll;
         return before ^ shown;
     };
-    Rebuild(change(m_bodyShown, showBody, hideBody) | change(m_itemsShown, showItems, hideItems));
+    QueueRebuild(change(m_bodyShown, showBody, hideBody) | change(m_itemsShown, showItems, hideItems));
 }
 
 void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
@@ -197,14 +197,14 @@ void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
 }
 
 void CICompositePlayer::OnSlotAdded(uint32_t slot) {
-    const CpsSlotRecord& record = Record(slot);
+    const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {
         // The old costume may be on another of these components than the new one.
         if (slot == kEquipCostumeHead) ClearItems(kOnHead);
         Unhide(kWholeHead);
-        HideForCostumes(Record(kEquipCostume).file, Record(kEquipCostumeHead).file);
-    } else if (record.IsComposite()) {
-        SetItem(record.file, record.dye, record.flags, record.tint);
+        HideForCostumes(ShownItem(kEquipCostume).file, ShownItem(kEquipCostumeHead).file);
+    } else if (shown.IsComposite()) {
+        SetItem(shown.file, shown.dye, shown.flags, shown.tint);
     } else {
         CIComposite::OnSlotAdded(slot);
     }
@@ -212,47 +212,47 @@ void CICompositePlayer::OnSlotAdded(uint32_t slot) {
 
 // A costume is seen only in the slots that it covers.
 void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
-    const CpsSlotRecord& record = Record(slot);
+    const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) return;
-    if (!record.IsComposite()) return CIComposite::OnSlotRefreshed(slot);
-    SetItem(record.file, record.dye, record.flags, record.tint);
+    if (!shown.IsComposite()) return CIComposite::OnSlotRefreshed(slot);
+    SetItem(shown.file, shown.dye, shown.flags, shown.tint);
 }
 
 void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
-    const CpsSlotRecord& record = Record(slot);
+    const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume) {
-        if (record.file == kCostumeWithHead) Unhide(kWholeHead);
-        HideForCostumes(0, Record(kEquipCostumeHead).file);
+        if (shown.file == kCostumeWithHead) Unhide(kWholeHead);
+        HideForCostumes(0, ShownItem(kEquipCostumeHead).file);
     } else if (slot == kEquipCostumeHead) {
-        if (std::ranges::count(kCostumesOverFace, record.file)) Unhide(Bit(kCpsFace));
-        HideForCostumes(Record(kEquipCostume).file, 0);
-    } else if (!record.IsComposite()) {
+        if (std::ranges::count(kCostumesOverFace, shown.file)) Unhide(Bit(kCpsFace));
+        HideForCostumes(ShownItem(kEquipCostume).file, 0);
+    } else if (!shown.IsComposite()) {
         CIComposite::OnSlotRemoved(slot);
-    } else if (const std::optional<uint32_t> component = ComponentOf(record.file, "RemoveItem")) {
+    } else if (const std::optional<uint32_t> component = ComponentOf(shown.file, "RemoveItem")) {
         const bool isOnHead = Bit(*component) & kOnHead;  // headgear and items for the hair go together
         ClearItems(isOnHead ? kOnHead : Bit(*component));
     }
 }
 
 uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
-    if (!Item(slot) || !Record(slot).IsComposite()) return CIComposite::GetItemClassFlags(slot);
-    const std::optional<uint32_t> component = ComponentOf(Record(slot).file, "GetItemClassFlags");
+    if (!Item(slot) || !ShownItem(slot).IsComposite()) return CIComposite::GetItemClassFlags(slot);
+    const std::optional<uint32_t> component = ComponentOf(ShownItem(slot).file, "GetItemClassFlags");
     return component ? m_itemFileFlags[*component] : 0;
 }
 
 // Assembly.
 
-void CICompositePlayer::Repaint(uint32_t components) {
+void CICompositePlayer::QueueRepaint(uint32_t components) {
     m_texturesDirty |= WithWholeHead(components);
     MarkDirty();
 }
 
-void CICompositePlayer::Rebuild(uint32_t components) {
+void CICompositePlayer::QueueRebuild(uint32_t components) {
     m_geometryDirty |= components;
-    Repaint(components);
+    QueueRepaint(components);
 }
 
-void CICompositePlayer::Paint(uint32_t component) {
+void CICompositePlayer::PaintIfDirty(uint32_t component) {
     if (!(m_texturesDirty & Bit(component))) return;
     m_texturesDirty &= ~Bit(component);
     const CpsCanvas canvas = {m_atlases, m_build.profession, m_build.sex, component, m_textureSize};
@@ -260,11 +260,11 @@ void CICompositePlayer::Paint(uint32_t component) {
     if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
 }
 
-bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
+bool CICompositePlayer::CanBeDrawn() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
 
-bool CICompositePlayer::IsGradual() const {
+bool CICompositePlayer::IsUpdatedInSteps() const {
     if (m_isPillar) return false;  // a pillar isn't painted
-    return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
+    return !CanBeDrawn() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 
 bool CICompositePlayer::Step() {
@@ -275,7 +275,7 @@ bool CICompositePlayer::Step() {
     }
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
-        Paint(i);
+        PaintIfDirty(i);
         if (m_body[i].Id() || m_items[i].Id()) return true;  // empty components take no time, so they aren't a step
     }
     return m_geometryDirty && m_ahead.Prepare(Model(), ChoosePieces().files);
@@ -298,7 +298,7 @@ CICompositePlayer::Pieces CICompositePlayer::ChoosePieces() const {
 }
 
 void CICompositePlayer::Assemble() {
-    for (uint32_t i = 0; i < kConstComponents; ++i) Paint(i);
+    for (uint32_t i = 0; i < kConstComponents; ++i) PaintIfDirty(i);
     if (!m_geometryDirty) return;
     const Pieces pieces = ChoosePieces();
     if (pieces.files.empty()) return m_itemFileFlags.fill(0);
@@ -316,7 +316,7 @@ bool CICompositePlayer::Update() {
     for (uint32_t i = 0; i < kConstComponents; ++i)
         for (CompositeComponent* component : {&m_body[i], &m_items[i]}) {
             const uint32_t before = component->Geometry();
-            if (component->TakeArrivals()) m_texturesDirty |= WithWholeHead(Bit(i));
+            if (component->TakeArrivedFiles()) m_texturesDirty |= WithWholeHead(Bit(i));
             if (component->Geometry() != before) m_geometryDirty |= Bit(i);
             isComplete &= !component->IsPending();
         }
@@ -328,7 +328,7 @@ bool CICompositePlayer::Update() {
 
 // The functions of Cps.h.
 
-CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull) {
+CICompositePlayer* CpsGetPlayerOrDefault(HCompositePlayer playerOrNull) {
     return HandleGet<CICompositePlayer>(playerOrNull ? playerOrNull : s_default, kCpsKey);
 }
 
@@ -342,16 +342,16 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 void CpsSetDefault(HCompositePlayer player) { HandleCloseSafe(std::exchange(s_default, HandleDuplicate(player))); }
 
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint) {
-    if (CICompositePlayer* player = CpsGetPlayer(playerOrNull))
+    if (CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull))
         player->SetItem(id, dye, tint ? uint32_t(kItemDyed) : 0, tint);
 }
 
 void CpsClearItems(HCompositePlayer playerOrNull) {
-    if (CICompositePlayer* player = CpsGetPlayer(playerOrNull)) player->ClearItems();
+    if (CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull)) player->ClearItems();
 }
 
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale) {
-    CICompositePlayer* player = CpsGetPlayer(playerOrNull);
+    CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull);
     return player && player->SetAppearance(appearance, scale);
 }
 
@@ -362,15 +362,15 @@ void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_
 
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsOutfit& info) {
     info = {};
-    const CICompositePlayer* player = CpsGetPlayer(playerOrNull);
+    const CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull);
     if (!player) return false;
     info.appearance = player->Appearance();
     for (EquipSlot slot : {kEquipHead, kEquipChest, kEquipHands, kEquipLegs, kEquipFeet}) {
-        const CpsSlotRecord& record = player->Record(slot);
-        if (!record.IsComposite()) continue;
-        info.ids[info.count] = record.file;
-        info.dyes[info.count] = record.dye;
-        if (record.flags & kItemDyed) info.tints[info.count] = record.tint ? record.tint : kCpsDefaultTint;
+        const CpsShownItem& shown = player->ShownItem(slot);
+        if (!shown.IsComposite()) continue;
+        info.ids[info.count] = shown.file;
+        info.dyes[info.count] = shown.dye;
+        if (shown.flags & kItemDyed) info.tints[info.count] = shown.tint ? shown.tint : kCpsDefaultTint;
         ++info.count;
     }
     return true;

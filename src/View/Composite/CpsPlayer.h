@@ -25,8 +25,8 @@ public:
 
     uint32_t GetItemClassFlags(uint32_t slot) const override;
     bool Update() override;
-    bool IsWhole() const override;
-    bool IsGradual() const override;
+    bool CanBeDrawn() const override;
+    bool IsUpdatedInSteps() const override;
     bool Step() override;
 
 private:
@@ -43,9 +43,9 @@ private:
     void HideForCostumes(CompositeId body, CompositeId head);
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
     void Unhide(uint32_t components) { ShowComponents(components, 0, components, 0); }
-    void Repaint(uint32_t components);
-    void Rebuild(uint32_t components);  // also repaints them
-    void Paint(uint32_t component);
+    void QueueRepaint(uint32_t components);
+    void QueueRebuild(uint32_t components);  // also queues them for painting
+    void PaintIfDirty(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
         // For each item that has a shape, the index of the shape's file in `files`.
@@ -72,7 +72,7 @@ private:
     uint32_t m_geometryDirty = kAll, m_texturesDirty = kAll;
 };
 
-CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // returns null if there is no default composite either
+CICompositePlayer* CpsGetPlayerOrDefault(HCompositePlayer playerOrNull);  // null: there is no default composite
 
 // Creates a skeleton with empty atlases; with kModelIgnoresFileTextures, only with the one for clothes.
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

@@ -66,22 +66,22 @@ CpsAtlases CpsTexAtlasesOf(HModel model) {
 }
 
 CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
-    const bool isHalf = flags & kCpsTexHalfSize, fromTwin = flags & kCpsTexFromOtherSize,
+    const bool isHalf = flags & kCpsTexHalfSize, fromOtherSize = flags & kCpsTexFromOtherSize,
                mayLack = flags & kCpsTexMayLack;
-    const auto [found, isNewVertex] = s_cache.try_emplace({file, isHalf});
+    const auto [found, isNew] = s_cache.try_emplace({file, isHalf});
     CpsTexture& entry = found->second;
     auto share = [&] { return CpsTexture{Owned(HandleDuplicate(entry.texture.Get())), entry.isPending}; };
     auto load = [=](uint32_t source) {
         Owned texture(GrTextureLoad(FileIdToName(source), kGrTextureIsWritable));
-        if (isHalf && fromTwin) GrTextureRemoveLevel(texture);
+        if (isHalf && fromOtherSize) GrTextureRemoveLevel(texture);
         return texture;
     };
-    if (!isNewVertex && !entry.isPending) return share();
+    if (!isNew && !entry.isPending) return share();
 
-    const uint32_t source = isHalf && !fromTwin ? CpsDataHalfSizeFile(file) : file;
+    const uint32_t source = isHalf && !fromOtherSize ? CpsDataHalfSizeFile(file) : file;
     if (!FileExists(source)) {
-        if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(CpsDataHalfSizeFile(file)));
-        if (isNewVertex && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
+        if (!entry.texture && fromOtherSize && !isHalf) entry.texture.Reset(Enlarge(CpsDataHalfSizeFile(file)));
+        if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
         if (entry.texture || mayLack) return share();
         // The caller gets a texture that is filled when the file arrives. It isn't cached, so that nobody else has to

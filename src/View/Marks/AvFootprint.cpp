@@ -126,7 +126,7 @@ void AvFootprintStartup() {
 }
 
 void AvFootprintShutdown() {
-    AvMapTrailFree();
+    AvTrailGridFree();
     s.reset();
 }
 

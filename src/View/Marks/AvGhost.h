@@ -1,4 +1,5 @@
-// Ghosts: models that stand in the world without an agent, such as a spell's sparks, a beam, or a marker on the ground.
+// Ghosts: visual effects without an agent, such as a spell's sparks, a beam, or a marker on the ground. Each is a model
+// that stands in the world.
 //
 //     AvVfx spark = AvGhostCreateFromFile(file, sequence, kAvUntilSequenceEnds, place, kAvGhostAtMiddle);
 //     AvGhostBind(spark, victim);
@@ -52,7 +53,7 @@ void AvGhostRelease(AvVfx ghost);  // removes the ghost at once
 
 bool AvGhostExists(AvVfx ghost);
 AvVfx AvGhostFind(AgentId agent);
-size_t AvGhostCount();
+size_t AvVfxCount();
 
 bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // returns true if `models` has grown
 void AvGhostDestroyAll();

@@ -69,7 +69,7 @@ std::set<AgentId> s_pendingDrops;
 AvItemView::AvItemView(AgentId id, uint32_t item) : AvAgentView(id, kKind), m_item(item) {
     CreateModel();
     const bool waitsForDrop = s_pendingDrops.erase(id) > 0;
-    if (!waitsForDrop) Build(false);
+    if (!waitsForDrop) Appear(false);
 }
 
 void AvItemView::CreateModel() {
@@ -89,7 +89,7 @@ void AvItemView::RebuildModel() {
     if (m_fall) ModelAttach(m_fall, kCpsLinkMiddle, Model());
 }
 
-void AvItemView::Build(bool falls) {
+void AvItemView::Appear(bool falls) {
     if (std::exchange(m_hasAppeared, true)) return;
     if (!falls || !BeginFall()) Land();
 }
@@ -131,17 +131,17 @@ void AvItemView::RefreshGreyed() {
 
 bool AvItemView::IsOwnerPresent() const { return m_owner && AgAgentExists(m_owner); }
 
-void AvItemView::FinishPickUp() {
+void AvItemView::EndPickUpAndDestroy() {
     const AgentId id = Id();
-    if (m_picker == AvGetControlledAgent()) {
+    if (m_pickedUpBy == AvGetControlledAgent()) {
         AvPlaySoundAt(SoundsOf(m_type).pickUp, {.position = Position(), .isImportant = false});
-        if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
+        if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_pickedUpBy});
     }
     if (AvAgentLookup(id) == this) AvDestroyView(*this);  // unless a listener has done so
 }
 
 void AvItemView::RemoveUnlessPickedUp() {
-    if (!m_picker) AvDestroyView(*this);
+    if (!m_pickedUpBy) AvDestroyView(*this);
 }
 
 AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
@@ -169,7 +169,7 @@ AvDescription AvItemView::Describe(bool withSecondLine) {
 
 void AvItemView::Update(float seconds) {
     // An item that is being picked up may no longer exist: if its model were rebuilt, it would become a pillar.
-    if (!m_picker) AvAgentView::Update(seconds);
+    if (!m_pickedUpBy) AvAgentView::Update(seconds);
 }
 
 bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {
@@ -191,7 +191,7 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
 }
 
 std::optional<float> AvItemView::Filter(uint32_t mask) const {
-    if (!(mask & kKind) || !m_hasAppeared || m_picker) return {};
+    if (!(mask & kKind) || !m_hasAppeared || m_pickedUpBy) return {};
     if (mask & kAvNoReservedItems && IsOwnerPresent() && m_owner != AvGetControlledAgent()) return {};
     return 0;
 }
@@ -202,14 +202,14 @@ void AvItemReleaseDrop(AgentId itemAgent) {
     s_pendingDrops.erase(itemAgent);
     AvItemView* view = AvLookup<AvItemView>(itemAgent);
     if (!view) return;
-    view->Build(true);
+    view->Appear(true);
     AvRefreshNameFlags(*view);  // from now on, its name can be shown
 }
 
 void AvItemPickUpDone(AgentId picker) {
     AvForEachView([&](AvAgentView& view) {
         AvItemView* item = AvLookup<AvItemView>(view.Id());
-        if (item && picker && item->Picker() == picker) item->FinishPickUp();
+        if (item && picker && item->PickedUpBy() == picker) item->EndPickUpAndDestroy();
     });
 }
 

@@ -26,15 +26,17 @@ AvRibbon::AvRibbon(const ConstStreak& kind, float growingSeconds, const Edge& st
       m_alphaPerSecond(kind.alpha / kind.fadeSeconds),
       m_before(start),
       m_last(start),
-      m_low(start[0]),
-      m_high(start[0]) {
-    Include(start);
+      m_boundsMin(start[0]),
+      m_boundsMax(start[0]) {
+    IncludeInBounds(start);
 }
 
-void AvRibbon::Include(const Edge& edge) {
+void AvRibbon::IncludeInBounds(const Edge& edge) {
     for (const Vec3& point : edge) {
-        m_low = {std::min(m_low.x, point.x), std::min(m_low.y, point.y), std::min(m_low.z, point.z)};
-        m_high = {std::max(m_high.x, point.x), std::max(m_high.y, point.y), std::max(m_high.z, point.z)};
+        m_boundsMin = {std::min(m_boundsMin.x, point.x), std::min(m_boundsMin.y, point.y),
+                       std::min(m_boundsMin.z, point.z)};
+        m_boundsMax = {std::max(m_boundsMax.x, point.x), std::max(m_boundsMax.y, point.y),
+                       std::max(m_boundsMax.z, point.z)};
     }
 }
 
@@ -68,7 +70,7 @@ void AvRibbon::AddSegment(const Edge& now, float t) {
                    White(MathRoundUInt(alpha + (m_alpha - alpha) * t)),
                    {u + kTexturePerSegment, float(1 - end)}};
     }
-    Include({to[0].position, to[1].position});
+    IncludeInBounds({to[0].position, to[1].position});
 
     if (m_faded.empty()) {
         m_newest = m_segments.size();

@@ -27,13 +27,13 @@ public:
 
     // In no particular order. Faded segments are reused.
     const std::vector<Segment>& Segments() const { return m_segments; }
-    const Vec3& Low() const { return m_low; }
-    const Vec3& High() const { return m_high; }
+    const Vec3& BoundsMin() const { return m_boundsMin; }
+    const Vec3& BoundsMax() const { return m_boundsMax; }
 
 private:
     bool Fade(float seconds);
     void AddSegment(const Edge& now, float t);
-    void Include(const Edge& edge);
+    void IncludeInBounds(const Edge& edge);
 
     const uint32_t m_mostSegments;
     const uint8_t m_alpha;
@@ -45,5 +45,5 @@ private:
     std::vector<Segment> m_segments;
     std::vector<size_t> m_faded;
     std::optional<size_t> m_newest;
-    Vec3 m_low, m_high;
+    Vec3 m_boundsMin, m_boundsMax;
 };

@@ -54,7 +54,7 @@ private:
     MapOverlayLayer Layer() const;
     void ShapeAsBlob(HModel model);
     void CollectAndFit(HModel model, float seconds);
-    void DrawPicture() const;
+    void DrawSilhouette() const;
 
     Owned<HMapOverlay> m_overlay;
     AvShadowExtent m_extent;
@@ -157,7 +157,7 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
     m_overlay.Reset(MapOverlayCreateRect(rect, {&layer, 1}));
 }
 
-void Shadow::DrawPicture() const {
+void Shadow::DrawSilhouette() const {
     // 2.6 texels, as a share of the picture. They stay empty, because the edge of the picture is repeated all around
     // it.
     constexpr float kBorder = 2.6f / kFinePictureSize.width;
@@ -206,7 +206,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
 
     MapOverlaySetColor(m_overlay, isVisible ? color : 0);
     MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});  // doesn't turn with the figure
-    if (isDrawn && !m_extent.IsEmpty()) DrawPicture();
+    if (isDrawn && !m_extent.IsEmpty()) DrawSilhouette();
     return isDrawn;
 }
 
@@ -262,7 +262,7 @@ void BuildPool() {
 
 void AvShadowStartup() {
     EdCheck(!s);
-    s.reset(new Shadows{AvShadowSun(MapGetEnvLight(MapEnvLightOf::kBase).angle)});
+    s.reset(new Shadows{AvShadowSun(MapGetEnvLight(MapEnvLightOf::kBase).lightElevation)});
     s->blob.Reset(GrTextureLoad(FileIdToName(kBlobFile), kGrTextureHasOneLevel));
     BuildPool();
 }

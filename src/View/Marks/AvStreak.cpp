@@ -49,7 +49,7 @@ public:
 
         const uint32_t count = uint32_t(segments.size() * segments[0].size());
         MemCopy(GrDynasetLockVertices(m_drawn.dynaset, count), segments.data(), count * sizeof(AvRibbon::Vertex));
-        GrDynasetUnlockVertices(m_drawn.dynaset, m_ribbon.Low(), m_ribbon.High());
+        GrDynasetUnlockVertices(m_drawn.dynaset, m_ribbon.BoundsMin(), m_ribbon.BoundsMax());
         uint16_t* indices = GrDynasetLockIndices(m_drawn.dynaset, count);
         std::iota(indices, indices + count, uint16_t(0));
         GrDynasetUnlockIndices(m_drawn.dynaset);

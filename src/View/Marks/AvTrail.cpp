@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint16_t kHasPoint = 0x8000;
-constexpr uint32_t kDivisionBits = 6, kSteps = 63;  // kSteps is also the mask for these bits
+constexpr uint32_t kDivisionBits = 6, kDivisions = 63;  // also the mask for these bits
 
 TrailGrid s_trail;
 
@@ -14,8 +14,8 @@ TrailGrid s_trail;
 std::optional<Vec2> TrailGrid::PointAt(uint32_t column, uint32_t row) const {
     const uint32_t code = cells[row * columns + column];
     if (!code) return {};
-    return Vec2{(float(code & kSteps) / kSteps + float(column)) * kCellSize + rect.x,
-                (float(code >> kDivisionBits & kSteps) / kSteps + float(row)) * kCellSize + rect.y};
+    return Vec2{(float(code & kDivisions) / kDivisions + float(column)) * kCellSize + rect.x,
+                (float(code >> kDivisionBits & kDivisions) / kDivisions + float(row)) * kCellSize + rect.y};
 }
 
 void AvTrailReset(const Vec4& mapRect) {
@@ -25,7 +25,7 @@ void AvTrailReset(const Vec4& mapRect) {
     s_trail.cells.assign(s_trail.columns * s_trail.rows, 0);
 }
 
-void AvMapTrailFree() { s_trail = {}; }
+void AvTrailGridFree() { s_trail = {}; }
 
 void AvTrailAddPoint(Vec2 point) {
     const Vec4& rect = s_trail.rect;
@@ -42,8 +42,9 @@ void AvTrailAddPoint(Vec2 point) {
             if (Vec2Dot(offset, offset) < TrailGrid::kCellSize * TrailGrid::kCellSize) return;
         }
     }
-    s_trail.cells[row * s_trail.columns + column] = uint16_t(
-        kHasPoint | uint32_t((y - float(row)) * kSteps) << kDivisionBits | uint32_t((x - float(column)) * kSteps));
+    s_trail.cells[row * s_trail.columns + column] =
+        uint16_t(kHasPoint | uint32_t((y - float(row)) * kDivisions) << kDivisionBits |
+                 uint32_t((x - float(column)) * kDivisions));
 }
 
 const TrailGrid& AvGetTrailGrid() { return s_trail; }

@@ -80,7 +80,7 @@ TEST_F(MapLoad, ADeliveredMapIsExpandedOnceAndThenLoadsAsItIs) {
     EXPECT_EQ(PropsGetCount(*MapCurrent().props), 1u);
     EXPECT_EQ(MapCurrent().light.records.at(0).intensity, 0.9375f);
     const MapEnvLight light = MapGetEnvLight(MapEnvLightOf::kBase);
-    EXPECT_NEAR(light.angle, 0.7854, 1e-4);
+    EXPECT_NEAR(light.lightElevation, 0.7854, 1e-4);
     EXPECT_EQ(light.mainColor.blue, 128);
 }
 

@@ -212,11 +212,11 @@ TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     Frame();
     files.Put(kBrokenFile, "no model");
     files.Put(kPartnerFile, ModelCompile(shape));
-    EXPECT_EQ(AvGhostCount(), 0u);
+    EXPECT_EQ(AvVfxCount(), 0u);
     Frame();
     wolf.links.Attach(CharLink::kRightHand, kSpark);  // a broken model doesn't keep the next one out
     EXPECT_TRUE(wolf.links.Has(CharLink::kRightHand));
-    EXPECT_EQ(AvGhostCount(), 1u);
+    EXPECT_EQ(AvVfxCount(), 1u);
 }
 
 TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance) {
@@ -281,9 +281,9 @@ TEST_F(AgentsInView, AMapCanBeLeftInTheMiddleOfEverything) {
     Say(161, {4, 10, kOwn, 0});
     Say(165, {10, 400.f, 0.f, 0, 1.f, uint32_t(kArrowEffect), 7, 0});
     Frame();
-    ASSERT_EQ(AvGhostCount(), 1u);
+    ASSERT_EQ(AvVfxCount(), 1u);
     Reenter(kTown);
-    EXPECT_EQ(AvGhostCount() + AvSelectGetTarget() + AvGetAgentKind(10), 0u);
+    EXPECT_EQ(AvVfxCount() + AvSelectGetTarget() + AvGetAgentKind(10), 0u);
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ TEST_F(Composite, OneOfACrowdAppearsGraduallyAndDelaysNobody) {
     CpsSetItem(newcomer.composite, kIdPlate, 0, 1);
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin), "22");
     int calls = 1;
-    for (; calls < 20 && !CpsIsWhole(newcomer.composite); ++calls) CpsUpdate();
+    for (; calls < 20 && !CpsCanBeDrawn(newcomer.composite); ++calls) CpsUpdate();
     EXPECT_GT(calls, 4);
     EXPECT_LT(calls, 15);
     EXPECT_EQ(PiecesOf(newcomer.model), (Pieces{kFace, kPlate, kLimb}));
@@ -58,7 +58,7 @@ TEST_F(Composite, OneOfACrowdLoadsTheFilesOfANewShapeOneByOne) {
         });
     };
     std::string seen;
-    for (int calls = 0; calls < 20 && !CpsIsWhole(newcomer.composite); ++calls) {
+    for (int calls = 0; calls < 20 && !CpsCanBeDrawn(newcomer.composite); ++calls) {
         const std::string now = std::to_string(loaded());
         if (!seen.ends_with(now)) seen += now;
         CpsUpdate();
@@ -76,10 +76,10 @@ TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneD
     for (int calls = 0; calls < 20; ++calls, CpsUpdate()) {
         std::string dressed;
         for (auto& visitor : visitors) {
-            EXPECT_TRUE(CpsIsWhole(visitor.composite));
-            const bool isNewVertex = PiecesNow(visitor.model) == Pieces{kFace, kPlate, kLimb};
-            EXPECT_EQ(ChestNow(visitor.model, kCpsAtlasClothes), isNewVertex ? "rr" : "kk");
-            dressed += isNewVertex ? 'n' : 'o';
+            EXPECT_TRUE(CpsCanBeDrawn(visitor.composite));
+            const bool isNew = PiecesNow(visitor.model) == Pieces{kFace, kPlate, kLimb};
+            EXPECT_EQ(ChestNow(visitor.model, kCpsAtlasClothes), isNew ? "rr" : "kk");
+            dressed += isNew ? 'n' : 'o';
         }
         if (!seen.ends_with(dressed)) seen += ' ' + dressed;
     }

@@ -102,7 +102,7 @@ TEST(Trail, KeepsItsPointsApart) {
     expected[2 * 6 + 2] = 0x8D2F;
     expected[2 * 6 + 3] = 0x8D32;
     EXPECT_EQ(AvGetTrailGrid().cells, expected);
-    AvMapTrailFree();
+    AvTrailGridFree();
 }
 
 constexpr ConstStreak kBlade = {.segmentCap = 128, .fadeSeconds = 0.1f, .alpha = 32};
@@ -123,7 +123,7 @@ TEST(Ribbon, BendsThroughALongFrame) {
     ribbon.Advance(2, EdgeAt(20, 10));
     EXPECT_EQ(ribbon.Segments()[1][2].position, (Vec3{15, 4.0625f, 0}));
     EXPECT_EQ(ribbon.Segments()[2][1].position, ribbon.Segments()[1][2].position);
-    EXPECT_EQ(ribbon.High(), (Vec3{20, 10, 0}));
+    EXPECT_EQ(ribbon.BoundsMax(), (Vec3{20, 10, 0}));
 }
 
 TEST(Ribbon, EndsInTimeAtAnyFrameRate) {

@@ -26,7 +26,7 @@ bool HasDevice() { return PropIsInteractive() && GrDeviceExists(); }
 struct EnvLayer {
     EnvLayer(const Vec4& rect, EnvAreas itsAreas, const EnvGround* ground)
         : areas(std::move(itsAreas)), partition(rect, kCellUnits), current(areas.base) {
-        for (EnvTaggedEnv& area : areas.tagged)
+        for (EnvTaggedEnv& area : areas.local)
             partition.UpdateCircle(&area, area.center, MathFastSqrt(area.outerReachSq));
         if (!PropIsInteractive()) return;
         light.emplace(rect, current);
@@ -58,7 +58,7 @@ EnvSettings Blend(EnvLayer& env, Vec2 at) {
     constexpr float kAnySize = 16;  // a rectangle without area would find nothing
     env.partition.Visit({at.x, at.y, at.x + kAnySize, at.y + kAnySize}, [&](const EnvTaggedEnv* area) {
         if (std::optional<float> weight = EnvTaggedWeight(*area, at); weight && !area->isTemplate)
-            env.present.push_back({int32_t(area - env.areas.tagged.data()), *weight});
+            env.present.push_back({int32_t(area - env.areas.local.data()), *weight});
     });
     return EnvBlend(env.areas, env.present, env.skySources, env.cloudSources);
 }
@@ -94,7 +94,8 @@ void Show(EnvLayer& env, const EnvSettings& now, float seconds, const Vec3& view
     PostProcUpdate(seconds);
     SendHaze(env, now.haze);
 
-    const bool haveCloudSourcesChanged = env.cloudSources.Choose(), haveSkySourcesChanged = env.skySources.Choose();
+    const bool haveCloudSourcesChanged = env.cloudSources.UpdateStrongestTwo(),
+               haveSkySourcesChanged = env.skySources.UpdateStrongestTwo();
     env.clouds->Update(env.cloudSources, haveCloudSourcesChanged, seconds, env.windDirection);
     env.light->Update(viewDirection, env.current, now);
     if (!env.sky) env.sky.emplace(env.areas, now);

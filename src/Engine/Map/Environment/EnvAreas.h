@@ -27,17 +27,17 @@ struct EnvTaggedEnv {
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing if `point` is outside
 
 struct EnvAreas {
-    EnvSettings& Of(int32_t index) { return index == kEnvBase ? base : tagged[index].settings; }
-    const EnvSettings& Of(int32_t index) const { return index == kEnvBase ? base : tagged[index].settings; }
+    EnvSettings& Of(int32_t index) { return index == kEnvBase ? base : local[index].settings; }
+    const EnvSettings& Of(int32_t index) const { return index == kEnvBase ? base : local[index].settings; }
 
     EnvSettings base;
-    std::vector<EnvTaggedEnv> tagged;
+    std::vector<EnvTaggedEnv> local;  // the areas with settings of their own
     std::unordered_map<uint32_t, int32_t> indexOfTag;
 };
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
-constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // set in the version if skies have a haze offset
-constexpr uint8_t kEnvTables = 8;                // their tags are 0 to 7
+constexpr uint32_t kEnvHasHazeLift = 0x10000;  // set in the version if skies have a haze offset
+constexpr uint8_t kEnvTables = 8;              // their tags are 0 to 7
 // The tags of the other records. kEnvTagTags begins the list of the tags by which EnvFade finds areas.
 enum EnvTag : uint8_t { kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
@@ -55,7 +55,7 @@ public:
     void DivideWeights(float total);
     // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
     // than last time, and after Invalidate().
-    bool Choose();
+    bool UpdateStrongestTwo();
     void Invalidate() { m_previousIndices.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
 

@@ -60,7 +60,7 @@ private:
 const EnvSettings& Strongest(const EnvAreas& areas, std::span<const EnvSourceWeight> present, EnvPart part) {
     EnvSourceWeight best = {kEnvBase, -1};
     for (const EnvSourceWeight& source : present)
-        if (areas.tagged[source.index].parts & part && source.weight > best.weight) best = source;
+        if (areas.local[source.index].parts & part && source.weight > best.weight) best = source;
     return areas.Of(best.index);
 }
 
@@ -97,7 +97,7 @@ void EnvSources::DivideWeights(float total) {
     for (EnvSourceWeight& source : m_sources) source.weight /= total;
 }
 
-bool EnvSources::Choose() {
+bool EnvSources::UpdateStrongestTwo() {
     EdCheck(!m_sources.empty());
     // Moves the strongest sources to the front. Of two equal ones, the earlier comes first.
     constexpr ptrdiff_t kMost = 2;
@@ -128,7 +128,7 @@ EnvSettings EnvBlend(const EnvAreas& areas, std::span<const EnvSourceWeight> pre
     };
     float total = 0;
     for (const auto& [index, weight] : present) {
-        add(index, areas.tagged[index].parts, weight);
+        add(index, areas.local[index].parts, weight);
         total += weight;
     }
     if (total < 1) {

@@ -37,16 +37,16 @@ HGrGeoset EnvCloudsBuildDisc() {
 
 // Returns null if the device can't draw the material.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
-    constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
+    constexpr uint32_t kTextureInput = kGrInputTextureColor | kGrInputTextureAlpha;
     std::vector<GrDeviceStage> states = {{.texture = texture,
-                                          .inputs = kTexture | kGrInputLightAlpha,
+                                          .inputs = kTextureInput | kGrInputLightAlpha,
                                           .colorOp = kGrBlendModulate,
                                           .alphaOp = kGrBlendModulate,
                                           .flags = kGrStageHasTransform,
                                           .transform = 0}};
     if (holes)
         states.push_back({.texture = holes,
-                          .inputs = kTexture,
+                          .inputs = kTextureInput,
                           .colorOp = kGrBlendModulate,
                           .alphaOp = kGrBlendModulate,
                           .flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV,
@@ -60,10 +60,10 @@ Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes)
 
 }  // namespace
 
-uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float groundHeight) {
-    float fadeRange = 2 * clouds.height * clouds.band, thinFrom = clouds.height - fadeRange;
-    if (groundHeight <= thinFrom) return 255;
-    return uint8_t((1 - std::fmin((groundHeight - thinFrom) / fadeRange, 1.0f)) * 255);
+uint8_t EnvCloudsAlphaAboveHill(const EnvCloudSettings& clouds, float hillHeight) {
+    float fadeRange = 2 * clouds.height * clouds.hillFadeRange, thinFrom = clouds.height - fadeRange;
+    if (hillHeight <= thinFrom) return 255;
+    return uint8_t((1 - std::fmin((hillHeight - thinFrom) / fadeRange, 1.0f)) * 255);
 }
 
 uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, float weight) {
@@ -75,19 +75,19 @@ uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, 
 EnvClouds::EnvClouds(const Vec4& rect, const EnvAreas& areas, const EnvGround* ground)
     : m_mapRect(rect), m_areas(areas) {
     if (!ground) return;
-    AddHoles(areas.base.clouds, *ground);
-    for (const EnvTaggedEnv& area : areas.tagged)
-        if (area.parts & kEnvClouds) AddHoles(area.settings.clouds, *ground);
+    AddHoleTexture(areas.base.clouds, *ground);
+    for (const EnvTaggedEnv& area : areas.local)
+        if (area.parts & kEnvClouds) AddHoleTexture(area.settings.clouds, *ground);
 }
 
-HGrTexture EnvClouds::FindHoles(float height) const {
-    auto found = std::ranges::find(m_holes, height, &Holes::height);
-    return found == m_holes.end() ? nullptr : found->texture.Get();
+HGrTexture EnvClouds::FindHoleTexture(float height) const {
+    auto found = std::ranges::find(m_holeTextures, height, &HoleTexture::height);
+    return found == m_holeTextures.end() ? nullptr : found->texture.Get();
 }
 
-void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground) {
-    if (clouds.texture.empty() || clouds.band == 0 || FindHoles(clouds.height)) return;
-    if (m_holes.size() == kMostHoleTextures)
+void EnvClouds::AddHoleTexture(const EnvCloudSettings& clouds, const EnvGround& ground) {
+    if (clouds.texture.empty() || clouds.hillFadeRange == 0 || FindHoleTexture(clouds.height)) return;
+    if (m_holeTextures.size() == kMostHoleTextures)
         return LogPrintf(kLogNotice, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoleTextures));
 
     const auto [columns, rows] = ground.samples;
@@ -97,18 +97,18 @@ void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground
     for (uint32_t y = 0; y < size.height; ++y)
         for (uint32_t x = 0; x < size.width; ++x) {
             float groundHeight = -ground.z(x * columns / size.width, y * rows / size.height);
-            *texel++ = EnvArgb(kWhite, EnvCloudsAlphaOverGround(clouds, groundHeight));
+            *texel++ = EnvArgb(kWhite, EnvCloudsAlphaAboveHill(clouds, groundHeight));
         }
     GrImageMakeLevels(plain, 1);
     GrImageBlt(packed, plain);
-    m_holes.push_back({clouds.height, Owned(GrTextureCreate(std::move(packed)))});
+    m_holeTextures.push_back({clouds.height, Owned(GrTextureCreate(std::move(packed)))});
 }
 
 EnvClouds::Deck EnvClouds::CreateDeck(const EnvCloudSettings& clouds) {
     if (clouds.texture.empty()) return {};
     if (!m_disc) m_disc.Reset(EnvCloudsBuildDisc());
     Owned texture(GrTextureLoad(clouds.texture.c_str()));
-    if (HGrTexture holes = FindHoles(clouds.height))
+    if (HGrTexture holes = FindHoleTexture(clouds.height))
         if (Owned material = EnvCloudsCreateMaterial(texture, holes)) return {EnvCreateModel(m_disc, material), true};
     if (Owned material = EnvCloudsCreateMaterial(texture, nullptr)) return {EnvCreateModel(m_disc, material)};
     return {};

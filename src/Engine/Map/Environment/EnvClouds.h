@@ -7,7 +7,7 @@
 #include "Engine/Map/Environment/EnvAreas.h"
 
 // Heights are above z = 0.
-uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float groundHeight);
+uint8_t EnvCloudsAlphaAboveHill(const EnvCloudSettings& clouds, float hillHeight);
 uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, float weight);
 
 class EnvClouds {
@@ -18,7 +18,7 @@ public:
     void Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGrModel>& models);
 
 private:
-    struct Holes {
+    struct HoleTexture {
         float height;
         Owned<HGrTexture> texture;
     };
@@ -26,13 +26,13 @@ private:
         Owned<HGrModel> model;
         bool hasHoles = false;
     };
-    void AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground);
-    HGrTexture FindHoles(float height) const;
+    void AddHoleTexture(const EnvCloudSettings& clouds, const EnvGround& ground);
+    HGrTexture FindHoleTexture(float height) const;
     Deck CreateDeck(const EnvCloudSettings& clouds);
 
     Vec4 m_mapRect;
     const EnvAreas& m_areas;
-    std::vector<Holes> m_holes;
+    std::vector<HoleTexture> m_holeTextures;
     Owned<HGrGeoset> m_disc;
     Deck m_decks[2];  // for the two environments between which the clouds fade
     Vec2 m_scroll = {};

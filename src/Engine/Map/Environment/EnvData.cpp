@@ -81,7 +81,7 @@ public:
         ReadList(kEnvTagTags, &Importer::ReadTag);
         if (m_in.NextIs(kEnvTagPolygons)) ReadList(kEnvTagPolygons, &Importer::ReadPolygon);
         if (!m_in.Tag(kMsTagEnd)) return {};
-        for (EnvTaggedEnv& area : m_areas.tagged)
+        for (EnvTaggedEnv& area : m_areas.local)
             if (!area.polygon.empty()) PolygonCentroidRadius(area.polygon, area.center, area.outerReachSq);
         return std::move(m_areas);
     }
@@ -90,12 +90,12 @@ private:
     void ReadTables() {
         uint32_t magic = m_in.U32(), version = m_in.U32();
         m_in.Require(magic == kEnvMagic && (version & 0xFFFF) == kEnvVersion);
-        bool hasHazeOffset = version >= kEnvHasHazeOffset;
+        bool hasHazeLift = version >= kEnvHasHazeLift;
         for (uint8_t tag = 0; tag < kEnvTables; ++tag) {
             m_in.Tag(tag);
             Table& table = m_tables[tag];
             table.recordSize = kTables[tag].recordSize;
-            if (kTables[tag].part == kEnvSky && hasHazeOffset) ++table.recordSize;
+            if (kTables[tag].part == kEnvSky && hasHazeLift) ++table.recordSize;
             table.records = m_in.Take(m_in.U16() * table.recordSize);
         }
     }
@@ -121,7 +121,7 @@ private:
     }
 
     void ReadArea() {
-        EnvTaggedEnv& area = m_areas.tagged.emplace_back();
+        EnvTaggedEnv& area = m_areas.local.emplace_back();
         area.settings.lightElevation = m_areas.base.lightElevation;
         area.parts = ReadSettings(area.settings);
         area.center = {float(m_in.I32()), float(m_in.I32())};
@@ -134,17 +134,17 @@ private:
     void ReadTag() {
         uint16_t tag = m_in.U16(), index = m_in.U16();
         bool isTemplate = m_in.U8() & 1;
-        if (!m_in.Require(index == kNone || index < m_areas.tagged.size())) return;
+        if (!m_in.Require(index == kNone || index < m_areas.local.size())) return;
         m_areas.indexOfTag[tag] = index == kNone ? kEnvBase : index;
-        if (index != kNone) m_areas.tagged[index].isTemplate = isTemplate;
+        if (index != kNone) m_areas.local[index].isTemplate = isTemplate;
     }
 
     void ReadPolygon() {
         uint32_t count = m_in.U8(), index = m_in.U16();
-        m_in.Require(count > 0 && index < m_areas.tagged.size());
+        m_in.Require(count > 0 && index < m_areas.local.size());
         while (count-- && m_in.Ok()) {
             Vec2 corner = m_in.Point2();
-            if (m_in.Require(MapIsNear(corner))) m_areas.tagged[index].polygon.push_back(corner);
+            if (m_in.Require(MapIsNear(corner))) m_areas.local[index].polygon.push_back(corner);
         }
     }
 

@@ -85,13 +85,13 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
     if (!sound.empty()) m_sound.Reset(SndPlay(sound.c_str(), kSndChannelWorld));
 }
 
-void EnvFireworks::Update(float seconds, const Vec3& view) {
+void EnvFireworks::Update(float seconds, const Vec3& viewDirection) {
     Spawn(seconds);
     for (std::vector<FireworkParticle>& particles : m_particles) Advance(particles, seconds);
     std::erase_if(m_shots, [&](Shot& shot) { return !Fly(shot, seconds); });
 
     // `right` and `up` lead from the middle of a particle to its edges, so their length is 0.5.
-    Vec3 right = Vec3Normalize({view.y, -view.x, 0}) * 0.5f, up = Vec3Cross(view, right);
+    Vec3 right = Vec3Normalize({viewDirection.y, -viewDirection.x, 0}) * 0.5f, up = Vec3Cross(viewDirection, right);
     for (List list : {kFlashes, kStars, kTrails, kReserve}) Build(list, right, up);
 }
 

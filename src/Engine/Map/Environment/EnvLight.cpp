@@ -10,12 +10,12 @@ constexpr uint32_t kLampCellUnits = 32;  // the width of the cells that lamps ar
 
 }  // namespace
 
-Vec3 EnvLightDirection(float angle) { return {std::cos(angle), 0, std::sin(angle)}; }
+Vec3 EnvLightDirection(float elevation) { return {std::cos(elevation), 0, std::sin(elevation)}; }
 
-// Returns the opposite of the view's direction, tilted by 60 degrees so that the light comes from above.
-Vec3 EnvFillDirection(const Vec3& view) {
+// Returns the opposite of `viewDirection`, tilted by 60 degrees so that the light comes from above.
+Vec3 EnvFillDirection(const Vec3& viewDirection) {
     constexpr float kCos = 0.5f, kSin = 0.8660254f;
-    Vec3 axis = Vec3Normalize({view.y, -view.x, 0}), back = -view;
+    Vec3 axis = Vec3Normalize({viewDirection.y, -viewDirection.x, 0}), back = -viewDirection;
     return back * kCos - Vec3Cross(axis, back) * kSin;
 }
 

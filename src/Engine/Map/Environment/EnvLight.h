@@ -5,7 +5,7 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Map/Environment/EnvSettings.h"
 
-Vec3 EnvLightDirection(float angle);
+Vec3 EnvLightDirection(float elevation);
 Vec3 EnvFillDirection(const Vec3& viewDirection);
 
 class EnvLight {

@@ -18,7 +18,7 @@ using EnvFileName = std::u16string;  // empty: none
 
 struct EnvCloudSettings {  // a low, flat deck
     float opacity = 1;
-    float band = 0;  // hills thin the deck out if they are higher than (1 - 2 * `band`) * `height`
+    float hillFadeRange = 0;  // hills thin the deck out if they are higher than (1 - 2 * `hillFadeRange`) * `height`
     float height = 1600;
     float tiling = 4;
     float drift = 0.5f;

@@ -182,14 +182,14 @@ EnvSky::EnvSky(const EnvAreas& areas, const EnvSettings& settings)
     BuildSun(settings);
 
     LoadTexture(areas.base.sky.texture);
-    for (const EnvTaggedEnv& area : areas.tagged)
+    for (const EnvTaggedEnv& area : areas.local)
         if (area.parts & kEnvSky) LoadTexture(area.settings.sky.texture);
 }
 
 HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
     if (name.empty()) return m_placeholder;
-    auto [entry, isNewVertex] = m_textures.try_emplace(name);
-    if (isNewVertex) entry->second.Reset(m_hasShaders ? GrTextureLoad(name.c_str()) : Load16BitTexture(name));
+    auto [entry, isNew] = m_textures.try_emplace(name);
+    if (isNew) entry->second.Reset(m_hasShaders ? GrTextureLoad(name.c_str()) : Load16BitTexture(name));
     return entry->second ? entry->second : m_placeholder;
 }
 

@@ -28,16 +28,16 @@ struct Heard {
 void WeighExclusive(SoundLayer& layer, const Heard& chosen) {
     const MapSoundZone* zone = chosen.zone;
     if (zone && chosen.distanceSq <= zone->exclusiveSq)
-        layer.exclusive.GiveWeight(chosen.number, zone->exclusive,
-                                   Falloff(chosen.distanceSq, zone->innerSq, zone->exclusiveSq));
+        layer.exclusive.AddWeight(chosen.number, zone->exclusive,
+                                  Falloff(chosen.distanceSq, zone->innerSq, zone->exclusiveSq));
     else
-        layer.exclusive.GiveWeight(kDefault, layer.defaults.exclusive,
-                                   zone ? 1 - Falloff(chosen.distanceSq, zone->exclusiveSq, zone->outerSq) : 1);
+        layer.exclusive.AddWeight(kDefault, layer.defaults.exclusive,
+                                  zone ? 1 - Falloff(chosen.distanceSq, zone->exclusiveSq, zone->outerSq) : 1);
 }
 
 }  // namespace
 
-void MapSoundMixer::GiveWeight(int32_t key, const std::u16string& file, float weight) {
+void MapSoundMixer::AddWeight(int32_t key, const std::u16string& file, float weight) {
     if (!m_isOn || file.empty()) return;
     auto entry = std::ranges::find(m_entries, key, &Entry::key);
     if (entry == m_entries.end())
@@ -86,12 +86,12 @@ bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
     layer.defaults = {name(in.U16()), name(in.U16())};
     in.Tag(kMapSoundTagZones);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
-        uint16_t blended = in.U16(), exclusive = in.U16();
+        uint16_t background = in.U16(), exclusive = in.U16();
         Vec2 center = {float(in.I32()), float(in.I32())};
-        uint32_t inner = in.U32(), outer = in.U32(), middle = in.U32();
-        if (inner && inner <= middle && middle <= outer)
+        uint32_t inner = in.U32(), outer = in.U32(), exclusiveRadius = in.U32();
+        if (inner && inner <= exclusiveRadius && exclusiveRadius <= outer)
             layer.zones.push_back(
-                {name(blended), name(exclusive), center, square(inner), square(outer), square(middle)});
+                {name(background), name(exclusive), center, square(inner), square(outer), square(exclusiveRadius)});
     }
     return in.Tag(kMsTagEnd);
 }
@@ -103,21 +103,21 @@ void MapSoundUpdate(SoundLayer& layer, Vec2 listener) {
         Vec2 way = listener - zone.center;
         const Heard heard = {&zone, number++, Vec2Dot(way, way)};
         if (!(heard.distanceSq <= zone.outerSq)) continue;  // also for a NaN
-        if (!zone.blended.empty()) {
+        if (!zone.background.empty()) {
             float weight = Falloff(heard.distanceSq, zone.innerSq, zone.outerSq);
-            layer.blended.GiveWeight(heard.number, zone.blended, weight);
+            layer.background.AddWeight(heard.number, zone.background, weight);
             sum += weight;
         }
         if (!zone.exclusive.empty() && (!chosen.zone || heard.Remoteness() <= chosen.Remoteness())) chosen = heard;
     }
-    if (sum < 1) layer.blended.GiveWeight(kDefault, layer.defaults.blended, 1 - sum);
+    if (sum < 1) layer.background.AddWeight(kDefault, layer.defaults.background, 1 - sum);
     WeighExclusive(layer, chosen);
 
-    layer.blended.Mix(kSndChannelBackground);
+    layer.background.Mix(kSndChannelBackground);
     layer.exclusive.Mix(kSndChannelMusic);
 }
 
-void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended) {
-    layer.exclusive.Enable(exclusive);
-    layer.blended.Enable(blended);
+void MapSoundEnable(SoundLayer& layer, bool hasExclusive, bool hasBackground) {
+    layer.exclusive.Enable(hasExclusive);
+    layer.background.Enable(hasBackground);
 }

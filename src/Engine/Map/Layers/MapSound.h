@@ -1,6 +1,6 @@
-// A map's background sounds and its music. Zones are circles with up to two sounds: one that blends with those of all
-// other zones in reach, such as surf, and one that plays alone, such as music. Where the zones are faint or silent, the
-// map's two default sounds take over.
+// A map's background sounds and its music. Zones are circles with up to two sounds: a background
+// sound, such as surf, which blends with those of all other zones in reach, and an exclusive sound, such as music,
+// which plays alone. Where the zones are faint or silent, the map's two default sounds take over.
 #pragma once
 
 #include <vector>
@@ -11,9 +11,9 @@
 #include "Engine/Sound/Sound.h"
 
 struct MapSoundZone {
-    std::u16string blended, exclusive;  // empty: none
+    std::u16string background, exclusive;  // empty: none
     Vec2 center = {};
-    float innerSq = 0, outerSq = 0, exclusiveSq = 0;  // squared radii; the exclusive sound ends at the middle one
+    float innerSq = 0, outerSq = 0, exclusiveSq = 0;  // squared radii; the exclusive sound ends at `exclusiveSq`
 };
 
 // Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.
@@ -29,7 +29,7 @@ public:
         Owned<HSound> sound;
     };
 
-    void GiveWeight(int32_t key, const std::u16string& file, float weight);  // weights add up until the next Mix
+    void AddWeight(int32_t key, const std::u16string& file, float weight);  // weights add up until the next Mix
     void Mix(uint32_t playFlags);
     void Enable(bool isOn);
     std::span<const Entry> Entries() const { return m_entries; }
@@ -44,7 +44,7 @@ private:
 struct SoundLayer {
     MapSoundZone defaults;
     std::vector<MapSoundZone> zones;
-    MapSoundMixer blended, exclusive;
+    MapSoundMixer background, exclusive;
 };
 
 constexpr uint32_t kMapSoundMagic = 0x6D736E64, kMapSoundVersion = 2;
@@ -52,4 +52,4 @@ enum MapSoundTag : uint8_t { kMapSoundTagDefaults, kMapSoundTagZones };
 bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files);
 
 void MapSoundUpdate(SoundLayer& layer, Vec2 listener);
-void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended);  // first the music, then the background
+void MapSoundEnable(SoundLayer& layer, bool hasExclusive, bool hasBackground);

@@ -10,7 +10,7 @@
 
 struct MapVisData {
     uint32_t columns, rows;  // in chunks
-    uint32_t margin;         // how tall things may be anywhere on the map
+    uint32_t objectHeight;   // how tall things may be anywhere on the map
     std::vector<uint8_t> bytes;
 };
 

@@ -5,19 +5,21 @@
 
 namespace {
 
-using Pivot = OccludersLayer::Pivot;
+using Occluder = OccludersLayer::Occluder;
 constexpr uint8_t kTagOccluders = 0;
 constexpr float kReach = 20000;  // occluders whose centre is farther from the camera are left out
 
-float DistanceSquared(const Pivot& pivot, const Vec3& point) { return Vec3LengthSquared(pivot.center - point); }
+float DistanceSquared(const Occluder& occluder, const Vec3& point) {
+    return Vec3LengthSquared(occluder.center - point);
+}
 
-void Insert(OccludersLayer& layer, const Pivot& occluder) {
+void Insert(OccludersLayer& layer, const Occluder& occluder) {
     size_t node = 0;
     while (layer.nodes[node].size() == 2) {
-        std::vector<Pivot>& pivots = layer.nodes[node];
+        std::vector<Occluder>& pair = layer.nodes[node];
         const bool isSecondNearer =
-            DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center);
-        Pivot& nearer = isSecondNearer ? pivots[1] : pivots[0];
+            DistanceSquared(pair[0], occluder.center) >= DistanceSquared(pair[1], occluder.center);
+        Occluder& nearer = isSecondNearer ? pair[1] : pair[0];
         nearer.radius = std::max(nearer.radius, std::sqrt(DistanceSquared(nearer, occluder.center)));
         if (nearer.child) {
             node = nearer.child;
@@ -37,7 +39,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
     in.Require(in.U32() == kOccludersMagic && in.U32() == kOccludersVersion);
     in.Tag(kTagOccluders);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
-        Pivot occluder = {};
+        Occluder occluder = {};
         in.Require(in.U8() == std::size(occluder.quad.corners));
         in.U32();  // the occluder's id in the editor
         for (Vec3& corner : occluder.quad.corners) {
@@ -52,17 +54,17 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
 
 std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera) {
     std::vector<GrQuad> quads;
-    std::vector<const Pivot*> waiting;  // no recursion: a file decides how deep the tree is
+    std::vector<const Occluder*> waiting;  // no recursion: a file decides how deep the tree is
     auto open = [&](uint32_t node) {
         for (size_t i = layer.nodes[node].size(); i--;) waiting.push_back(&layer.nodes[node][i]);
     };
     open(0);
     while (!waiting.empty()) {
-        const Pivot& pivot = *waiting.back();
+        const Occluder& occluder = *waiting.back();
         waiting.pop_back();
-        float distance = std::sqrt(DistanceSquared(pivot, camera));
-        if (distance <= kReach) quads.push_back(pivot.quad);
-        if (pivot.child && distance <= kReach + pivot.radius) open(pivot.child);
+        float distance = std::sqrt(DistanceSquared(occluder, camera));
+        if (distance <= kReach) quads.push_back(occluder.quad);
+        if (occluder.child && distance <= kReach + occluder.radius) open(occluder.child);
     }
     return quads;
 }

@@ -9,13 +9,13 @@
 // A tree of spheres, which finds the occluders near the camera quickly. Each node has two occluders. Below each of the
 // two are the occluders that are nearer to it than to the other.
 struct OccludersLayer {
-    struct Pivot {
+    struct Occluder {  // with its place in the tree
         GrQuad quad;
         Vec3 center;
         float radius = 0;    // a sphere around `center` with this radius contains the centres of all occluders below
         uint32_t child = 0;  // 0: none
     };
-    std::vector<std::vector<Pivot>> nodes = {{}};  // the root first
+    std::vector<std::vector<Occluder>> nodes = {{}};  // the root first
 };
 
 constexpr uint32_t kOccludersMagic = 0x46554342, kOccludersVersion = 1;

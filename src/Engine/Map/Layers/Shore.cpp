@@ -19,10 +19,10 @@
 
 namespace {
 
-constexpr int32_t kCellsAround = 5;  // west and south of the camera's cell; one less in the east and the north
+constexpr int32_t kChunksAround = 5;  // west and south of the camera's chunk; one less in the east and the north
 constexpr float kUnitsPerTexel = 6.0f / 7;
 
-int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
+int32_t ChunkOf(float length) { return MathFloorInt(length / kMapChunkSize); }
 
 // Returns the direction across the shore, averaged over a few segments, so that the strip doesn't follow every kink.
 Vec2 NormalAt(const ShoreChain& chain, size_t point) {
@@ -75,12 +75,12 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
 }
 
-ShoreCell BuildCell(ShoreLayer& layer, ShoreLayer::Place place) {
+ShoreCell BuildChunk(ShoreLayer& layer, ShoreLayer::Place place) {
     const float left = layer.rect.x + kMapChunkSize * float(place.column);
     const float bottom = layer.rect.y + kMapChunkSize * float(place.row);
     const Vec4 rect = {left, bottom, left + kMapChunkSize, bottom + kMapChunkSize};
 
-    ShoreCell cell;
+    ShoreCell chunk;
     std::vector<std::pair<Owned<HGrGeoset>, Owned<HGrMaterial>>> held;
     std::vector<GrModelPartDesc> parts;
     for (ShoreChain& chain : layer.chains) {
@@ -93,37 +93,37 @@ ShoreCell BuildCell(ShoreLayer& layer, ShoreLayer::Place place) {
                                          strip.vertices.data(), strip.indices),
                           CreateMaterial(layer, chain.texture, int32_t(parts.size())));
         parts.push_back({held.back().first, held.back().second});
-        cell.frequencies.push_back(chain.frequency);
+        chunk.frequencies.push_back(chain.frequency);
     }
-    if (parts.empty()) return cell;
-    cell.waves[0].Reset(GrModelCreate(parts));
-    cell.waves[1].Reset(GrModelClone(cell.waves[0]));
-    return cell;
+    if (parts.empty()) return chunk;
+    chunk.waves[0].Reset(GrModelCreate(parts));
+    chunk.waves[1].Reset(GrModelClone(chunk.waves[0]));
+    return chunk;
 }
 
 void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     const float width = layer.rect.z - layer.rect.x, height = layer.rect.w - layer.rect.y;
-    const ShoreLayer::Place at = {CellOf(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
-                                  CellOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
-    if (!Assign(layer.cameraAt, at)) return;
+    const ShoreLayer::Place at = {ChunkOf(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
+                                  ChunkOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
+    if (!Assign(layer.cameraChunk, at)) return;
 
-    const int32_t endRow = std::min(at.row + kCellsAround, CellOf(height));
-    const int32_t endColumn = std::min(at.column + kCellsAround, CellOf(width));
-    std::map<ShoreLayer::Place, ShoreCell> cells;
-    for (int32_t row = std::max(at.row - kCellsAround, 0); row < endRow; ++row)
-        for (int32_t column = std::max(at.column - kCellsAround, 0); column < endColumn; ++column) {
-            auto kept = layer.cells.find({row, column});
-            cells[{row, column}] =
-                kept != layer.cells.end() ? std::move(kept->second) : BuildCell(layer, {row, column});
+    const int32_t endRow = std::min(at.row + kChunksAround, ChunkOf(height));
+    const int32_t endColumn = std::min(at.column + kChunksAround, ChunkOf(width));
+    std::map<ShoreLayer::Place, ShoreCell> chunks;
+    for (int32_t row = std::max(at.row - kChunksAround, 0); row < endRow; ++row)
+        for (int32_t column = std::max(at.column - kChunksAround, 0); column < endColumn; ++column) {
+            auto kept = layer.chunks.find({row, column});
+            chunks[{row, column}] =
+                kept != layer.chunks.end() ? std::move(kept->second) : BuildChunk(layer, {row, column});
         }
-    layer.cells = std::move(cells);
+    layer.chunks = std::move(chunks);
 }
 
-void Animate(const ShoreLayer& layer, const ShoreCell& cell, HGrModel model, bool isSecond) {
+void Animate(const ShoreLayer& layer, const ShoreCell& chunk, HGrModel model, bool isSecond) {
     if (!model) return;
     GrModelSetTransform(model, 0);
-    for (uint32_t part = 0; part < cell.frequencies.size(); ++part) {
-        const ShoreWave wave = ShoreWaveAt(layer.clock, cell.frequencies[part], isSecond);
+    for (uint32_t part = 0; part < chunk.frequencies.size(); ++part) {
+        const ShoreWave wave = ShoreWaveAt(layer.clock, chunk.frequencies[part], isSecond);
         GrTransLoadIdentity(kGrStackTexture);
         const float alongShore = isSecond ? -0.65f : 0;  // so that the two waves look different
         GrTransTranslate(kGrStackTexture, {alongShore, wave.offset, 0});
@@ -157,11 +157,13 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
     return in.Tag(kMsTagEnd);
 }
 
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& startRect) {
     constexpr GrArgb kClear = 0x00FFFFFF;
     const std::vector<Vec2>& points = chain.points;
     const size_t segments = chain.isClosed ? points.size() : points.size() - 1;
-    auto isInside = [&](Vec2 at) { return at.x >= cell.x && at.x < cell.z && at.y >= cell.y && at.y < cell.w; };
+    auto isInside = [&](Vec2 at) {
+        return at.x >= startRect.x && at.x < startRect.z && at.y >= startRect.y && at.y < startRect.w;
+    };
 
     ShoreStrip strip;
     float u = 0;
@@ -205,9 +207,9 @@ void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float wat
     layer.clock += seconds;
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});  // rises with the water, but never sinks
-    for (const auto& [place, cell] : layer.cells) {
-        Animate(layer, cell, cell.waves[0], false);
-        Animate(layer, cell, cell.waves[1], true);
+    for (const auto& [place, chunk] : layer.chunks) {
+        Animate(layer, chunk, chunk.waves[0], false);
+        Animate(layer, chunk, chunk.waves[1], true);
     }
     GrTransLoadIdentity(kGrStackWorld);
 }
@@ -221,14 +223,14 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 }
 
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
-    constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;  // world units; at level 0, a cell has two
+    constexpr int32_t kUnitsPerChunk = 2 << kShoreVisibilityLevel;  // world units; a cell of level 0 has two
     constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
-    const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
-    for (const auto& [place, cell] : layer.cells) {
-        // A cell north or west of the window wraps around to a huge number.
-        auto row = uint32_t(lastRow - place.row - visible.originRow / kUnitsPerCell);
-        auto column = uint32_t(place.column - visible.originColumn / kUnitsPerCell);
-        if (cell.waves[0] && row < kWindow && column < kWindow && visible.sets[0][row] >> column & 1)
-            models.insert(models.end(), std::begin(cell.waves), std::end(cell.waves));
+    const int32_t lastRow = ChunkOf(layer.rect.w - layer.rect.y) - 1;
+    for (const auto& [place, chunk] : layer.chunks) {
+        // For a chunk north or west of the window, these wrap around to huge numbers.
+        auto row = uint32_t(lastRow - place.row - visible.originRow / kUnitsPerChunk);
+        auto column = uint32_t(place.column - visible.originColumn / kUnitsPerChunk);
+        if (chunk.waves[0] && row < kWindow && column < kWindow && visible.sets[0][row] >> column & 1)
+            models.insert(models.end(), std::begin(chunk.waves), std::end(chunk.waves));
     }
 }

@@ -20,11 +20,11 @@ struct ShoreChain {
     float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;
     std::u16string texture;
-    Vec4 bounds;
+    Vec4 bounds;          // the western, southern, eastern and northern edges
     ImgSize textureSize;  // 0 until it is needed
 };
 
-struct ShoreCell {
+struct ShoreCell {                   // the foam of one chunk of the map
     std::vector<float> frequencies;  // waves per second, for each part of the models
     Owned<HGrModel> waves[2];        // null: no foam here
 };
@@ -38,8 +38,8 @@ struct ShoreLayer {
 
         int32_t row, column;  // of a chunk, from the south and from the west
     };
-    std::optional<Place> cameraAt;
-    std::map<Place, ShoreCell> cells;
+    std::optional<Place> cameraChunk;
+    std::map<Place, ShoreCell> chunks;
 
     double clock = 0;
     GrColorBytes color = {255, 255, 255};
@@ -52,7 +52,7 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
 void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float waterZ);
 void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light, float intensity, GrColorBytes ambient,
                    float ambientIntensity);
-constexpr uint32_t kShoreVisibilityLevel = 4;  // at this level, visibility cells are as large as chunks
+constexpr uint32_t kShoreVisibilityLevel = 4;  // at this level, the cells of the visibility are as large as chunks
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models);
 
 // A wave comes in during the first half of its time, and ebbs away in the second.
@@ -71,4 +71,4 @@ struct ShoreStrip {
     std::vector<ShoreVertex> vertices;
     std::vector<uint16_t> indices;
 };
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // from the segments that begin in `cell`
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& startRect);  // from the segments that begin there

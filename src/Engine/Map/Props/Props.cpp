@@ -10,7 +10,7 @@ constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the
 constexpr uint32_t kPropsStatsLayer = 3;                     // only for statistics
 constexpr float kDrawDistance = 7 * kMapChunkSize, kMostDrawDistance = 12 * kMapChunkSize;
 // The texture slots of a prop's model. Tints and hooks paint on one of the first two.
-enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kPropTexture, kCubeMap, kPicture };
+enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kPropTexture, kCubeMap, kScenePicture };
 
 uint32_t s_distanceMultiplier = 1;
 
@@ -73,9 +73,9 @@ PropsLayer::PropsLayer(const Vec4& rect)
 PropsLayer* PropsCreate(const Vec4& rect) { return new PropsLayer(rect); }
 void PropsDestroy(PropsLayer* layer) { delete layer; }
 
-void PropsSetDistanceMultiplier(uint32_t level) { s_distanceMultiplier = std::max(level, 1u); }
+void PropsSetDistanceMultiplier(uint32_t multiplier) { s_distanceMultiplier = std::max(multiplier, 1u); }
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source) { layer.cubeMapSource = source; }
-void PropsSetFading(PropsLayer& layer, bool isOn) { layer.isFading = isOn; }
+void PropsSetFading(PropsLayer& layer, bool isOn) { layer.fadesForView = isOn; }
 
 void PropCreateModel(PropsLayer& layer, Prop& prop) {
     const PropPlacement& at = prop.placement;
@@ -83,7 +83,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     HGrTexture textures[kModelTextureSlots] = {};
     textures[kPropTexture] = texture;
     if (at.flags & kPropMirrors && layer.cubeMapSource) textures[kCubeMap] = layer.cubeMapSource(at.position);
-    if (at.flags & kPropBendsPicture) textures[kPicture] = layer.picture;
+    if (at.flags & kPropBendsPicture) textures[kScenePicture] = layer.scenePicture;
     uint32_t flags = at.flags & kPropOnlyPointLights ? uint32_t(kModelOnlyPointLights) : 0;
     prop.model.Reset(ModelCreate(at.modelName, at.position, flags, textures));
 
@@ -99,7 +99,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     ApplyDebugMode(prop, layer.debugMode, PropsDebugMode::kOff);
 
     prop.file->bounds = ModelGetBounds(prop.model);
-    prop.file->neverFades = ModelGetFileFlags(prop.model) & kModelFileNeverFades;
+    prop.file->staysOpaque = ModelGetFileFlags(prop.model) & kModelFileNeverFades;
     ModelSetPosition(prop.model, at.position, at.forward, at.up);
     if (at.scale != 1) ModelSetScale(prop.model, at.scale);
     if (!(at.flags & kPropIsAlwaysVisible))
@@ -107,14 +107,14 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     ModelSetLayer(prop.model, kPropsStatsLayer);
 }
 
-void PropsFollowPicture(PropsLayer& layer) {
+void PropsBindScenePicture(PropsLayer& layer) {
     HGrTexture picture = GrGetRenderTarget(kGrSceneTarget);
     // Compares the textures themselves, because one texture can have several handles.
     auto objectOf = [](HGrTexture texture) { return texture ? texture->object : nullptr; };
-    if (objectOf(picture) == objectOf(layer.picture)) return;
-    layer.picture.Reset(HandleDuplicate(picture));
+    if (objectOf(picture) == objectOf(layer.scenePicture)) return;
+    layer.scenePicture.Reset(HandleDuplicate(picture));
     for (const Prop& prop : layer.props)
-        if (prop.model && prop.placement.flags & kPropBendsPicture) ModelSetTexture(prop.model, kPicture, picture);
+        if (prop.model && prop.placement.flags & kPropBendsPicture) ModelSetTexture(prop.model, kScenePicture, picture);
 }
 
 void PropsCycleDebugMode(PropsLayer& layer) {

@@ -13,7 +13,7 @@ bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
     const PropModelFile& file = *prop.file;
     // The height and the radius are those of the file, without the prop's scale.
     const bool isTall = file.bounds.top > kTooLowToHide;
-    if (!layer.isFading || file.neverFades || !isTall) return false;
+    if (!layer.fadesForView || file.staysOpaque || !isTall) return false;
     const Circle around = {{prop.placement.position.x, prop.placement.position.y}, file.bounds.radius};
     float enters, leaves;
     if (!MathIntersectLineCircle2d(around, {layer.eye.x, layer.eye.y}, {layer.toTarget.x, layer.toTarget.y}, enters,
@@ -87,7 +87,7 @@ void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float f
 
 void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
                std::vector<HGrModel>* overlay) {
-    PropsFollowPicture(layer);
+    PropsBindScenePicture(layer);
     if (pass == PropsPass::kMain) return DrawMainPass(layer, seconds, frame, drawn, overlay);
     // The main pass chooses the levels of detail.
     for (Prop* prop : layer.visible[size_t(pass)]) Advance(layer, *prop, seconds, frame, kModelKeepLod, drawn);

@@ -10,7 +10,7 @@
 struct PropModelFile {
     std::u16string name;
     ModelBounds bounds = {0, 0, 0};  // set when the first model is made from the file
-    bool neverFades = false;
+    bool staysOpaque = false;        // even while it hides the camera's target
 };
 
 // A prop that hides the player fades after a delay. When it is out of the way again, it reappears sooner and faster.
@@ -66,11 +66,11 @@ struct PropsLayer {
     std::vector<HGrModel> drawn;
     uint32_t currentMainPass = 1;  // begins at 1, because 0 in a prop means that no pass has drawn it
 
-    bool isFading = true;
+    bool fadesForView = true;  // whether props may fade while they hide the camera's target
     PropsDebugMode debugMode = PropsDebugMode::kOff;
     PropsCubeMapSource cubeMapSource = nullptr;
-    Owned<HGrTexture> picture;  // the picture of the scene, for props with kPropBendsPicture
+    Owned<HGrTexture> scenePicture;  // for props with kPropBendsPicture
 };
 
 void PropCreateModel(PropsLayer& layer, Prop& prop);
-void PropsFollowPicture(PropsLayer& layer);
+void PropsBindScenePicture(PropsLayer& layer);  // gives the current picture to the props that distort it

@@ -9,12 +9,12 @@ namespace {
 
 constexpr float kUsualObjectHeight = 240;
 constexpr int32_t kTileSamplesASide = kTileSide;  // signed, because the window may begin outside the map
-constexpr int32_t kWindowTiles = MapVis::kSide / MapVis::kTileCells;
+constexpr int32_t kWindowTiles = MapVis::kWindowCells / MapVis::kTileCells;
 // No line of sight gets past a cell with one of these heights. The cells outside the map and those on the window's rim
-// differ, because CastRay takes only the former for sea.
+// differ, because CastRayAndFindNearHill takes only the former for sea.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
-constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
+constexpr size_t RowsAt(uint32_t level) { return MapVis::kWindowCells >> level; }
 constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // per row
 
 // Joins each pair of neighbouring bits into one. The 16 results are in the lower half.
@@ -51,7 +51,7 @@ int32_t Sign(int32_t value) { return value > 0 ? 1 : value < 0 ? -1 : 0; }
 
 }  // namespace
 
-MapVis::MapVis() : m_grid(kSide * kSide) {
+MapVis::MapVis() : m_grid(kWindowCells * kWindowCells) {
     for (Set set : {kVisible, kMirrored}) {
         m_reached[set].resize(RowsAt(0) * WordsAt(0));
         for (uint32_t level = 0; level < kLevels; ++level) m_levels[set][level].resize(RowsAt(level) * WordsAt(level));
@@ -96,22 +96,24 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
     const auto mapColumns = int32_t(heights.Width() / kTileSide), mapRows = int32_t(heights.Height() / kTileSide);
     for (int32_t y = 0; y < kWindowTiles; ++y)
         for (int32_t x = 0; x < kWindowTiles; ++x) {
-            const Point place = {m_origin.column / kTileSamplesASide + x, m_origin.row / kTileSamplesASide + y};
+            const Point place = {m_originSample.column / kTileSamplesASide + x,
+                                 m_originSample.row / kTileSamplesASide + y};
             if (place.column < 0 || place.column >= mapColumns) continue;
             if (place.row < 0 || place.row >= mapRows) continue;
             const Tile& tile = GetTile(heights, place);
             m_highest = std::min(m_highest, tile.top);
             for (int32_t row = 0; row < kTileCells; ++row)
                 std::copy_n(tile.cells.begin() + row * kTileCells, kTileCells,
-                            m_grid.begin() + (y * kTileCells + row) * kSide + x * kTileCells);
+                            m_grid.begin() + (y * kTileCells + row) * kWindowCells + x * kTileCells);
         }
-    for (size_t i = 0; i < kSide; ++i)  // one cell of each edge: north, south, west and east
-        m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
+    for (size_t i = 0; i < kWindowCells; ++i)  // one cell of each edge: north, south, west and east
+        m_grid[i] = m_grid[(kWindowCells - 1) * kWindowCells + i] = m_grid[i * kWindowCells] =
+            m_grid[i * kWindowCells + kWindowCells - 1] = kRim;
 }
 
 // Casts a ray between two corners of cells. If a whole cell rises above the line of sight, the line is lifted to the
 // cell's lowest point. A cell is hidden only if even its highest point is below the line.
-bool MapVis::CastRay(Point from, Point to, float cutoff) {
+bool MapVis::CastRayAndFindNearHill(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const int32_t length = std::max(dx, dy), width = std::min(dx, dy);
@@ -186,19 +188,19 @@ void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
     // A line of sight that is above the eye, and at least 1 unit above everything else, won't meet anything more.
     const float cutoff = std::min(m_eye, m_highest - 1);
-    constexpr int32_t kLast = kSide - 1;
-    const Point eye = m_camera, first = {kLast, eye.row};
+    constexpr int32_t kLast = kWindowCells - 1;
+    const Point eye = m_cameraCell, first = {kLast, eye.row};
     auto cornerOf = [](Point cell, Point offset) { return Point{cell.column + offset.column, cell.row + offset.row}; };
     Point at = first;
     bool wasNear = false;
     do {
-        // As in CastRay, due north counts as north-east, and due west as north-west.
+        // As in CastRayAndFindNearHill, due north counts as north-east, and due west as north-west.
         const bool isEast = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
         const bool isNorth = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
         // The corners of a cell on the right and on the left, as seen from the eye.
         const Point right = {isNorth ? 1 : 0, isEast ? 1 : 0}, left = {isNorth ? 0 : 1, isEast ? 0 : 1};
-        const bool isNear = CastRay(cornerOf(eye, left), cornerOf(at, right), cutoff);
-        if (wasNear || isNear) CastRay(cornerOf(eye, right), cornerOf(at, left), cutoff);
+        const bool isNear = CastRayAndFindNearHill(cornerOf(eye, left), cornerOf(at, right), cutoff);
+        if (wasNear || isNear) CastRayAndFindNearHill(cornerOf(eye, right), cornerOf(at, left), cutoff);
         wasNear = isNear;
 
         // Goes clockwise around the rim.
@@ -213,17 +215,17 @@ void MapVis::CastRays() {
     } while (at != first);
 }
 
-void MapVis::CutToFrustum(const Vec4& rect) {
+void MapVis::CutToFrustum(const Vec4& mapRect) {
     // The window's corner, in cells from the origin of the world.
-    const int32_t left = MathRoundInt(rect.x / kCellSize) + m_origin.column / 2;
-    const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
-    std::array<GrCellSpan, kSide> inView;
-    GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, inView);
+    const int32_t left = MathRoundInt(mapRect.x / kCellSize) + m_originSample.column / 2;
+    const int32_t top = MathRoundInt(mapRect.w / kCellSize) - m_originSample.row / 2;
+    std::array<GrCellSpan, kWindowCells> inView;
+    GrCullFrustumToGrid({kCellSize, kCellSize}, top - kWindowCells, inView);
     if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
     m_inView = inView;
     m_isCut = true;
-    for (size_t row = 0; row < kSide; ++row) {
-        const GrCellSpan span = inView[kSide - 1 - row];  // `inView` begins in the south
+    for (size_t row = 0; row < kWindowCells; ++row) {
+        const GrCellSpan span = inView[kWindowCells - 1 - row];  // `inView` begins in the south
         for (size_t word = 0; word < WordsAt(0); ++word) {
             const int64_t start = left + int64_t(32 * word);
             const uint32_t visible = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
@@ -242,14 +244,14 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
     const Point origin = {originOf(sample.column), originOf(sample.row)};
     const Point cell = {(sample.column - origin.column) / 2, (sample.row - origin.row) / 2};
 
-    if (Assign(m_origin, origin) || m_highest == INFINITY) {
+    if (Assign(m_originSample, origin) || m_highest == INFINITY) {
         BuildWindow(heights);
         m_eye = INFINITY;
     }
     // A camera that sinks sees no more than before, so the rays stay valid.
-    const bool hasChanged = cell != m_camera || camera.z < m_eye || waterZ != m_water;
+    const bool hasChanged = cell != m_cameraCell || camera.z < m_eye || waterZ != m_water;
     if (hasChanged) {
-        m_camera = cell;
+        m_cameraCell = cell;
         m_water = waterZ;
         m_eye = camera.z - kHeadroom;
         CastRays();
@@ -259,14 +261,14 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
     return {hasChanged, SeesWater()};
 }
 
-void MapVis::FillAll() {
+void MapVis::MarkAllVisible() {
     for (auto& levels : m_levels)
         for (auto& bits : levels) std::ranges::fill(bits, ~0u);
     m_isCut = false;
 }
 
 PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
-    return {{GetBitArray(kVisible, level), GetBitArray(kMirrored, level)}, m_origin.column, m_origin.row};
+    return {{GetBitArray(kVisible, level), GetBitArray(kMirrored, level)}, m_originSample.column, m_originSample.row};
 }
 
 bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {

@@ -16,7 +16,7 @@
 
 class MapVis {
 public:
-    static constexpr int32_t kSide = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
+    static constexpr int32_t kWindowCells = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
     static constexpr float kCellSize = 192;
     enum Set : uint32_t {
         kVisible,   // all visible cells
@@ -38,9 +38,10 @@ public:
     MapVis();
     void Reset();
     // Sets how tall objects are assumed to be in tiles that are read from now on.
-    void SetObjectHeight(float margin) { m_objectHeight = margin; }
-    void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
-    void ToggleVisDataUse();  // for developers: ignores the TileRaiser, or uses it again; also resets the margin
+    void SetObjectHeight(float height) { m_objectHeight = height; }
+    void SetTileRaiser(TileRaiser raise) { m_raise = std::move(raise); }
+    void
+    ToggleVisDataUse();  // for developers: ignores the TileRaiser, or uses it again; also resets the objects' height
 
     struct Result {
         bool hasChanged;  // turning the camera doesn't count
@@ -48,7 +49,7 @@ public:
     };
     // `rect` has the map's western, southern, eastern and northern edges.
     Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
-    void FillAll();  // marks all cells as visible, until the next update
+    void MarkAllVisible();  // marks all cells as visible, until the next update
 
     // The cells of each level are twice as wide as those of the previous level.
     std::span<const uint32_t> GetBitArray(uint32_t set, uint32_t level) const { return m_levels[set][level]; }
@@ -58,9 +59,9 @@ public:
     bool SeesWater() const;
 
     // For MapVisDebug, which shows the cells to developers.
-    Point Origin() const { return m_origin; }  // the terrain sample at the window's corner
-    Point CameraCell() const { return m_camera; }
-    const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kSide + cell.column)]; }
+    Point OriginSample() const { return m_originSample; }  // the one at the window's north-western corner
+    Point CameraCell() const { return m_cameraCell; }
+    const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kWindowCells + cell.column)]; }
 
 private:
     struct Tile {
@@ -73,21 +74,21 @@ private:
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool CastRay(Point from, Point to, float cutoff);  // true: something near hides the view
-    void CutToFrustum(const Vec4& rect);
+    bool CastRayAndFindNearHill(Point from, Point to, float cutoff);  // marks the visible cells
+    void CutToFrustum(const Vec4& mapRect);
 
     float m_objectHeight;
     TileRaiser m_raise;
     bool m_usesVisData = true;
     std::vector<Tile> m_tiles;
 
-    Point m_origin = {0, 0}, m_camera = {0, 0};
+    Point m_originSample = {0, 0}, m_cameraCell = {0, 0};
     std::vector<Cell> m_grid;
     float m_highest;  // the highest top in the window; infinite: there is no window yet
     float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
     float m_water = 0;
-    std::vector<uint32_t> m_reached[2];          // by Set: the cells that the rays have reached, in all directions
-    std::array<GrCellSpan, kSide> m_inView;      // the cells in the camera's frustum, row by row from the south
-    bool m_isCut = false;                        // whether `m_levels` is limited to the frustum
-    std::vector<uint32_t> m_levels[2][kLevels];  // by Set, and by level
+    std::vector<uint32_t> m_reached[2];             // by Set: the cells that the rays have reached, in all directions
+    std::array<GrCellSpan, kWindowCells> m_inView;  // the cells in the camera's frustum, row by row from the south
+    bool m_isCut = false;                           // whether `m_levels` is limited to the frustum
+    std::vector<uint32_t> m_levels[2][kLevels];     // by Set, and by level
 };

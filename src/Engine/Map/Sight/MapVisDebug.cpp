@@ -51,13 +51,14 @@ void MapVisDebug::Build(const MapVis& vis, const TrnTerrain& terrain, float wate
 
 // Paints a pixel for each cell around the middle of the window.
 void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
-    constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kSide - kPixels) / 2;
+    constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kWindowCells - kPixels) / 2;
     constexpr uint16_t kNoGround = 0x5555, kWater = 0x3391;
     const TiledGrid<float>& heights = TrnGetHeights(terrain);
     ImgPicture picture(kImgRgb565, {kPixels, kPixels}, 1);
     for (int32_t i = 0; i < kPixels * kPixels; ++i) {
         const MapVis::Point cell = {kFirstCell + i % kPixels, kFirstCell + i / kPixels};
-        const auto x = uint32_t(vis.Origin().column + 2 * cell.column), y = uint32_t(vis.Origin().row + 2 * cell.row);
+        const auto x = uint32_t(vis.OriginSample().column + 2 * cell.column),
+                   y = uint32_t(vis.OriginSample().row + 2 * cell.row);
         uint16_t color = kNoGround;
         if (x < heights.Width() && y < heights.Height())
             color = heights.At(x, y) >= waterZ ? kWater : TrnGetAverageColors(terrain)[TrnGetTypes(terrain).At(x, y)];
@@ -82,17 +83,17 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
 }
 
-void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& rect) {
+void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& mapRect) {
     constexpr int32_t kReach = 16;
     constexpr float kFar = 90000, kSize = MapVis::kCellSize;
     std::vector<Vertex> vertices;
-    const MapVis::Point middle = vis.CameraCell(), origin = vis.Origin();
+    const MapVis::Point middle = vis.CameraCell(), origin = vis.OriginSample();
     for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
         for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
             const MapVis::Cell& cell = vis.At({column, row});
             if (cell.top < -kFar) continue;  // outside the map
-            const float x = rect.x + float(origin.column / 2 + column) * kSize;
-            const float y = rect.w - float(origin.row / 2 + row) * kSize;
+            const float x = mapRect.x + float(origin.column / 2 + column) * kSize;
+            const float y = mapRect.w - float(origin.row / 2 + row) * kSize;
             AddEdges({x, y - kSize, cell.top}, {x + kSize, y, cell.bottom}, ColorOf(vis, {column, row}), vertices);
         }
 

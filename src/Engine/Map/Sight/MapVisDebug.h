@@ -12,7 +12,7 @@ public:
 
 private:
     void BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ);
-    void BuildBoxes(const MapVis& vis, const Vec4& rect);
+    void BuildBoxes(const MapVis& vis, const Vec4& mapRect);
 
     Owned<HGrModel> m_quad, m_boxes;
     Owned<HGrDynaset> m_edges;

@@ -100,7 +100,7 @@ public:
 
     StNodeRecord Record() const {
         StNodeRecord record = {{0, 0}, Split(), uint32_t(instances.size())};
-        for (size_t side = 0; side < m_children.size(); ++side) record.children[side] = m_children[side].offset;
+        for (size_t side = 0; side < m_children.size(); ++side) record.childOffsets[side] = m_children[side].offset;
         return record;
     }
 
@@ -156,7 +156,7 @@ void Write(Node& root, MsWriter& out) {
             if (instance->number) continue;
             if (!instance->model->offset) WriteHulls(*instance->model, hulls);
             instance->number = uint32_t(blockers.size());
-            blockers.push_back({.hulls = *instance->model->offset, .id = instance->id});
+            blockers.push_back({.hullsOffset = *instance->model->offset, .id = instance->id});
             std::memcpy(blockers.back().toModel, instance->toModel.m, sizeof instance->toModel.m);
         }
     });
@@ -187,9 +187,9 @@ bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPla
     std::deque<Instance> instances;  // the tree has pointers to them
     Node root(rect, 0);
     for (const SightPlacement& placement : placements) {
-        const auto [found, isNewVertex] = models.try_emplace(placement.model);
+        const auto [found, isNew] = models.try_emplace(placement.model);
         Model& model = found->second;
-        if (isNewVertex) model = MakeModel(hullsOf(placement.model.c_str()));
+        if (isNew) model = MakeModel(hullsOf(placement.model.c_str()));
         if (const auto instance = Place(model, placement)) root.Insert(&instances.emplace_back(*instance));
     }
 

@@ -43,8 +43,8 @@ bool ReadBlockers(ByteCursor records, Blob hulls, SightLayer& layer) {
     if (records.size() % sizeof(StBlockerRecord)) return false;
     std::unordered_map<uint32_t, uint32_t> modelAt;
     for (StBlockerRecord record; ByteCursorTake(records, record);) {
-        const auto [found, isNewVertex] = modelAt.emplace(record.hulls, uint32_t(layer.models.size()));
-        if (isNewVertex && !ReadHulls(hulls, record.hulls, layer.models.emplace_back())) return false;
+        const auto [found, isNew] = modelAt.emplace(record.hullsOffset, uint32_t(layer.models.size()));
+        if (isNew && !ReadHulls(hulls, record.hullsOffset, layer.models.emplace_back())) return false;
         if (record.id != kSightNoId) layer.blockerOfId.emplace(record.id, uint32_t(layer.blockers.size()));
         layer.blockers.push_back({found->second, {record.toModel[0], record.toModel[1], record.toModel[2]}});
     }
@@ -62,10 +62,11 @@ bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
     const size_t index = layer.nodes.size();
     layer.nodes.push_back({{0, 0}, record.split, std::move(blockers)});
     for (int side : {0, 1}) {
-        if (record.children[side] == 0) continue;
+        if (record.childOffsets[side] == 0) continue;
         layer.nodes[index].children[side] = uint32_t(layer.nodes.size());  // where ReadNode adds it
-        if (record.children[side] <= offset) return false;  // children come after their parent, so there are no loops
-        if (!ReadNode(tree, record.children[side], depth + 1, layer)) return false;
+        if (record.childOffsets[side] <= offset)
+            return false;  // children come after their parent, so there are no loops
+        if (!ReadNode(tree, record.childOffsets[side], depth + 1, layer)) return false;
     }
     return true;
 }

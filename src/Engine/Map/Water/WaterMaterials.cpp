@@ -13,7 +13,7 @@ constexpr int32_t kFromPlace = -1;  // texture coordinates come from the positio
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
 constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
-constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
+constexpr uint32_t kTextureInput = kGrInputTextureColor | kGrInputTextureAlpha;
 
 HGrMaterial MakePlain(const WaterTextures& textures) {
     const GrMaterialStage stage = {textures.pattern, kGrBlendByAlpha, kMoves | kTinted, kFromPlace, kWaterPattern};
@@ -21,31 +21,33 @@ HGrMaterial MakePlain(const WaterTextures& textures) {
 }
 
 GrDeviceStage Mirror(const WaterTextures& textures) {
-    return {textures.reflection, kTexture, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
+    return {textures.reflection, kTextureInput, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
 }
 
 // The texture's alpha says how much the colour covers the reflection, and also how much the water covers the ground.
 GrDeviceStage Color(const WaterTextures& textures) {
-    return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
+    return {textures.color, kTextureInput, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }
 
 // Draws the surface, then the pattern over it. The pattern takes its colour from the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrDeviceStage> surface, const WaterTextures& textures) {
     constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;  // as the second argument
-    const GrDeviceStage pattern = {textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves,
-                                   kFromPlace,       kWaterPattern};
+    const GrDeviceStage pattern = {
+        textures.pattern, kTextureInput | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace,
+        kWaterPattern};
     const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};
     return GrMaterialCreateWithStates(passes, 0, kMapSortWater);
 }
 
 HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
-    const GrDeviceStage waves = {frame, kTexture, kGrBlendModulateTwice, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
+    const GrDeviceStage waves = {frame,      kTextureInput, kGrBlendModulateTwice, kGrStageKeep, kMoves,
+                                 kFromPlace, kWaterWaves};
     return MakeWithPattern(std::array{Mirror(textures), Color(textures), waves}, textures);
 }
 
 HGrMaterial MakeBump(const WaterTextures& textures) {
-    const GrDeviceStage waves = {textures.waves, kTexture,   kGrStageBumpOp, kGrStageKeep,
-                                 kMoves,         kFromPlace, kWaterWaves};
+    const GrDeviceStage waves = {textures.waves, kTextureInput, kGrStageBumpOp, kGrStageKeep,
+                                 kMoves,         kFromPlace,    kWaterWaves};
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 

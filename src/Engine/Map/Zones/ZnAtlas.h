@@ -10,9 +10,7 @@
 namespace IZones {
 
 constexpr uint32_t kLargestSlotClass = 12, kLargestAtlasClass = 16;
-constexpr ImgSize SizeOfClass(uint32_t textureSizeClass) {
-    return {8u << (textureSizeClass + 1) / 2, 8u << textureSizeClass / 2};
-}
+constexpr ImgSize SizeOfClass(uint32_t sizeClass) { return {8u << (sizeClass + 1) / 2, 8u << sizeClass / 2}; }
 
 struct AtlasLayout {
     ImgSize size;

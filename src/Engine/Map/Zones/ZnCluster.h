@@ -21,7 +21,7 @@ struct ModelSlot {
 };
 
 struct ClusterPlant {
-    uint32_t slot;  // counted from 1
+    uint32_t atlasSlot;  // as in ModelInfo
     Vec3 position, forward, up;
 };
 
@@ -62,7 +62,7 @@ public:
 private:
     struct ClusterModel {
         Owned<HGrGeoset> geoset;
-        Vec3 textureRows[2]{};  // from coordinates in its own texture to those in the atlas
+        Vec3 toAtlas[2]{};  // a matrix from coordinates in its own texture to those in the atlas
         bool sways = false;
     };
 

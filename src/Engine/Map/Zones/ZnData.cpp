@@ -9,12 +9,12 @@ using namespace IZones;
 
 namespace {
 
-constexpr size_t kGroupSize = 25, kEntrySize = 8;  // bytes in the file
+constexpr size_t kGroupSize = 25, kPlantKindSize = 8;  // bytes in the file
 
 // The file has the groups field by field: the first field of all groups, then the second, and so on.
 std::vector<Group> ReadGroups(MsReader& in) {
-    uint64_t groupCount = in.U32(), entryCount = in.U32();
-    if (!in.Fits(groupCount * kGroupSize + entryCount * kEntrySize, 1)) return {};
+    uint64_t groupCount = in.U32(), kindCount = in.U32();
+    if (!in.Fits(groupCount * kGroupSize + kindCount * kPlantKindSize, 1)) return {};
     std::vector<Group> groups(groupCount);
     for (Group& group : groups) group.fadeClass = in.U32();
     for (float Group::*field : {&Group::size, &Group::clearance, &Group::density, &Group::scaleVariation})
@@ -22,17 +22,18 @@ std::vector<Group> ReadGroups(MsReader& in) {
     for (Group& group : groups) group.distribution = in.Get<Distribution>();
     for (Group& group : groups) {
         uint32_t count = in.U32();
-        if (!in.Require(count <= kMostEntries && count <= entryCount && group.size >= 0 && group.scaleVariation >= 0 &&
-                        group.scaleVariation <= 0.5f && group.distribution <= Distribution::kRows))
+        if (!in.Require(count <= kMostPlantKinds && count <= kindCount && group.size >= 0 &&
+                        group.scaleVariation >= 0 && group.scaleVariation <= 0.5f &&
+                        group.distribution <= Distribution::kRows))
             return {};
-        group.entries.resize(count);
-        entryCount -= count;
+        group.plantKinds.resize(count);
+        kindCount -= count;
     }
-    in.Require(entryCount == 0);
+    in.Require(kindCount == 0);
     for (Group& group : groups)
-        for (Entry& entry : group.entries) entry.threshold = in.F32();
+        for (PlantKind& kind : group.plantKinds) kind.threshold = in.F32();
     for (Group& group : groups)
-        for (Entry& entry : group.entries) entry.flags = in.U32();
+        for (PlantKind& kind : group.plantKinds) kind.flags = in.U32();
     return groups;
 }
 
@@ -87,11 +88,11 @@ private:
         size_t takenBefore = m_taken.size();
         for (Group& group : definition.groups) {
             group.level = LevelOfSize(group.size);
-            uint32_t reach = m_layer.reach.Length(group.level);
+            uint32_t reach = m_layer.reach.Distance(group.level);
             uint32_t fadeLength = group.fadeClass == 0 ? 500 : group.fadeClass == 2 ? 2000 : 1000;
             uint32_t longestFade = reach - reach / 2;
             group.fadeStart = float(reach - std::min(fadeLength, longestFade));
-            for (Entry& entry : group.entries) entry.model = TakeModel();
+            for (PlantKind& kind : group.plantKinds) kind.model = TakeModel();
         }
         if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(kLogNotice, "Zones: Zone id #%d has zero models", id);
         auto& all = m_layer.definitions;
@@ -106,9 +107,9 @@ private:
         for (size_t i = 0; i < names.size(); ++i) {
             if (!m_in.Require(names[i] < m_taken.size())) return;
             ModelInfo& model = *m_taken[names[i]];
-            if (model.slot) continue;
+            if (model.atlasSlot) continue;
             m_layer.slots.push_back({model.name, uint32_t(classes[i / 2] >> i % 2 * 4 & 15)});
-            model.slot = uint32_t(m_layer.slots.size());
+            model.atlasSlot = uint32_t(m_layer.slots.size());
         }
     }
 
@@ -126,8 +127,8 @@ private:
         m_layer.partition.Update(&zone, BoundsOf(corners));
         if (std::exchange(definition->second.isUsed, true)) return;
         for (const Group& group : zone.definition->groups)
-            for (const Entry& entry : group.entries)
-                if (group.level == 0 && entry.model->slot) m_layer.slots[entry.model->slot - 1].isUsed = true;
+            for (const PlantKind& kind : group.plantKinds)
+                if (group.level == 0 && kind.model->atlasSlot) m_layer.slots[kind.model->atlasSlot - 1].isUsed = true;
     }
 
     MsReader m_in;

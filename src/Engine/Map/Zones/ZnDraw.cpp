@@ -32,9 +32,9 @@ float FadeByDistance(float distance, float near, float far) {
 uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 
 bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
-    const ModelInfo& info = *plant.entry->model;
+    const ModelInfo& info = *plant.kind->model;
     const bool isTall = info.height > kLowestInTheWay;
-    if (layer.mode == ZnCameraMode::kCinematic || info.neverFades || !isTall) return false;
+    if (layer.mode == ZnCameraMode::kCinematic || info.staysOpaque || !isTall) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
     // The height also serves as the radius, because few plants are wider than they are high.

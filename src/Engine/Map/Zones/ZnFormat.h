@@ -1,5 +1,5 @@
 // The stored forms of a map's zones layer. The layer's list of files has the names of its models: each definition takes
-// the next names, one for each of its entries.
+// the next names, one for each of its kinds of plants.
 //
 //     delivered:  magic, version (1 byte); definitions (each with a name), slots, zones, end
 //     expanded:   magic, version (4 bytes); definitions, slots, zones (each with a CoverageMap), coverage, end
@@ -16,8 +16,8 @@ constexpr uint32_t kVersion = 10;
 
 enum Tag : uint8_t { kTagDefinitions = 1, kTagSlots, kTagZones, kTagCoverage };
 
-constexpr uint32_t kMostCorners = 100;  // a zone with more is left out
-constexpr uint32_t kMostEntries = 256;  // per group
+constexpr uint32_t kMostCorners = 100;     // a zone with more is left out
+constexpr uint32_t kMostPlantKinds = 256;  // per group
 // The delivered form has a zone's height as a code of 16 bits.
 constexpr float kHeightOfCode0 = -25000, kHeightPerCode = 50000.0f / 65536;
 
@@ -30,8 +30,8 @@ enum class Distribution : uint8_t {
     kRows,          // evenly, at fixed places
 };
 
-// An entry's flags. The first four compare the ground under the plant with the height of its zone. Without any of these
-// four, the ground has to be at least 16 units above that height.
+// The flags of a kind of plants. The first four compare the ground under the plant with the height of its zone. Without
+// any of these four, the ground has to be at least 16 units above that height.
 enum PlantFlags : uint32_t {
     kPlantAtAnyHeight = 0x1,
     kPlantFloats = 0x40,      // at the zone's height, above lower ground

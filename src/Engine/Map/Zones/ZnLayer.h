@@ -16,20 +16,20 @@ namespace IZones {
 
 // How far away plants are visible, by their level.
 struct Reach {
-    uint32_t Length(uint32_t level) const {
+    uint32_t Distance(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
         const uint32_t length = distanceMultiplier * kLengths[level];
-        // A high detail level counts twice for the smallest plants.
+        // A multiplier of at least 2 counts twice for the smallest plants.
         return level == 0 && distanceMultiplier >= 2 ? 2 * length : length;
     }
     // Returns the number of cells on each side of the viewer.
-    int32_t Cells(uint32_t level) const {
+    int32_t CellsEachWay(uint32_t level) const {
         const int32_t step = level == 0 ? kClusterSide : 1;  // by which the window moves
-        return int32_t(Length(level)) / int32_t(CellSize(level)) + step;
+        return int32_t(Distance(level)) / int32_t(CellSize(level)) + step;
     }
     // Returns the distance at which plants have faded away: a cell less than the window reaches, because the viewer can
     // be anywhere in the middle cell. This is one cell even at level 0, where the window moves by several.
-    float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
+    float FadedAt(uint32_t level) const { return float(CellsEachWay(level) - 1) * CellSize(level); }
 
     uint32_t distanceMultiplier;
 };
@@ -39,16 +39,17 @@ constexpr float kNearestImpostor = 3000;
 // A plant's model. Most of this is read from its file when the first such plant is placed.
 struct ModelInfo {
     std::u16string name;
-    uint32_t slot = 0;  // in the atlas, counted from 1; 0: clusters leave the model out
+    uint32_t atlasSlot = 0;  // counted from 1; 0: clusters leave the model out
     bool isRead = false;
-    float extent = 0;  // the radius in which the plant blocks the way
+    float collisionRadius = 0;
     float height = 0;
     float impostorDistance = kNearestImpostor;
-    bool neverFades = false;  // even if it hides the camera's target
+    bool staysOpaque = false;  // even if it hides the camera's target
 };
 
-struct Entry {
-    float threshold;  // a random number chooses the first entry with a threshold at least as large
+// A group of plants chooses among several kinds at random.
+struct PlantKind {
+    float threshold;  // a random number chooses the first kind whose threshold is at least as large
     uint32_t flags;   // PlantFlags
     ModelInfo* model = nullptr;
 };
@@ -61,7 +62,7 @@ struct Group {
     float density;
     float scaleVariation;
     Distribution distribution;
-    std::vector<Entry> entries;
+    std::vector<PlantKind> plantKinds;
     uint32_t level = 0;
     float fadeStart = 0;
 };
@@ -84,7 +85,7 @@ constexpr float kFadeDelaySeconds = 1.5f;  // a plant may hide the camera's targ
 
 struct Instance {
     const Group* group;
-    const Entry* entry;
+    const PlantKind* kind;
     Vec3 position, forward, up;
     float scale;
 
@@ -144,7 +145,7 @@ private:
 };
 
 using Grids = std::array<Window<Cell>, kLevels>;
-Grids MakeGrids(Reach reach);
+Grids MakeEmptyGrids(Reach reach);
 
 // What a pass draws.
 struct Visible {

@@ -14,7 +14,7 @@ constexpr uint32_t kPartitionUnits = 1 << (kLevels - 1);  // the cells of the hi
 constexpr int32_t kLongestStep = 32;                      // in cells of level 0; a longer step counts as a jump
 constexpr float kLargestShaded = 76.8f;                   // larger plants rise out of any shadow
 
-uint32_t s_detailLevel = 1;
+uint32_t s_distanceMultiplier = 1;
 
 struct CellIndex {
     bool operator==(const CellIndex&) const = default;
@@ -32,7 +32,7 @@ CellIndex CellOf(const Vec3& eye) {
 bool IsSomewhere(const Vec3& eye) { return std::isfinite(eye.x) && std::isfinite(eye.y); }
 
 void MakeModel(const ZnLayer& layer, Instance& plant) {
-    const ModelInfo& info = *plant.entry->model;
+    const ModelInfo& info = *plant.kind->model;
     // TrnIsPointLit returns true in full shadow, despite its name.
     bool isShaded =
         plant.group->size <= kLargestShaded && TrnIsPointLit(*layer.terrain, {plant.position.x, plant.position.y});
@@ -52,7 +52,7 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
     for (int32_t y = cells.y0; y < cells.y1; ++y)
         for (int32_t x = cells.x0; x < cells.x1; ++x)
             for (const Instance& plant : layer.grids[0].At(x, y).instances)
-                if (uint32_t slot = plant.entry->model->slot)
+                if (uint32_t slot = plant.kind->model->atlasSlot)
                     plants.push_back({slot, plant.position, plant.forward, plant.up});
     if (plants.empty()) return {};
 
@@ -75,7 +75,7 @@ CellRect ClustersOf(const CellRect& cells) {
 }
 
 void MoveLevel(ZnLayer& layer, uint32_t level, CellIndex center) {
-    int32_t reach = layer.reach.Cells(level);
+    int32_t reach = layer.reach.CellsEachWay(level);
     CellRect rect =
         CellRect{center.x - reach, center.y - reach, center.x + reach, center.y + reach}.Within(layer.MapCells(level));
     layer.grids[level].MoveTo(rect, [&](int32_t x, int32_t y) {
@@ -131,18 +131,18 @@ void ClearVisible(ZnLayer& layer) {
 
 }  // namespace
 
-Grids IZones::MakeGrids(Reach reach) {
+Grids IZones::MakeEmptyGrids(Reach reach) {
     Grids grids;
-    for (uint32_t level = 0; level < kLevels; ++level) grids[level] = Window<Cell>(2 * reach.Cells(level));
+    for (uint32_t level = 0; level < kLevels; ++level) grids[level] = Window<Cell>(2 * reach.CellsEachWay(level));
     return grids;
 }
 
 ZnLayer::ZnLayer(const MapParams& map)
     : params(map),
-      reach{s_detailLevel},
+      reach{s_distanceMultiplier},
       partition(map.rect, kPartitionUnits),
-      grids(MakeGrids(reach)),
-      clusters(2 * reach.Cells(0) / kClusterSide) {}
+      grids(MakeEmptyGrids(reach)),
+      clusters(2 * reach.CellsEachWay(0) / kClusterSide) {}
 
 CellRect ZnLayer::MapCells(uint32_t level) const {
     auto cell = [&](float at) { return MathRoundInt(at / CellSize(level)); };
@@ -164,7 +164,7 @@ void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain) {
     layer->clusters.Clear();
 }
 
-void ZnSetDetailLevel(uint32_t level) { s_detailLevel = std::max(level, 1u); }
+void ZnSetDetailLevel(uint32_t level) { s_distanceMultiplier = std::max(level, 1u); }
 void ZnSetUpdateMode(ZnLayer* layer, ZnCameraMode mode) { layer->mode = mode; }
 
 bool ZnIsJump(const ZnLayer* layer, const Vec3& eye) {

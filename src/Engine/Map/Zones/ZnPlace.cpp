@@ -22,7 +22,7 @@ void ReadModelInfo(ModelInfo& model) {
     enum : uint32_t { kWhole = 0, kBody = 1 };  // as for ModelGetBounds; only the body blocks the way
     if (std::exchange(model.isRead, true)) return;
     ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(model.name.c_str())));
-    model.neverFades = extras.fileFlags & kModelFileNeverFades;
+    model.staysOpaque = extras.fileFlags & kModelFileNeverFades;
     for (auto [kind, bounds] : extras.bounds) {
         if (kind == kWhole) {
             if (model.height == 0) model.height = bounds.top;  // the height of kBody has priority
@@ -33,7 +33,7 @@ void ReadModelInfo(ModelInfo& model) {
             model.impostorDistance =
                 distance > kNearestImpostor ? std::min(distance, kFarthestImpostor) : kNearestImpostor;
         } else if (kind == kBody) {
-            model.extent = bounds.radius > 0 && std::isfinite(bounds.radius) ? bounds.radius : 0;
+            model.collisionRadius = bounds.radius > 0 && std::isfinite(bounds.radius) ? bounds.radius : 0;
             model.height = bounds.top;
         }
     }
@@ -114,9 +114,9 @@ public:
             if (cell.IsSlotFilled(slot) || !Sprouts()) continue;
             Circle plant = {PlaceIn(kSlots[slot]), m_group.size};
             if ((coverage != kInside && !m_zone.shape.ContainsCircle(plant)) || IsCrowded(plant)) continue;
-            const Entry& entry = Choose();
-            if (!SuitsTerrain(m_layer, plant, m_zone.height, entry.flags)) continue;
-            cell.instances.push_back(Grow(entry, plant.center));
+            const PlantKind& kind = Choose();
+            if (!SuitsTerrain(m_layer, plant, m_zone.height, kind.flags)) continue;
+            cell.instances.push_back(Grow(kind, plant.center));
             cell.filledSlots |= uint8_t(1 << slot);
         }
     }
@@ -176,25 +176,25 @@ private:
         return false;
     }
 
-    const Entry& Choose() {
+    const PlantKind& Choose() {
         float chosen = Next();
         auto found =
-            std::ranges::find_if(m_group.entries, [&](const Entry& entry) { return entry.threshold >= chosen; });
-        return found == m_group.entries.end() ? m_group.entries.back() : *found;
+            std::ranges::find_if(m_group.plantKinds, [&](const PlantKind& kind) { return kind.threshold >= chosen; });
+        return found == m_group.plantKinds.end() ? m_group.plantKinds.back() : *found;
     }
 
-    Instance Grow(const Entry& entry, Vec2 place) {
+    Instance Grow(const PlantKind& kind, Vec2 place) {
         float z = m_zone.height, scale = 1;
-        if (!(entry.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
-        ModelOrientation turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
+        if (!(kind.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
+        ModelOrientation turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), kind.flags);
         if (m_group.level > 0) {
-            ReadModelInfo(*entry.model);
+            ReadModelInfo(*kind.model);
             if (m_group.scaleVariation != 0) {
-                float change = (entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next()) - 1;
+                float change = (kind.flags & kPlantOnlyShrinks ? Next() : 2 * Next()) - 1;
                 scale = MathRound((change * m_group.scaleVariation + 1) * 250) * 0.004f;  // in steps of 0.004
             }
         }
-        return {&m_group, &entry, {place.x, place.y, z}, turn.forward, turn.up, scale};
+        return {&m_group, &kind, {place.x, place.y, z}, turn.forward, turn.up, scale};
     }
 
     const ZnLayer& m_layer;
@@ -221,9 +221,9 @@ CellRects WithLargerCells(const ZnLayer& layer, uint32_t level, const CellRect& 
 
 void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& placements) {
     for (const Instance& plant : cell.instances) {
-        const ModelInfo& model = *plant.entry->model;
-        float size = plant.scale * model.extent;
-        if (plant.entry->flags & kPlantNeverBlocks || (skipSizeless && size == 0)) continue;
+        const ModelInfo& model = *plant.kind->model;
+        float size = plant.scale * model.collisionRadius;
+        if (plant.kind->flags & kPlantNeverBlocks || (skipSizeless && size == 0)) continue;
         placements.push_back({model.name.c_str(), plant.position, plant.forward, plant.up, size, plant.scale});
     }
 }
@@ -240,7 +240,7 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
     layer.partition.VisitCells({column, row, uint8_t(column + 1), uint8_t(row + 1)}, [&](const Zone* zone) {
         Coverage coverage = zone->coverage.Of(BlocksOfCell(level, x, y), layer.coverage);
         for (const Group& group : zone->definition->groups)
-            if (coverage != kOutside && group.level == level && !group.entries.empty())
+            if (coverage != kOutside && group.level == level && !group.plantKinds.empty())
                 Sowing(layer, grids, *zone, group, x, y).Fill(cell, coverage);
     });
     return cell;
@@ -257,11 +257,11 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
     if (layer->zones.empty()) return placements;
 
     constexpr Reach kPlain = {1};
-    Grids grids = MakeGrids(kPlain);
+    Grids grids = MakeEmptyGrids(kPlain);
     // Windows share cells of larger plants. These are reported only once.
     std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;
     CellRect map = layer->MapCells(minLevel);
-    int32_t side = 2 * kPlain.Cells(minLevel);
+    int32_t side = 2 * kPlain.CellsEachWay(minLevel);
     for (int32_t south = map.y0; south < map.y1; south += side) {
         for (int32_t west = map.x0; west < map.x1; west += side) {
             const CellRects rects = WithLargerCells(*layer, minLevel, {west, south, west + side, south + side});

@@ -67,11 +67,11 @@ bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
     return child == BspNode::kLeaf ? isInFront : ContainsCircle(child, circle);
 }
 
-void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const {
+void ZoneShape::FindSidesOf(int32_t index, Segment segment, Sides& found) const {
     const BspNode& node = m_nodes[size_t(index)];
     auto testBeside = [&](bool isInFront, Segment part) {
         if (int32_t child = node.Child(isInFront); child != BspNode::kLeaf)
-            TestSegment(child, part, found);
+            FindSidesOf(child, part, found);
         else if (isInFront)
             found.inside = true;
         else
@@ -93,8 +93,8 @@ Coverage ZoneShape::Classify(Vec2 southWest, float side) const {
         {southWest, {side, 0}}, {northWest, {side, 0}}, {northWest, {0, -side}}, {northEast, {0, -side}}};
     bool isAllInside = true;
     for (const Segment& edge : edges) {
-        Found found;
-        TestSegment(0, edge, found);
+        Sides found;
+        FindSidesOf(0, edge, found);
         if (found.inside && found.outside) return kAcross;
         isAllInside &= !found.outside;
     }

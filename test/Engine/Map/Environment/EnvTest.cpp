@@ -105,7 +105,7 @@ TEST(EnvSources, TheTwoStrongestStayAndEveryChangeOfThemIsNoticed) {
     auto choose = [&](std::initializer_list<EnvSourceWeight> all) {
         sources.Clear();
         for (const auto& [index, weight] : all) sources.AddWeight(index, weight);
-        return sources.Choose();
+        return sources.UpdateStrongestTwo();
     };
     EXPECT_TRUE(choose({{kEnvBase, 1}}));
     EXPECT_TRUE(choose({{kEnvBase, 0.4f}, {3, 0.6f}}));
@@ -118,10 +118,10 @@ TEST(EnvSources, TheTwoStrongestStayAndEveryChangeOfThemIsNoticed) {
 }
 
 TEST(EnvClouds, ThinOutOverHillsAndNearTheViewer) {
-    const EnvCloudSettings deck = {.opacity = 1, .band = 0.25f, .height = 1600};
-    EXPECT_EQ(EnvCloudsAlphaOverGround(deck, 700), 255);
-    EXPECT_EQ(EnvCloudsAlphaOverGround(deck, 1000), 191);
-    EXPECT_EQ(EnvCloudsAlphaOverGround(deck, 1600), 0);
+    const EnvCloudSettings deck = {.opacity = 1, .hillFadeRange = 0.25f, .height = 1600};
+    EXPECT_EQ(EnvCloudsAlphaAboveHill(deck, 700), 255);
+    EXPECT_EQ(EnvCloudsAlphaAboveHill(deck, 1000), 191);
+    EXPECT_EQ(EnvCloudsAlphaAboveHill(deck, 1600), 0);
     EXPECT_EQ(EnvCloudsAlphaSeenFrom(deck, 1500, 1), 10);
 }
 

@@ -24,7 +24,7 @@ protected:
     }
     // The cell is counted from the map's north-west corner.
     bool Sees(int32_t column, int32_t row, uint32_t set = 0, uint32_t level = 0) const {
-        return vis.IsVisible(set, level, {column - vis.Origin().column / 2, row - vis.Origin().row / 2});
+        return vis.IsVisible(set, level, {column - vis.OriginSample().column / 2, row - vis.OriginSample().row / 2});
     }
     void RaiseRidge(float z) {  // from north to south, east of the middle
         GridRect{70, 0, 77, 2 * kCells + 1}.ForEach([&](uint32_t x, uint32_t y) { heights.At(x, y) = z; });
@@ -62,7 +62,7 @@ TEST_F(Visibility, ARidgeHidesWhatIsLowBehindIt) {
     EXPECT_FALSE(Sees(30, 32, 1));
 
     vis.Reset();
-    vis.SetVisData([](uint32_t column, uint32_t row, auto cells) {
+    vis.SetTileRaiser([](uint32_t column, uint32_t row, auto cells) {
         if (column == 3 && row == 2) cells[12].top = -9000;  // a tower
     });
     Look({-1000, 3072, -200}, {0, 3072});
