@@ -11,7 +11,7 @@ struct ConstColorChange {
     uint8_t brightness = 128, contrast = 64, hue = 0, saturation = 64, value = 128;
     bool operator==(const ConstColorChange&) const = default;
 };
-GrColorChange ConstColorDecode(const ConstColorChange& record);
+GrColorChange ConstColorDecode(const ConstColorChange& change);
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
 
 // An item's colour is a packed colour change or, with the flag kItemDyed, up to four dyes of 4 bits each.
@@ -39,4 +39,4 @@ ConstHueAndLevel ConstColorUnpack(uint32_t packed);
 GrColorChange ConstColorDecodePair(ConstHueAndLevel pair);
 
 class ConstCell;
-bool ConstRead(ConstCell& cell, ConstColorChange& record);
+bool ConstRead(ConstCell& cell, ConstColorChange& change);

@@ -80,10 +80,10 @@ TextId ConstTournamentGet(uint32_t index) {
     return index < 2 ? kFirstTwo[index] : kThird + index - 2;
 }
 
-CodedString ConstTournamentFormatRound(const ConstTournamentProgress& rounds) {
+CodedString ConstTournamentFormatRound(const ConstTournamentProgress& progress) {
     constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
-    const TextId text = rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther;
-    return TextEncodeFormat(text, {{kNum1, rounds.count}, {kNum2, rounds.current}});
+    const TextId text = progress.format < std::size(kByFormat) ? kByFormat[progress.format] : kOther;
+    return TextEncodeFormat(text, {{kNum1, progress.count}, {kNum2, progress.current}});
 }
 
 TextId ConstObserveGetText(uint32_t index) {

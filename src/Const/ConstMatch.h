@@ -13,7 +13,7 @@ struct ConstTournamentProgress {
     uint32_t format;   // 0 to 4 name a stage, such as the final; above, the text only counts the rounds
     uint32_t current;  // 0: before the first round
 };
-CodedString ConstTournamentFormatRound(const ConstTournamentProgress& rounds);  // such as "round 2 of 5"
+CodedString ConstTournamentFormatRound(const ConstTournamentProgress& progress);  // such as "round 2 of 5"
 
 // Texts about observed matches, which nothing shows yet.
 constexpr uint32_t kConstObserveTexts = 10;

@@ -82,7 +82,7 @@ public:
                 AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayHelpPage);
                 break;
             }
-            s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lackedMs;
+            s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lastDamagedMs;
             if (!s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->CanApplyNewExe() && !Apply()) break;
             if (m_state == State::kDone) {
@@ -119,12 +119,12 @@ private:
         // The game can't start without some of these files, and nothing else requests them. So missing files are
         // requested again.
         constexpr uint32_t kRetryMs = 1000;
-        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kRetryMs) {
+        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lastDamagedMs >= kRetryMs) {
             const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
             const std::vector<uint32_t> files = FilesForStart(m_options.language);
             if (!Fetch([&] { return FcRequestFiles(files, flags); })) return;
             if (FcHasFailedFiles(files, flags))
-                m_lackedMs = TimeGetRealMs();
+                m_lastDamagedMs = TimeGetRealMs();
             else
                 m_state = State::kDone;
         }
@@ -173,7 +173,7 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
-    uint32_t m_lackedMs = 0;           // when files were last found missing; 0: never
+    uint32_t m_lastDamagedMs = 0;      // when files were last found missing; 0: never
     bool m_isProgramRepeated = false;  // the program arrived damaged, and was requested again
 };
 

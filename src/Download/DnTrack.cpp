@@ -135,9 +135,9 @@ uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
 }
 
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
-    const bool isPaused = s_flags & kDnTrackBarStopped;
+    const bool isBarStopped = s_flags & kDnTrackBarStopped;
     if (!DnIsEnabled()) {
-        const uint32_t position = isPaused ? 0 : kEnd, percent = position * 100 / kEnd;
+        const uint32_t position = isBarStopped ? 0 : kEnd, percent = position * 100 / kEnd;
         return {.hash = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
@@ -159,7 +159,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
             figures.phase = DnPhase::kUnpacking;
         else if (figures.position == kEnd)
             figures.phase = DnPhase::kLoading;
-        if (!isPaused && !progress.mayGrow) figures.filesLeft = int32_t(progress.neededFiles - progress.doneFiles);
+        if (!isBarStopped && !progress.mayGrow) figures.filesLeft = int32_t(progress.neededFiles - progress.doneFiles);
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }

@@ -109,7 +109,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<1, OnHello, U32, U32, U32, U32>,
     R<2, [](uint32_t, uint32_t) {}, U32, U32>,  // answers a request that this client doesn't make
     R<3, [](uint32_t sequence, uint32_t result) { GcTransactionFinish(sequence, result); }, U32, U32>,
-    R<23, [](std::span<const uint8_t> chunk) { s_session->motd.Add(chunk); }, Bytes<4096>>,
+    R<23, [](std::span<const uint8_t> chunk) { s_session->motd.AddOrFinish(chunk); }, Bytes<4096>>,
 };
 
 }  // namespace

@@ -164,11 +164,11 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
     return std::make_unique<GameSession>();
 }
 
-void GcGameSetSilenceLimited(bool isAwaited) {
+void GcGameSetSilenceLimited(bool isLimited) {
     if (s_limitsSilence)
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     // Without a connection, no time limit may start: it would end the next connection.
-    s_limitsSilence = isAwaited && GcGetGameConn();
+    s_limitsSilence = isLimited && GcGetGameConn();
     if (s_limitsSilence) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 

@@ -14,4 +14,4 @@ void GcGameRegister();  // these messages don't belong to a service, so GameMsgR
 
 // Sets whether the client is waiting for the server. While it waits, the connection counts as lost after a minute of
 // silence. A new connection begins in this state.
-void GcGameSetSilenceLimited(bool isAwaited);
+void GcGameSetSilenceLimited(bool isLimited);

@@ -59,7 +59,7 @@ uint32_t GcMotdGetCrc() {
 
 int32_t GcGetMotdState() { return s_state; }
 
-void GcMotd::Add(std::span<const uint8_t> piece) {
+void GcMotd::AddOrFinish(std::span<const uint8_t> piece) {
     if (!piece.empty()) {
         // The limit for unpacked data applies here, too, because packed data is never larger.
         if (m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize) m_isTooLong = true;

@@ -12,7 +12,7 @@ uint32_t GcMotdGetCrc();  // of the stored message; 0: there is none
 // Receives a message in pieces. An empty piece ends it.
 class GcMotd {
 public:
-    void Add(std::span<const uint8_t> piece);
+    void AddOrFinish(std::span<const uint8_t> piece);
 
 private:
     Array<uint8_t> m_packed = Array<uint8_t>(256);

@@ -56,7 +56,7 @@ private:
     void Run(uint32_t step);
     std::string RunCommand(const Command& command) const;
     void FindOwnAddress();
-    void CallServers();
+    void ConnectToServers();
     void TracePath();
     std::vector<SocketAddress> LookUp(const std::u16string& host, uint32_t port);
 
@@ -89,7 +89,7 @@ void Report::Run(uint32_t step) {
         case 0: m_text += RunCommand({"ip", "address"}); break;
         case 1: m_text += RunCommand({"ss", "-n", "-t", "-u"}); break;
         case 2: FindOwnAddress(); break;
-        case 3: CallServers(); break;
+        case 3: ConnectToServers(); break;
         case 4: TracePath(); break;
         case 5: m_text += RunCommand({"glxinfo", "-B"}); break;  // describes the graphics card and its driver
     }
@@ -131,7 +131,7 @@ void Report::FindOwnAddress() {
     m_text += page.substr(start, end - start) + "\n\n";
 }
 
-void Report::CallServers() {
+void Report::ConnectToServers() {
     for (const std::u16string& host : m_hosts.servers) {
         if (m_progress.isCancelled) return;
         std::vector<SocketAddress> addresses = LookUp(host, ProductPort());  // the port is replaced below

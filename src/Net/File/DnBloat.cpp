@@ -6,7 +6,7 @@
 
 namespace {
 
-constinit DnBloatExpander s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
+constinit DnBloatExpander s_expanders[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
 DnBloatKind GetKind(DnBloatBytes data) {
     switch (RiffGetType(data)) {
@@ -25,7 +25,7 @@ DnBloatKind GetKind(DnBloatBytes data) {
 
 }  // namespace
 
-void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander procedure) { s_procs[uint32_t(kind)] = procedure; }
+void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander expander) { s_expanders[uint32_t(kind)] = expander; }
 
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
     return GetKind(data) == DnBloatKind::kMap ? kDnBloatMainThread | kDnBloatHeavy : 0;
@@ -36,10 +36,10 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
     const uint32_t type = RiffGetType(data);
     const bool isExpected = !type || type == kRiffSound || kind != DnBloatKind::kNone;  // sounds stay as they are
     if (!isExpected) LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
-    DnBloatExpander procedure = s_procs[uint32_t(kind)];
-    if (!procedure) return true;
+    DnBloatExpander expander = s_expanders[uint32_t(kind)];
+    if (!expander) return true;
 
-    bool success = procedure(fileId, data, out, job);
+    bool success = expander(fileId, data, out, job);
     if (job && *job) return true;                               // there are more steps
     if (!success) return kind == DnBloatKind::kTerrainTexture;  // terrain textures can be used unexpanded
     // Expanding appends to a file, so the result should begin with the bytes that arrived.

@@ -21,7 +21,7 @@ using DnBloatBytes = std::span<const uint8_t>;
 // false if the data is corrupt.
 using DnBloatJob = void*;
 using DnBloatExpander = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
-void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander procedure);  // call this before the first download
+void DnBloatSetExpander(DnBloatKind kind, DnBloatExpander expander);  // call this before the first download
 
 enum DnBloatNeeds : uint32_t { kDnBloatMainThread = 1, kDnBloatHeavy = 2 };
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data);  // returns DnBloatNeeds, including kDnBloatHeavy

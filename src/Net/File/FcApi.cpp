@@ -25,19 +25,19 @@ FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
     explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.neededFiles; }
     ~Item() {
-        if (!isFinished) Finish(false);
+        if (!hasArrived) CountArrival(false);
         ++s_progress.doneFiles;
         FcArchiveStopExpecting(fileId);
     }
-    void Finish(bool isTransferred) {
-        isFinished = true;
+    void CountArrival(bool isTransferred) {
+        hasArrived = true;
         ++s_progress.arrivedFiles;
         if (!isTransferred) ++s_progress.arrivedWithoutTransfer;
     }
 
     HashNode<Item> node;
     uint32_t olderId = 0;  // the older version that the server was told about
-    bool isFinished = false;
+    bool hasArrived = false;
     bool isRepeated = false;  // the file has arrived damaged: request all of it
 };
 using ItemRef = std::shared_ptr<Item>;
@@ -122,7 +122,8 @@ void AddFile(Request& request, FcVersion version) {
     } else {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
-        if (state == FcFileState::kArrived) item->Finish(false);  // an earlier request or run has fetched the file
+        if (state == FcFileState::kArrived)
+            item->CountArrival(false);  // an earlier request or run has fetched the file
     }
     request.items.Add(std::move(item));
 }
@@ -148,7 +149,7 @@ Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
 }
 
 // Finds the files of a request. Returns false if the dependency list hasn't been loaded yet.
-bool Expand(Request& request) {
+bool TryToAddFiles(Request& request) {
     if (request.hasAllFiles) return true;
     if (!s_client.isListLoaded) return false;
     for (FcVersion file : FilesOf({request.baseIds.Data(), request.baseIds.Count()}, request.flags))
@@ -171,7 +172,7 @@ void SendRequests() {
     bool isFull = FcArchiveIsOverloaded();
     uint32_t inFlight = CountInFlight();
     for (Request* request : s_client.requests) {
-        if (!Expand(*request)) break;
+        if (!TryToAddFiles(*request)) break;
         for (; !isFull && request->scanned < request->items.Count(); ++request->scanned) {
             const ItemRef& item = request->items[request->scanned];
             uint32_t olderId, index;
@@ -314,7 +315,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
         return false;
     }
     FcArchiveDataArrived(std::move(download), item->olderId);
-    if (!item->isFinished) item->Finish(true);  // a repeated file has been counted before
+    if (!item->hasArrived) item->CountArrival(true);  // a repeated file has been counted before
     RemoveInFlight(index, 1);
     Pump();
     return true;

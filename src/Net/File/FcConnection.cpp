@@ -77,7 +77,7 @@ void FcConnection::OnSequenceAnswered() {
     AnnounceWindow();
 }
 
-void FcConnection::Confirm(bool isLast) {
+void FcConnection::ConfirmIfNeeded(bool isLast) {
     if (!isLast) {
         if (m_unconfirmed < Window().Size()) return;
         AdvanceSequence();  // measures how soon more data comes; after the last file, there is none

@@ -38,7 +38,7 @@ public:
     // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }
-    void Confirm(bool isLast);
+    void ConfirmIfNeeded(bool isLast);
 
     ExeSocket* const socket;
     FcStream stream;

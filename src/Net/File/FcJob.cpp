@@ -186,7 +186,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
 bool FcFileFailures::Add(const FcFailureLimit& limit, uint32_t now) {
     constexpr uint32_t kLongestDoubledMs = 600'000;
     if (++m_failures < limit.failures) return false;
-    m_pauseMs = std::max(limit.givenUpForMs, std::min(2 * m_pauseMs, kLongestDoubledMs));
-    m_sinceMs = now;
+    m_givenUpForMs = std::max(limit.givenUpForMs, std::min(2 * m_givenUpForMs, kLongestDoubledMs));
+    m_givenUpAtMs = now;
     return true;
 }

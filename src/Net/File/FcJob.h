@@ -57,12 +57,14 @@ class FcFileFailures {
 public:
     // Returns true if the file counts as missing now. Further failures lengthen the pause.
     bool Add(const FcFailureLimit& limit, uint32_t now);
-    bool HasGivenUp(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
+    bool HasGivenUp(uint32_t now) const {
+        return now - m_givenUpAtMs < m_givenUpForMs;
+    }  // whether the file counts as missing
     // false: the file counts as missing for the rest of the run
-    bool MayRecover() const { return m_pauseMs != UINT32_MAX; }
+    bool MayRecover() const { return m_givenUpForMs != UINT32_MAX; }
 
 private:
     uint32_t m_failures = 0;
-    uint32_t m_sinceMs = 0;
-    uint32_t m_pauseMs = 0;
+    uint32_t m_givenUpAtMs = 0;
+    uint32_t m_givenUpForMs = 0;
 };

@@ -111,7 +111,7 @@ void Close(FcServer& server) {
     SocketShutdown(server.connection->socket);
 }
 
-void Choose() {
+void SwitchToBetterServer() {
     FcServer* best = s_run->isStopping ? nullptr : FcServerFindBetter(s_run->lists, s_run->current, ExeTimeMs());
     if (!best) return;
     for (FcServerList& list : s_run->lists)
@@ -228,7 +228,7 @@ bool OnState(FcServer& server, ByteCursor body) {
     server.connection->dependencyListId = list;
     server.connection->clientProgramId = program;
     server.latency = ExeTimeMs() - server.lastAttempt;
-    Choose();
+    SwitchToBetterServer();
     return true;
 }
 
@@ -247,7 +247,7 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
     }
     // After the last file, FcFileReceived has cleared isBusy.
     const bool isLast = !s_run->isBusy && !download.fileId;
-    connection.Confirm(isLast);
+    connection.ConfirmIfNeeded(isLast);
     return true;
 }
 
@@ -313,7 +313,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
             record->data.consumed = record->data.size - uint32_t(data.size());
             if (isGood) return true;
             Close(server);
-            Choose();
+            SwitchToBetterServer();
             return false;
         }
         case SocketCode::kFailed:
@@ -328,7 +328,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
             break;
     }
     TryList(s_run->lists[server.list]);
-    Choose();
+    SwitchToBetterServer();
     return true;
 }
 
@@ -356,7 +356,7 @@ int32_t OnTimer(UserWord) {
     if (!s_run->current) {
         if (now - s_run->lastLookUp >= kLookUpMs) LookUpHosts();
         for (FcServerList& list : s_run->lists) TryList(list);
-        Choose();
+        SwitchToBetterServer();
         return kTickMs;
     }
     FcConnection& connection = *s_run->current->connection;
@@ -365,7 +365,7 @@ int32_t OnTimer(UserWord) {
     if (now - connection.lastReceived >= maxSilenceMs) {
         LogPrintf(kLogProblem, "File server: silent for too long");
         Close(*s_run->current);
-        Choose();
+        SwitchToBetterServer();
     }
     return kTickMs;
 }
@@ -376,7 +376,7 @@ FcConnection* CurrentConnection() { return s_run && s_run->current ? s_run->curr
 FcConnection* FindConnection(uint32_t number) { return number == s_connection ? CurrentConnection() : nullptr; }
 
 // Whether all sockets and look-ups have ended. Until then, they still use s_run.
-bool IsQuiet() {
+bool IsAllReleased() {
     OsLockGuard hold(s_lock);
     for (const Host& host : s_run->hosts)
         if (host.isLookingUp) return false;
@@ -412,7 +412,7 @@ void FcSrvStop() {
     constexpr uint32_t kAll = 0;
     SocketKick(OnSocket, kAll);
     ExeAddrLookupCancel(OnLookUp, kAll);
-    while (!IsQuiet()) ExeSleep(10);
+    while (!IsAllReleased()) ExeSleep(10);
     OsLockGuard hold(s_lock);
     s_run.reset();
 }
@@ -428,7 +428,7 @@ void FcSrvDropCurrent() {
     Entry entry;
     if (!s_run || !s_run->current) return;
     Close(*s_run->current);
-    Choose();
+    SwitchToBetterServer();
 }
 
 FcStatus FcSrvGetStatus() {

@@ -5,13 +5,13 @@
 
 namespace {
 
-constexpr uint32_t kInterval = 512;     // in ms; a power of 2
+constexpr uint32_t kIntervalMs = 512;   // in ms; a power of 2
 constexpr uint32_t kLookBackMs = 4096;  // in ms
 
 OsCriticalSection s_lock;
 MsgRate s_rates[2];
 
-uint32_t StartOfInterval(uint32_t now) { return now & ~(kInterval - 1); }
+uint32_t StartOfInterval(uint32_t now) { return now & ~(kIntervalMs - 1); }
 
 }  // namespace
 

@@ -141,8 +141,8 @@ TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
     Start(servers);
     GcMotd endless;
     std::vector<uint8_t> piece(4096);
-    for (int i = 0; i < 20; ++i) endless.Add(piece);
-    endless.Add({});
+    for (int i = 0; i < 20; ++i) endless.AddOrFinish(piece);
+    endless.AddOrFinish({});
     EXPECT_EQ(s_player->Read(10), message);
 }
 

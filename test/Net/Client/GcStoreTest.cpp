@@ -72,7 +72,7 @@ TEST_F(GcStore, PaymentsHideTheCard) {
     MsgConn& conn = *GcAuthGetConn();
     MsgConnFlushPending(&conn);
     GcStorePayment({.number = u"1234567812345678", .expiry = u"7/26", .securityCode = u"987"}, {}, {});
-    std::u16string sent(reinterpret_cast<char16_t*>(conn.pending.data()), conn.unsentSize / 2);
+    std::u16string sent(reinterpret_cast<char16_t*>(conn.unsent.data()), conn.unsentSize / 2);
     EXPECT_EQ(sent[0], 54);
     EXPECT_NE(sent.find(u"\0045678"), sent.npos);
     EXPECT_NE(sent.find(u"\00507/26"), sent.npos);
