@@ -97,12 +97,12 @@ uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
     return 0xFF000000 | uint32_t(red << 16 | green << 8 | blue);
 }
 
-GrColorChange ConstColorDecode(const ConstColorChange& record) {
-    return {.brightness = float(record.brightness - 128) * (1 / 255.0f),
-            .contrast = record.contrast / 64.0f,
-            .hue = record.hue / 128.0f * std::numbers::pi_v<float>,
-            .saturation = record.saturation / 64.0f,
-            .value = record.value / 128.0f};
+GrColorChange ConstColorDecode(const ConstColorChange& change) {
+    return {.brightness = float(change.brightness - 128) * (1 / 255.0f),
+            .contrast = change.contrast / 64.0f,
+            .hue = change.hue / 128.0f * std::numbers::pi_v<float>,
+            .saturation = change.saturation / 64.0f,
+            .value = change.value / 128.0f};
 }
 
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value) {
@@ -157,9 +157,9 @@ ConstHueAndLevel ConstColorUnpack(uint32_t packed) {
     EdCheck(packed < kHues * kLevels);
     return {packed / kLevels, packed % kLevels};
 }
-GrColorChange ConstColorDecodePair(ConstHueAndLevel pair) {
-    EdCheck(pair.level < kLevels);
-    const Hue& hue = s_hues[pair.hue];
-    const float brightness = hue.darkest + (hue.brightest - hue.darkest) * float(pair.level) / (kLevels - 1);
+GrColorChange ConstColorDecodePair(ConstHueAndLevel color) {
+    EdCheck(color.level < kLevels);
+    const Hue& hue = s_hues[color.hue];
+    const float brightness = hue.darkest + (hue.brightest - hue.darkest) * float(color.level) / (kLevels - 1);
     return {brightness, hue.contrast, hue.angle, hue.saturation, hue.value};
 }

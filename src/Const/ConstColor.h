@@ -36,7 +36,7 @@ struct ConstHueAndLevel {
 };
 uint32_t ConstColorPack(uint32_t hue, uint32_t level);
 ConstHueAndLevel ConstColorUnpack(uint32_t packed);
-GrColorChange ConstColorDecodePair(ConstHueAndLevel pair);
+GrColorChange ConstColorDecodePair(ConstHueAndLevel color);
 
 class ConstCell;
 bool ConstRead(ConstCell& cell, ConstColorChange& change);

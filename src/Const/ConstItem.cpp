@@ -6,7 +6,7 @@
 
 static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemKey, p.index, p.flags, p.image); }
 static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
-    return cell.Read(component.kind, component.quantity) && component.kind < kConstMaterials;
+    return cell.Read(component.material, component.quantity) && component.material < kConstMaterials;
 }
 
 namespace {
@@ -85,7 +85,7 @@ ConstTable<NamePart> s_nameParts(ConstFile::kNameParts, kConstNameParts, {{"text
 ConstTable<NamePart> s_remarks(ConstFile::kRemarks, kConstRemarks, {{"text", &NamePart::text}});
 
 ConstTable<ConstBook> s_books(ConstFile::kBooks, kConstBooks,
-                              {{"pageKind", &ConstBook::pageKind, ConstBook::kNoPages + 1},
+                              {{"pageKind", &ConstBook::pageKind, kBkKinds + 1},
                                {"flags", &ConstBook::flags},
                                {"contents", &ConstBook::contents},
                                {"picture", &ConstBook::picture},
@@ -149,17 +149,17 @@ auto StoreGroups() {
 ConstItemType ConstItemGetType(uint32_t type) { return type < kItemTypes ? kTypes[type] : ConstItemType(); }
 
 bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
-    // The values of `wanted` that stand for all types with a trait.
-    constexpr std::pair<uint32_t, ItemTraits> kGroups[] = {
-        {0, kItemTraitArmor},    {37, kItemTraitMainHand}, {38, kItemTraitMartial},
-        {39, kItemTraitOffHand}, {40, kItemTraitWeapon},   {41, kItemTraitCaster},
+    constexpr std::pair<ItemType, ItemTraits> kAnyWithTrait[] = {
+        {kItemTypeAnyArmor, kItemTraitArmor},     {kItemTypeAnyMainHand, kItemTraitMainHand},
+        {kItemTypeAnyMartial, kItemTraitMartial}, {kItemTypeAnyOffHand, kItemTraitOffHand},
+        {kItemTypeAnyWeapon, kItemTraitWeapon},   {kItemTypeAnyCaster, kItemTraitCaster},
     };
-    for (auto [group, trait] : kGroups)
-        if (group == wanted && ConstItemGetType(type).traits & trait) return true;
+    for (auto [any, trait] : kAnyWithTrait)
+        if (any == wanted && ConstItemGetType(type).traits & trait) return true;
     return wanted == type;
 }
 
-const ConstMaterial& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kMaterials, kind); }
+const ConstMaterial& ConstItemGetKindEntry(uint32_t material) { return ConstAt(kMaterials, material); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
 TextId ConstItemGetRemark(uint32_t remark) { return s_remarks[remark].text; }
 const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }

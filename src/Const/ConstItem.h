@@ -22,7 +22,7 @@ enum EquipSlot : uint32_t {
 };
 
 enum ItemType : uint32_t {
-    kItemTypeSalvageArmor = 0,  // armour that nobody can wear; for ConstItemTypeMatches, 0 stands for any armour
+    kItemTypeSalvageArmor = 0,  // armour that nobody can wear
     kItemTypeAxe = 2,
     kItemTypeBag = 3,
     kItemTypeFeet = 4,
@@ -55,6 +55,13 @@ enum ItemType : uint32_t {
     kItemTypeCompanion = 34,
     kItemTypeScythe = 35,
     kItemTypeSpear = 36,
+    // For ConstItemTypeMatches: all types with a trait. There, 0 stands for any armour.
+    kItemTypeAnyArmor = 0,
+    kItemTypeAnyMainHand = 37,
+    kItemTypeAnyMartial = 38,
+    kItemTypeAnyOffHand = 39,
+    kItemTypeAnyWeapon = 40,
+    kItemTypeAnyCaster = 41,
     kItemTypeOtherThrown = 42,  // held like kItemTypeThrown
     kItemTypeBook = 43,
     kItemTypes = 46,
@@ -69,7 +76,7 @@ enum ItemFlags : uint32_t {
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
     kItemAltKey = 0x40,    // the item's key comes from ItCliItemGetCollectionKeyAlt, not from ItCliItemGetCollectionKey
-    kItemNotPlain = 0x80,  // makes ItCliItemIsPlain return false, and nothing else
+    kItemNotPlain = 0x80,  // set by the server; only ItCliItemIsPlain reads it
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
     kItemTakesSuffix = 0x400,
@@ -114,24 +121,27 @@ struct ConstItemType {
     uint32_t traits = 0;
 };
 ConstItemType ConstItemGetType(uint32_t type);              // accepts any number
-bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // `wanted` may also stand for all types with a trait
+bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // `wanted` may also be a kItemTypeAny...
 
-// The kinds of materials.
+// Crafting materials.
 constexpr uint32_t kConstMaterials = 41;
 struct ConstMaterial {
+    enum Flags : uint32_t { kCommon = 1, kNeverStored = 2 };  // kNeverStored: has no cell in the material storage
+
     TextId name;
-    uint32_t group;     // bits: 1 is a common material, 2 one that has no cell in the material storage
-    uint32_t position;  // of its cell there
+    uint32_t flags;
+    uint32_t position;  // of the material's cell in the storage
 };
-const ConstMaterial& ConstItemGetKindEntry(uint32_t kind);
+const ConstMaterial& ConstItemGetKindEntry(uint32_t material);
 
 constexpr uint32_t kConstNameParts = 549, kConstRemarks = 354;
 TextId ConstItemGetNamePartText(uint32_t part);  // may be kTextNone
 TextId ConstItemGetRemark(uint32_t remark);
 
 constexpr uint32_t kConstBooks = 33, kBookNone = kConstBooks;
+enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };  // how a book shows its pages
 struct ConstBook {
-    static constexpr uint32_t kNoPages = 4;
+    enum Flags : uint32_t { kHasAction = 2 };  // its left pages have a button for ItCliBookAction
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
         int32_t itemKey;  // ItCliItemGetCollectionKey of the item that fills the page; -1: the page is only text
@@ -141,8 +151,8 @@ struct ConstBook {
     };
 
     uint32_t id = 0;
-    uint32_t pageKind = kNoPages;  // BkKind
-    uint32_t flags = 0;            // 2: its left pages have a button for ItCliBookAction
+    uint32_t pageKind = kBkKinds;  // BkKind; kBkKinds: the book can't be opened
+    uint32_t flags = 0;
     TextId contents = kTextNone;
     uint32_t picture = 0;
     std::vector<Page> pages;
@@ -152,7 +162,7 @@ const ConstBook& ConstBookGet(uint32_t book);
 constexpr uint32_t kConstRecipes = 1513, kRecipeNone = kConstRecipes;
 struct ConstRecipe {
     struct Component {
-        uint32_t kind, quantity;
+        uint32_t material, quantity;
     };
     uint32_t gold = 0;
     uint32_t secondCost = 0;  // besides the gold; in the file, but nothing reads it
@@ -164,7 +174,8 @@ struct ConstStartItem {
     uint32_t model = 0;  // 0: none
     uint32_t tint = 0;   // how it takes dyes
 };
-// `campaign` is 1 to 5, and `slot` 0 to 5: chest, legs, feet, hands, and two more that aren't used yet.
+// `campaign` is 1 to 5. `slot` is 0 for the chest, 1 for the legs, 2 for the feet and 3 for the hands. The table has
+// room for two more.
 ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot);
 
 constexpr uint32_t kConstPvpItems = 340, kConstPvpUpgrades = 390;

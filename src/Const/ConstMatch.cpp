@@ -44,13 +44,15 @@ const Share& ShareOf(uint32_t profession) {
     return *share;
 }
 
+enum class Pool { kCommon, kElite };
+
 // Returns the seed for drawing from one pool. The deck's generator first gives the seeds of all common pools, then
 // those of the elite pools.
-uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
+uint32_t PoolSeed(uint32_t seed, const Share& share, Pool pool) {
     RandomPm generator;
     RandomSeed(generator, seed);
     size_t earlierSeeds = size_t(&share - kShares);
-    if (isElite) earlierSeeds += std::size(kShares);
+    if (pool == Pool::kElite) earlierSeeds += std::size(kShares);
     for (size_t i = 0; i < earlierSeeds; ++i) RandomNext(generator);
     return RandomNext(generator);
 }
@@ -64,11 +66,11 @@ void DrawCommon(Skills& deck, uint32_t seed, uint32_t size, const Share& share) 
             --count;
         }
     const Pools& pools = s_skillPools[share.profession];
-    ConstSealedDeckDraw(deck, pools.common, pools.pickA, pools.pickB, PoolSeed(seed, share, false), count);
+    ConstSealedDeckDraw(deck, pools.common, pools.pickA, pools.pickB, PoolSeed(seed, share, Pool::kCommon), count);
 }
 
 void DrawElite(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
-    ConstSealedDeckDraw(deck, s_skillPools[share.profession].elite, {}, {}, PoolSeed(seed, share, true),
+    ConstSealedDeckDraw(deck, s_skillPools[share.profession].elite, {}, {}, PoolSeed(seed, share, Pool::kElite),
                         int32_t(ConstSealedDeckExclusiveCount(size, share.profession)));
 }
 

@@ -9,13 +9,13 @@ constexpr uint32_t kConstPrizeTexts = 32;
 TextId ConstTournamentGet(uint32_t index);  // what a prize consists of
 
 struct ConstTournamentProgress {
-    uint32_t count;
+    uint32_t count;    // of rounds
     uint32_t format;   // 0 to 4 name a stage, such as the final; above, the text only counts the rounds
     uint32_t current;  // 0: before the first round
 };
 CodedString ConstTournamentFormatRound(const ConstTournamentProgress& progress);  // such as "round 2 of 5"
 
-// Texts about observed matches, which nothing shows yet.
+// Texts about observed matches. Nothing shows them.
 constexpr uint32_t kConstObserveTexts = 10;
 TextId ConstObserveGetText(uint32_t index);
 TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most

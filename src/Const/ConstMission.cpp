@@ -13,7 +13,7 @@ static bool ConstRead(ConstCell& cell, FileName& name) {
 
 namespace {
 
-constexpr uint32_t kRegions = 28, kCredits = 209;
+constexpr uint32_t kRegions = 28;
 
 ConstTable<MapRecord> s_maps(ConstFile::kMaps, kConstMaps,
                              {{"campaign", &MapRecord::campaign, kConstChapters},
@@ -75,10 +75,6 @@ const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Xy cell) {
     return found ? found->file.text : nullptr;
 }
 
-ConstTable<ConstCredit> s_credits(ConstFile::kCredits, kCredits,
-                                  {{"campaign", &ConstCredit::campaign, kConstChapters},
-                                   {"texts", &ConstCredit::texts}});
-
 }  // namespace
 
 const MapRecord& ConstMissionGet(uint32_t map) { return s_maps[map]; }
@@ -108,11 +104,3 @@ const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstAt(kWorlds, 
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 0, cell); }
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 1, cell); }
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 2, cell); }
-
-const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor) {
-    while (cursor < kCredits) {
-        const uint32_t row = cursor++;
-        if (s_credits.IsInFile(row) && s_credits[row].campaign == campaign) return &s_credits[row];
-    }
-    return nullptr;
-}

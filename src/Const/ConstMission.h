@@ -23,7 +23,7 @@ enum MapType : uint32_t {  // those of the 22 types that have rules of their own
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
-// Whether the map lies outside the towns, and isn't for matches between players.
+// Whether parties explore the map and fight its inhabitants. This includes missions and dungeons.
 constexpr bool MapTypeIsField(uint32_t type) {
     return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
 }
@@ -31,9 +31,10 @@ constexpr bool MapTypeIsField(uint32_t type) {
 enum MapFlags : uint32_t {
     kMapHasNoPartyMarkers = 0x10,
     kMapOpensByQuest = 0x100,
-    kMapIsNotRemembered = 0x400,   // a character's summary keeps the previous map
-    kMapMirrorsFigures = 0x20000,  // the water reflects characters; only hostile targets show the colour of their side
-    kMapIsPvp = 0x40000,           // players fight each other
+    kMapIsNotRemembered = 0x400,  // a character's summary keeps the previous map
+    // Has two effects: the water reflects characters, and only hostile targets show the colour of their side.
+    kMapMirrorsFigures = 0x20000,
+    kMapIsPvp = 0x40000,  // players fight each other
     kMapHasNoPartySearch = 0x80000,
     kMapShowsParent = 0x8000000,  // the world map describes the parent map instead
     kMapCanBeCleared = 0x10000000,
@@ -46,7 +47,7 @@ enum RegionKind : uint32_t {  // named after the campaigns that take place there
     kRegionOfSecondCampaign = 2,
     kRegionOfArenas = 3,
     kRegionOfThirdCampaign = 4,
-    kRegionRestOfThirdCampaign = 5,  // the rest of the third campaign
+    kRegionRestOfThirdCampaign = 5,
     kConstRegionKinds = 6,
 };
 
@@ -63,7 +64,7 @@ struct MapRecord {
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
     uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
-    // `placesForPlayers` is the number of places that heroes and henchmen can't take. `partyLimit` isn't used yet.
+    // `placesForPlayers` is the number of places that heroes and henchmen can't take. Nothing reads `partyLimit`.
     uint32_t smallestParty = 1, largestParty = 8, placesForPlayers = 1, partyLimit = 8;
     // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
     // name appears only when the holder is known.
@@ -90,12 +91,12 @@ const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign);
 
 // A world map is made of tiles, in three levels of detail.
 constexpr uint32_t kConstWorlds = 8, kConstWorldLevels = 3;
-struct ConstWorld {  // only `gridSizes` is used so far
+struct ConstWorld {  // the game only reads `gridSizes`
     struct Xy {
         uint32_t x, y;
     };
     uint32_t campaign;
-    Xy gridSizes[kConstWorldLevels];  // columns and rows
+    Xy gridSizes[kConstWorldLevels];  // how many columns and rows of tiles each level has
     Xy origin, size;
     uint32_t tileSize = 512;
 };
@@ -104,10 +105,3 @@ const ConstWorld& ConstWorldGetRegion(uint32_t world);  // a whole world map, no
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Xy cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Xy cell);
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Xy cell);
-
-// Returns the campaign's next credit; null: no more. `cursor` begins at 0.
-struct ConstCredit {
-    uint32_t campaign = 0;
-    std::array<TextId, 4> texts = {kTextNone, kTextNone, kTextNone, kTextNone};
-};
-const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor);

@@ -2,6 +2,8 @@
 // defaults.
 //
 //     ConstTable<Glow> s_glows(ConstFile::kGlows, 11, {{"color", &Glow::color}, {"team", &Glow::team, kTeams}});
+//
+// If the row's type has a member `id`, the table sets it to the row's index.
 #pragma once
 
 #include <algorithm>
@@ -27,7 +29,7 @@ class ConstCell {
 public:
     static constexpr int64_t kNoLimit = std::numeric_limits<int64_t>::max();
 
-    explicit ConstCell(std::string_view text, int64_t end = kNoLimit) : m_rest(text), m_limit(end) {}
+    explicit ConstCell(std::string_view text, int64_t limit = kNoLimit) : m_rest(text), m_limit(limit) {}
 
     bool IsAtEnd() const { return m_rest.find_first_not_of(' ') == m_rest.npos; }
     template <class... Values>
@@ -43,7 +45,10 @@ private:
     template <class T>
     bool ReadOne(T& value) {
         if constexpr (std::is_enum_v<T>) {
-            return ReadOne(reinterpret_cast<std::underlying_type_t<T>&>(value));
+            std::underlying_type_t<T> number;
+            if (!ReadOne(number)) return false;
+            value = T(number);
+            return true;
         } else if constexpr (std::is_integral_v<T>) {
             int64_t number;
             if (!ReadInteger(std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), number)) return false;
@@ -88,7 +93,7 @@ protected:
     std::set<uint32_t> m_given;  // the indexes of the rows that the file has
 
 private:
-    void ForgetFile();
+    void ForgetFile();  // gives all rows their defaults again
     // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
@@ -100,11 +105,11 @@ template <class Row>
 class ConstTable final : public ConstTableBase {
 public:
     struct Column {
-        // The column's numbers must be below `end`. If they are indexes into another table, pass that table's size.
+        // The column's numbers must be below `limit`. If they are indexes into another table, pass that table's size.
         template <class T, class Owner>
-        Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoLimit)
+        Column(std::string_view itsName, T Owner::*field, int64_t limit = ConstCell::kNoLimit)
             : name(itsName), read([=](Row& row, std::string_view text) {
-                  ConstCell cell(text, end);
+                  ConstCell cell(text, limit);
                   return cell.Read(row.*field) && cell.IsAtEnd();
               }) {}
 

@@ -1,6 +1,7 @@
 #include "Ui/Controls/UiCredits.h"
 
-#include "Const/ConstMission.h"
+#include "Const/ConstChar.h"
+#include "Const/ConstCredit.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlText.h"

@@ -5,8 +5,6 @@
 #include "Engine/Controls/CtlImg.h"
 #include "Ui/Game/Common/GmParts.h"
 
-enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };
-
 struct BkPageInfo {
     CodedString Title() const;  // may be null
     bool HasRemovableItem() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }

@@ -112,7 +112,6 @@ class BkLeftPage : public BkPage {
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
     }
     bool OnMessage(uint32_t, void* data, void*) override {
-        constexpr uint32_t kHasAction = 0x2;  // in ConstBook::flags
         const BkContext& book = BkContextGet();
         m_page = BkShowPage.Read(data);
         const BkPageInfo info = book.GetPage(m_page);
@@ -126,7 +125,7 @@ class BkLeftPage : public BkPage {
             BkSetImage(Get(kPicture), image);
         }
         FrameShow(Get(kTake), info.HasRemovableItem());
-        FrameShow(Get(kAction), book.type->flags & kHasAction);
+        FrameShow(Get(kAction), book.type->flags & ConstBook::kHasAction);
         FrameEnable(Get(kAction), MsCliGetInstanceType() == kInstanceTown);
         Rearrange();
         return true;

@@ -96,8 +96,7 @@ class Unlock : public ItemTip {
 };
 class Kind : public ItemTip {
     void Describe() override {
-        constexpr uint32_t kGroupIsCommon = 1;
-        const bool isCommon = ConstItemGetKindEntry(m_tip.item).group & kGroupIsCommon;
+        const bool isCommon = ConstItemGetKindEntry(m_tip.item).flags & ConstMaterial::kCommon;
         Show({ItCliItemKindGetName(m_tip.item), TextEncodeId(isCommon ? kTextCommonMaterial : kTextRareMaterial)});
     }
 };

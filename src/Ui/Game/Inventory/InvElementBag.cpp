@@ -16,8 +16,7 @@ constexpr CtlMessage<void(uint32_t)> CellSetItem{66};
 constexpr uint32_t kCellDragEnded = 9;
 
 bool HasCell(uint32_t kind) {
-    constexpr uint32_t kNeverStored = 0x2;
-    return kind < kConstMaterials && !(ConstItemGetKindEntry(kind).group & kNeverStored);
+    return kind < kConstMaterials && !(ConstItemGetKindEntry(kind).flags & ConstMaterial::kNeverStored);
 }
 
 class InvElementSlot : public UiWindow {
