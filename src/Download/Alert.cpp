@@ -12,8 +12,14 @@ class AlertDialog final : public DnDialog {
 public:
     AlertDialog(const char* message, const char* question, uint32_t page) : m_page(page) {
         if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), 600, 200, true)) return;
-        auto text = [](const char* words, int32_t top, int32_t bottom) -> DnControl {
-            return {.kind = DnKind::kText, .place = {16, top, 584, bottom}, .text = words, .textFlags = kTextWrap};
+        struct Rows {
+            int32_t top, bottom;
+        };
+        auto text = [](const char* words, Rows rows) -> DnControl {
+            return {.kind = DnKind::kText,
+                    .place = {16, rows.top, 584, rows.bottom},
+                    .text = words,
+                    .textFlags = kTextWrap};
         };
         auto button = [](int32_t left, uint32_t id, uint32_t words) -> DnControl {
             return {.kind = DnKind::kButton,
@@ -23,9 +29,9 @@ public:
                     .flags = kDnHoverable | (id == kYes ? uint32_t(kDnDefault) : 0),
                     .color = kDnPaper};
         };
-        auto link = [page](int32_t top, int32_t bottom) -> DnControl {
+        auto link = [page](Rows rows) -> DnControl {
             return {.kind = DnKind::kLink,
-                    .place = {16, top, 584, bottom},
+                    .place = {16, rows.top, 584, rows.bottom},
                     .id = kLink,
                     .text = OsUrlBuild(page),
                     .flags = kDnWebLink,
@@ -33,10 +39,12 @@ public:
                     .otherColor = kDnLitLink};
         };
         if (question)
-            DnDialogAdd(*this, {text(message, 16, 96), text(question, 128, 144), button(220, kYes, kTxtYes),
-                                button(304, kNo, kTxtNo), link(96, 128)});
+            DnDialogAdd(*this,
+                        {text(message, {.top = 16, .bottom = 96}), text(question, {.top = 128, .bottom = 144}),
+                         button(220, kYes, kTxtYes), button(304, kNo, kTxtNo), link({.top = 96, .bottom = 128})});
         else
-            DnDialogAdd(*this, {text(message, 16, 128), button(262, kYes, kTxtAlertOk), link(128, 144)});
+            DnDialogAdd(*this, {text(message, {.top = 16, .bottom = 128}), button(262, kYes, kTxtAlertOk),
+                                link({.top = 128, .bottom = 144})});
     }
 
     void Command(uint32_t id) override {
@@ -59,6 +67,8 @@ private:
 
 }  // namespace
 
+// If a dialog has no window, OsWindowRun returns at once.
+
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
     if (!dialog.window) ExePrintFailure(std::string(message) + '\n' + OsUrlBuild(page));
@@ -67,6 +77,6 @@ void AlertShow(const char* message, uint32_t page) {
 
 bool AlertAsk(const char* message, const char* question, uint32_t page) {
     AlertDialog dialog(message, question, page);
-    OsWindowRun(dialog);  // if there is no window, this returns at once, and the answer is no
+    OsWindowRun(dialog);  // without a window, the answer is no
     return dialog.isYes;
 }

@@ -16,14 +16,14 @@ enum DnFetchFlags : uint32_t {
     kDnFetchInterruptible = 0x00001,  // DnCancelAll withdraws the request, and cinematics interrupt it
     kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackBarStopped had stopped it
     kDnFetchAlone = 0x00004,          // fetches only these files, not those that they depend on
-    kDnFetchLast = 0x00008,  // fetches these files after all others; only together with one of the "held" flags
+    kDnFetchLast = 0x00008,           // fetches these files after all others; only for interruptible requests
     kDnFetchFirst = 0x00010,
     kDnFetchEverything = 0x00020,    // everything that the servers have; the ids don't matter
-    kDnFetchInBackground = 0x10000,  // like kDnFetchInterruptible, but for files that the game isn't waiting for
+    kDnFetchInBackground = 0x10000,  // interruptible, too; for files that the game isn't waiting for
 };
 void DnRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags = 0);
 void DnFlushBatch();  // sends this frame's requests now
-void DnCancelAll();   // withdraws the held requests
+void DnCancelAll();   // withdraws the interruptible requests
 
 // What the game is doing decides how much of the computer and the connection the downloads may use.
 enum class DnMode : uint32_t { kStartup, kPreGame, kCreation, kLoading, kWorld };
@@ -34,7 +34,7 @@ bool DnPumpStore();  // only stores files that have arrived; returns whether a f
 void DnStartBackground();    // fetches what the game is likely to need later
 void DnRestartBackground();  // fetches only the files that are needed soonest, while a map is loading
 
-// Call these when a cinematic begins and ends: held requests pause in between.
+// Call these when a cinematic begins and ends: interruptible requests pause in between.
 void DnSuspendHeldRequests();
 void DnResumeHeldRequests();
 bool DnIsSuspended();
@@ -46,7 +46,7 @@ enum class DnWhen {
 };
 using DnDoneProc = void (*)();
 // Calls `procedure` once, as soon as `when` is reached. kIdle doesn't wait at all if every file has arrived before this
-// call, even if some aren't stored yet. Held requests that have been withdrawn or interrupted don't count, so their
+// call, even if some aren't stored yet. Requests that have been withdrawn or interrupted don't count, so their
 // files may be missing.
 void DnAddIdleCallback(DnDoneProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnDoneProc procedure);
@@ -59,7 +59,7 @@ enum DnTrackFlags : uint32_t {
 };
 void DnTrackBegin(uint32_t flags);
 void DnTrackEnd();
-bool DnIsRestricted();
+bool DnIsRestricted();  // whether kDnTrackPlayerWaits is set
 
 enum class DnPhase : uint32_t { kConnecting = 0, kDownloading = 2, kUnpacking = 3, kLoading = 4, kFailed = 5 };
 struct DnFigures {

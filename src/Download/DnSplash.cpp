@@ -173,7 +173,7 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
-    uint32_t m_lastDamagedMs = 0;      // when files were last found missing; 0: never
+    uint32_t m_lastDamagedMs = 0;      // when files last turned out to be damaged; 0: never
     bool m_isProgramRepeated = false;  // the program arrived damaged, and was requested again
 };
 

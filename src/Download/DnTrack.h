@@ -8,7 +8,7 @@
 
 void DnTrackStart(uint32_t flags);
 void DnTrackStop();
-void DnTrackRelease();  // ends kDnTrackBarStopped: the progress moves again
-bool DnTrackIsRestricted();
+void DnTrackRelease();       // ends kDnTrackBarStopped: the progress moves again
+bool DnTrackIsRestricted();  // whether kDnTrackPlayerWaits is set
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress);  // since DnTrackStart; 0 while there is no server
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress);

@@ -359,4 +359,4 @@ void DnAddPercentBar(DnDialog& dialog, const char* text) {
                          {.kind = DnKind::kPercentBar, .place = {28, 254, 484, 278}, .id = kBar}});
 }
 
-void DnSetBarValue(DnDialog& dialog, int32_t position) { DnDialogSetValue(dialog, kBar, position); }
+void DnSetBarValue(DnDialog& dialog, int32_t value) { DnDialogSetValue(dialog, kBar, value); }

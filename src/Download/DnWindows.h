@@ -32,5 +32,5 @@ constexpr int32_t kDnBarFull = 4096;
 void DnAddLogo(DnDialog& dialog);
 void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // the bar is full at kDnBarFull
 void DnAddPercentBar(DnDialog& dialog, const char* text);                         // the bar is full at 100
-void DnSetBarValue(DnDialog& dialog, int32_t position);
+void DnSetBarValue(DnDialog& dialog, int32_t value);  // up to kDnBarFull or 100, depending on the bar
 void DnAddBackground(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again

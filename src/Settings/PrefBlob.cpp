@@ -167,7 +167,8 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// If one of these flags is set in a window's entry, the Axis for this axis takes two bytes instead of four.
+// If one of these flags is set in a window's entry, its place and extent along this axis take two bytes instead of
+// four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
 // The edges of the screen to which a window keeps its distance. They are stored one bit lower than in PrefWindowFlags.
 constexpr uint8_t kStoredEdges = 0x1E;
@@ -302,8 +303,8 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows that get their default place after a blob of this version was read, because they changed in the next one. On
-// purpose, blobs of still earlier versions keep their places.
+// Windows that get their default place after a blob of this version was read, because they changed in the next one.
+// Windows from blobs of still earlier versions keep their places.
 constexpr struct {
     uint32_t version;
     uint32_t window;
@@ -335,8 +336,8 @@ void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob) {
     Array<uint8_t> current;
     if (!ByteCursorTake(cursor, version) || !PrefUpgradeBlob(scope, blob, current)) return;
     if (!ReadSections(scope, ByteCursor(current).subspan(sizeof version)) || scope != PrefScope::kAccount) return;
-    for (const auto& moved : kResetWindows)
-        if (moved.version == version) PrefAssignWindow(moved.window, PrefWindowGetDefault(moved.window));
+    for (const auto& reset : kResetWindows)
+        if (reset.version == version) PrefAssignWindow(reset.window, PrefWindowGetDefault(reset.window));
 }
 
 void PrefLoadAccount(std::span<const uint8_t> blob) { PrefReadBlob(PrefScope::kAccount, blob); }

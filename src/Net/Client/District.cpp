@@ -6,7 +6,7 @@
 
 namespace {
 
-// The group of each region. Players can meet if their regions belong to the same group.
+// Players can meet if their regions belong to the same group.
 constexpr int32_t kRegionGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
 constexpr int32_t kGroupOfAnyRegion = 0;  // kGcAnyRegion stands for all regions of this group
 

@@ -51,28 +51,34 @@ void SendHeartbeat() {
 }
 void OnHeartbeat(const EvtInfo&, const void*) { SendHeartbeat(); }
 
-void Lose(bool announces) {
-    if (!s_session) return;
-    bool wasLoggedIn = s_session->isLoggedIn;
+// Stops using the session. Returns whether an account was logged in.
+bool ForgetSession() {
+    if (!s_session) return false;
+    const bool wasLoggedIn = s_session->isLoggedIn;
     if (s_session->isReady) EvtTimerRemove(OnHeartbeat, s_session->id);
     s_session = nullptr;
-    if (!wasLoggedIn || !announces) return;
+    return wasLoggedIn;
+}
+
+void OnLost() {
+    const bool wasLoggedIn = ForgetSession();
+    if (!wasLoggedIn) return;
     LogPrintf(kLogTrace, "Login server connection lost");
     GcNotifyLoginState();
 }
 
 AuthSession::~AuthSession() {
-    if (s_session == this) Lose(false);
+    if (s_session == this) ForgetSession();
     if (conn) MsgConnDestroy(conn);
 }
 bool AuthSession::OnData(std::span<const uint8_t> data) {
     if (s_session != this) return false;
     if (MsgConnReceive(conn, data, 0)) return true;
-    Lose(true);
+    OnLost();
     return false;
 }
 void AuthSession::OnClosed() {
-    if (s_session == this) Lose(true);
+    if (s_session == this) OnLost();
 }
 
 bool OnConnect(UserWord, uint32_t refusal) {
@@ -149,7 +155,7 @@ int32_t GcAuthStatus(uint32_t& connection) {
 }
 
 void GcAuthDrop() {
-    Lose(false);
+    ForgetSession();
     GcConnCloseKind(GcServerKind::kLogin);
 }
 

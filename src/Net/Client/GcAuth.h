@@ -16,10 +16,10 @@ void GcStoreRegister();
 int32_t GcAuthStatus(uint32_t& connection);  // 0: ready, and `connection` gets its id; -1: connecting; or a GcError
 void GcAuthDrop();                           // closes the connection at once; the next request makes a new one
 
-uint32_t GcAuthGetNonce();        // a number from the server, for the proof of a password
-bool GcAuthWantsPlainPassword();  // whether the server wants the password itself, not only the proof
-uint32_t GcAuthGetClientLanguage();
-void GcAuthFinishLogin();  // called when the server has accepted a login
+uint32_t GcAuthGetNonce();           // a number from the server, for the proof of a password
+bool GcAuthWantsPlainPassword();     // whether the server wants the password itself, not only the proof
+uint32_t GcAuthGetClientLanguage();  // see GcAuthSetLanguage
+void GcAuthFinishLogin();            // call this when the server has accepted a login
 void GcAuthSendLogout();
 
 MsgConn* GcAuthGetConn();

@@ -28,8 +28,9 @@ bool s_hasCloseTimer = false;  // for CloseSockets
 bool s_limitsSilence = false;
 std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
-void SetEndReason(uint32_t status) {
-    if (s_endReason == 0) s_endReason = status;
+// Only the first reason counts.
+void SetEndReason(uint32_t reason) {
+    if (s_endReason == 0) s_endReason = reason;
 }
 
 void CloseSockets(const EvtInfo&, const void*) {
@@ -157,7 +158,7 @@ constexpr MsgRecvDef kReceives[] = {
 void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kReceives); }
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
-    // If there is a status, the attempt was given up while it was being made.
+    // If there is a reason already, the attempt was given up while it was being made.
     if (s_endReason == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
     if (!GcGetGameConn() && socket) SocketShutdown(socket);
     GcGameSetSilenceLimited(true);

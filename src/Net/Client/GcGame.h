@@ -12,6 +12,5 @@ using GameSends = SendTable<S<8>,         // the client leaves
 
 void GcGameRegister();  // these messages don't belong to a service, so GameMsgRegister leaves them out
 
-// Sets whether the client is waiting for the server. While it waits, the connection counts as lost after a minute of
-// silence. A new connection begins in this state.
+// Sets whether the connection counts as lost when the server has been silent for a minute. A new connection does.
 void GcGameSetSilenceLimited(bool isLimited);

@@ -52,7 +52,7 @@ uint32_t GcMotdGetCrc() {
         const void* data = FileGetData(s_file, size);
         s_crc = CrcCompute(0, data, size);
         FileReleaseData(s_file, data);
-        GcMotdCloseFile();  // closes the file
+        GcMotdCloseFile();
     }
     return s_crc;
 }

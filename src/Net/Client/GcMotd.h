@@ -5,11 +5,12 @@
 
 #include "Base/rtl/Array.h"
 
+// The file with the stored message. It stays open until GcMotdGetCrc has read it.
 void GcMotdOpenFile();
 void GcMotdCloseFile();
 uint32_t GcMotdGetCrc();  // of the stored message; 0: there is none
 
-// Receives a message in pieces. An empty piece ends it.
+// Receives a message in pieces, and stores it. An empty piece ends the message.
 class GcMotd {
 public:
     void AddOrFinish(std::span<const uint8_t> piece);

@@ -7,8 +7,8 @@
 
 class GcSession {
 public:
-    virtual ~GcSession() = default;                          // called after the game has handled what OnClosed posted
-    virtual bool OnData(std::span<const uint8_t> data) = 0;  // false: close the connection
+    virtual ~GcSession() = default;  // called after the game has handled what OnClosed posted
+    virtual bool OnData(std::span<const uint8_t> received) = 0;  // false: close the connection
     virtual void OnClosed() = 0;
 };
 

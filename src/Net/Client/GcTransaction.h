@@ -20,7 +20,7 @@ public:
     // Returns the state of the connection that the request needs: 0 if it is ready, -1 to wait, or a GcError.
     virtual int32_t GetConnStatus(uint32_t& connection);
     virtual void Send() = 0;
-    virtual void ApplyAndPostResult() = 0;  // posts the result
+    virtual void ApplyAndPostResult() = 0;
 
     Link<GcTransaction> link;
     const GcRequest kind;

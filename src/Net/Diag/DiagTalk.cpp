@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr uint32_t kPatienceMs = 10000;     // for one look-up, or for all calls together
+constexpr uint32_t kPatienceMs = 10000;     // for one look-up, or for all connections together
 constexpr size_t kLongestAnswer = 1 << 16;  // in bytes; no honest server sends more
 
-// The state of the look-up or call that is running; there is only one at a time. The threads that report its results
-// change it under s_lock.
+// The state of the DiagLookUp or DiagTalk that is running; there is only one at a time. The threads that report its
+// results change it under s_lock.
 std::mutex s_lock;
 std::condition_variable s_change;
 
@@ -18,7 +18,7 @@ std::vector<SocketAddress>* s_addresses;
 bool s_isLookingUp;
 
 std::vector<DiagConnection>* s_connections;
-std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
+std::vector<ExeSocket*> s_sockets;  // by connection; null: not connected
 size_t s_openConnections;
 bool s_wantsAnswer;
 
@@ -40,7 +40,7 @@ void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* ad
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     std::lock_guard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
-    size_t index = owner;  // the call's index, which the socket keeps as its owner
+    size_t index = owner;  // the connection's index, which the socket keeps as its owner
     DiagConnection& connection = (*s_connections)[index];
     switch (code) {
         case SocketCode::kConnected:

@@ -14,7 +14,7 @@ struct DiagConnection {
     bool isConnected = false;
     std::string answer;  // everything that arrived until the connection ended, up to a limit
 };
-// Connects to all hosts at the same time, and sends each one the request. Without a request, a call ends when it is
-// connected.
+// Connects to all hosts at the same time, and sends each one the request. Without a request, a connection is closed as
+// soon as it is made.
 void DiagTalk(std::vector<DiagConnection>& connections, const std::string& request,
               const std::atomic<bool>& isCancelled);

@@ -16,7 +16,7 @@ enum class DnBloatKind : uint32_t {
 };
 using DnBloatBytes = std::span<const uint8_t>;
 
-// Expands a file into `out`. A procedure that stores the expanded file itself, in streams of its own, leaves `out`
+// Expands a file into `out`. An expander that stores the expanded file itself, in streams of its own, leaves `out`
 // empty. If the caller passes a `job`, each call does one step, and `*job` is null again after the last one. Returns
 // false if the data is corrupt.
 using DnBloatJob = void*;

@@ -148,7 +148,7 @@ Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
     return files;
 }
 
-// Finds the files of a request. Returns false if the dependency list hasn't been loaded yet.
+// Adds the files that a request needs. Returns false if the dependency list hasn't been loaded yet.
 bool TryToAddFiles(Request& request) {
     if (request.hasAllFiles) return true;
     if (!s_client.isListLoaded) return false;
@@ -178,7 +178,7 @@ void SendRequests() {
             uint32_t olderId, index;
             if (FcArchiveCheckFile(request->Group(), *item, olderId) != FcFileState::kMissing) continue;
             if (FindInFlight(item->fileId, index)) continue;
-            // Without room, the other requests can't send anything, either. But they are still expanded.
+            // Without room, the other requests can't send anything, either. But their files are still looked up.
             const bool hasRoomForBatch = inFlight + kMaxBatch <= kMaxInFlight;
             if (inFlight == kMaxInFlight || (batch.IsEmpty() && !hasRoomForBatch)) break;
             item->olderId = item->isRepeated ? 0 : olderId;

@@ -45,17 +45,16 @@ FcStatus FcGetRequestStatus(uint32_t request);        // `request` 0: all reques
 bool FcHasUrgentRequests();                           // of all threads
 FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the program's file id is known
 
-// The counts begin at FcStart. A file counts as created when a request finds it missing, as finished when its bytes
-// have arrived, and as destroyed when it is stored or no longer wanted.
+// The counts of files begin at FcStart.
 struct FcProgress {
-    uint32_t currentFileReceived;  // the received part of the current file
-    uint32_t currentFileSize;      // the size of the current file
-    uint32_t arrivedFiles;
-    uint32_t arrivedWithoutTransfer;  // finished files that an earlier run had fetched, or that were cancelled
-    uint32_t doneFiles;
-    uint32_t neededFiles;
-    uint64_t totalReceived;
-    bool mayGrow;  // there may be more files, because some requests don't know all their files yet
+    uint32_t currentFileReceived;     // the received part of the current file
+    uint32_t currentFileSize;         // the size of the current file
+    uint32_t arrivedFiles;            // files whose bytes have arrived; some may not be stored yet
+    uint32_t arrivedWithoutTransfer;  // those of them that an earlier run had fetched, or that were cancelled
+    uint32_t doneFiles;               // files that are stored, or no longer wanted
+    uint32_t neededFiles;             // files that requests have found missing, also those that have arrived since
+    uint64_t totalReceived;           // in bytes
+    bool mayGrow;                     // there may be more files, because some requests don't know all their files yet
 };
 FcStatus FcGetProgress(FcProgress& progress);
 
@@ -64,10 +63,10 @@ bool FcPumpMainThread();
 
 // How much of the computer and the connection the downloads may use.
 struct FcTransferMode {
-    uint32_t
-        minUnpackedGroup;  // the lowest group whose files are unpacked at once; the archive keeps the others packed
-    bool sparesComputer;   // only light work, in small steps
-    bool sparesLine;       // leaves the connection to the game's own messages
+    // The lowest group whose files are unpacked at once. The archive keeps the others packed.
+    uint32_t minUnpackedGroup;
+    bool sparesComputer;  // only light work, in small steps
+    bool sparesLine;      // leaves the connection to the game's own messages
 };
 void FcSetTransferMode(const FcTransferMode& mode);
 

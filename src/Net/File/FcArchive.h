@@ -18,7 +18,8 @@ enum class FcFileState {
 };
 // `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
-bool FcArchiveCanRetry(FcVersion version);  // the file kept arriving damaged, but may still arrive intact
+// Whether the file is missing because it kept arriving damaged. A new request may succeed.
+bool FcArchiveCanRetry(FcVersion version);
 // Call this when the file is no longer wanted. If it has already arrived, it is stored all the same.
 void FcArchiveStopExpecting(uint32_t fileId);
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);

@@ -35,8 +35,8 @@ public:
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also tells the server how many unconfirmed bytes it may send
     void OnSequenceAnswered();      // call this when the server has answered our latest sequence number
-    // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
-    // its window, or if no more files are expected (`isLast`).
+    // Received bytes are confirmed together with the next request. ConfirmIfNeeded does it earlier if the server has
+    // used up its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }
     void ConfirmIfNeeded(bool isLast);
 

@@ -55,12 +55,11 @@ struct FcFailureLimit {
 // Counts the failures with one file.
 class FcFileFailures {
 public:
-    // Returns true if the file counts as missing now. Further failures lengthen the pause.
+    // Returns true if the file counts as missing from now on. After further failures, it does so for longer.
     bool Add(const FcFailureLimit& limit, uint32_t now);
-    bool HasGivenUp(uint32_t now) const {
-        return now - m_givenUpAtMs < m_givenUpForMs;
-    }  // whether the file counts as missing
-    // false: the file counts as missing for the rest of the run
+    // Whether the file counts as missing at this time.
+    bool HasGivenUp(uint32_t now) const { return now - m_givenUpAtMs < m_givenUpForMs; }
+    // False: the file counts as missing for the rest of the run.
     bool MayRecover() const { return m_givenUpForMs != UINT32_MAX; }
 
 private:

@@ -21,8 +21,8 @@ struct FcMessage {
 class FcStream {
 public:
     enum class Event {
-        kNeedsMore,  // pass the remaining bytes again, followed by newer ones
-        kSequenceAnswered,
+        kNeedsMore,         // pass the remaining bytes again, followed by newer ones
+        kSequenceAnswered,  // the server has answered our latest sequence number
         kMessage,
         kBroken,
     };

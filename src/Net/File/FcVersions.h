@@ -11,8 +11,8 @@ bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version);
 uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion version);
 // Names a version that has just been stored, and removes the older one.
 void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version);
-void FcVersionRestoreOld(ExeFileArchive* archive,
-                         FcVersion version);  // goes back to the older version, if there is one
+// Removes a version, and goes back to the older one if there is one.
+void FcVersionRestoreOld(ExeFileArchive* archive, FcVersion version);
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsSetOutdatedAside(ExeFileArchive* archive);

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kIntervalMs = 512;   // in ms; a power of 2
-constexpr uint32_t kLookBackMs = 4096;  // in ms
+constexpr uint32_t kIntervalMs = 512;   // a power of 2
+constexpr uint32_t kLookBackMs = 4096;  // how far back the measured traffic begins
 
 OsCriticalSection s_lock;
 MsgRate s_rates[2];

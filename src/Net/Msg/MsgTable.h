@@ -89,7 +89,7 @@ struct Times {
     static void Write(uint8_t* slot, Type values) { memcpy(slot, values.data(), kSize); }
 };
 
-// A fixed number of bytes.
+// Exactly N bytes. For a number of bytes that varies, use Bytes.
 template <uint32_t N, uint32_t Kind = kMsgCodeBlob>
 struct FixedBytes {
     using Type = std::span<const uint8_t, N>;
