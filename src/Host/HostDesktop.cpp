@@ -31,10 +31,10 @@ std::vector<long> GetProperty(const XWindow& window, const char* name) {
     constexpr long kMost = 64;
     Atom type;
     int format = 0;
-    unsigned long count = 0, left;
+    unsigned long count = 0, bytesAfter;
     unsigned char* data = nullptr;
     XGetWindowProperty(window.display, window.id, XInternAtom(window.display, name, False), 0, kMost, False,
-                       AnyPropertyType, &type, &format, &count, &left, &data);
+                       AnyPropertyType, &type, &format, &count, &bytesAfter, &data);
     const auto* first = reinterpret_cast<const long*>(data);
     std::vector<long> numbers;
     if (format == 32) numbers.assign(first, first + count);  // Xlib stores each 32-bit number in a long

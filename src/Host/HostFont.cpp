@@ -188,11 +188,11 @@ void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& cl
     int32_t baseline = y + HostFontAscent(font);
     uint32_t opacity = color >> 24;
     while (!text.empty()) {
-        const int32_t place = int32_t(std::lround(x * kSteps));  // in steps
-        const int32_t step = place & (kSteps - 1);               // within the pixel
+        const int32_t xInSteps = int32_t(std::lround(x * kSteps));
+        const int32_t step = xInSteps & (kSteps - 1);  // within the pixel
         const Glyph& glyph = font->GlyphOf(Next(text), step);
         x += glyph.advance;
-        int32_t glyphX = (place - step) / kSteps + glyph.left, glyphY = baseline - glyph.top;
+        int32_t glyphX = (xInSteps - step) / kSteps + glyph.left, glyphY = baseline - glyph.top;
         for (int32_t row = std::max(glyphY, top); row < std::min(glyphY + glyph.height, bottom); ++row) {
             // Moved left by glyphX, so that the surface's columns are its indices.
             const uint8_t* coverage = glyph.coverage.data() + (row - glyphY) * glyph.width - glyphX;

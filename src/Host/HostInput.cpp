@@ -118,13 +118,13 @@ uint32_t FromSdl(int modifiers) {
 
 void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     s_modifiers = FromSdl(event.keysym.mod);
-    const uint16_t place = KeyOf(event.keysym.scancode);
-    if (!place) return;
-    const uint16_t key = HostKeyboardRemappedKey(place);  // another one if the user has swapped keys
+    const uint16_t physicalKey = KeyOf(event.keysym.scancode);
+    if (!physicalKey) return;
+    const uint16_t key = HostKeyboardRemappedKey(physicalKey);  // another one if the user has swapped keys
     bool isDown = event.type == SDL_KEYDOWN;
     s_keysDown[key] = isDown;
     s_isRepeat = event.repeat;
-    s_isKeyTaken = HostImeTakesKey(place, s_modifiers, isDown);
+    s_isKeyTaken = HostImeTakesKey(physicalKey, s_modifiers, isDown);
     if (s_isKeyTaken) return;
     Put(isDown ? HostInputKind::kKeyDown : HostInputKind::kKeyUp, window, 0, 0, key);
     s_records.back().input.isRepeat = s_isRepeat;
@@ -138,7 +138,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         default:
             // While SDL's text input is off, SDL sends no text, so this adds the key's own. An edit box may need it:
             // the previous key can open one, although the program hasn't handled that key yet.
-            if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
+            if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(physicalKey, s_modifiers).c_str());
     }
 }
 

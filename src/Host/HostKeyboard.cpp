@@ -104,8 +104,8 @@ std::optional<bool> HostAskKeyboard(uint16_t key) {
     };
     // Looks at all keys, because users can give a key's function to another one.
     constexpr uint16_t kKeyLimit = 2 * kHostKeyExtended;  // plain and extended keys
-    for (uint16_t place = 0; place < kKeyLimit; ++place)
-        if (const auto code = CodeOf(place); code && isDown(*code) && HostKeyboardRemappedKey(place) == key)
+    for (uint16_t physicalKey = 0; physicalKey < kKeyLimit; ++physicalKey)
+        if (const auto code = CodeOf(physicalKey); code && isDown(*code) && HostKeyboardRemappedKey(physicalKey) == key)
             return true;
     return false;
 }

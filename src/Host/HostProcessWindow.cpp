@@ -15,10 +15,10 @@ using XMemory = std::unique_ptr<void, decltype([](void* memory) { XFree(memory);
 std::optional<unsigned long> GetNumber(Display* display, Window window, const char* property) {
     Atom type;
     int format;
-    unsigned long count = 0, left;
+    unsigned long count = 0, bytesAfter;
     unsigned char* data = nullptr;
     XGetWindowProperty(display, window, XInternAtom(display, property, False), 0, 1, False, AnyPropertyType, &type,
-                       &format, &count, &left, &data);
+                       &format, &count, &bytesAfter, &data);
     XMemory owner(data);
     if (count == 0 || format != 32) return {};
     return *reinterpret_cast<unsigned long*>(data);  // Xlib stores each 32-bit number in a long

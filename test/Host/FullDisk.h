@@ -17,7 +17,7 @@ public:
     }
 
     // From now on, writing more kills the process, without a core dump.
-    static void Kills() {
+    static void KillOnOverflow() {
         const rlimit none = {};
         setrlimit(RLIMIT_CORE, &none);
         signal(SIGXFSZ, SIG_DFL);

@@ -27,7 +27,7 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
     for (const bool isKilled : {false, true}) {
         auto replace = [&] {
             FullDisk disk(1000);
-            if (isKilled) disk.Kills();
+            if (isKilled) disk.KillOnOverflow();
             _exit(HostFileReplace(path, data) != kHostOk);
         };
         if (isKilled)

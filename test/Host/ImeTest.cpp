@@ -138,7 +138,7 @@ private:
 
 // The input method is ready after three answers: one to the greeting, one with the program's input context, and one
 // with the method's name.
-constexpr int kKnown = 3;
+constexpr int kAnswersUntilReady = 3;
 
 HostWindow* OpenWindow() {
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
@@ -149,7 +149,7 @@ HostWindow* OpenWindow() {
 TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
     Screen screen;
     const std::string line(60, 'a');
-    for (int answers : {0, 2, kKnown}) {
+    for (int answers : {0, 2, kAnswersUntilReady}) {
         const HangingDaemon daemon(answers);
         HostWindow* window = OpenWindow();
         screen.Use("type --delay 1 " + line);
@@ -166,7 +166,7 @@ TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
 TEST(InputMethod, ThatAnswersLateStillGetsLaterKeys) {
     Screen screen;
     for (bool isNamedInTime : {true, false}) {
-        const int inTime = isNamedInTime ? kKnown : kKnown - 1;
+        const int inTime = isNamedInTime ? kAnswersUntilReady : kAnswersUntilReady - 1;
         HangingDaemon daemon(inTime);
         HostWindow* window = OpenWindow();
         screen.Use("key a");

@@ -40,7 +40,7 @@ public:
     void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
     // Changes the screen as the desktop's settings do: Arrange("--output screen --mode 800x600").
     void Arrange(const std::string& changes) { waitpid(Start("xrandr " + changes), nullptr, 0); }
-    void StartManaging() {
+    void PretendWindowManager() {
         waitpid(Start("xprop -root -f _NET_SUPPORTING_WM_CHECK 32x -set _NET_SUPPORTING_WM_CHECK 1"), nullptr, 0);
     }
     // Sets a window's state as a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").

@@ -127,7 +127,7 @@ TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     screen.Arrange("--newmode 800x600 1 800 800 800 800 600 600 600 600");
     screen.Arrange("--addmode screen 800x600");
     screen.Arrange("--output screen --mode 800x600");
-    screen.StartManaging();
+    screen.PretendWindowManager();
     screen.SetState("Test", "_NET_WM_STATE_FULLSCREEN");
     screen.Use("search --name Test windowsize --sync 800 600 windowmove --sync 0 0");
     Await(Kind::kResized);
@@ -158,18 +158,18 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     Await(Kind::kExposed);
     std::string steps;
     for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several moves within a millisecond
-    // If `tellsPlaces`, the mouse reports places instead of movements, as on a remote desktop.
-    for (bool tellsPlaces : {false, true}) {
+    // If `reportsPlaces`, the mouse reports places instead of movements, as on a remote desktop.
+    for (bool reportsPlaces : {false, true}) {
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
         HostMouseLock(window);
         for (int i = 1; i <= 10; ++i) {  // the mouse goes far beyond the window
             const std::string place = std::to_string(200 + 40 * i) + " " + std::to_string(100 + 30 * i);
-            screen.Use((tellsPlaces ? "mousemove " + place + " " : steps) + "click 1");
+            screen.Use((reportsPlaces ? "mousemove " + place + " " : steps) + "click 1");
             const HostInput way = AwaitWay();
-            EXPECT_EQ(way.x, 40) << tellsPlaces << i;
-            EXPECT_EQ(way.y, 30) << tellsPlaces << i;
+            EXPECT_EQ(way.x, 40) << reportsPlaces << i;
+            EXPECT_EQ(way.y, 30) << reportsPlaces << i;
         }
         screen.Use("click 1 mousemove_relative 4 3 click 3");  // the mouse is still moving when it is unlocked
         Await(Kind::kMouseUp);
@@ -281,10 +281,10 @@ TEST(Keyboard, FollowsTheDesktopIfItSwapsKeys) {
         {"us -option altwin:swap_lalt_lwin", kOnAlt, kSuper},
         {"us -option altwin:swap_lalt_lwin", kOnSuper, kAlt},
     };
-    for (const auto& [layout, place, key] : cases) {
+    for (const auto& [layout, keycode, key] : cases) {
         screen.SetLayout(layout);
         for (bool isDown : {true, false}) {
-            screen.Use((isDown ? "keydown " : "keyup ") + std::string(place));
+            screen.Use((isDown ? "keydown " : "keyup ") + std::string(keycode));
             EXPECT_EQ(Await(isDown ? Kind::kKeyDown : Kind::kKeyUp).value, key) << layout;
             EXPECT_EQ(HostKeyIsDown(uint16_t(key)), isDown) << layout;
         }

@@ -96,9 +96,9 @@ public:
 
     void AddRef() override { ++m_references; }
     uint32_t Release() override {
-        uint32_t left = --m_references;
-        if (!left) delete this;
-        return left;
+        uint32_t remaining = --m_references;
+        if (!remaining) delete this;
+        return remaining;
     }
     DsListener* QueryListener() override { return Has(kDsPrimary) && Has(kDs3d) ? &m_listener : nullptr; }
     Ds3dBuffer* Query3d() override { return !Has(kDsPrimary) && Has(kDs3d) ? &m_deferred : nullptr; }

@@ -48,9 +48,9 @@ void D3DBuffer::Upload() {
     m_waitsForDraws = false;
     for (const Range& range : m_dirtyRanges) {
         GLsizeiptr size = range.end - range.start;
-        void* place = glMapBufferRange(GL_COPY_WRITE_BUFFER, range.start, size, access);
-        if (!place) continue;  // out of memory: this part keeps its old content
-        std::memcpy(place, m_waiting.get() + range.start, size_t(size));
+        void* mapped = glMapBufferRange(GL_COPY_WRITE_BUFFER, range.start, size, access);
+        if (!mapped) continue;  // out of memory: this part keeps its old content
+        std::memcpy(mapped, m_waiting.get() + range.start, size_t(size));
         glUnmapBuffer(GL_COPY_WRITE_BUFFER);
     }
     m_dirtyRanges.clear();

@@ -47,8 +47,8 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
     m_backBuffer = m_ownDepthBuffer = m_resolved = m_target = m_depth = {};
     for (D3DRef<D3DTexture>& texture : m_textures) texture = {};
     m_vertexBuffer = m_indices = {};
-    if (uint32_t left = D3DVideoMemory::GetCount())
-        LogPrintf(kLogNotice, "%u objects in video memory were not released before the reset", left);
+    if (uint32_t unreleased = D3DVideoMemory::GetCount())
+        LogPrintf(kLogNotice, "%u objects in video memory were not released before the reset", unreleased);
 
     m_parameters = parameters;
     if (!MakeBuffers(parameters)) return D3DERR_OUTOFVIDEOMEMORY;
@@ -64,10 +64,10 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
 }
 
 bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
-    GLint most = 0;
-    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    GLint maxSamples = 0;
+    glGetIntegerv(GL_MAX_SAMPLES, &maxSamples);
     const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // higher: how many samples
-    uint32_t samples = isMultisampled ? std::min(parameters.multisample, uint32_t(most)) : 0;
+    uint32_t samples = isMultisampled ? std::min(parameters.multisample, uint32_t(maxSamples)) : 0;
     uint32_t width = parameters.width, height = parameters.height;
     D3DRef<D3DTexture> picture;
     D3DResult result =

@@ -128,7 +128,7 @@ public:
         return false;
     }
 
-    size_t GetPlace() const { return m_at; }
+    size_t GetPosition() const { return m_at; }
 
 private:
     uint32_t Take() {
@@ -249,7 +249,7 @@ private:
 bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code) {
     Reader reader(words, code);
     if (reader.Read()) return true;
-    size_t at = std::min(reader.GetPlace(), words.size());
+    size_t at = std::min(reader.GetPosition(), words.size());
     LogPrintf(kLogProblem, "Shader refused at word %u of %u: 0x%08x", uint32_t(at), uint32_t(words.size()),
               at ? words[at - 1] : 0);
     return false;

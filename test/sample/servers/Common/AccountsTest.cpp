@@ -51,7 +51,7 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(InAProcess(load), 11);
     EXPECT_EQ(InAProcess([&] {
                   FullDisk disk(half);
-                  disk.Kills();
+                  disk.KillOnOverflow();
                   return save(3);
               }),
               -1);
