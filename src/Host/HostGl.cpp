@@ -31,7 +31,8 @@ void HostGlSetWindow(HostWindow* window) {
 }
 
 void HostGlSwap(bool waitsForScreen) {
-    if (Assign(s_interval, int(waitsForScreen))) SDL_GL_SetSwapInterval(s_interval);
+    const int interval = waitsForScreen ? 1 : 0;
+    if (Assign(s_interval, interval)) SDL_GL_SetSwapInterval(interval);
     SDL_GL_SwapWindow(s_target->sdl);
 }
 

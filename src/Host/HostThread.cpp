@@ -18,7 +18,7 @@ struct HostEvent {
     bool isSet = false;
 };
 
-// A thread's record, which the thread shares with the owner of its handle. Whoever releases it last frees it.
+// A thread's record, which the thread shares with the owner of its handle. The last of the two to release it frees it.
 struct HostThread {
     uint32_t (*procedure)(void* argument);
     void* argument;

@@ -44,14 +44,14 @@ HostWindowSizes HostGetWindowSizes(HostWindow* window);
 // The screens that X reports, the main one first. Empty if the program isn't on X.
 struct HostXScreens {
     std::vector<SDL_Rect> areas;
-    SDL_Rect workArea;  // of all screens together, without the desktop's panels
+    SDL_Rect workArea;  // all screens together, without the desktop's panels
 };
 void HostDesktopStart();
 void HostDesktopStop();
 HostXScreens HostAskXScreens();
 // These four do nothing unless the program is on X.
 void HostTellSdlRealSize(HostWindow* window);
-void HostMoveCursor(HostWindow* window, SDL_Point way);  // by a distance, not to a position
+void HostMoveCursor(HostWindow* window, SDL_Point way);  // `way` is a distance, not a position
 void HostTellSdlButtonsAreUp(HostWindow* window);
 bool HostDesktopHasNewScreens();  // whether the screens have changed since the last call
 // Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
@@ -103,7 +103,7 @@ public:
     ~HostImeHiding();
 
 private:
-    std::optional<std::string> m_realAddress;  // of the input methods' bus; none: the variable for it wasn't set
+    std::optional<std::string> m_realAddress;  // the input methods' bus; none: the variable for it wasn't set
 };
 void HostImePump();  // adds to the input stream what the input methods have sent
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown);

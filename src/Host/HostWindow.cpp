@@ -182,11 +182,11 @@ HostBorder HostGetFrame(HostWindow* window) {
 }
 
 HostBorder HostWindowGetBorder(HostWindow* window) {
-    constexpr int32_t kUsualHeight = 32;  // of a title bar, in points
+    constexpr int32_t kUsualTitleBar = 32;  // its height in points
     HostBorder border = HostGetFrame(window);
     // Reserves the room below the window, because HostMoveToPlace moves it down if its title bar needs that.
     if (border == HostBorder{} && HostDesktopAddsFrames(window))
-        border.bottom = HostToPixels(kUsualHeight, HostGetPixelsPerPoint(window));
+        border.bottom = HostToPixels(kUsualTitleBar, HostGetPixelsPerPoint(window));
     return border;
 }
 

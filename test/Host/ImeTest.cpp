@@ -41,18 +41,19 @@ public:
 
     // Offers one candidate. `selected` is the index of the selected one.
     void Offer(uint32_t selected) const {
-        constexpr char kPath = 'o', kText = 's', kSignature = 'g';
+        constexpr char kPath = 'o', kText = 's', kSignature = 'g';  // D-Bus's types
+        enum Field : char { kObject = 1, kInterface = 2, kMember = 3, kBodyTypes = 8 };
         std::string fields;
-        auto add = [&](char code, char type, const std::string& value) {
+        auto add = [&](Field field, char type, const std::string& value) {
             fields.resize((fields.size() + 7) / 8 * 8);
-            fields += {code, 1, type, 0, char(value.size())};
+            fields += {field, 1, type, 0, char(value.size())};
             if (type != kSignature) fields.append(3, 0);  // only signatures have a length of a single byte
             fields += value + '\0';
         };
-        add(1, kPath, "/ime");
-        add(2, kText, "a.b");
-        add(3, kText, "UpdateLookupTable");
-        add(8, kSignature, "(yyuuyyya(yys))b");
+        add(kObject, kPath, "/ime");
+        add(kInterface, kText, "a.b");
+        add(kMember, kText, "UpdateLookupTable");
+        add(kBodyTypes, kSignature, "(yyuuyyya(yys))b");
         const struct {
             char head[4] = {'l', 4, 1, 1};
             uint32_t bodySize = sizeof(Table), serial = 1, fieldsSize;
@@ -67,7 +68,7 @@ public:
 
     std::atomic<bool> isHanging = false;
     std::atomic<int> answered = 0;
-    std::atomic<uint32_t> symbol = 0;  // of the latest key
+    std::atomic<uint32_t> symbol = 0;  // what the latest key types
 
 private:
     struct Table {

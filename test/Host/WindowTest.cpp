@@ -296,9 +296,9 @@ TEST(Keyboard, FollowsTheDesktopIfItSwapsKeys) {
 TEST(Keyboard, KnowsWhichKeysAreHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
     Screen screen;
-    for (const char* held : {"keydown shift keydown Right", "keyup shift keyup Right"}) {
-        screen.Use(held);
-        for (uint16_t key : {kShift, kRight}) EXPECT_EQ(HostKeyIsDown(key), held[3] == 'd') << key;
+    for (bool isDown : {true, false}) {
+        screen.Use(isDown ? "keydown shift keydown Right" : "keyup shift keyup Right");
+        for (uint16_t key : {kShift, kRight}) EXPECT_EQ(HostKeyIsDown(key), isDown) << key;
     }
     constexpr uint16_t kPause = 0x45, kNumLock = 0x145;  // Linux has the number 0x45 for Num Lock
     const std::pair<const char*, uint16_t> kCases[] = {{"Pause", kPause}, {"Num_Lock", kNumLock}};

@@ -35,7 +35,7 @@ void Reverb::SetRoom(const ReverbRoom& room) {
         m_lines[i].highGain = GainOfPass(kLineLengths[i], room.decayTime * room.highDecayRatio);
     }
     // This gain gives long and short tails the same energy.
-    float gain = m_lines[kLines / 2].lowGain;     // of a line of medium length
+    float gain = m_lines[kLines / 2].lowGain;     // a line of medium length
     m_tailGain = std::sqrt(1 - gain * gain) / 2;  // 2: each side adds four lines, which doubles the level
 }
 

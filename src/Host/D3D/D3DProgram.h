@@ -58,7 +58,7 @@ public:
 private:
     template <uint32_t kCount>
     struct Sent {
-        GLint locations[kCount / D3DConstants<kCount>::kBlock];  // of the blocks' uniforms
+        GLint locations[kCount / D3DConstants<kCount>::kBlock];  // each block's uniform location
         uint32_t count;                                          // how many constants the shader has
         uint64_t time;                                           // D3DConstants::time when they were last sent
     };

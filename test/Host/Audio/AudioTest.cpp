@@ -16,8 +16,10 @@ using Samples = std::vector<int16_t>;
 
 class Kit : public testing::Test {
 protected:
-    explicit Kit(bool isManual = true) {
-        HostAudioSetManual(isManual);
+    // With a driver, sounds play by themselves. Otherwise, only HostAudioRender lets them advance.
+    explicit Kit(const char* driver = nullptr) {
+        if (driver) setenv("SDL_AUDIODRIVER", driver, 1);
+        HostAudioSetManual(!driver);
         kit = SoundKitCreate();
     }
     KitChannel Play(const Samples& samples, uint32_t mode, uint32_t rate = kHostAudioRate, uint32_t channels = 1) {
@@ -95,7 +97,7 @@ TEST_F(Kit, IsCapturedAsAWaveFile) {
 
 class KitWithoutCard : public Kit {
 protected:
-    KitWithoutCard() : Kit(setenv("SDL_AUDIODRIVER", "no such card", 1) != 0) {}
+    KitWithoutCard() : Kit("no such card") {}
 };
 
 TEST_F(KitWithoutCard, StillPlaysSoundsToTheirEnd) {

@@ -194,7 +194,7 @@ TEST(D3DDraw, FindsTheSameDepthWithAnotherShader) {
     uint32_t redCount = 0;
     for (uint32_t pixel : studio.Read()) {
         ASSERT_NE(pixel, 0xFFFFFFFF);
-        redCount += pixel == kRed;
+        if (pixel == kRed) ++redCount;
     }
     EXPECT_GT(redCount, 1000u);
 }

@@ -96,8 +96,9 @@ TEST(D3DFixed, PutsVerticesWhereShadersPutThem) {
     auto second = studio.Read();
     uint32_t covered = 0;
     for (size_t i = 0; i < first.size(); ++i) {
-        ASSERT_EQ(second[i], first[i] == kWhite ? kRed : kBlack) << i;
-        covered += first[i] == kWhite;
+        const bool isCovered = first[i] == kWhite;
+        ASSERT_EQ(second[i], isCovered ? kRed : kBlack) << i;
+        if (isCovered) ++covered;
     }
     EXPECT_GT(covered, 500u);
 }

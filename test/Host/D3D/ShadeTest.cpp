@@ -134,9 +134,11 @@ TEST(D3DShade, MovesATextureByTheBumpsOfAnother) {
                       {{0, 0.5f}, 0xFF000003},
                       {{0, 0, 0.5f}, 0xFF000002},
                       {{0, 0, 0, 0.5f}, 0xFF000003}};
+        // A shader uses the matrix of the stage whose texture is moved. The stages use that of the bumps.
+        const uint32_t matrixStage = hasShader ? 1 : 0;
         for (const auto& [matrix, seen] : kCases) {
             for (uint32_t i = 0; i < 4; ++i)
-                booth.device->SetTextureStageState(hasShader, D3DTSS_BUMPENVMAT00 + i, F(matrix[i]));
+                booth.device->SetTextureStageState(matrixStage, D3DTSS_BUMPENVMAT00 + i, F(matrix[i]));
             EXPECT_EQ(booth.Draw(0), seen) << hasShader << std::hex << " " << booth.Draw(0);
         }
     }
