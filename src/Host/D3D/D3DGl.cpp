@@ -10,8 +10,8 @@ namespace {
 
 constexpr int kNeededVersion = 33;  // 3.3
 
-// If a framebuffer's attachment is deleted, s_bound gets these values instead. They differ from every real picture and
-// renderbuffer, so the next one is attached even if OpenGL gives it the deleted one's name.
+// If a framebuffer's attachment is deleted, s_bound gets these values instead. They differ from every real attachment,
+// so the next one is attached even if OpenGL gives it the deleted one's name.
 constexpr D3DGlAttachment kDeletedAttachment = {.level = -1};
 constexpr GLuint kDeletedDepth = GLuint(-1);
 

@@ -17,7 +17,7 @@ void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture);
 void D3DGlEditTexture(GLenum target, GLuint texture);  // calls such as glTexImage2D change this texture from now on
 void D3DGlBindSampler(uint32_t unit, GLuint sampler);
 
-// A picture to draw to, to copy or to read: one level of a texture, or a renderbuffer.
+// What a framebuffer draws to or reads from: one level of a texture, or a renderbuffer.
 struct D3DGlAttachment {
     bool operator==(const D3DGlAttachment&) const = default;
 

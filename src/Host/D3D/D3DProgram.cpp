@@ -145,9 +145,9 @@ const D3DPixelShader* D3DPrograms::AddPixelShader(std::span<const uint32_t> toke
     // The real states are known only when something is drawn, but any states show whether the shader compiles.
     D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS};
     for (D3DPixelKey::Stage& texture : key.stages) texture.texture = D3DTextureKind::kFlat;
-    const bool isSound = D3DReadShader(tokens, shader) && shader.isPixel &&
+    const bool isValid = D3DReadShader(tokens, shader) && shader.isPixel &&
                          Compile(GL_FRAGMENT_SHADER, D3DWritePixelShader(shader, key).text);
-    if (isSound) return &shader;
+    if (isValid) return &shader;
     shader = {};
     return nullptr;
 }
@@ -160,6 +160,6 @@ D3DProgram* D3DPrograms::Find(const D3DVertexShader* vertexShader, const D3DPixe
     GLuint glPixelShader = Compile(GL_FRAGMENT_SHADER, text.text);
     if (!glPixelShader) return nullptr;
     auto program = std::make_unique<D3DProgram>(*vertexShader, glPixelShader, text.constantCount);
-    if (program->IsSound()) found->second = std::move(program);
+    if (program->IsValid()) found->second = std::move(program);
     return found->second.get();
 }

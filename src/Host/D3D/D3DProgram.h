@@ -50,7 +50,7 @@ public:
     D3DProgram(const D3DVertexShader& vertexShader, GLuint pixelShader, uint32_t pixelConstantCount);
     ~D3DProgram();
 
-    bool IsSound() const { return m_name; }  // false: OpenGL has refused it, which is logged
+    bool IsValid() const { return m_name; }  // false: OpenGL has refused it, which is logged
 
     void Use(const D3DConstants<kD3DVertexConstants>& vertexConstants,
              const D3DConstants<kD3DPixelConstants>& pixelConstants, const float (&settings)[kD3DSettings][4]);

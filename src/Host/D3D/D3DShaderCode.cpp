@@ -122,7 +122,7 @@ public:
         if (!m_language) return false;
         while (m_at < m_words.size()) {
             uint32_t word = Take();
-            if (word == kEnd) return m_isSound;
+            if (word == kEnd) return m_isValid;
             if (!ReadInstruction(word)) return false;
         }
         return false;
@@ -133,7 +133,7 @@ public:
 private:
     uint32_t Take() {
         if (m_at < m_words.size()) return m_words[m_at++];
-        m_isSound = false;
+        m_isValid = false;
         return 0;
     }
     bool HasOperand() const { return m_at < m_words.size() && m_words[m_at] & kIsOperand; }
@@ -169,7 +169,7 @@ private:
                 return false;
             m_code.instructions.push_back(instruction);
             const bool hasTooManyOperands = HasOperand();
-            return m_isSound && !hasTooManyOperands;
+            return m_isValid && !hasTooManyOperands;
         }
         return false;
     }
@@ -179,7 +179,7 @@ private:
         D3DOperand input = ReadDestination();
         if (input.kind == D3DRegister::kInput && !m_code.isPixel)
             m_code.declarations.push_back({input.index, uint8_t(usage & 0xF), uint8_t(usage >> 16 & 0xF)});
-        return m_isSound;
+        return m_isValid;
     }
 
     bool ReadDefinition() {
@@ -187,13 +187,13 @@ private:
         D3DDefinition definition{constant.index, {}};
         for (uint32_t& value : definition.values) value = Take();
         m_code.definitions.push_back(definition);
-        return m_isSound && constant.kind == D3DRegister::kConstant;
+        return m_isValid && constant.kind == D3DRegister::kConstant;
     }
 
     D3DOperand ReadRegister(uint32_t word) {
         const uint32_t kind = (word >> 28 & 7) | (word >> 8 & 0x18);  // 3 bits, and 2 more elsewhere
         D3DOperand operand{.kind = D3DRegister(kind), .relative = -1, .index = uint16_t(word & 0x7FF)};
-        if (!(word & kIsOperand) || operand.index >= CountRegisters(operand.kind)) m_isSound = false;
+        if (!(word & kIsOperand) || operand.index >= CountRegisters(operand.kind)) m_isValid = false;
         return operand;
     }
 
@@ -214,10 +214,10 @@ private:
         const bool isRelative = word >> 13 & 1;
         if (isRelative) {
             operand.relative = 0;
-            if (m_code.isPixel || operand.kind != D3DRegister::kConstant) m_isSound = false;
+            if (m_code.isPixel || operand.kind != D3DRegister::kConstant) m_isValid = false;
             if (m_language == kVertex2) operand.relative = Take() >> 16 & 3;  // a further word names the component
         }
-        if (operand.modifier > kLastModifier) m_isSound = false;
+        if (operand.modifier > kLastModifier) m_isValid = false;
         return operand;
     }
 
@@ -241,7 +241,7 @@ private:
     D3DShaderCode& m_code;
     uint8_t m_language = 0;
     size_t m_at = 0;
-    bool m_isSound = true;  // false: a word is missing, or an operand is invalid
+    bool m_isValid = true;  // false: a word is missing, or an operand is invalid
 };
 
 }  // namespace

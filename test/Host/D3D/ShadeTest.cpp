@@ -267,9 +267,9 @@ TEST(D3DShade, RunsVertexShaders) {
 }
 
 // Shaders come from downloaded files, so damaged ones have to be refused.
-TEST(D3DShade, RefusesUnsoundShaders) {
+TEST(D3DShade, RefusesInvalidShaders) {
     // clang-format off
-    const std::vector<uint32_t> kSound[] = {
+    const std::vector<uint32_t> kValid[] = {
         {kPlainShader, std::end(kPlainShader)},
         {kVs11, kD3DOpDef, To(kConstant, 4), 0, 0, 0, 0, kD3DOpDcl, Usage(D3DDECLUSAGE_POSITION), To(kInput, 0),
          kD3DOpMov, To(kD3DAddress, 0, 1), From(kConstant, 4, kX),
@@ -284,7 +284,7 @@ TEST(D3DShade, RefusesUnsoundShaders) {
     };
     EXPECT_FALSE(isTaken(std::vector<uint32_t>{kPs20, kD3DOpTex, To(kTemporary, 0), From(kTexture, 0),
                                                From(kConstant, 31), kEnd}));  // no such sampler
-    for (const auto& words : kSound) {
+    for (const auto& words : kValid) {
         EXPECT_TRUE(isTaken(words));
         for (size_t size = 0; size < words.size(); ++size) EXPECT_FALSE(isTaken({words.data(), size})) << size;
         // Some changes leave the shader valid, but none may cause a crash.
