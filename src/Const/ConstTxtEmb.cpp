@@ -153,7 +153,7 @@ constexpr Row kRows[] = {
      "Error: no se puede crear la carpeta."},
     {"OK", "OK", "OK", "OK", "Aceptar"},
     {"Cancel", "Annuler", "Abbrechen", "Annulla", "Cancelar"},
-    {"C:\\Program Files"},  // kProgramFolder isn't used yet
+    {"C:\\Program Files"},  // kProgramFolder; nothing reads it
     {"Quellmark Web Site", "Site web de Quellmark", "Quellmark-Website", "Sito web di Quellmark",
      "Sitio web de Quellmark"},
     {"Quellmark Support Web Site", "Site d'assistance de Quellmark", "Quellmark-Support",

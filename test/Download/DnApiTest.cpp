@@ -95,7 +95,7 @@ TEST_F(DnApi, UrgentFilesDontWaitForThoseThatStayPackedInTheWorld) {
     ASSERT_TRUE(PollUntil([] { return s_called == "stored idle "; }));
 }
 
-TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
+TEST_F(DnApi, InterruptsRequestsForCinematics) {
     ASSERT_TRUE(m_game.Fetch({5009}));  // makes sure that the list of all files has arrived, too
     m_servers.Hang();
     Request({5001, 5002}, kDnFetchInterruptible);

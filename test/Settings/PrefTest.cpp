@@ -45,7 +45,7 @@ void KeepTold(NoticeListener& listener, UiEventCode<Change> notice) {
     });
 }
 
-constexpr PrefCallbacks kNeighbours = {
+constexpr PrefCallbacks kCallbacks = {
     .saveAccount = [](std::span<const uint8_t> blob) { s_saved[0].push_back(ToHex(blob)); },
     .saveCharacter = [](std::span<const uint8_t> blob) { s_saved[1].push_back(ToHex(blob)); },
     .getHomeRegion = [] { return 0; },
@@ -66,7 +66,7 @@ protected:
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         Step(0);
         PrefsInit();
-        PrefSetCallbacks(kNeighbours);
+        PrefSetCallbacks(kCallbacks);
     }
     ~Pref() {
         EvtContextEnd(*m_context);

@@ -46,5 +46,5 @@ std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorte
 void GcClearAccountData();
 void GcClearCurrentCharacter();
 GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing character if there is one with this name
-void GcRemoveDeletedCharacter(
-    const char16_t* name);  // removes a deleted character with this name, so that a new one can have it
+// Removes a deleted character with this name, so that a new one can have the name.
+void GcRemoveDeletedCharacter(const char16_t* name);

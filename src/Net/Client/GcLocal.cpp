@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kFile = 2;
-constexpr uint8_t kStoredIdentity = 1, kStoredServer = 2;
+constexpr uint8_t kStoredIdentity = 1, kStoredServer = 2;  // streams of this file
 
 template <class Record>
 bool Read(uint8_t stream, Record& record) {

@@ -77,7 +77,7 @@ TEST_F(FcJobs, UnpackWhatTheyStore) {
     }
 }
 
-TEST(FcFileFailures, EndsAfterSomeFailuresAndLastsLongerEachTime) {
+TEST(FcFileFailures, MakeAFileCountAsMissingForLongerEachTime) {
     FcFileFailures failures;
     constexpr FcFailureLimit kLimit = {3, 100};
     EXPECT_FALSE(failures.Add(kLimit, 0) || failures.Add(kLimit, 10) || failures.HasGivenUp(10));
