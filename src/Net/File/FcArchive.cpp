@@ -193,7 +193,7 @@ void FcArchiveStop() {
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
     olderId = 0;
-    if (!FcIsServed(version)) {
+    if (!FcMayBeServed(version)) {
         LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId,
                       version.baseId);
         return FcFileState::kStored;

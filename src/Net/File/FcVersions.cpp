@@ -98,7 +98,8 @@ void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> o
     FcDepParsePairs(newList, now);
     std::ranges::sort(now, {}, &FcVersion::baseId);
     for (FcVersion version : before) {
-        if (!FcIsServed(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId)) continue;
+        if (!FcMayBeServed(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
+            continue;
         for (uint32_t id : {version.fileId, version.baseId}) {
             ExeFileArchiveRemove(archive, id);
             ExeFileArchiveRemove(archive, id | kFcReplaced);

@@ -61,7 +61,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             --m_repeatsLeft;
             m_field = m_repeatStart;
         }
-        if (m_partialBytes == 0) ReadNumbers();  // otherwise, part of the current field has already been read
+        if (m_partialBytes == 0) ReadNumberFields();  // otherwise, part of the current field has already been read
         if (m_field == fields.size()) continue;
 
         const MsgField& field = fields[m_field];
@@ -93,7 +93,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
 }
 
 // A fast path for consecutive numbers, as far as they have arrived: most fields are numbers.
-void MsgDecoder::ReadNumbers() {
+void MsgDecoder::ReadNumberFields() {
     const MsgField* field = m_message->fields.data() + m_field;
     const MsgField* end = m_message->fields.data() + m_message->fields.size();
     std::span<const uint8_t> input = m_input;

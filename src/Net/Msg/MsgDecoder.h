@@ -17,7 +17,7 @@ public:
 private:
     enum class Result { kComplete, kNeedsInput, kBroken };
     Result ReadFields();
-    void ReadNumbers();
+    void ReadNumberFields();
     bool Take(void* to, uint32_t size);  // false: some of it hasn't arrived yet
 
     std::shared_ptr<const MsgChannel> m_channel;

@@ -156,9 +156,9 @@ struct Struct {
 
 // What a handler gets for a repeated group of fields: `for (auto [index, count] : groups)`.
 template <class... Fields>
-class Groups {
+class RepeatedFields {
 public:
-    explicit Groups(const uint8_t* slot) : m_first(slot + 4), m_count(U32::Read(slot)) {}
+    explicit RepeatedFields(const uint8_t* slot) : m_first(slot + 4), m_count(U32::Read(slot)) {}
 
     uint32_t Count() const { return m_count; }
     std::tuple<typename Fields::Type...> operator[](uint32_t index) const {
@@ -189,7 +189,7 @@ private:
 // A group of fields that is repeated up to N times. No other field can follow it.
 template <uint32_t N, class... Fields>
 struct Repeat {
-    using Type = Groups<Fields...>;
+    using Type = RepeatedFields<Fields...>;
     static constexpr std::array kCodes = Join(std::array{N << 8 | kMsgCodeRepeat}, Fields::kCodes...);
     static constexpr uint32_t kSize = 4 + N * (Fields::kSize + ...);
     static Type Read(const uint8_t* slot) { return Type(slot); }
