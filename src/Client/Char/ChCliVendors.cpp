@@ -71,7 +71,7 @@ void OnVendorWithChoices(uint32_t kind) {
     if (kind == kVendorOfChoices) Open({.kind = kind, .choices = choices});
 }
 
-void OnHeroesOffered(uint32_t kind, Groups<U16, U8, U32, U32, U8> groups) {
+void OnHeroesOffered(uint32_t kind, RepeatedFields<U16, U8, U32, U32, U8> groups) {
     std::vector<ChCliVendorHero> heroes;
     for (auto [hero, profession, modelFile, skinFile, isMarked] : groups)
         heroes.push_back({hero, kHeroLevel, profession, modelFile, skinFile, isMarked != 0});

@@ -156,7 +156,7 @@ void OfferChoices() {
     if (!choices.maps.empty() && !choices.options.empty()) FrameBroadcast(kPartyMissionChoices, choices);
 }
 
-void OnChoices(std::span<const uint16_t> maps, Groups<U32, U32, U32> options) {
+void OnChoices(std::span<const uint16_t> maps, RepeatedFields<U32, U32, U32> options) {
     PartyMissionChoices& choices = State().choices.emplace();
     choices.maps.assign(maps.begin(), maps.end());
     for (auto [value, name, description] : options) choices.options.push_back({value, name, description});
