@@ -33,9 +33,11 @@ size_t PlaceSize(uint8_t flags) {
 // Converts the contents of a section. Returns false if they can't be read.
 using SectionStep = bool(char letter, ByteCursor& cursor, Array<uint8_t>& out);
 
-// Converts a blob to the next version. With `kWithSizes`, the new sections say how long they are, and empty ones are
+enum class Sizes { kNone, kWritten };
+
+// Converts a blob to the next version. If sizes are written, the new sections say how long they are, and empty ones are
 // left out.
-template <SectionStep kStep, bool kWithSizes>
+template <SectionStep kStep, Sizes kSizes>
 bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
     uint16_t version;
@@ -46,9 +48,10 @@ bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
         ByteCursorTake(cursor, letter);
         Array<uint8_t> section;
         if (!kStep(char(letter), cursor, section)) return false;
-        if (kWithSizes && section.IsEmpty()) continue;
+        const bool writesSize = kSizes == Sizes::kWritten;
+        if (writesSize && section.IsEmpty()) continue;
         out.Add(letter);
-        if (kWithSizes) Add(out, uint16_t(section.Count()));
+        if (writesSize) Add(out, uint16_t(section.Count()));
         out.Append(section);
     }
     return true;
@@ -149,15 +152,15 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
 
 // The steps, by the version that they convert. Null: this version can't be converted.
 constexpr UpgradeStep kAccountSteps[] = {nullptr,
-                                         Upgrade<Account1, false>,
-                                         Upgrade<Account2, false>,
-                                         Upgrade<Account3, true>,
+                                         Upgrade<Account1, Sizes::kNone>,
+                                         Upgrade<Account2, Sizes::kNone>,
+                                         Upgrade<Account3, Sizes::kWritten>,
                                          RaiseVersion,
                                          RaiseVersion,
                                          RaiseVersion,
                                          RaiseVersion};
-constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Upgrade<Character3, false>,
-                                           Upgrade<Character4, true>};
+constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Upgrade<Character3, Sizes::kNone>,
+                                           Upgrade<Character4, Sizes::kWritten>};
 
 }  // namespace
 

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
+constexpr bool kOnGameThread = true, kOnOtherThread = false;
 constexpr uint32_t kMaxHeldBytes = 8 << 20;     // bytes that wait to be stored
 constexpr uint32_t kMaxWritingBytes = 8 << 20;  // bytes that are being written to the disk
 
@@ -138,7 +139,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
 
 int32_t OnTimer(UserWord) {
     if (s_store.isStoring.exchange(true)) return 1;  // the game thread is storing a file: try again in 1 ms
-    Pass pass = RunPass(s_store.timerQueue, false);
+    Pass pass = RunPass(s_store.timerQueue, kOnOtherThread);
     FcPump(pass == Pass::kStored);
     s_store.isStoring = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;  // the pause in ms
@@ -154,7 +155,7 @@ void Finish(Queue& queue, bool isGameThread) {
         hold.Leave();
         if (job->expansion) {
             FcJobResult result;
-            do result = FcJobRun(*job, s_store.archive, {isGameThread, false});
+            do result = FcJobRun(*job, s_store.archive, {.isGameThread = isGameThread, .sparesComputer = false});
             while (result == FcJobResult::kWaits);
         } else {
             FcJobPark(*job, s_store.archive);
@@ -167,7 +168,7 @@ void Finish(Queue& queue, bool isGameThread) {
 
 void OnQuit(const EvtInfo&, const void*) {
     EvtHandlerRemove(EvtType::kQuit, OnQuit);
-    Finish(s_store.gameQueue, true);
+    Finish(s_store.gameQueue, kOnGameThread);
     s_store.gameContext = nullptr;
 }
 
@@ -183,8 +184,8 @@ void FcArchiveStart(ExeFileArchive* archive, PropContext* timerContext) {
 void FcArchiveStop() {
     EdCheck(!s_store.gameContext);
     ExeTimerDestroy(s_store.timer, kExeTimerWait);
-    Finish(s_store.timerQueue, false);
-    Finish(s_store.gameQueue, false);  // jobs that the timer thread added at the end of OnQuit
+    Finish(s_store.timerQueue, kOnOtherThread);
+    Finish(s_store.gameQueue, kOnOtherThread);  // jobs that the timer thread added at the end of OnQuit
     s_store.archive = nullptr;
     s_store.minUnpackedGroup = 0;
     s_store.sparesComputer = false;
@@ -279,7 +280,7 @@ bool FcArchiveStoreOnGameThread() {
     if (!s_store.gameContext) return false;
     EdCheck(EvtGetContext() == s_store.gameContext);
     if (s_store.isStoring.exchange(true)) return false;
-    Pass pass = RunPass(s_store.gameQueue, true);
+    Pass pass = RunPass(s_store.gameQueue, kOnGameThread);
     FcPump(pass == Pass::kStored);
     s_store.isStoring = false;
     return pass == Pass::kStored;
