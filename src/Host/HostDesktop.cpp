@@ -47,7 +47,7 @@ std::vector<long> GetProperty(Display* display, const char* name) {
 
 }  // namespace
 
-void HostDesktopStart() {
+void HostXConnect() {
     int firstError;
     s_connection = XOpenDisplay(nullptr);
     if (s_connection && XRRQueryExtension(s_connection, &s_firstScreenEvent, &firstError))
@@ -55,12 +55,12 @@ void HostDesktopStart() {
                        RRScreenChangeNotifyMask | RRCrtcChangeNotifyMask);
 }
 
-void HostDesktopStop() {
+void HostXDisconnect() {
     if (s_connection) XCloseDisplay(s_connection);
     s_connection = nullptr;
 }
 
-bool HostDesktopHasNewScreens() {
+bool HostXHasNewScreens() {
     bool hasNew = false;
     while (s_connection && XPending(s_connection)) {
         XEvent event;

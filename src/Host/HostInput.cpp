@@ -277,7 +277,7 @@ void Pump() {
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
     HostMouseRecenter();
     HostImePump();
-    if (HostDesktopHasNewScreens()) NoteNewScreens();
+    if (HostXHasNewScreens()) NoteNewScreens();
     ReportSettledWindowsAndScreens();
 }
 
@@ -327,7 +327,7 @@ bool HostSdlStart() {
         return false;
     }
     s_isWayland = driver == "wayland";
-    if (driver == "x11") HostDesktopStart();
+    if (driver == "x11") HostXConnect();
     HostIgnoreXErrors();
     HostExitWhenXDisconnects();
     std::lock_guard hold(s_lock);
@@ -339,7 +339,7 @@ void HostSdlStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
     HostImeStop();
     HostWaylandStop();
-    HostDesktopStop();
+    HostXDisconnect();
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);

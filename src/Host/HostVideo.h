@@ -46,14 +46,14 @@ struct HostXScreens {
     std::vector<SDL_Rect> areas;
     SDL_Rect workArea;  // all screens together, without the desktop's panels
 };
-void HostDesktopStart();
-void HostDesktopStop();
+void HostXConnect();
+void HostXDisconnect();
 HostXScreens HostAskXScreens();
 // These four do nothing unless the program is on X.
 void HostTellSdlRealSize(HostWindow* window);
 void HostMoveCursor(HostWindow* window, SDL_Point way);  // `way` is a distance, not a position
 void HostTellSdlButtonsAreUp(HostWindow* window);
-bool HostDesktopHasNewScreens();  // whether the screens have changed since the last call
+bool HostXHasNewScreens();  // whether the screens have changed since the last call
 // Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
 std::optional<SDL_DisplayMode> HostFindModeToSwitchTo(HostWindow* window, uint32_t refresh);
 
