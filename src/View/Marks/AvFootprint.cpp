@@ -23,8 +23,8 @@ namespace {
 
 constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // each texture has 4 x 2 pictures
 constexpr Vec2 kHalfPicture = {0.125f, 0.25f};
-constexpr float kCellSize = 3072;
-constexpr size_t kMostCells = 256;
+constexpr float kSquareSize = 3072;
+constexpr size_t kMostSquares = 256;
 constexpr float kHalfLength = 7, kHalfWidth = 3.5f;
 constexpr float kLeastStep = 3;
 
@@ -49,10 +49,12 @@ Surface SurfaceOf(uint32_t code) {
     return found != std::end(kSurfaces) ? *found : Surface{code, 1, 0, 1};
 }
 
-using CellKey = std::pair<int32_t, int32_t>;
-CellKey KeyOf(const Vec3& point) { return {MathFloorInt(point.x / kCellSize), MathFloorInt(point.y / kCellSize)}; }
+using SquareKey = std::pair<int32_t, int32_t>;
+SquareKey KeyOf(const Vec3& point) {
+    return {MathFloorInt(point.x / kSquareSize), MathFloorInt(point.y / kSquareSize)};
+}
 
-struct Cell {
+struct Square {
     AvDynamicModel drawn;
     AvPrintRing ring;
     float top = 0, bottom = 0;
@@ -60,46 +62,47 @@ struct Cell {
 };
 
 struct Footprints {
-    Cell& CellAt(CellKey key);
+    Square& SquareAt(SquareKey key);
     void Store(const Vec3& position, const ReliefVertex& frame);
 
     bool hasRelief = false;
     Owned<HGrMaterial> material;
-    std::map<CellKey, Cell> cells;
-    uint64_t uses = 0;       // the clock for Cell::lastUse
+    std::map<SquareKey, Square> squares;
+    uint64_t uses = 0;       // the clock for Square::lastUse
     Vec3 lastPosition = {};  // where the latest step was, whoever took it
     AvPrintShape shape;
 };
-std::unique_ptr<Footprints> s;
+std::unique_ptr<Footprints> s_footprints;
 
-Cell& Footprints::CellAt(CellKey key) {
-    if (const auto found = cells.find(key); found != cells.end()) return found->second;
-    if (cells.size() == kMostCells)
-        cells.erase(std::ranges::min_element(cells, {}, [](const auto& entry) { return entry.second.lastUse; }));
-    Cell cell = {.drawn = AvDynamicModel(hasRelief ? kReliefFormat : kPlainFormat, material), .lastUse = ++uses};
-    return cells.emplace(key, std::move(cell)).first->second;
+Square& Footprints::SquareAt(SquareKey key) {
+    if (const auto found = squares.find(key); found != squares.end()) return found->second;
+    if (squares.size() == kMostSquares)
+        squares.erase(std::ranges::min_element(squares, {}, [](const auto& entry) { return entry.second.lastUse; }));
+    Square square = {.drawn = AvDynamicModel(hasRelief ? kReliefFormat : kPlainFormat, material), .lastUse = ++uses};
+    return squares.emplace(key, std::move(square)).first->second;
 }
 
 // Stores `shape`. With relief, all of its vertices get the normal and the tangents of `frame`.
 void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
-    const CellKey key = KeyOf(position);
-    Cell& cell = CellAt(key);
-    uint32_t slot = cell.ring.Add(uint32_t(shape.vertices.size()), shape.indices);
-    void* vertices = GrDynasetLockVertices(cell.drawn.dynaset, cell.ring.VertexCount());
+    const SquareKey key = KeyOf(position);
+    Square& square = SquareAt(key);
+    uint32_t slot = square.ring.Add(uint32_t(shape.vertices.size()), shape.indices);
+    void* vertices = GrDynasetLockVertices(square.drawn.dynaset, square.ring.VertexCount());
     for (const AvPrintVertex& vertex : shape.vertices) {
         if (hasRelief)
             static_cast<ReliefVertex*>(vertices)[slot] = {vertex.position, frame.normal, frame.tangent, frame.bitangent,
                                                           vertex.uv};
         else
             static_cast<AvPrintVertex*>(vertices)[slot] = vertex;
-        slot = (slot + 1) % cell.ring.VertexCount();
+        slot = (slot + 1) % square.ring.VertexCount();
     }
     // On a steep slope, a print reaches about this far up and down.
-    cell.top = std::min(cell.top, position.z - kHalfLength);
-    cell.bottom = std::max(cell.bottom, position.z + kHalfLength);
-    const float x = float(key.first) * kCellSize, y = float(key.second) * kCellSize;
-    GrDynasetUnlockVertices(cell.drawn.dynaset, {x, y, cell.top}, {x + kCellSize, y + kCellSize, cell.bottom});
-    GrDynasetSetIndices(cell.drawn.dynaset, uint32_t(cell.ring.Indices().size()), cell.ring.Indices().data());
+    square.top = std::min(square.top, position.z - kHalfLength);
+    square.bottom = std::max(square.bottom, position.z + kHalfLength);
+    const float x = float(key.first) * kSquareSize, y = float(key.second) * kSquareSize;
+    GrDynasetUnlockVertices(square.drawn.dynaset, {x, y, square.top},
+                            {x + kSquareSize, y + kSquareSize, square.bottom});
+    GrDynasetSetIndices(square.drawn.dynaset, uint32_t(square.ring.Indices().size()), square.ring.Indices().data());
 }
 
 HGrMaterial CreateMaterial(bool hasRelief) {
@@ -117,24 +120,24 @@ bool IsInsideMap(const Vec3& point, float reach) {
 }  // namespace
 
 void AvFootprintStartup() {
-    s = std::make_unique<Footprints>();
+    s_footprints = std::make_unique<Footprints>();
     // The relief comes from a material file, which devices with kGrCapsNeedsPrograms can't use.
-    s->hasRelief =
+    s_footprints->hasRelief =
         GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders) && !GrDeviceHasCaps(kGrCapsNeedsPrograms);
-    s->material.Reset(CreateMaterial(s->hasRelief));
+    s_footprints->material.Reset(CreateMaterial(s_footprints->hasRelief));
     AvTrailReset(MapGetRect());
 }
 
 void AvFootprintShutdown() {
     AvTrailGridFree();
-    s.reset();
+    s_footprints.reset();
 }
 
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot) {
-    if (!s || !s->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
+    if (!s_footprints || !s_footprints->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
     // One print is enough where two characters tread one after the other.
-    if (Vec3LengthSquared(position - s->lastPosition) < kLeastStep * kLeastStep) return;
-    s->lastPosition = position;
+    if (Vec3LengthSquared(position - s_footprints->lastPosition) < kLeastStep * kLeastStep) return;
+    s_footprints->lastPosition = position;
     if (ground.plane != 0) return;  // on a prop
     const Surface surface = SurfaceOf(MapGetSurfaceCode(ground));
     if (surface.depth == 0) return;
@@ -147,7 +150,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     const float mirror = foot.kind & 1 ? -1 : 1;
     // A row has two pictures for the first body type, followed by two for the second.
     const uint32_t variant = RandomGetU32() & 1, column = foot.kind < 2 ? 2 + variant : variant;
-    const uint32_t row = s->hasRelief ? surface.reliefRow : surface.plainRow;
+    const uint32_t row = s_footprints->hasRelief ? surface.reliefRow : surface.plainRow;
     const Vec2 middle = {kHalfPicture.x * float(2 * column + 1), kHalfPicture.y * float(2 * row + 1)};
     auto corner = [&](float across, float ahead) {
         return AvPrintVertex{position + (side * across + along * ahead),
@@ -159,19 +162,20 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
         [](Vec2 place) {
             return MapGetAltitude({place.x, place.y, 0}, 0);
         },
-        s->shape);
-    if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's print is too large for the ring
-    s->Store(position,
-             {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});
+        s_footprints->shape);
+    if (s_footprints->shape.vertices.size() > AvPrintRing::kMostVertices / 2)
+        return;  // a giant's print is too large for the ring
+    s_footprints->Store(
+        position, {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});
 }
 
 void AvFootprintCollect(std::vector<HGrModel>& models) {
-    const CellKey center = KeyOf(AvCameraGetEye());
+    const SquareKey center = KeyOf(AvCameraGetEye());
     for (int32_t y = center.second - 1; y <= center.second + 1; ++y) {
         for (int32_t x = center.first - 1; x <= center.first + 1; ++x) {
-            const auto found = s->cells.find({x, y});
-            if (found == s->cells.end()) continue;
-            found->second.lastUse = ++s->uses;
+            const auto found = s_footprints->squares.find({x, y});
+            if (found == s_footprints->squares.end()) continue;
+            found->second.lastUse = ++s_footprints->uses;
             models.push_back(found->second.drawn.model);
         }
     }

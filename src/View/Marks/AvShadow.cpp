@@ -80,7 +80,7 @@ struct Shadows {
     std::vector<Shadow*> swapping;
     std::vector<HGrModel> drawn;
 };
-std::unique_ptr<Shadows> s;
+std::unique_ptr<Shadows> s_shadows;
 uint32_t s_quality = kAvBestShadows;
 
 Studio::Studio() : finePicture(GrTextureCreateRenderTarget(kFinePictureSize, false)) {
@@ -102,15 +102,15 @@ Shadow::Shadow(HModel model, const Vec3& at, bool isPlayers) : position(at), com
     const float scale = ModelGetScale(model);
     if (bounds.radius * scale >= AvShadowExtent::kMostRadius || bounds.top * scale >= AvShadowExtent::kMostHeight)
         return;
-    s->assignable.push_back(this);
-    if (s->freePictures.size() > s->promised) BorrowPicture();
+    s_shadows->assignable.push_back(this);
+    if (s_shadows->freePictures.size() > s_shadows->promised) BorrowPicture();
 }
 
 Shadow::~Shadow() {
     m_overlay.Reset();  // first, so that it doesn't turn into a blob now
     GivePictureBack();
-    std::erase(s->assignable, this);
-    std::erase(s->swapping, this);
+    std::erase(s_shadows->assignable, this);
+    std::erase(s_shadows->swapping, this);
 }
 
 void Shadow::Show(HGrTexture texture) {
@@ -120,19 +120,19 @@ void Shadow::Show(HGrTexture texture) {
 
 void Shadow::GivePictureBack() {
     if (!picture) return;
-    s->freePictures.push_back(std::move(picture));
-    Show(s->blob);
+    s_shadows->freePictures.push_back(std::move(picture));
+    Show(s_shadows->blob);
 }
 
 void Shadow::BorrowPicture() {
-    EdCheck(!picture && !s->freePictures.empty());
-    picture = std::move(s->freePictures.back());
-    s->freePictures.pop_back();
+    EdCheck(!picture && !s_shadows->freePictures.empty());
+    picture = std::move(s_shadows->freePictures.back());
+    s_shadows->freePictures.pop_back();
     Show(picture);
 }
 
 MapOverlayLayer Shadow::Layer() const {
-    return {picture ? picture : s->blob, kMapOverlayIsColored | kMapOverlayDarkens};
+    return {picture ? picture : s_shadows->blob, kMapOverlayIsColored | kMapOverlayDarkens};
 }
 
 void Shadow::ShapeAsBlob(HModel model) {
@@ -145,13 +145,13 @@ void Shadow::ShapeAsBlob(HModel model) {
 }
 
 void Shadow::CollectAndFit(HModel model, float seconds) {
-    s->drawn.clear();
-    ModelUpdate(model, &s->drawn, seconds, kModelKeepLod | kModelHideClouds);
-    const GrModelsExtent measured = GrModelsGetExtentAround(s->drawn, {position.x, position.y});
+    s_shadows->drawn.clear();
+    ModelUpdate(model, &s_shadows->drawn, seconds, kModelKeepLod | kModelHideClouds);
+    const GrModelsExtent measured = GrModelsGetExtentAround(s_shadows->drawn, {position.x, position.y});
     const bool hasChanged = m_extent.Fit(measured.radius, position.z - measured.low);
     if (!hasChanged || m_extent.IsEmpty()) return;
 
-    const Vec4 rect = s->sun.GroundRect(m_extent);
+    const Vec4 rect = s_shadows->sun.GroundRect(m_extent);
     if (m_overlay) return MapOverlaySetRect(m_overlay, rect);
     const MapOverlayLayer layer = Layer();
     m_overlay.Reset(MapOverlayCreateRect(rect, {&layer, 1}));
@@ -161,27 +161,27 @@ void Shadow::DrawSilhouette() const {
     // 2.6 texels, as a share of the picture. They stay empty, because the edge of the picture is repeated all around
     // it.
     constexpr float kBorder = 2.6f / kFinePictureSize.width;
-    const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
+    const AvShadowCamera camera = s_shadows->sun.CameraFor(m_extent, position);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) {
         GrTransPush(stack);
         GrTransLoadIdentity(stack);
     }
     GrTransOrtho(kGrStackProjection, camera.window, 2 * AvShadowSun::kDistance);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, {0, 1, 0});
-    GrModelBindViewList(s->drawn);
+    GrModelBindViewList(s_shadows->drawn);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so near that all models become white
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
+    GrDeviceSetRenderTarget(nullptr, s_shadows->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);
     GrDeviceSetViewport(nullptr, {kBorder, kBorder, 1 - kBorder, 1 - kBorder});
-    GrDeviceRenderModels(nullptr, s->drawn, kGrRenderPreviousOrder);
+    GrDeviceRenderModels(nullptr, s_shadows->drawn, kGrRenderPreviousOrder);
     GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
     GrDeviceFlush(nullptr);
 
-    const HGrModel shrinker = s->studio->shrinker;
+    const HGrModel shrinker = s_shadows->studio->shrinker;
     GrDeviceSetRenderTarget(nullptr, picture, false);
     GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderPreviousOrder);
     GrDeviceFlush(nullptr);
@@ -214,22 +214,22 @@ Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 
 // Finds the shadows that have to change from a silhouette to a blob, or the other way round.
 void ChooseSwaps(const Vec3& around) {
-    std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
+    std::ranges::sort(s_shadows->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);
     });
-    s->promised = 0;
-    for (size_t rank = 0; rank < s->assignable.size(); ++rank) {
-        Shadow* shadow = s->assignable[rank];
-        const bool deservesPicture = rank < s->pictureCount, hasPicture = shadow->picture;
+    s_shadows->promised = 0;
+    for (size_t rank = 0; rank < s_shadows->assignable.size(); ++rank) {
+        Shadow* shadow = s_shadows->assignable[rank];
+        const bool deservesPicture = rank < s_shadows->pictureCount, hasPicture = shadow->picture;
         if (deservesPicture == hasPicture) continue;
-        s->swapping.push_back(shadow);
-        if (deservesPicture) ++s->promised;
+        s_shadows->swapping.push_back(shadow);
+        if (deservesPicture) ++s_shadows->promised;
     }
 }
 
 void Swap(Fade fadeIn) {
     std::vector<Shadow*> gaining;  // wait until the other shadows have given back their pictures
-    for (Shadow* shadow : std::exchange(s->swapping, {})) {
+    for (Shadow* shadow : std::exchange(s_shadows->swapping, {})) {
         if (!shadow->picture) gaining.push_back(shadow);
         shadow->GivePictureBack();
         shadow->swap = fadeIn;
@@ -238,38 +238,38 @@ void Swap(Fade fadeIn) {
 }
 
 void CancelSwaps() {
-    for (Shadow* shadow : std::exchange(s->swapping, {})) shadow->swap = {};
+    for (Shadow* shadow : std::exchange(s_shadows->swapping, {})) shadow->swap = {};
 }
 
 void BuildPool() {
     const uint32_t pictures = GrDeviceHasCaps(kGrCapsRenderTargets) ? kPicturesByQuality[s_quality] : 0;
-    if (pictures == s->pictureCount) return;
+    if (pictures == s_shadows->pictureCount) return;
     CancelSwaps();
-    for (Shadow* shadow : s->assignable) shadow->GivePictureBack();
-    s->freePictures.clear();
-    s->pictureCount = pictures;
-    s->promised = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
-    if (!pictures) return s->studio.reset();
+    for (Shadow* shadow : s_shadows->assignable) shadow->GivePictureBack();
+    s_shadows->freePictures.clear();
+    s_shadows->pictureCount = pictures;
+    s_shadows->promised = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
+    if (!pictures) return s_shadows->studio.reset();
 
-    if (!s->studio) s->studio.emplace();
+    if (!s_shadows->studio) s_shadows->studio.emplace();
     std::vector<HGrTexture> made;
     while (made.size() < pictures)
-        made.push_back(s->freePictures.emplace_back(GrTextureCreateRenderTarget(kPictureSize, false)));
+        made.push_back(s_shadows->freePictures.emplace_back(GrTextureCreateRenderTarget(kPictureSize, false)));
     GrDevicePreloadTextures(nullptr, made);
 }
 
 }  // namespace
 
 void AvShadowStartup() {
-    EdCheck(!s);
-    s.reset(new Shadows{AvShadowSun(MapGetEnvLight(MapEnvLightOf::kBase).lightElevation)});
-    s->blob.Reset(GrTextureLoad(FileIdToName(kBlobFile), kGrTextureHasOneLevel));
+    EdCheck(!s_shadows);
+    s_shadows.reset(new Shadows{AvShadowSun(MapGetEnvLight(MapEnvLightOf::kBase).lightElevation)});
+    s_shadows->blob.Reset(GrTextureLoad(FileIdToName(kBlobFile), kGrTextureHasOneLevel));
     BuildPool();
 }
 
 void AvShadowShutdown() {
-    EdCheck(!s || s->assignable.empty());
-    s.reset();
+    EdCheck(!s_shadows || s_shadows->assignable.empty());
+    s_shadows.reset();
 }
 
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst) {
@@ -300,14 +300,14 @@ void AvShadowAssignTextures(AgentId around) {
 }
 
 void AvShadowAssignTexturesAt(const Vec3& point) {
-    if (s->assignable.empty() || !s->swapping.empty()) return;
+    if (s_shadows->assignable.empty() || !s_shadows->swapping.empty()) return;
     ChooseSwaps(point);
-    for (Shadow* shadow : s->swapping) shadow->swap = {1, -1 / kSwapSeconds};
+    for (Shadow* shadow : s_shadows->swapping) shadow->swap = {1, -1 / kSwapSeconds};
 }
 
 void AvShadowCommitSwaps() {
     // All swapping shadows fade at the same rate, so the first one stands for all.
-    if (!s->swapping.empty() && s->swapping.front()->swap.IsOut()) Swap({0, 1 / kSwapSeconds});
+    if (!s_shadows->swapping.empty() && s_shadows->swapping.front()->swap.IsOut()) Swap({0, 1 / kSwapSeconds});
 }
 
 uint32_t AvShadowGetQuality() { return s_quality; }
@@ -315,5 +315,5 @@ uint32_t AvShadowGetQuality() { return s_quality; }
 void AvShadowSetQuality(uint32_t quality) {
     EdCheck(quality <= kAvBestShadows);
     s_quality = quality;
-    if (s) BuildPool();
+    if (s_shadows) BuildPool();
 }
