@@ -41,40 +41,43 @@ CodedString SpokenLine(const CiActorsAndPlaces::Character& speaker, const std::u
 
 }  // namespace
 
-// CiCommand.cpp lists the operands of each command.
+// The comment on each case names the command's operands `a`, `b` and `c`.
 void Cinematic::Execute(const Event& event) {
     const uint32_t a = event.operands[0], b = event.operands[1], c = event.operands[2];
     auto text = [this](uint32_t operand) { return m_script.texts[operand].c_str(); };
     switch (event.opcode) {
         case kWait: return;
-        case kRepeatGroup:
+        case kRepeatGroup:  // the number of repetitions
             if (a > 0) RepeatGroup(event.time, event.group, a - 1);
             return;
 
-        case kFadeIn: return FrameBroadcast(kCinematicFadeIn, Seconds(a));
-        case kFadeOut: return FadeOut(a, ColorOf(0));
-        case kFadeOutColor: return FadeOut(a, ColorOf(b));
-        case kSubtitle: return FrameBroadcast(kCinematicSubtitle, {text(a), b * 1000});
-        case kTitleCard: return FrameBroadcast(kCinematicTitleCard, {text(a), text(b), c});
+        case kFadeIn: return FrameBroadcast(kCinematicFadeIn, Seconds(a));                   // ms
+        case kFadeOut: return FadeOut(a, ColorOf(0));                                        // ms
+        case kFadeOutColor: return FadeOut(a, ColorOf(b));                                   // ms, colour
+        case kSubtitle: return FrameBroadcast(kCinematicSubtitle, {text(a), b * 1000});      // text, seconds
+        case kTitleCard: return FrameBroadcast(kCinematicTitleCard, {text(a), text(b), c});  // two texts, ms
 
-        case kCameraShake: return FrameBroadcast(kChCliShake, {float(a) * kRoughShakeUnit, Seconds(b)});
-        case kCameraShakeSmooth: {
+        case kCameraShake:  // strength, ms
+            return FrameBroadcast(kChCliShake, {float(a) * kRoughShakeUnit, Seconds(b)});
+        case kCameraShakeSmooth: {  // strength, period in hundredths of a second, ms
             const float period = float(b) * 0.01f;
             return FrameBroadcast(kCinematicShakeSmooth, {float(a), period, Seconds(c)});
         }
         case kCameraHeightReset: m_camera.eyeHeightOffset = 0; return;
 
-        case kSoundChannelFade: return FadeChannel(a, b, c);
-        case kSoundPlayWorld: PlaySound(kSndChannelWorld, a, b); return;
-        case kSoundPlayMusic: PlaySound(kSndChannelMusic, a, b); return;
-        case kSoundPlaySpeech: PlaySound(kSndChannelSpeech, a, b); return;
-        case kSoundPlayAtCharacter: PlaySound(kSndChannelWorld, b, c, PlaceOfCharacter(a)); return;
-        case kSoundPlayAtPosition: {
+        case kSoundChannelFade: return FadeChannel(a, b, c);                // channel, percent, ms
+        case kSoundPlayWorld: PlaySound(kSndChannelWorld, a, b); return;    // file, percent
+        case kSoundPlayMusic: PlaySound(kSndChannelMusic, a, b); return;    // file, percent
+        case kSoundPlaySpeech: PlaySound(kSndChannelSpeech, a, b); return;  // file, percent
+        case kSoundPlayAtCharacter:                                         // character, file, percent
+            PlaySound(kSndChannelWorld, b, c, PlaceOfCharacter(a));
+            return;
+        case kSoundPlayAtPosition: {  // position, file, percent
             const Vec3* place = m_actorsAndPlaces.FindPosition(a);
             PlaySound(kSndChannelWorld, b, c, place ? std::optional(*place) : std::nullopt);
             return;
         }
-        case kCharacterSpeak: {
+        case kCharacterSpeak: {  // character, file, percent
             const HSound speech = PlaySound(kSndChannelSpeech | kSndMetered, b, c, PlaceOfCharacter(a));
             if (const CiActorsAndPlaces::Character* speaker = m_actorsAndPlaces.FindCharacter(a); speaker && speech) {
                 Views().AvCharacterAttachSpeech(speaker->agent, speech);
@@ -83,15 +86,16 @@ void Cinematic::Execute(const Event& event) {
             return;
         }
 
-        case kEnvironmentFade: return MapEnvFade(a, b, Seconds(c));
-        case kTerrainUpdate:
+        case kEnvironmentFade: return MapEnvFade(a, b, Seconds(c));  // area, area whose weather it gets, ms
+        case kTerrainUpdate:                                         // whether the terrain may be updated
             if (MapIsLoaded()) MapSetTerrainUpdateFlag(a);
             return;
-        case kPostProcOn: return PostProcSetIntensity(Seconds(a));
-        case kPostProcOff: return PostProcReleaseIntensity(Seconds(a));
-        case kPostProcValue: return PostProcSetAmount(Share(a));
-        case kPostProcOffset: return PostProcSetMotionBlur({Share(a), Share(b)});
-        case kPostProcFocusColor: return PostProcSetTint(ColorOf(c).color | 0xFF000000, {Share(a), Share(b)});
+        case kPostProcOn: return PostProcSetIntensity(Seconds(a));                 // ms for fading in all effects
+        case kPostProcOff: return PostProcReleaseIntensity(Seconds(a));            // ms for fading them out
+        case kPostProcValue: return PostProcSetAmount(Share(a));                   // percent
+        case kPostProcOffset: return PostProcSetMotionBlur({Share(a), Share(b)});  // share and growth, in percent
+        case kPostProcFocusColor:  // percent of the colour, percent of the picture, colour
+            return PostProcSetTint(ColorOf(c).color | 0xFF000000, {Share(a), Share(b)});
 
         default:
             if (const CiActorsAndPlaces::Character* character = m_actorsAndPlaces.FindCharacter(a))
@@ -99,7 +103,7 @@ void Cinematic::Execute(const Event& event) {
     }
 }
 
-// The commands whose first operand is a character.
+// The commands whose first operand is a character. The comment on each case names the others, `b` and `c`.
 void Cinematic::Direct(const CiActorsAndPlaces::Character& character, const Event& event) {
     constexpr float kUsualHeight = 80;
     const AgentId agent = character.agent;
@@ -115,17 +119,22 @@ void Cinematic::Direct(const CiActorsAndPlaces::Character& character, const Even
             m_camera.eyeHeightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
             return;
 
-        case kCharacterSayWithCue: m_cueSubtitle = SpokenLine(character, m_script.texts[c]); [[fallthrough]];
-        case kCharacterSay:
+        case kCharacterSayWithCue:  // text, text for the cue
+            m_cueSubtitle = SpokenLine(character, m_script.texts[c]);
+            [[fallthrough]];
+        case kCharacterSay:  // text
             return FrameBroadcast(kCinematicSubtitle, {SpokenLine(character, m_script.texts[b]), kSpokenLineMs});
 
-        case kCharacterFade: return Views().AvCharacterFadeTo(agent, c, Share(b));
-        case kCharacterHideHeldItems: return Views().AvCharacterHideHeldItems(agent, b);
+        case kCharacterFade: return Views().AvCharacterFadeTo(agent, c, Share(b));  // opacity in percent, ms
+        case kCharacterHideHeldItems:                                               // whether to hide them
+            return Views().AvCharacterHideHeldItems(agent, b);
+        // An animation. In the two commands with an offset, also the offset.
         case kCharacterAnimate: return Views().AvCharacterAnimate(agent, b, false, 0);
         case kCharacterAnimateLoopBegin: return Views().AvCharacterAnimate(agent, b, true, 0);
         case kCharacterAnimateOffset: return animateAtOffset(false, "CharacterAnimateOffset");
         case kCharacterAnimateLoopBeginOffset: return animateAtOffset(true, "CharacterAnimateLoopBeginOffset");
         case kCharacterAnimateLoopEnd: return Views().AvCharacterAnimateStop(agent);
+        // A sequence. In kCharacterSequenceSetPosition, also the position in percent.
         case kCharacterSequencePlay: return Views().AvCharacterPlaySequence(agent, b, false);
         case kCharacterSequencePlayVariant: return Views().AvCharacterPlaySequence(agent, b, true);
         case kCharacterSequenceStop: return Views().AvCharacterStopSequence(agent, b);
