@@ -70,9 +70,9 @@ void CharFeet::Step(uint32_t foot) {
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
-    const uint32_t leftPrint = m_view.HasSecondBodyType() ? 0 : 2;  // see AvFoot::kind
+    const bool isRight = foot == 1;
     AvFootprintAdd(m_view.Location(), sole.value_or(position),
-                   {m_view.Facing(), ModelGetScale(m_view.Model()), leftPrint + foot});
+                   {m_view.Facing(), ModelGetScale(m_view.Model()), isRight, m_view.HasSecondBodyType()});
 }
 
 void CharFeet::UpdateWater() {

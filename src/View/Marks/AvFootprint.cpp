@@ -28,21 +28,30 @@ constexpr size_t kMostSquares = 256;
 constexpr float kHalfLength = 7, kHalfWidth = 3.5f;
 constexpr float kLeastStep = 3;
 
+struct Directions {
+    Vec3 normal, tangent, bitangent;
+};
 struct ReliefVertex {
-    Vec3 position, normal, tangent, bitangent;
+    Vec3 position;
+    Directions directions;
     Vec2 uv;
 };
 constexpr GrFvf kPlainFormat = kGrFvfPosition | kGrFvfTexture0;
 constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
 
 struct Surface {
-    uint32_t code;  // from MapGetSurfaceCode
-    float depth;    // how strong the relief is, faint on sand and snow; 0: no prints on this surface
-    uint32_t reliefRow, plainRow;
+    uint32_t code;                 // from MapGetSurfaceCode
+    float depth;                   // how strong the relief is, faint on sand and snow; 0: no prints on this surface
+    uint32_t reliefRow, plainRow;  // the rows of pictures in the two textures
 };
-// 12 is a floor, 24 sand, 44 snow and 48 ash. What the others are isn't known.
-constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
-                                 {28, 0, 0, 0}, {40, 0, 0, 0}, {44, 0.15f, 0, 0}, {48, 4, 1, 0}};
+constexpr Surface kSurfaces[] = {
+    // code, depth, relief row, plain row
+    {8, 0, 0, 0},                                        // stone
+    {12, 0, 0, 0},                                       // a floor
+    {16, 4, 0, 1}, {24, 0.1f, 0, 0},                     // sand
+    {28, 0, 0, 0}, {40, 0, 0, 0},    {44, 0.15f, 0, 0},  // snow
+    {48, 4, 1, 0},                                       // ash
+};
 
 Surface SurfaceOf(uint32_t code) {
     const Surface* found = std::ranges::find(kSurfaces, code, &Surface::code);
@@ -63,7 +72,7 @@ struct Square {
 
 struct Footprints {
     Square& SquareAt(SquareKey key);
-    void Store(const Vec3& position, const ReliefVertex& frame);
+    void Store(const Vec3& position, const Directions& directions);
 
     bool hasRelief = false;
     Owned<HGrMaterial> material;
@@ -82,16 +91,15 @@ Square& Footprints::SquareAt(SquareKey key) {
     return squares.emplace(key, std::move(square)).first->second;
 }
 
-// Stores `shape`. With relief, all of its vertices get the normal and the tangents of `frame`.
-void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
+// Stores `shape`. With relief, all of its vertices get the same directions.
+void Footprints::Store(const Vec3& position, const Directions& directions) {
     const SquareKey key = KeyOf(position);
     Square& square = SquareAt(key);
     uint32_t slot = square.ring.Add(uint32_t(shape.vertices.size()), shape.indices);
     void* vertices = GrDynasetLockVertices(square.drawn.dynaset, square.ring.VertexCount());
     for (const AvPrintVertex& vertex : shape.vertices) {
         if (hasRelief)
-            static_cast<ReliefVertex*>(vertices)[slot] = {vertex.position, frame.normal, frame.tangent, frame.bitangent,
-                                                          vertex.uv};
+            static_cast<ReliefVertex*>(vertices)[slot] = {vertex.position, directions, vertex.uv};
         else
             static_cast<AvPrintVertex*>(vertices)[slot] = vertex;
         slot = (slot + 1) % square.ring.VertexCount();
@@ -147,9 +155,9 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     const Vec3 side = Vec3Cross(normal, forward) * (kHalfWidth * foot.size);
     const Vec3 along = forward * (kHalfLength * foot.size);
 
-    const float mirror = foot.kind & 1 ? -1 : 1;
+    const float mirror = foot.isRight ? -1 : 1;
     // A row has two pictures for the first body type, followed by two for the second.
-    const uint32_t variant = RandomGetU32() & 1, column = foot.kind < 2 ? 2 + variant : variant;
+    const uint32_t variant = RandomGetU32() & 1, column = foot.hasSecondBodyType ? 2 + variant : variant;
     const uint32_t row = s_footprints->hasRelief ? surface.reliefRow : surface.plainRow;
     const Vec2 middle = {kHalfPicture.x * float(2 * column + 1), kHalfPicture.y * float(2 * row + 1)};
     auto corner = [&](float across, float ahead) {

@@ -11,8 +11,9 @@ void AvFootprintShutdown();  // also ends the trail
 
 struct AvFoot {
     Vec2 facing;
-    float size;     // the scale of the character's model
-    uint32_t kind;  // 0 (left) and 1 (right) for the second body type, 2 and 3 for the first
+    float size;  // the scale of the character's model
+    bool isRight = false;
+    bool hasSecondBodyType = false;  // the character's prints have another shape
 };
 // `ground` is where the character stands, `position` where its foot is. Hard ground and props take no prints.
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot);

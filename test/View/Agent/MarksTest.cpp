@@ -98,7 +98,7 @@ TEST_F(Shadows, AGiantKeepsABlob) {
 
 TEST_F(Marks, FootprintsStayOnOpenGround) {
     auto cellsAfter = [](Vec2 at, uint32_t plane = 0) {
-        AvFootprintAdd({at.x, at.y, plane}, {at.x, at.y, -100}, {{1, 0}, 1, 0});
+        AvFootprintAdd({at.x, at.y, plane}, {at.x, at.y, -100}, {.facing = {1, 0}, .size = 1});
         std::vector<HGrModel> cells;
         AvFootprintCollect(cells);
         return cells.size();
