@@ -40,10 +40,10 @@ void AvRibbon::IncludeInBounds(const Edge& edge) {
     }
 }
 
-// Fades all segments. Returns whether any is still visible.
-bool AvRibbon::Fade(float seconds) {
+// Fades all segments, and lists in `m_faded` those that can't be seen any more.
+void AvRibbon::Fade(float seconds) {
     m_faded.clear();
-    if (m_segments.empty()) return false;
+    if (m_segments.empty()) return;
     // In a short frame, alpha falls by less than 1, so the remainder is kept.
     m_alphaOwed = std::min(m_alphaOwed + seconds * m_alphaPerSecond, 255.0f);
     const uint32_t loss = uint32_t(m_alphaOwed);
@@ -55,7 +55,6 @@ bool AvRibbon::Fade(float seconds) {
         m_faded.push_back(index);
         if (m_newest == index) m_newest.reset();
     }
-    return m_faded.size() < m_segments.size();
 }
 
 void AvRibbon::AddSegment(const Edge& now, float t) {
@@ -83,10 +82,11 @@ void AvRibbon::AddSegment(const Edge& now, float t) {
 }
 
 bool AvRibbon::Advance(float seconds, const std::optional<Edge>& edge) {
-    const bool isSeen = Fade(seconds);
+    Fade(seconds);
+    const bool isVisible = m_faded.size() < m_segments.size();
     m_age += seconds;
     const uint32_t due = uint32_t(std::min(float(m_mostSegments), m_segmentsPerSecond * m_age));
-    if (due <= m_added) return isSeen || m_added == 0;  // a ribbon without segments has yet to begin
+    if (due <= m_added) return isVisible || m_added == 0;  // a ribbon without segments has yet to begin
     if (!edge) return false;
 
     const uint32_t count = due - m_added;

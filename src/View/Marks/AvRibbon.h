@@ -31,7 +31,7 @@ public:
     const Vec3& BoundsMax() const { return m_boundsMax; }
 
 private:
-    bool Fade(float seconds);
+    void Fade(float seconds);
     void AddSegment(const Edge& now, float t);
     void IncludeInBounds(const Edge& edge);
 
