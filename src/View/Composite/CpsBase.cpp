@@ -111,14 +111,14 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
     return m_slots[slot];
 }
 
-// Chooses the costume that the slot shows. Returns whether the slot has a costume now, or had one before.
-bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
-    if (Profession() == 0 || Profession() >= kConstProfessions) return false;
+// Finds the costume that the slot shows. `itemFile` belongs to the item in the slot.
+CompositeId CIComposite::FindCostume(uint32_t slot, uint32_t itemFile) const {
+    if (Profession() == 0 || Profession() >= kConstProfessions) return 0;
     // The costume tables have a column for each profession. A costume's item has the composite in the first one.
     constexpr uint32_t kItemColumn = 0;
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
     const bool isCostumeSlot = !SlotsUnder(slot).empty();
-    CompositeId costume = isCostumeSlot ? ownFile : 0;
+    CompositeId costume = isCostumeSlot ? itemFile : 0;
     if (const uint32_t worn = over == kEquipNone ? 0 : ShownItem(over).file) {
         if (over == kEquipCostumeHead) {
             if (const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn))
@@ -128,9 +128,7 @@ bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
             costume = ConstCostumeGetBody(row, variant, column);
         }
     }
-    const CompositeId before = m_slots[slot].costume;
-    m_slots[slot].costume = costume;
-    return before || costume;
+    return costume;
 }
 
 CpsShownItem CIComposite::MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const {
@@ -158,7 +156,9 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     EdCheck(slot < kEquipSlots);
     if (item && !ItCliItemExists(item)) item = 0;  // the server may have removed the item meanwhile
     SlotState& state = m_slots[slot];
-    const bool hasOrHadCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
+    const CompositeId oldCostume = state.costume;
+    state.costume = FindCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
+    const bool hasOrHadCostume = oldCostume || state.costume;
     const bool isShown = item || state.costume;
     const CpsShownItem shown = isShown ? MakeShownItem(slot, item, dye) : CpsShownItem{};
     if (item == state.item && !hasOrHadCostume) {

@@ -55,7 +55,7 @@ private:
     };
 
     const SlotState& Slot(uint32_t slot) const;
-    bool ResolveCostume(uint32_t slot, uint32_t ownFile);
+    CompositeId FindCostume(uint32_t slot, uint32_t itemFile) const;  // 0: the slot shows its item
     CpsShownItem MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const;
     void FillHeldPlace(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
     bool RebuildHeldModel(HeldPlace& place, uint32_t link);
