@@ -16,7 +16,7 @@ std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cel
 }
 
 HGrTexture PaintCoverage(const PathBlockedGrid& grid) {
-    // Why the texture must not be higher than wide isn't known.
+    // Makes a texture that is never higher than wide.
     const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
     auto blocked = [&](uint32_t column, uint32_t row) {
         const size_t cell = std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1);

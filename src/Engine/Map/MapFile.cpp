@@ -21,8 +21,17 @@ constexpr MapKindLayer kEditorLayers[] = {
     {kTerrain}, {kMission}, {kWater},     {kPath},    {kEnvironment}, {kLocations},  {kLight},
     {kShore},   {kSight},   {kSound},     {kVisData}, {kOccluders},   {kPathEngine}, {kEditor},
 };
+constexpr bool kIgnoresFileList = true;
 constexpr MapKindLayer kServerLayers[] = {
-    {kHeader}, {kParams}, {kProps, true}, {kTerrain, true}, {kMission}, {kPath}, {kLocations}, {kSight}, {kPathEngine},
+    {kHeader},
+    {kParams},
+    {kProps, kIgnoresFileList},
+    {kTerrain, kIgnoresFileList},
+    {kMission},
+    {kPath},
+    {kLocations},
+    {kSight},
+    {kPathEngine},
 };
 // By MapKind.
 constexpr MapKindDef kKinds[] = {

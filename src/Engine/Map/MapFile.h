@@ -48,7 +48,7 @@ constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
 struct MapKindLayer {
     MapLayer layer;
-    bool ignoresFileList = false;  // the layer's list of files is ignored
+    bool ignoresFileList = false;
 };
 struct MapKindDef {
     std::span<const MapKindLayer> layers;

@@ -76,7 +76,7 @@ Vec3 MapGetTerrainNormal(const MapPoint& point, float radius) {
 
 uint32_t MapGetSurfaceCode(const MapPoint& point) {
     constexpr uint32_t kPlainGround = 4;
-    // The model file's flags tell what the prop is made of. Code 12 is a floor; what the other two are isn't known.
+    // The flags of the model's file say what the prop is made of.
     constexpr struct { uint32_t fileFlag, code; } kPropSurfaces[] = {{0x100, 28}, {0x10, 40}, {0x80, 12}};
 
     const MapObject& map = MapCurrent();

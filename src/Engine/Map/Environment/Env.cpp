@@ -174,7 +174,7 @@ void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, 
     EnvSettingsApplyShowNight(env.areas.base);
     env.skySources.Invalidate();
     if (PropIsInteractive()) env.fireworks.emplace(textures, sound, paletteKind);
-    if (env.sky) env.sky->LoadTexture(skyTexture);  // isn't shown; why it is loaded isn't known
+    if (env.sky) env.sky->LoadTexture(skyTexture);  // only loads the texture: the sky keeps its own
 }
 
 void EnvFireworksStop(EnvLayer& env) {

@@ -58,7 +58,7 @@ void UpdateSwell(WaterLayer& water, float seconds, const WaterParams& params) {
         water.phases[i] = std::fmod(water.phases[i] + seconds * kTurn / kSwells[i].period, kTurn);
         sum += kSwells[i].weight * std::sin(water.phases[i]);
     }
-    // The reason for the 2 isn't known.
+    // The weights add up to 1.5, so the surface rises and falls by up to 3 * `swell`.
     water.surface = 2 * params.values.swell * sum - params.level;
 }
 

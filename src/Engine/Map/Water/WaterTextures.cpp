@@ -28,7 +28,6 @@ HGrTexture MakeFresnelRamp() {
 }
 
 // The slopes of four trains of waves. The waves get calmer with each mip level, because distant water looks calmer.
-// Where the other numbers come from isn't known.
 HGrTexture MakeRipples() {
     return MakeTexture(kImgVu88, {256, 256}, 2, [](uint8_t* texel, float x, float y, uint32_t level) {
         const float c = x - 0.5f, d = y - 0.5f, calm = std::pow(0.75f, float(level));
