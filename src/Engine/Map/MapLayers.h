@@ -17,8 +17,8 @@ struct MapLayerSource {
 struct BloatContext {
     MapParams params;
     MapCollision collision;
-    MapSlot<ZnLayer, ZnDestroy> zones;
-    MapSlot<PropsLayer, PropsDestroy> props;
+    MapLayerPtr<ZnLayer, ZnDestroy> zones;
+    MapLayerPtr<PropsLayer, PropsDestroy> props;
     TrnTerrainPtr terrain;
 };
 

@@ -21,11 +21,11 @@
 #include "Engine/Terrain/Terrain.h"
 
 template <auto Destroy>
-struct MapSlotDeleter {
+struct MapLayerDeleter {
     void operator()(auto* layer) const { Destroy(layer); }
 };
 template <class Layer, auto Destroy>
-using MapSlot = std::unique_ptr<Layer, MapSlotDeleter<Destroy>>;
+using MapLayerPtr = std::unique_ptr<Layer, MapLayerDeleter<Destroy>>;
 
 class MapOverlay;
 struct MapOverlayList {
@@ -44,14 +44,14 @@ struct MapView {
 struct MapObject {
     // The layers, in loading order. A layer may point to earlier ones, so it is destroyed before them.
     MapParams params;
-    MapSlot<PropsLayer, PropsDestroy> props;
-    MapSlot<ZnLayer, ZnDestroy> zones;
+    MapLayerPtr<PropsLayer, PropsDestroy> props;
+    MapLayerPtr<ZnLayer, ZnDestroy> zones;
     CubeMapLayer cubeMaps;
     TrnTerrainPtr terrain;
     MapMission mission;
     WaterPtr water;
-    MapSlot<PathLayer, PathDestroy> path;
-    MapSlot<EnvLayer, EnvDestroy> environment;
+    MapLayerPtr<PathLayer, PathDestroy> path;
+    MapLayerPtr<EnvLayer, EnvDestroy> environment;
     MapLocations locations;
     MapLight light;
     ShoreLayer shore;
@@ -59,7 +59,7 @@ struct MapObject {
     SoundLayer sound;
     std::optional<MapVisData> visData;
     OccludersLayer occluders;
-    MapSlot<PeAdapter, PeDestroy> pathEngine;  // a few maps have a navigation mesh, which replaces most of `path`
+    MapLayerPtr<PeAdapter, PeDestroy> pathEngine;  // a few maps have a navigation mesh, which replaces most of `path`
 
     bool isStandIn = false;  // replaces a map that couldn't be loaded
     int32_t missionId = 0;

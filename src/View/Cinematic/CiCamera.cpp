@@ -143,7 +143,7 @@ void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& actorsAndPlac
         m_lookAt = m_lookAtKeys.front().point;
     }
     LookAtKey &current = m_lookAtKeys.front(), *next = Approached(m_lookAtKeys);
-    const bool follows = current.kind == kLookAtFollowCharacter;
+    const bool follows = current.opcode == kLookAtFollowCharacter;
     if (!current.isResolved || follows) Resolve(current, actorsAndPlaces);
     m_isLookAtMoving = next != nullptr;
     if (!next || follows) {
@@ -152,7 +152,7 @@ void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& actorsAndPlac
     }
 
     // The key of kLookAtFollowCharacter needs no test: the camera jumps to it.
-    if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, actorsAndPlaces);
+    if (!next->isResolved || next->opcode == kLookAtCharacter) Resolve(*next, actorsAndPlaces);
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
 
@@ -168,9 +168,9 @@ void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& actorsAndPlaces)
     };
 
     key.point = m_lookAt;
-    if (key.kind == kLookAtReset) {
+    if (key.opcode == kLookAtReset) {
         key.point = m_capturedLookAt;
-    } else if (key.kind == kLookAtCharacter || key.kind == kLookAtFollowCharacter) {
+    } else if (key.opcode == kLookAtCharacter || key.opcode == kLookAtFollowCharacter) {
         const std::optional<AgentId> agent = findAgent(key.token, "Character");
         if (!agent) return;
         key.point = Views().AvGetAgentPosition(*agent);
@@ -179,7 +179,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiActorsAndPlaces& actorsAndPlaces)
         const Vec3* position = actorsAndPlaces.FindPosition(key.token);
         if (!position) return LogPrintf(kLogProblem, "Position token %d unavailable for resolution", key.token);
         key.point = *position;
-        if (key.kind == kLookAtPositionWithHeight) {
+        if (key.opcode == kLookAtPositionWithHeight) {
             const std::optional<AgentId> agent = findAgent(key.heightToken, "Relative");
             if (!agent) return;
             key.point.z -= Views().AvGetAgentHeight(*agent);

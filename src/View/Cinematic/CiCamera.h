@@ -56,7 +56,7 @@ private:
         float value;
     };
     struct LookAtKey : Key {
-        CiOpcode kind;
+        CiOpcode opcode;
         uint32_t token = 0;        // a character or a position
         uint32_t heightToken = 0;  // the character whose height is added to the position
         Vec3 point = {};

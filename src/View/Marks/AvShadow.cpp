@@ -46,7 +46,7 @@ public:
     Vec3 position;
     const bool comesFirst;
     Owned<HGrTexture> picture;  // the silhouette, taken from the pool; null: a blob
-    Fade swap, death;
+    Fade swap, fadeOut;
     GrArgb color = 0;
 
 private:
@@ -75,7 +75,7 @@ struct Shadows {
     std::optional<Studio> studio;
     std::vector<Owned<HGrTexture>> freePictures;
     uint32_t pictureCount = 0;        // free or not
-    uint32_t promised = 0;            // how many free pictures are reserved for shadows that will soon get one
+    uint32_t reserved = 0;            // how many free pictures are reserved for shadows that will soon get one
     std::vector<Shadow*> assignable;  // all shadows that can get a picture; giants are too large for one
     std::vector<Shadow*> swapping;
     std::vector<HGrModel> drawn;
@@ -103,7 +103,7 @@ Shadow::Shadow(HModel model, const Vec3& at, bool isPlayers) : position(at), com
     if (bounds.radius * scale >= AvShadowExtent::kMostRadius || bounds.top * scale >= AvShadowExtent::kMostHeight)
         return;
     s_shadows->assignable.push_back(this);
-    if (s_shadows->freePictures.size() > s_shadows->promised) BorrowPicture();
+    if (s_shadows->freePictures.size() > s_shadows->reserved) BorrowPicture();
 }
 
 Shadow::~Shadow() {
@@ -192,8 +192,8 @@ void Shadow::DrawSilhouette() const {
 bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     position = frame.position;
     swap.Advance(frame.seconds);
-    death.Advance(frame.seconds);
-    const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, death.value});
+    fadeOut.Advance(frame.seconds);
+    const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, fadeOut.value});
     color = AvShadowColor(MapGetEnvLight(MapEnvLightOf::kHere), strength);
 
     const bool isVisible = strength > 0, isDrawn = isVisible && picture;
@@ -217,13 +217,13 @@ void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s_shadows->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);
     });
-    s_shadows->promised = 0;
+    s_shadows->reserved = 0;
     for (size_t rank = 0; rank < s_shadows->assignable.size(); ++rank) {
         Shadow* shadow = s_shadows->assignable[rank];
         const bool deservesPicture = rank < s_shadows->pictureCount, hasPicture = shadow->picture;
         if (deservesPicture == hasPicture) continue;
         s_shadows->swapping.push_back(shadow);
-        if (deservesPicture) ++s_shadows->promised;
+        if (deservesPicture) ++s_shadows->reserved;
     }
 }
 
@@ -248,7 +248,7 @@ void BuildPool() {
     for (Shadow* shadow : s_shadows->assignable) shadow->GivePictureBack();
     s_shadows->freePictures.clear();
     s_shadows->pictureCount = pictures;
-    s_shadows->promised = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
+    s_shadows->reserved = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
     if (!pictures) return s_shadows->studio.reset();
 
     if (!s_shadows->studio) s_shadows->studio.emplace();
@@ -288,7 +288,7 @@ bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame) {
 }
 
 void AvShadowFadeOut(HShadow shadow, float seconds) {
-    if (shadow) Get(shadow).death = {1, seconds > 0 ? -1 / seconds : 0};
+    if (shadow) Get(shadow).fadeOut = {1, seconds > 0 ? -1 / seconds : 0};
 }
 
 bool AvShadowHasSilhouette(HShadow shadow) { return Get(shadow).picture; }

@@ -66,10 +66,10 @@ public:
             if (!MapIsNear(at)) return false;
             // Like the server, rounds only x and y. The exact z decides below whether a corner is repeated.
             PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
-                                        after(m_walkPlanes, point.plane),
+                                        after(m_usedPlanes, point.plane),
                                         uint32_t(point.flags | (point.link ? kPathingPortal : 0)),
-                                        after(m_links, point.link),
-                                        after(m_walkPlanes, point.linkedPlane)};
+                                        after(m_usedLinks, point.link),
+                                        after(m_usedPlanes, point.linkedPlane)};
             // Leaves out a repeated corner, unless it begins a new line.
             if (last && last->position == record.position && last->plane == record.plane &&
                 !(last->flags & kPathingLast))
@@ -79,13 +79,13 @@ public:
             planes = std::max(planes, point.plane);
             links = std::max(links, point.link);
         }
-        m_links += links;
+        m_usedLinks += links;
         if (planes) {
-            m_walkPlanes += planes;
+            m_usedPlanes += planes;
             if (m_owners.empty()) m_owners.push_back(0);  // for the ground
-            m_owners.resize(m_walkPlanes + 1, number);
+            m_owners.resize(m_usedPlanes + 1, number);
         }
-        return m_walkPlanes <= INT16_MAX && m_links <= INT16_MAX;
+        return m_usedPlanes <= INT16_MAX && m_usedLinks <= INT16_MAX;
     }
 
     PropsPathTables Finish() {
@@ -110,7 +110,7 @@ private:
 
     std::vector<PropOutlineRecord> m_ground, m_above;
     std::vector<uint16_t> m_owners;
-    uint32_t m_walkPlanes = 0, m_links = 0;  // the numbers that the props so far have used
+    uint32_t m_usedPlanes = 0, m_usedLinks = 0;  // the numbers that the props so far have used
 };
 
 }  // namespace

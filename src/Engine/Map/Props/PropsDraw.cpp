@@ -59,12 +59,12 @@ void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<
 
 }  // namespace
 
-void PropOpacity::Update(bool isOccluding, float seconds) {
+void PropOpacity::Update(bool hidesTarget, float seconds) {
     constexpr float kFaintest = 0.2f, kShortDelaySeconds = 0.5f;
     constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
-    if (isOccluding && delay != 0)
+    if (hidesTarget && delay != 0)
         delay = std::max(delay - seconds, 0.0f);
-    else if (isOccluding)
+    else if (hidesTarget)
         alpha = std::max(alpha - kFadeOutRate * seconds, kFaintest);
     else if (delay < kShortDelaySeconds)
         delay = std::min(delay + seconds, kShortDelaySeconds);

@@ -16,7 +16,7 @@ struct PropModelFile {
 // A prop that hides the player fades after a delay. When it is out of the way again, it reappears sooner and faster.
 struct PropOpacity {
     static constexpr float kDelaySeconds = 1.5f;
-    void Update(bool isOccluding, float seconds);
+    void Update(bool hidesTarget, float seconds);
 
     float alpha = 1;
     float delay = kDelaySeconds;  // runs down before the prop fades, and up again before it reappears

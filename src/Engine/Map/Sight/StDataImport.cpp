@@ -12,8 +12,8 @@ public:
     explicit Blob(ByteCursor bytes) : m_bytes(bytes), m_budget(bytes.size()) {}
 
     MsReader At(uint32_t offset) const { return MsReader(m_bytes.subspan(std::min<size_t>(offset, m_bytes.size()))); }
-    // Subtracts what the reader has read from the budget. Returns false if that was too much.
-    bool Finish(uint32_t offset, const MsReader& reader) {
+    // Pays for the bytes that `reader` has read since `offset`. Returns false if they cost too much, or are damaged.
+    bool SpendBudget(uint32_t offset, const MsReader& reader) {
         if (!reader.Ok()) return false;
         const size_t size = m_bytes.size() - offset - reader.Rest().size();
         if (size > m_budget) return false;
@@ -29,12 +29,12 @@ private:
 bool ReadHulls(Blob& blob, uint32_t offset, SightHulls& hulls) {
     MsReader list = blob.At(offset);
     const std::vector<uint32_t> offsets = list.Many<uint32_t>(list.U32());
-    if (!blob.Finish(offset, list)) return false;
+    if (!blob.SpendBudget(offset, list)) return false;
     for (uint32_t at : offsets) {
         MsReader in = blob.At(at);
         const uint32_t flags = in.U32();
         hulls.push_back({flags, in.Many<Vec4>(in.U32())});
-        if (!blob.Finish(at, in)) return false;
+        if (!blob.SpendBudget(at, in)) return false;
     }
     return true;
 }
@@ -56,7 +56,7 @@ bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
     MsReader in = tree.At(offset);
     const auto record = in.Get<StNodeRecord>();
     std::vector<uint32_t> blockers = in.Many<uint32_t>(record.blockerCount);
-    if (!tree.Finish(offset, in) || depth > kDeepest) return false;
+    if (!tree.SpendBudget(offset, in) || depth > kDeepest) return false;
     if (std::ranges::any_of(blockers, [&](uint32_t blocker) { return blocker >= layer.blockers.size(); })) return false;
 
     const size_t index = layer.nodes.size();

@@ -12,8 +12,8 @@ using namespace IZones;
 namespace {
 
 constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbours don't move in step
-constexpr uint32_t kFirstLevelInTheWay = 2;
-constexpr float kLowestInTheWay = 36;
+constexpr uint32_t kFirstLevelToHide = 2;
+constexpr float kTooLowToHide = 36;
 constexpr float kSeeThrough = 0.2f;
 constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
 constexpr float kReturnSeconds = 0.5f;
@@ -31,9 +31,9 @@ float FadeByDistance(float distance, float near, float far) {
 }
 uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 
-bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
+bool HidesTarget(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
     const ModelInfo& info = *plant.kind->model;
-    const bool isTall = info.height > kLowestInTheWay;
+    const bool isTall = info.height > kTooLowToHide;
     if (layer.mode == ZnCameraMode::kCinematic || info.staysOpaque || !isTall) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
@@ -48,10 +48,10 @@ void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const 
     float before = plant.alpha, near = plant.group->fadeStart, distanceSq = EyeDistanceSq(layer, PlaceOf(plant));
     if (distanceSq > near * near)
         plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadedAt(plant.group->level));
-    else if (plant.group->level < kFirstLevelInTheWay)
+    else if (plant.group->level < kFirstLevelToHide)
         plant.alpha = 1;
     else
-        ZnFadeForView(plant, IsInTheWay(layer, plant, itsModels), seconds);
+        ZnFadeForView(plant, HidesTarget(layer, plant, itsModels), seconds);
     if (plant.alpha != before) ModelSetAlpha(plant.model, ToByte(plant.alpha));
 }
 
@@ -96,8 +96,8 @@ float IZones::ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& plant
 }
 
 // The same timer is used for both delays: it runs down before the plant fades, and up before it returns.
-void IZones::ZnFadeForView(Instance& plant, bool isInTheWay, float seconds) {
-    if (isInTheWay) {
+void IZones::ZnFadeForView(Instance& plant, bool hidesTarget, float seconds) {
+    if (hidesTarget) {
         if (plant.fadeDelay != 0)
             plant.fadeDelay = std::max(0.0f, plant.fadeDelay - seconds);
         else if (plant.alpha > kSeeThrough)

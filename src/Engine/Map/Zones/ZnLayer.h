@@ -189,6 +189,6 @@ namespace IZones {
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y);
 
 float ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& instance);
-void ZnFadeForView(Instance& instance, bool isInTheWay, float seconds);
+void ZnFadeForView(Instance& instance, bool hidesTarget, float seconds);
 
 }  // namespace IZones

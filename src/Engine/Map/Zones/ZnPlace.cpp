@@ -219,12 +219,12 @@ CellRects WithLargerCells(const ZnLayer& layer, uint32_t level, const CellRect& 
     return rects;
 }
 
-void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& placements) {
+void Report(const Cell& cell, bool skipPassable, std::vector<ZnPlacement>& placements) {
     for (const Instance& plant : cell.instances) {
         const ModelInfo& model = *plant.kind->model;
-        float size = plant.scale * model.collisionRadius;
-        if (plant.kind->flags & kPlantNeverBlocks || (skipSizeless && size == 0)) continue;
-        placements.push_back({model.name.c_str(), plant.position, plant.forward, plant.up, size, plant.scale});
+        float radius = plant.scale * model.collisionRadius;
+        if (plant.kind->flags & kPlantNeverBlocks || (skipPassable && radius == 0)) continue;
+        placements.push_back({model.name.c_str(), plant.position, plant.forward, plant.up, radius, plant.scale});
     }
 }
 
@@ -250,7 +250,7 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
 
 // Places the plants window by window. The windows always have the size for detail level 1, because the order of the
 // result depends on it.
-std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
+std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipPassable) {
     using namespace IZones;
     EdCheck(minLevel < kLevels);
     std::vector<ZnPlacement> placements;
@@ -270,7 +270,7 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
                 grids[level].MoveTo(rects[level], [&](int32_t x, int32_t y) {
                     Cell cell = ZnPopulateCell(*layer, grids, level, x, y);
                     if (level == minLevel || reported.insert({level, x, y}).second)
-                        Report(cell, skipSizeless, placements);
+                        Report(cell, skipPassable, placements);
                     return cell;
                 });
             }

@@ -51,9 +51,9 @@ void ZnSetUpdateMode(ZnLayer* layer, ZnCameraMode mode);
 struct ZnPlacement {
     const char16_t* modelName;  // owned by the layer
     Vec3 position, forward, up;
-    float size;  // the radius in which the plant blocks the way
+    float collisionRadius;  // the plant blocks the way in this radius; 0: it doesn't
     float scale;
 };
-// Returns all plants of the map from `minLevel` (1 to 4) upwards, to work out paths and sight. The detail level doesn't
-// change the result.
-std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless);
+// Returns all plants of the map from `minLevel` (1 to 4) upwards, to work out paths and sight. With `skipPassable`,
+// leaves out those that don't block the way. The detail level doesn't change the result.
+std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipPassable);

@@ -191,7 +191,7 @@ TEST_F(Zones, CollectsEachPlantOnceWhateverTheDetailLevel) {
         TestZones zones(kWideZones, kWide);
         std::vector<std::array<float, 3>> all;
         for (const ZnPlacement& plant : ZnCollectPlacements(zones.layer.get(), 2, true))
-            all.push_back({plant.position.x, plant.position.y, plant.size});
+            all.push_back({plant.position.x, plant.position.y, plant.collisionRadius});
         const ModelInfo& info = zones.layer->models.begin()->second;
         EXPECT_EQ(info.height, 90);
         EXPECT_NEAR(info.impostorDistance, 4072.6, 0.05);
@@ -199,7 +199,7 @@ TEST_F(Zones, CollectsEachPlantOnceWhateverTheDetailLevel) {
         zones.Update({0, 0, 0});  // of the plants in sight, exactly those that block the way have been collected
         for (const Instance* tree : zones.Plants(4))
             EXPECT_EQ(std::ranges::count(all, std::array{tree->position.x, tree->position.y, 20.0f}),
-                      !tree->entry->flags);
+                      !tree->kind->flags);
         return all;
     };
     auto plain = collect();
