@@ -152,12 +152,12 @@ TEST(MapSound, ZonesAndTheMapShareTheWeight) {
     };
     for (const auto& [x, blended, exclusive] : kCases) {
         MapSoundUpdate(layer, {x, 0});
-        EXPECT_EQ(Weights(layer.blended), blended) << x;
+        EXPECT_EQ(Weights(layer.background), blended) << x;
         EXPECT_EQ(Weights(layer.exclusive), exclusive) << x;
     }
     MapSoundEnable(layer, false, true);
     MapSoundUpdate(layer, {50, 0});
-    EXPECT_TRUE(layer.exclusive.Entries().empty() && !layer.blended.Entries().empty());
+    EXPECT_TRUE(layer.exclusive.Entries().empty() && !layer.background.Entries().empty());
 }
 
 TEST(MapSound, LeavingOneOfManyZonesCutsOffNoOther) {
@@ -166,7 +166,7 @@ TEST(MapSound, LeavingOneOfManyZonesCutsOffNoOther) {
     MapSoundUpdate(layer, {0, 0});
     MapSoundUpdate(layer, {10, 0});
     std::vector<int32_t> playing;
-    for (const MapSoundMixer::Entry& entry : layer.blended.Entries()) playing.push_back(entry.key);
+    for (const MapSoundMixer::Entry& entry : layer.background.Entries()) playing.push_back(entry.key);
     EXPECT_EQ(playing, (std::vector{1, 2, 3, 4}));
 }
 
