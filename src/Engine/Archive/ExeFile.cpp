@@ -43,9 +43,9 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
 }
 
 void WaitIo(OsLockGuard& hold, uint32_t bytes) {
-    for (uint32_t givenUpForMs = 0; s_bytesUnderway >= bytes; givenUpForMs = 1) {  // the first round doesn't sleep
+    for (uint32_t pauseMs = 0; s_bytesUnderway >= bytes; pauseMs = 1) {  // the first round doesn't sleep
         hold.Leave();
-        ExeSleep(givenUpForMs);
+        ExeSleep(pauseMs);
         hold.Enter();
     }
 }

@@ -84,10 +84,10 @@ float Fraction(int32_t part, uint32_t whole) { return whole ? float(part) / floa
 bool SetPlace(const OsInputRecord& record) {
     float x = Fraction(record.x, s_input.window.width);
     float y = s_input.window.height ? 1 - Fraction(record.y, s_input.window.height) : 0;
-    bool isNewVertex = x != s_input.x || y != s_input.y;
+    bool hasMoved = x != s_input.x || y != s_input.y;
     s_input.x = x;
     s_input.y = y;
-    return isNewVertex;
+    return hasMoved;
 }
 
 void AddMouse(EvtQueue& events, EvtType type, int32_t button, uint32_t flags = 0) {

@@ -28,8 +28,8 @@ void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now) {
     const uint32_t firstNewOrder = queue.order;
     while (EvtTimer* first = queue.timers.First()) {
         const EvtDue& due = first->due.priority;
-        const bool isEarly = TimeBefore()(now, due.ms), isNewVertex = !TimeBefore()(due.order, firstNewOrder);
-        if (isEarly || isNewVertex) return;
+        const bool isEarly = TimeBefore()(now, due.ms), isNew = !TimeBefore()(due.order, firstNewOrder);
+        if (isEarly || isNew) return;
         std::unique_ptr<EvtTimer> timer(queue.timers.RemoveFirst());
         uint32_t elapsed = now - timer->start;
         EvtTimerData data{.user = timer->user, .elapsedSeconds = float(elapsed) * 0.001f, .elapsedMs = elapsed};

@@ -104,7 +104,7 @@ float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& u
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth) {
     const GrSphere& sphere = bounds.sphere;
     // The largest sphere inside the box.
-    const float friendRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
+    const float innerRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(IsPlausible(bounds));
 
     // If a plane cuts through the sphere, the box may still be wholly outside, so the box is tested, too. Of two
@@ -112,7 +112,7 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     // first plane is hardly ever outside the second.
     uint32_t boxTests = 0;  // a bit for each plane that the box may be outside of, even if the sphere isn't
     auto isOutside = [&](uint32_t plane, float distance) {
-        if (distance > friendRadius) boxTests |= 1u << plane;
+        if (distance > innerRadius) boxTests |= 1u << plane;
         return distance > sphere.radius;
     };
     constexpr uint32_t kFarPlane = 4;

@@ -78,7 +78,7 @@ private:
     void ScaleConstraints(float factor);
     bool Jump(const GrMatrix& anchor, const Vec3& way);
     void Relax();
-    void Collide(const GrModelMatrices& bones);
+    void Collide(const GrCombiner& bones);
     void UpdateNormals();
 
     const uint32_t m_textureSets;
@@ -99,7 +99,7 @@ private:
     GrMatrix m_anchor, m_previousAnchor;  // the matrix of AnchorGroup(), now and one step ago
     float m_scale = 1;
     float m_timer = 0;  // seconds until the next step
-    bool m_isViewNew = true;
+    bool m_isNew = true;
 };
 
 CIGrCloth::CIGrCloth(const GrClothDesc& desc)
@@ -209,7 +209,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
 // Puts the cloth in place without letting it swing, if it is new or its model has jumped. Returns false otherwise.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     Array<Vec3>& positions = Now().previous;
-    if (std::exchange(m_isViewNew, false)) {
+    if (std::exchange(m_isNew, false)) {
         for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
     } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
         for (Vec3& position : positions) position += way;
@@ -223,7 +223,7 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
 // The simulation runs in steps of equal length, and drawing interpolates between the last two. A long frame still makes
 // only one step: the cloth falls behind, but keeps its shape.
 void CIGrCloth::Update(const GrClothStep& step) {
-    if (!s_isEnabled || (step.seconds < kTiny && !m_isViewNew)) return;
+    if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
     m_timer -= step.seconds;
     if (m_timer > 0) return;
     m_timer = std::max(m_timer + kStepSeconds, 0.0f);
@@ -286,7 +286,7 @@ void CIGrCloth::Relax() {
     }
 }
 
-void CIGrCloth::Collide(const GrModelMatrices& bones) {
+void CIGrCloth::Collide(const GrCombiner& bones) {
     std::span<Vec3> free = std::span<Vec3>(Now().current).subspan(m_pinnedCount);
     for (const GrClothCollider& collider : colliders) {
         if (collider.bone >= bones.SlotCount()) continue;

@@ -109,7 +109,7 @@ private:
     bool m_wasStepped = false;
     Array<Emitter> m_emitters;
     Array<Particle> m_particles;
-    Array<GrCloudPlane> m_walkPlanes;
+    Array<GrCloudPlane> m_planes;
     GrCloudFrames m_frames = {};  // a count of 0: the whole texture
 
     // Colours and sizes by age. If `m_sizes` is empty, all particles have the size `m_size`.
@@ -157,8 +157,8 @@ void CIGrCloud::SetFrames(const GrCloudFrames& frames) {
 }
 
 void CIGrCloud::SetPlanes(std::span<const GrCloudPlane> planes) {
-    m_walkPlanes.Clear();
-    m_walkPlanes.Append(planes);
+    m_planes.Clear();
+    m_planes.Append(planes);
 }
 
 bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
@@ -281,7 +281,7 @@ void CIGrCloud::Move(uint32_t index, float dt) {
 // Lets the planes that the particle has crossed in this step act on it. Returns false if one of them kills it.
 bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 fromVelocity, float dt) const {
     Vec3& velocity = particle.velocity;
-    for (const GrCloudPlane& plane : m_walkPlanes) {
+    for (const GrCloudPlane& plane : m_planes) {
         const Vec3 normal = {plane.plane.a, plane.plane.b, plane.plane.c};
         const float startHeight = Vec3Dot(normal, from) + plane.plane.d;
         const float endHeight = Vec3Dot(normal, particle.position) + plane.plane.d;

@@ -17,7 +17,7 @@ struct Groups {
     uint32_t count;
     uint32_t slotEnd;  // one more than the highest slot in use
 };
-Groups GroupsOf(const GrModelMatrices::Part& part) {
+Groups GroupsOf(const GrCombiner::Part& part) {
     if (const CIGrGeoset* geoset = part.geoset)
         return {geoset->groupSlotCounts, geoset->groupSlots, geoset->groupCount, geoset->slotEnd};
     const CIGrDynGeometry& dynamic = *part.dynamic;
@@ -26,9 +26,9 @@ Groups GroupsOf(const GrModelMatrices::Part& part) {
 
 // Calls `visit` with the index of each group, the number of slots that move it, and these slots.
 template <class Visitor>
-void ForGroups(std::span<const GrModelMatrices::Part> parts, Visitor visit) {
+void ForGroups(std::span<const GrCombiner::Part> parts, Visitor visit) {
     uint32_t group = 0;
-    for (const GrModelMatrices::Part& part : parts) {
+    for (const GrCombiner::Part& part : parts) {
         const Groups groups = GroupsOf(part);
         uint32_t firstSlot = 0;
         for (uint32_t i = 0; i < groups.count; ++i) {
@@ -41,7 +41,7 @@ void ForGroups(std::span<const GrModelMatrices::Part> parts, Visitor visit) {
 
 }  // namespace
 
-void GrModelMatrices::Build(std::span<const Part> parts) {
+void GrCombiner::Build(std::span<const Part> parts) {
     uint32_t slots = 0;
     m_partStart.Clear();
     m_partStart.Reserve(uint32_t(parts.size()) + 1);
@@ -58,7 +58,7 @@ void GrModelMatrices::Build(std::span<const Part> parts) {
     m_isDirty = true;
 }
 
-void GrModelMatrices::MapSlots(std::span<const Part> parts, uint32_t slots) {
+void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
     // A slot can share the matrix of a group that it moves. This finds the best group for each slot, its home: the one
     // that the fewest slots move or, on a tie, the one with the highest index.
     struct Home {
@@ -89,7 +89,7 @@ void GrModelMatrices::MapSlots(std::span<const Part> parts, uint32_t slots) {
     m_matrices.SetCount(next);
 }
 
-void GrModelMatrices::FindBlends(std::span<const Part> parts) {
+void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
     // A blend overwrites its group's matrix, which may also be the matrix of a slot. The slot's other groups have to be
@@ -105,7 +105,7 @@ void GrModelMatrices::FindBlends(std::span<const Part> parts) {
         });
 }
 
-void GrModelMatrices::FindBounds(std::span<const Part> parts) {
+void GrCombiner::FindBounds(std::span<const Part> parts) {
     const uint32_t groupCount = m_partStart.Last();
     m_groupBounds.Clear();
     m_groupBounds.Reserve(groupCount);
@@ -122,7 +122,7 @@ void GrModelMatrices::FindBounds(std::span<const Part> parts) {
     m_partBounds.SetCount(uint32_t(parts.size()));
 }
 
-GrMatrix GrModelMatrices::Average(const Blend& blend) const {
+GrMatrix GrCombiner::Average(const Blend& blend) const {
     GrMatrix sum = m_matrices[blend.sources[0]];
     if (blend.count == 1) return sum;
     for (uint32_t i = 1; i < blend.count; ++i) {
@@ -137,7 +137,7 @@ GrMatrix GrModelMatrices::Average(const Blend& blend) const {
     return sum;
 }
 
-void GrModelMatrices::Update() {
+void GrCombiner::Update() {
     if (!m_isDirty && m_dynamicParts.IsEmpty()) return;
     if (std::exchange(m_isDirty, false))
         for (const Blend& blend : m_blends) m_matrices[blend.group] = Average(blend);

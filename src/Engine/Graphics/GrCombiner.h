@@ -5,7 +5,7 @@
 #include "Engine/Graphics/GrDyn.h"
 #include "Engine/Graphics/GrGeosetData.h"
 
-class GrModelMatrices {
+class GrCombiner {
 public:
     struct Part {
         CIGrGeoset* geoset;  // null if the part has `dynamic` instead

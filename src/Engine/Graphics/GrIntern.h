@@ -48,8 +48,8 @@ public:
     // Finds the object with this key. If there is none, `make` creates it.
     template <class Make>
     static GrRef<T> Find(const GrContentKey& key, Make make) {
-        auto [at, isNewVertex] = Table().try_emplace(key.Bytes());
-        if (isNewVertex) {
+        auto [at, isNew] = Table().try_emplace(key.Bytes());
+        if (isNew) {
             T* object = make();
             at = Table().find(key.Bytes());  // `make` may have added other objects, so `at` may be invalid
             at->second = object;

@@ -144,7 +144,7 @@ void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
 }
 
 void CIGrModel::Build() {
-    static std::vector<GrModelMatrices::Part> s_geometry;
+    static std::vector<GrCombiner::Part> s_geometry;
     s_geometry.clear();
     for (const GrModelPart& part : parts) s_geometry.push_back({part.geoset.get(), part.dynamic.get()});
     combiner.Build(s_geometry);

@@ -48,7 +48,7 @@ public:
     }
 
     Array<GrModelPart> parts;
-    GrModelMatrices combiner;
+    GrCombiner combiner;
     Array<GrMatrix> textureTransforms;
     Array<GrMatrix> bumpMatrices;
     GrRef<GrViewSnapshot> view;

@@ -100,12 +100,12 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
 
     // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene is
     // drawn there and then copied.
-    const bool isPlaying = look.passes & kPostProcMotion;
-    const bool isCopied = isPlaying || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
+    const bool hasMotionBlur = look.passes & kPostProcMotion;
+    const bool isCopied = hasMotionBlur || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
     Bind(isCopied ? kScreen : kFull);
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
-    if (isPlaying) {
+    if (hasMotionBlur) {
         // The last picture, which kFull still holds, grows from the middle: the shader multiplies texture coordinates
         // by the constant's y, and then adds its x.
         GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
@@ -172,9 +172,9 @@ bool PostProcPainter::PrepareTargets() {
                           GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
     if (!size.width || !size.height) return false;
     const uint32_t resets = GrDeviceGetFrameCount(nullptr);
-    const bool isNewVertex = size != m_size;
-    if (!isNewVertex && resets == m_testedAt) return true;
-    if (isNewVertex) {
+    const bool isNewSize = size != m_size;
+    if (!isNewSize && resets == m_testedAt) return true;
+    if (isNewSize) {
         for (Target target : {kFull, kSmall, kOtherSmall}) {
             const ImgSize wanted = target == kFull ? size : QuarterOf(size);
             if (m_targets[target])
@@ -191,7 +191,7 @@ bool PostProcPainter::PrepareTargets() {
     }
     Bind(kScreen);
     if (isGood) m_testedAt = resets;
-    s_isRefused = isNewVertex && !isGood;  // targets that worked before may work again later
+    s_isRefused = isNewSize && !isGood;  // targets that worked before may work again later
     if (s_isRefused)
         for (HGrTexture& target : m_targets) HandleCloseSafe(std::exchange(target, nullptr));
     return isGood;

@@ -42,7 +42,7 @@ uint32_t TintOpOf(uint32_t flags) {
 class Planner {
 public:
     Planner(const GrStageLayers& layers, uint32_t wantedPass, uint32_t* counts, GrStageRecord* records)
-        : m_heldPlaces(layers), m_wantedPass(wantedPass), m_counts(counts), m_records(records) {}
+        : m_layers(layers), m_wantedPass(wantedPass), m_counts(counts), m_records(records) {}
 
     bool Run(bool& isLast) {
         isLast = false;
@@ -62,16 +62,16 @@ public:
     }
 
 private:
-    uint32_t Op(uint32_t layer) const { return m_heldPlaces.ops[m_start + layer]; }
-    uint32_t Flags(uint32_t layer) const { return m_heldPlaces.flags[m_start + layer]; }
+    uint32_t Op(uint32_t layer) const { return m_layers.ops[m_start + layer]; }
+    uint32_t Flags(uint32_t layer) const { return m_layers.flags[m_start + layer]; }
     // The pass also needs room for the record that ends it.
     bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }
-    bool IsLastRun() const { return m_start + m_length == m_heldPlaces.count; }
+    bool IsLastRun() const { return m_start + m_length == m_layers.count; }
 
     // Finds the next run of layers that can share passes. Returns false if no layers are left, or if they can't be
     // combined.
     bool Scan() {
-        uint32_t left = m_heldPlaces.count - m_start;
+        uint32_t left = m_layers.count - m_start;
         m_textured = m_second = m_tinted = m_first = 0;
         m_isBroken = false;
         if (!left) return false;
@@ -118,12 +118,12 @@ private:
             m_records[m_stages] = {.inputs = 0,
                                    .colorOp = colorOp,
                                    .alphaOp = alphaOp,
-                                   .flags = flags | m_charMarks,
+                                   .flags = flags | m_carriedFlags,
                                    .texture = hasTexture ? int32_t(m_start + layer) : -1,
                                    .coordSet = 0,
                                    .transform = -1};
         ++m_stages;
-        m_charMarks |= flags & (kGrStageLit | kGrStageSplit);
+        m_carriedFlags |= flags & (kGrStageLit | kGrStageSplit);
         uint32_t others = ~(1u << layer);
         if (hasTexture)
             m_textured &= others;
@@ -155,8 +155,8 @@ private:
             isSwapped = true;
         }
         uint32_t tintOp = TintOpOf(Flags(layer));
-        bool isOneColor = IgnoresAlpha(m_passOp) && (!isSwapped || IgnoresAlpha(m_swappedOp));
-        return Emit(tintOp, isOneColor ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
+        bool ignoresAlpha = IgnoresAlpha(m_passOp) && (!isSwapped || IgnoresAlpha(m_swappedOp));
+        return Emit(tintOp, ignoresAlpha ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
     }
 
     // Adds the next layer, but not its tint.
@@ -192,7 +192,7 @@ private:
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_first && !(open & ~m_first))) return false;
         if (!IsOpaque(m_passOp) && !(CanLead(m_passOp) && open)) return false;
-        return !(m_charMarks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
+        return !(m_carriedFlags & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
     }
 
     bool EndPass(bool& isLast) {
@@ -204,22 +204,22 @@ private:
         m_stages = 0;
         m_passOp = Op(m_length - 1);  // the operation that the run repeats
         m_swappedOp = 0;
-        m_charMarks &= ~uint32_t(kGrStageSplit);
+        m_carriedFlags &= ~uint32_t(kGrStageSplit);
         m_isBroken = false;
         isLast = !(m_textured | m_tinted) && IsLastRun();
         ++m_pass;
         return true;
     }
 
-    const GrStageLayers& m_heldPlaces;
+    const GrStageLayers& m_layers;
     uint32_t m_wantedPass;
     uint32_t* m_counts;
     GrStageRecord* m_records;
 
     uint32_t m_pass = 0, m_stages = 0;
-    uint32_t m_passOp = 0;     // how the pass is blended with the picture
-    uint32_t m_swappedOp = 0;  // from `kSwapped`, if the pass begins with a layer that had to be swapped; 0: none
-    uint32_t m_charMarks = 0;  // flags of earlier stages that later ones get, too
+    uint32_t m_passOp = 0;        // how the pass is blended with the picture
+    uint32_t m_swappedOp = 0;     // from `kSwapped`, if the pass begins with a layer that had to be swapped; 0: none
+    uint32_t m_carriedFlags = 0;  // flags of earlier stages that later ones get, too
 
     // The run of layers that is being turned into stages.
     uint32_t m_start = 0, m_length = 0;

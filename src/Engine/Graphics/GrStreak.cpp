@@ -52,7 +52,7 @@ struct Ribbon : GrRibbonDesc {
     GrArgb color = 0xFFFFFFFF;
     float time = 0;   // since the last section
     float total = 0;  // until the last section
-    bool isNewVertex = true;
+    bool isNew = true;
     Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
     GrBox box;
 };
@@ -65,7 +65,7 @@ Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
 }
 
 void Ribbon::Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& b) {
-    if (std::exchange(isNewVertex, false)) {
+    if (std::exchange(isNew, false)) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }

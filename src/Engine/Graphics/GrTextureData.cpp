@@ -148,12 +148,12 @@ void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCo
     bool hasOwnLevels = m_flags & kGrTextureHasOwnLevels && levelCount > 0;
     if (!hasOwnLevels) levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
     // Reading discarded pixels again doesn't count as a change, because the back-end has just asked for them.
-    bool isNewVertex = format != m_format || size != m_size || levelCount != m_levelCount;
+    bool isNewLayout = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
     m_size = size;
     m_levelCount = levelCount;
     m_hasData = true;
-    if (isNewVertex) MarkChanged();
+    if (isNewLayout) MarkChanged();
 }
 
 void CIGrTextureData::FinishFile() {

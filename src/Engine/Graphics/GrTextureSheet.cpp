@@ -9,7 +9,7 @@ struct GrRectPacker::Node {
 
     uint32_t Width() const { return rect.right - rect.left; }
     uint32_t Height() const { return rect.bottom - rect.top; }
-    bool CanTiltAndZoom() const { return !isUsed && !children[0]; }
+    bool IsFree() const { return !isUsed && !children[0]; }
 };
 
 namespace {
@@ -34,7 +34,7 @@ void Divide(Node& node, ImgSize size) {
 
 Node* Insert(Node& node, ImgSize size) {
     if (node.isUsed || size.width > node.Width() || size.height > node.Height()) return nullptr;
-    if (node.CanTiltAndZoom()) {
+    if (node.IsFree()) {
         if (size == ImgSize{node.Width(), node.Height()}) return &node;
         Divide(node, size);
     }
@@ -46,7 +46,7 @@ Node* Insert(Node& node, ImgSize size) {
 
 // Joins the parts of each rectangle around `node` that is free again.
 void JoinFrom(Node* node) {
-    while ((node = node->parent) && node->children[0]->CanTiltAndZoom() && node->children[1]->CanTiltAndZoom())
+    while ((node = node->parent) && node->children[0]->IsFree() && node->children[1]->IsFree())
         for (auto& child : node->children) child = nullptr;
 }
 

@@ -58,8 +58,8 @@ bool Seek(GridWalker& walker) {
 // Returns the time until the walk reaches an edge. If rounding has already put the walk just beyond the edge, the
 // result is 0.
 float TimeTo(float edge, float at, float speed) {
-    const bool isPlaying = speed > 0 || speed < 0;  // false for NaN
-    return isPlaying ? std::max(0.0f, (edge - at) / speed) : kNever;
+    const bool isMoving = speed > 0 || speed < 0;  // false for NaN
+    return isMoving ? std::max(0.0f, (edge - at) / speed) : kNever;
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ struct BoneVertex {
     uint32_t group;
 };
 
-TEST(GrModelMatrices, MovesEachGroupByTheAverageOfItsSlots) {
+TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     // Six groups of one vertex each. The matrices in these slots move them: {0} {0,1} {1,2} {2} {0,1,2} {4,5}.
     const uint32_t counts[] = {1, 2, 2, 1, 3, 2}, slots[] = {0, 0, 1, 1, 2, 2, 0, 1, 2, 4, 5};
     GrRef buffer(new GrVertexBuffer(kGrFvfPosition | kGrFvfBone, 6));
@@ -30,8 +30,8 @@ TEST(GrModelMatrices, MovesEachGroupByTheAverageOfItsSlots) {
     GrRef geoset(new CIGrGeoset(buffer, 6));
     geoset->SetGroups({counts, slots});
 
-    GrModelMatrices combiner;
-    const GrModelMatrices::Part part = {geoset.get(), nullptr};
+    GrCombiner combiner;
+    const GrCombiner::Part part = {geoset.get(), nullptr};
     combiner.Build({&part, 1});
     ASSERT_EQ(combiner.SlotCount(), 6u);
     for (int time = 0; time < 2; ++time) {  // in the second round, the matrices still hold the blends of the first
