@@ -108,7 +108,7 @@ public:
 
 private:
     fs::path m_path = fs::temp_directory_path() / ("qm-pack-" + std::to_string(std::random_device()()) + ".dat");
-    Owned<HArchive> m_before{FileArchiveGetDefault()};
+    Owned<HArchive> m_before{FileArchiveOpenDefault()};
     Owned<HArchive> m_archive{FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)};
 };
 

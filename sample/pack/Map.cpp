@@ -105,12 +105,12 @@ public:
         Add(MapLayer::kProps, &Writer::WriteProps);
         Add(MapLayer::kCollision, &Writer::WriteWalls);
         if (!m_zones.models.empty()) Add(MapLayer::kZones, &Writer::WriteZones);
-        Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
+        Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.PutEach(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
         AddList(MapLayer::kTerrain, m_terrain.textures);  // listed only now: AddPaths would try to load these textures
         // Only a header. Clients compute what blocks the view.
-        Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
+        Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).EmptyRecord(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
         Add(MapLayer::kEnvironment, [&](MsWriter&, MapLayerOut& layer) { layer = MapWriteWeather(m_map); });
@@ -185,7 +185,7 @@ private:
     }
 
     void WriteZones(MsWriter& out, MapLayerOut& layer) {
-        out.Many(m_zones.bytes);
+        out.PutEach(m_zones.bytes);
         layer.files = m_zones.models;
     }
 
@@ -203,10 +203,10 @@ private:
             if (prop.texture) textures.push_back({number, layer.Index(prop.texture)});
             ++number;
         }
-        out.U8(kPropsTagIds).U16(ids.size()).Many(ids);
+        out.U8(kPropsTagIds).U16(ids.size()).PutEach(ids);
         constexpr uint8_t kReserved = 0;
-        if (!textures.empty()) out.U8(kPropsTagTextures).U8(kReserved).U16(textures.size()).Many(textures);
-        out.Record(kMsTagEnd);
+        if (!textures.empty()) out.U8(kPropsTagTextures).U8(kReserved).U16(textures.size()).PutEach(textures);
+        out.EmptyRecord(kMsTagEnd);
     }
 
     void WriteWalls(MsWriter& out, MapLayerOut&) {
@@ -232,7 +232,7 @@ private:
             out.U32(file.Count()).Put(OnGround({mirror.place.x, mirror.place.y}, mirror.place.z));
             out.U32(kCubeMapIsForFigures).Bytes(file);
         }
-        out.Record(kMsTagEnd);
+        out.EmptyRecord(kMsTagEnd);
     }
 
     void WriteMission(MsWriter& out, MapLayerOut&) {
@@ -279,9 +279,9 @@ private:
                 if (points.empty() || Distance(points.back(), point) >= kTerrainCellWidth / 3) points.push_back(point);
             if (isClosed) points.pop_back();  // lies on the first point, or very close to it
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
-            out.U32(points.size()).Many(points).U32(layer.Index(foam.texture));
+            out.U32(points.size()).PutEach(points).U32(layer.Index(foam.texture));
         }
-        MsWriter(layer.bytes, MsForm::kBloated).Record(kMsTagEnd);  // with a length, even in delivered maps
+        MsWriter(layer.bytes, MsForm::kBloated).EmptyRecord(kMsTagEnd);  // with a length, even in delivered maps
     }
 
     void WriteSounds(MsWriter& out, MapLayerOut& layer) {
@@ -295,7 +295,7 @@ private:
             writeFiles(sound);
             Whole(out, {sound.center.x, sound.center.y, sound.inner, sound.outer, sound.musicOuter});
         }
-        out.Record(kMsTagEnd);
+        out.EmptyRecord(kMsTagEnd);
     }
 
     void WriteOccluders(MsWriter& out, MapLayerOut&) {
@@ -309,7 +309,7 @@ private:
                                   {from.x, from.y, foot - high}}};
             out.U8(std::size(quad.corners)).U32(id++).Put(quad);
         }
-        out.Record(kMsTagEnd);
+        out.EmptyRecord(kMsTagEnd);
     }
 
     MapSource m_map;

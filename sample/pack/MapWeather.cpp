@@ -119,7 +119,7 @@ MapLayerOut MapWriteWeather(const MapSource& map) {
         [&](const Region& region, size_t i) { out.U16(*region.tag).U16(i).U8(region.isNowhere); });
     WriteList(
         out, kEnvTagPolygons, map.regions, [](const Region& region) { return !region.polygon.empty(); },
-        [&](const Region& region, size_t i) { out.U8(region.polygon.size()).U16(i).Many(region.polygon); });
-    out.Record(kMsTagEnd);
+        [&](const Region& region, size_t i) { out.U8(region.polygon.size()).U16(i).PutEach(region.polygon); });
+    out.EmptyRecord(kMsTagEnd);
     return layer;
 }

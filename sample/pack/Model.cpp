@@ -331,7 +331,7 @@ void ModelParser::ReadEmitter() {
         else if (word == "speed")
             emitter.velocity = Down(ReadVec3());
         else if (word == "random")
-            emitter.random = ReadRange();
+            emitter.scatterSpeed = ReadRange();
         else
             Refuse("no such word here: " + word);
     }

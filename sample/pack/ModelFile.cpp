@@ -284,7 +284,7 @@ void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, 
                                 .interval = ribbon.interval,
                                 .linkPoint = ribbon.linkPoints[0],
                                 .otherLinkPoint = ribbon.linkPoints[1],
-                                .textureScale = ribbon.textureScale,
+                                .textureScale = ribbon.textureRepeats,
                                 .colorTrack = ribbon.colorTrackId,
                                 .drift = {ribbon.drift[0], ribbon.drift[1]}});
         }
@@ -312,8 +312,8 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
     for (const MdlEmitter& emitter : emitters) {
         static constexpr uint8_t kWrittenKinds[] = {0, 1, 2, 4, 3};  // by GrEmitterKind
         out.Add(MdlEmitterRecord{WritePlace(emitter.place), kWrittenKinds[uint32_t(emitter.kind)], emitter.interval,
-                                 emitter.radius, emitter.velocity, emitter.inherited, emitter.radial, emitter.random,
-                                 emitter.mass});
+                                 emitter.radius, emitter.velocity, emitter.inherited, emitter.radialSpeed,
+                                 emitter.scatterSpeed, emitter.mass});
     }
     for (const GrCloudPlane& plane : planes) out.Add(MdlPlaneRecord{plane.plane, plane.friction});
     for (const GrCloudPlane& plane : planes) out.Add(plane.response);

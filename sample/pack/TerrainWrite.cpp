@@ -301,6 +301,6 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     });
     constexpr uint8_t kSpare = 0;
     if (settings.shine.strength != 0) out.Record(kTrnTagShine, [&] { out.U8(kSpare).Put(settings.shine); });
-    out.Record(kMsTagEnd);
+    out.EmptyRecord(kMsTagEnd);
     layer.bytes.assign(bytes.begin(), bytes.end());
 }

@@ -65,10 +65,10 @@ public:
                 m_out.U32(zone.growth + 1)
                     .U8(zone.seed)
                     .U16(std::lround((-zone.height - kHeightOfCode0) / kHeightPerCode));
-                m_out.U32(zone.corners.size()).Many(zone.corners);
+                m_out.U32(zone.corners.size()).PutEach(zone.corners);
             }
         });
-        withLengths.Record(kMsTagEnd);
+        withLengths.EmptyRecord(kMsTagEnd);
         return {{m_bytes.begin(), m_bytes.end()}, m_models, m_shadows};
     }
 
@@ -183,7 +183,7 @@ private:
         for (auto field : {&PlantGroup::size, &PlantGroup::clearance, &PlantGroup::density, &PlantGroup::variation})
             for (const PlantGroup& group : groups) m_out.F32(group.*field);
         for (const PlantGroup& group : groups) m_out.Put(group.spread);
-        m_out.Many(counts).Many(thresholds).Many(flags);
+        m_out.PutEach(counts).PutEach(thresholds).PutEach(flags);
     }
 
     void WriteSlots() {

@@ -151,8 +151,8 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
 
 void AppInitCallback(const EvtInfo&, const void* data) {
     SeedRandom();
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
                     .wantsEverything = ParamGetFlag(kParamImage) != 0,
                     .usesDiscs = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),

@@ -219,7 +219,7 @@ class Loading : public UiWindow {
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kMsBetweenUpdates = 200;
         if (m_hasLoaded) {
-            GrTextureFile::Finish();  // models without their textures wouldn't be drawn
+            GrTextureFile::WaitBriefly();  // models without their textures wouldn't be drawn
             if (--m_picturesToHide == 0) FadeOut();
             return;
         }

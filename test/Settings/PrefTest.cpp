@@ -109,7 +109,7 @@ TEST_F(Pref, KeepsWhatIsAllowed) {
 // The preferences are loaded before the graphics card is known, and adapted to the card later.
 TEST_F(Pref, SuitTheGraphicsCard) {
     EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 3);
-    GrBackEndSet(GrBackEndKind::kDx8, [](GrDeviceId, std::span<const uint8_t> bytes) {
+    GrBackEndRegister(GrBackEndKind::kDx8, [](GrDeviceId, std::span<const uint8_t> bytes) {
         const auto& query = GrAs<GrCmdQueryAdapter>(*reinterpret_cast<const GrCommand*>(bytes.data()));
         *query.caps = 0x100;
         *query.videoMemory = 16 << 20;

@@ -13,8 +13,8 @@ namespace {
 TEST(UiDevice, DrawsWithTheVersionOfDirect3DThatIsAskedFor) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     LoadPreferences();
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     for (uint32_t isOld : {1, 0}) {
         ParamSetFlag(kParamDx8, isOld);
         HGrDevice device = UiDeviceCreate(false);
@@ -40,7 +40,7 @@ using UiFullScreen = ControlTest;
 
 TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
     LoadPreferences();
-    for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndSet(kind, OnWideScreen);
+    for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndRegister(kind, OnWideScreen);
     HGrDevice device = UiDeviceCreate(false);
     EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 0u)
         << "the screen's own width";

@@ -204,7 +204,7 @@ HFrame Composing(HFrame parent) {
         char16_t text[12];
         ImeRun run;
     } composed = {{.start = 5, .end = 10, .caret = 10, .isComposing = true, .runCount = 1}, u"Wren of mi", {8, 10}};
-    composed.event.textSize = sizeof composed.text;
+    composed.event.textBytes = sizeof composed.text;
     composed.event.runBytes = sizeof composed.run;
     const EvtImeState state = {.flags = uint32_t(ImeLanguage::kJapanese)};
     FrameRecord& box = IFrameGetRecord(Put(parent, LookEdit, kCtlEditComposes));

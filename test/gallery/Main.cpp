@@ -63,7 +63,7 @@ UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
 }
 
 void Start(const EvtInfo&, const void*) {
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     GrDeviceSetTitle(device, u"Gallery");
     // A window can't be larger than the screen, which is small without a display. So pictures are drawn without a

@@ -90,7 +90,7 @@ void Effects::MakeEmbers() {
                                  .interval = 0.012f,
                                  .radius = {0, 0.2f},
                                  .velocity = {0, 0, -0.4f},
-                                 .random = {0, 0.5f}});
+                                 .scatterSpeed = {0, 0.5f}});
     const GrKey<GrArgb> colors[] = {{0, 0xFFFFE0A0}, {0.5f, 0xFFFF8020}, {1, 0xFF000000}};
     GrCloudSetColorKeys(m_embers, colors);
     const GrMaterialStage stage = {.texture = Keep(MakeGlow()), .op = 3, .flags = kLitStage};

@@ -52,8 +52,8 @@ uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size) {
     size = RoundUp(allocator, size);
     ArchiveExtent best = {};
     // Finds the smallest extent that is large enough. The search never stops early: after an extent that fits, it goes
-    // on among those before it. If several fit exactly, this takes the last one found, which has the lowest offset. On
-    // purpose: if the smallest ones are larger than needed, this takes the first one found.
+    // on among those before it. If several fit exactly, this takes the last one found, which has the lowest offset. If
+    // the smallest ones are larger than needed, it takes the first one found.
     allocator.bySize.FindBy([&best, size](const ArchiveExtent& free) {
         if (free.size < size) return 1;
         if (!best.size || free.size == size || free.size < best.size) best = free;

@@ -43,15 +43,15 @@ uint32_t FindSlot(const ArchiveDirectory& directory, uint32_t fileId) {
 }
 
 uint32_t FirstSlotOf(const ArchiveDirectory& directory, uint32_t base) {
-    return base < directory.files.Count() ? directory.files[base] : kNone;
+    return base < directory.firstOfFile.Count() ? directory.firstOfFile[base] : kNone;
 }
 
 void FillSlot(ArchiveDirectory& directory, uint32_t slot, ArchiveDirSlot value) {
     directory.slots[slot] = value;
     LinkToBucket(directory, slot);
 
-    while (directory.files.Count() <= value.base) directory.files.Add(kNone);
-    uint32_t& first = directory.files[value.base];
+    while (directory.firstOfFile.Count() <= value.base) directory.firstOfFile.Add(kNone);
+    uint32_t& first = directory.firstOfFile[value.base];
     directory.links[slot].prevOfFile = kNone;
     directory.links[slot].nextOfFile = first;
     if (first != kNone) directory.links[first].prevOfFile = slot;
@@ -68,7 +68,7 @@ void EmptySlot(ArchiveDirectory& directory, uint32_t slot) {
     if (links.prevOfFile != kNone)
         directory.links[links.prevOfFile].nextOfFile = links.nextOfFile;
     else
-        directory.files[directory.slots[slot].base] = links.nextOfFile;
+        directory.firstOfFile[directory.slots[slot].base] = links.nextOfFile;
 
     directory.slots[slot] = {};
     if (slot + 1 < directory.slots.Count()) {

@@ -15,8 +15,8 @@ struct ArchiveDirectory {
     Array<ArchiveDirSlot> slots;  // as stored
     Array<Links> links;           // one for each slot
     Array<uint32_t> freeSlots;
-    Array<uint32_t> buckets;  // a hash table by id: the first slot of each bucket
-    Array<uint32_t> files;    // the first slot of each file; the index is the file's base
+    Array<uint32_t> buckets;      // a hash table by id: the first slot of each bucket
+    Array<uint32_t> firstOfFile;  // the first slot of each file; the index is the file's base
 };
 
 bool ArchiveDirLoad(ArchiveDirectory& directory, const Array<ArchiveDirSlot>& slots);  // false: an id names two files

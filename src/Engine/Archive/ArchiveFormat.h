@@ -32,7 +32,7 @@ enum MftEntryFlags : uint8_t {
 struct MftEntry {
     uint64_t offset;
     uint32_t size;
-    uint16_t tailLength;  // how many of the stored bytes are tail records
+    uint16_t tailRecordsLength;  // how many of the stored bytes are tail records
     uint8_t flags;
     uint8_t stream;
     uint32_t next;   // the entry of the file's next stream, or 0
@@ -62,8 +62,8 @@ struct StreamTailHead {
     uint16_t type;
 };
 constexpr uint16_t kStreamTailMustUnderstand = 0x8000;
-constexpr uint16_t kArchiveTailCompressed = 0x8001;  // the record ends with the length of the unpacked contents
-struct ArchiveTailCompressed {
+constexpr uint16_t kStreamTailCompressed = 0x8001;  // the record ends with the length of the unpacked contents
+struct StreamTailCompressed {
     StreamTailHead record;
     uint32_t length;
 };

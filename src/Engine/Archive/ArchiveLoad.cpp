@@ -134,7 +134,7 @@ bool ArchiveRead(ExeArchive& archive, void* to, uint64_t offset, uint32_t size) 
     return size == 0 || archive.io.ReadNow(to, offset, size) || archive.io.ReadNow(to, offset, size);
 }
 
-ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize) {
+ArchiveCondition ArchiveLoadHeader(ExeArchive& archive, uint64_t fileSize) {
     ArchiveHeader& header = archive.header;
     if (fileSize < sizeof header) return ArchiveCondition::kNoArchive;
     if (!ArchiveRead(archive, &header, 0, sizeof header)) return ArchiveCondition::kUnreadable;
@@ -152,6 +152,6 @@ bool ArchiveIsTableHead(const MftHead& head) {
     return head.magic == kMftMagic && head.reserved == 0 && head.count >= kMftFirstFile;
 }
 
-bool ArchiveLoadTables(ExeArchive& archive, ArchiveTablePlace& place, uint64_t fileSize) {
+bool ArchiveLoadTablesAt(ExeArchive& archive, ArchiveTablePlace& place, uint64_t fileSize) {
     return LoadTable(archive, place, fileSize) && LoadDirectory(archive);
 }

@@ -29,7 +29,7 @@ void ArchiveTableCreate(ArchiveTable& table) {
 
 bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index) {
     const MftEntry& entry = table.entries[index];
-    return entry.tailLength == 0 && (entry.flags & kMftUsed) && (entry.flags & kMftBase) && entry.stream == 0 &&
+    return entry.tailRecordsLength == 0 && (entry.flags & kMftUsed) && (entry.flags & kMftBase) && entry.stream == 0 &&
            entry.next == 0;
 }
 
@@ -98,13 +98,14 @@ uint32_t ArchiveTableBaseOf(const ArchiveTable& table, uint32_t index) {
     return index;
 }
 
-uint64_t ArchiveTableAssign(ArchiveTable& table, uint32_t index, uint32_t size, uint32_t tailLength, uint32_t check) {
+uint64_t ArchiveTableAssign(ArchiveTable& table, uint32_t index, uint32_t size, uint32_t tailRecordsLength,
+                            uint32_t check) {
     MftEntry& entry = table.entries[index];
-    EdCheck(index >= kMftHeader && (entry.flags & kMftUsed) && tailLength <= size);
+    EdCheck(index >= kMftHeader && (entry.flags & kMftUsed) && tailRecordsLength <= size);
     if (entry.size) ArchiveFreeExtent(table.space, entry.offset, entry.size);
     entry.offset = size ? ArchiveAllocExtent(table.space, size) : 0;
     entry.size = size;
-    entry.tailLength = uint16_t(tailLength);
+    entry.tailRecordsLength = uint16_t(tailRecordsLength);
     entry.check = check;
     return entry.offset;
 }

@@ -26,4 +26,5 @@ void ArchiveTableFreeEntry(ArchiveTable& table, uint32_t index);
 uint32_t ArchiveTableBaseOf(const ArchiveTable& table, uint32_t index);  // 0: the entry belongs to no file
 
 // Gives an entry a new extent, and frees its old one. Returns the new offset.
-uint64_t ArchiveTableAssign(ArchiveTable& table, uint32_t index, uint32_t size, uint32_t tailLength, uint32_t check);
+uint64_t ArchiveTableAssign(ArchiveTable& table, uint32_t index, uint32_t size, uint32_t tailRecordsLength,
+                            uint32_t check);

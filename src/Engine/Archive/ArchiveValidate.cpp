@@ -41,7 +41,7 @@ bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
 }
 
 // Looks for tables at every sector of the file and loads the newest one that is whole.
-ArchiveCondition Scan(Repair& repair) {
+ArchiveCondition LoadNewestTables(Repair& repair) {
     ArchiveTablePlace newest = {};
     uint64_t loaded = 0;  // where in the file the loaded table is; 0: none is loaded
     bool isWhole = true;
@@ -54,14 +54,14 @@ ArchiveCondition Scan(Repair& repair) {
             if (!ArchiveIsTableHead(head)) continue;
             ArchiveTablePlace place = {start + at, uint64_t(head.count) * sizeof(MftEntry)};
             loaded = 0;  // even a failed attempt replaces the loaded table
-            if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;  // also sets place.generation
+            if (!ArchiveLoadTablesAt(repair.archive, place, repair.fileSize)) continue;  // also sets place.generation
             loaded = place.offset;
             const bool isNewer = int32_t(place.generation - newest.generation) > 0;  // even if the number has wrapped
             if (!newest.size || isNewer) newest = place;
         }
     }
     if (!newest.size) return isWhole ? ArchiveCondition::kNoArchive : ArchiveCondition::kUnreadable;
-    if (loaded != newest.offset && !ArchiveLoadTables(repair.archive, newest, repair.fileSize))
+    if (loaded != newest.offset && !ArchiveLoadTablesAt(repair.archive, newest, repair.fileSize))
         return ArchiveCondition::kUnreadable;
     return ArchiveCondition::kRepaired;
 }
@@ -112,10 +112,10 @@ void CheckStreams(Repair& repair) {
 }  // namespace
 
 ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, ArchiveProgress progress) {
-    ArchiveCondition condition = ArchiveCheckHeader(archive, fileSize);  // kRepaired: the archive needs a repair
+    ArchiveCondition condition = ArchiveLoadHeader(archive, fileSize);  // kRepaired: the archive needs a repair
     if (condition != ArchiveCondition::kSound && condition != ArchiveCondition::kRepaired) return condition;
     ArchiveTablePlace place = {archive.header.tableOffset, archive.header.tableSize};
-    bool isLoaded = ArchiveLoadTables(archive, place, fileSize);
+    bool isLoaded = ArchiveLoadTablesAt(archive, place, fileSize);
     if (isLoaded && condition == ArchiveCondition::kSound) return condition;
 
     LogPrintf(kLogNotice, "Repairing corrupt archive");
@@ -124,7 +124,7 @@ ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, Arch
     uint32_t checkSteps = std::max(windows, 10u);  // even a small archive shows some progress
     Repair repair = {archive, fileSize, progress, 0, scanSteps + checkSteps};
     if (!isLoaded) {
-        condition = Scan(repair);
+        condition = LoadNewestTables(repair);
         if (condition != ArchiveCondition::kRepaired) return condition;
     }
     CheckStreams(repair);

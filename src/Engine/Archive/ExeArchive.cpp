@@ -28,8 +28,8 @@ void WriteTables(ExeArchive& archive) {
     uint32_t size = slots.Count() * sizeof(ArchiveDirSlot);
     WriteFixedEntry(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
 
-    // One of the table's entries says where the table itself is. So WriteFixedEntry updates this entry before it copies
-    // the table.
+    // One of the table's entries says where the table itself is. WriteFixedEntry updates this entry before it copies
+    // the table. The check value can be computed before that, because it leaves out this entry.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
     head.generation = std::max(head.generation + 1, 1u);  // skips 0 when it wraps
@@ -48,7 +48,7 @@ void Commit(ExeArchive& archive) {
     ArchiveBeginCommitFrees(archive.table.space);
     WriteTables(archive);
     archive.commit = ArchiveCommit::kTables;
-    archive.flushKey = archive.io.Flush();
+    archive.flushKey = archive.io.StartFlush();
 }
 
 void OnChanged(ExeArchive& archive) {
@@ -111,7 +111,7 @@ uint32_t ExeArchiveWrite(ExeArchive& archive, uint32_t fileId, uint8_t stream, E
         if (!base) ArchiveDirInsert(archive.directory, fileId, index);
     }
     uint32_t check = CrcCompute(0, data->Data(), data->length);
-    uint64_t offset = ArchiveTableAssign(table, index, data->length, data->tailLength, check);
+    uint64_t offset = ArchiveTableAssign(table, index, data->length, data->tailRecordsLength, check);
     if (data->length) archive.io.Write(data, offset);
     OnChanged(archive);
     return index;
@@ -168,7 +168,7 @@ void ExeArchiveOnFlushed(ExeArchive& archive, uint32_t key, bool success) {
         case ArchiveCommit::kTables:
             WriteHeader(archive);
             archive.commit = ArchiveCommit::kHeader;
-            archive.flushKey = archive.io.Flush();
+            archive.flushKey = archive.io.StartFlush();
             break;
         case ArchiveCommit::kHeader:
             ArchiveReleaseFrees(archive.table.space);

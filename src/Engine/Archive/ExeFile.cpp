@@ -22,7 +22,8 @@ constexpr uint32_t kSmall = 64 << 10;
 uint32_t Cost(uint32_t size) { return std::max(size, 1u); }
 
 void Check(ExeFileBuffer& buffer) {
-    if (buffer.expectedCheck && buffer.expectedCheck != CrcCompute(0, buffer.Data(), buffer.length)) buffer.Fail();
+    if (buffer.expectedCheck && buffer.expectedCheck != CrcCompute(0, buffer.Data(), buffer.length))
+        buffer.EmptyAndFail();
 }
 
 struct Request {
@@ -82,7 +83,7 @@ uint32_t ExeFileEntry::QueueFlush(uint64_t truncateTo) {
     return ExeIoFileFlush(file, kExeIoNotify, truncateTo, UserWord(new Request{this, {}}));
 }
 
-ExeFileEntry* ExeFileFind(const char16_t* path) { return s_files.Find(path); }
+ExeFileEntry* ExeFileFindOpened(const char16_t* path) { return s_files.Find(path); }
 
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error) {
     uint32_t how = 0;  // writable if possible

@@ -33,7 +33,7 @@ ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileStr
         ExeFileRef<ExeFileBuffer> stored = contents->buffer;
         ExeFileWaitForContents(hold, *stored);
         ExeFileRef<ExeFileBuffer> unpacked = stored;
-        if (stored->tailLength) {  // without a tail, the contents are stored as they are
+        if (stored->tailRecordsLength) {  // without a tail, the contents are stored as they are
             hold.Leave();
             unpacked = ArchiveUnpackStream(*stored);
             hold.Enter();
@@ -77,12 +77,12 @@ void ExeFileArchive::OnFlushed(uint32_t key, int error) {
     if (tables->hasFailed) ExeIoStopForDisk("The game's data could not be written to the disk.");
 }
 
-ExeFileRef<ExeFileStreamContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
+ExeFileRef<ExeFileStreamContents> ExeFileStartReadingStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
     uint32_t index = ExeArchiveFindStream(*archive.tables, id, stream);
     if (!index) return {};
     if (ExeFileStreamContents* open = archive.openContents.Find(index)) return open;
     const MftEntry& entry = archive.tables->table.entries[index];
-    ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailLength);
+    ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailRecordsLength);
     buffer->expectedCheck = entry.check;
     archive.StartReading(buffer, entry.offset);
     return Share(archive, index, buffer);
@@ -163,7 +163,7 @@ ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint
     ExeFileRef<ExeFileStreamContents> contents;
     if (flags & kFileRead) {
         ExeFileWaitForLimit(hold);
-        contents = ExeFileReadStream(*archive, id, stream);
+        contents = ExeFileStartReadingStream(*archive, id, stream);
     }
     if (!contents && !(flags & kFileWrite)) return nullptr;
     return new ExeFileStream{archive, id, stream, contents};

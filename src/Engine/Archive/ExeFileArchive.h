@@ -18,8 +18,8 @@ struct ExeFileStream {
     const ExeFileRef<ExeFileArchive> archive;
     const uint32_t id;
     const uint8_t stream;
-    ExeFileRef<ExeFileStreamContents>
-        contents;  // null until the first write if the stream is new, or isn't open for reading
+    // Null until the first write if the stream is new, or isn't open for reading.
+    ExeFileRef<ExeFileStreamContents> contents;
 };
 
 struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
@@ -28,7 +28,7 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
 
     bool ReadNow(void* to, uint64_t offset, uint32_t size) override;
     void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override;
-    uint32_t Flush() override { return QueueFlush(); }
+    uint32_t StartFlush() override { return QueueFlush(); }
     void OnFlushed(uint32_t key, int error) override;
 
     std::unique_ptr<ExeArchive> tables;
@@ -37,5 +37,5 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
     bool hasChanged = false;
 };
 
-// Returns a stream's contents, which may still be loading. Null: the archive has no such stream.
-ExeFileRef<ExeFileStreamContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);
+// Returns a stream's contents, which arrive in the background. Null: the archive has no such stream.
+ExeFileRef<ExeFileStreamContents> ExeFileStartReadingStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);

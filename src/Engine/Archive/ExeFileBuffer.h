@@ -37,8 +37,8 @@ private:
 };
 
 struct alignas(std::max_align_t) ExeFileBuffer {
-    static ExeFileRef<ExeFileBuffer> Create(uint32_t length, uint32_t tailLength = 0) {
-        return new (length) ExeFileBuffer(length, tailLength);
+    static ExeFileRef<ExeFileBuffer> Create(uint32_t length, uint32_t tailRecordsLength = 0) {
+        return new (length) ExeFileBuffer(length, tailRecordsLength);
     }
     static ExeFileRef<ExeFileBuffer> CreateCopy(const void* data, uint32_t length) {
         ExeFileRef<ExeFileBuffer> buffer = Create(length);
@@ -55,9 +55,9 @@ struct alignas(std::max_align_t) ExeFileBuffer {
     uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }  // two zero bytes follow, to end a text
 
     // Marks the contents as damaged, and empties them.
-    void Fail() {
+    void EmptyAndFail() {
         hasFailed = true;
-        length = tailLength = 0;
+        length = tailRecordsLength = 0;
         MemZero(Data(), sizeof(char16_t));
     }
 
@@ -65,7 +65,7 @@ struct alignas(std::max_align_t) ExeFileBuffer {
 
     std::atomic<uint32_t> references = 0;
     uint32_t length;
-    uint32_t tailLength;  // how many of the bytes are an archive's tail records (ArchiveFormat.h)
+    uint32_t tailRecordsLength;  // how many of the bytes are an archive's tail records (ArchiveFormat.h)
     bool hasFailed = false;
     uint32_t readKey = 0;        // the request that is reading the contents; 0: none
     uint32_t expectedCheck = 0;  // the CRC-32 that the contents should have; 0: not known
@@ -73,7 +73,7 @@ struct alignas(std::max_align_t) ExeFileBuffer {
 private:
     static constexpr uint32_t kMark = 0x46427546;  // tells Of that a pointer belongs to a buffer
 
-    ExeFileBuffer(uint32_t length, uint32_t tailLength) : length(length), tailLength(tailLength) {
+    ExeFileBuffer(uint32_t length, uint32_t tailRecordsLength) : length(length), tailRecordsLength(tailRecordsLength) {
         MemZero(Data() + length, sizeof(char16_t));
     }
     static void* operator new(size_t size, uint32_t length) { return MemAlloc(size + length + sizeof(char16_t)); }

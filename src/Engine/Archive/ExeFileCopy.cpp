@@ -27,7 +27,7 @@ bool IsNewTo(ExeFileArchive* to, File file) {
 bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecord& stream) {
     OsLockGuard hold(g_exeFileLock);
     ExeFileWaitForLimit(hold);
-    ExeFileRef<ExeFileStreamContents> contents = ExeFileReadStream(*from, stream.lowestId, stream.stream);
+    ExeFileRef<ExeFileStreamContents> contents = ExeFileStartReadingStream(*from, stream.lowestId, stream.stream);
     if (!contents) return false;
     ExeFileRef<ExeFileBuffer> buffer = contents->buffer;
     ExeFileWaitForContents(hold, *buffer);

@@ -29,14 +29,14 @@ struct ExeFileEntry {
     uint64_t truncateTo = kExeIoKeepSize;  // the size to which the file is cut when it closes
 };
 
-ExeFileEntry* ExeFileFind(const char16_t* path);
+ExeFileEntry* ExeFileFindOpened(const char16_t* path);
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
 
 // Opens the file at `path`, or returns it if it is open already: all who open a file share it. Returns null and an
 // error if the file can't be opened, or not with these flags.
 template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
-    if (ExeFileEntry* found = ExeFileFind(path)) {
+    if (ExeFileEntry* found = ExeFileFindOpened(path)) {
         auto* entry = dynamic_cast<T*>(found);  // null: it is open as the other kind of file
         error = !entry ? kExeIoShared : flags & kFileWrite ? found->readOnlyReason : kExeIoNone;
         return error ? nullptr : entry;

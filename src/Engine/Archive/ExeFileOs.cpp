@@ -84,7 +84,7 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
 
 bool ExeFileDelete(const char16_t* path, int& error) {
     OsLockGuard hold(g_exeFileLock);
-    if (ExeFileFind(path))
+    if (ExeFileFindOpened(path))
         error = kExeIoShared;
     else
         error = OsPathDeleteFile(path) ? kExeIoNone : kExeIoDenied;

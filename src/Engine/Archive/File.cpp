@@ -21,7 +21,7 @@ enum FileError : int {
     kFileBadPath = 3,
 };
 
-constexpr uint32_t kFileKey = HandleKey("file");
+constexpr uint32_t kFileHandleKey = HandleKey("file");
 constexpr uint32_t kArchiveHandleKey = HandleKey("arch");
 
 struct FileObject final : HandleObject {
@@ -66,7 +66,7 @@ ExeFileArchive* GetArchive(HArchive archive) {
 }
 
 FileObject& GetFile(HFile file, uint32_t neededFlag) {
-    auto* object = HandleGet<FileObject>(file, kFileKey);
+    auto* object = HandleGet<FileObject>(file, kFileHandleKey);
     EdCheck(object && (object->flags & neededFlag));
     return *object;
 }
@@ -133,7 +133,7 @@ HFile FileOpen(const char16_t* name, uint32_t flags, int* error) {
     auto* object = new FileObject;
     object->file = file;
     object->flags = flags;
-    return Report(HandleCreate<HFile>(object, "HFile", kFileKey), 0, error);
+    return Report(HandleCreate<HFile>(object, "HFile", kFileHandleKey), 0, error);
 }
 
 HFile FileOpenId(uint32_t id, uint32_t flags, int* error) { return FileArchiveOpenFile(nullptr, id, 0, flags, error); }
@@ -148,7 +148,7 @@ HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_
     auto* object = new FileObject;
     object->stream = opened;
     object->flags = flags;
-    return Report(HandleCreate<HFile>(object, "HFile", kFileKey), 0, error);
+    return Report(HandleCreate<HFile>(object, "HFile", kFileHandleKey), 0, error);
 }
 
 bool FileIsReady(HFile file) {
@@ -236,7 +236,7 @@ HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error, FileA
 }
 
 void FileArchiveSetDefault(HArchive archive) { SetDefault(HandleGet<ArchiveObject>(archive, kArchiveHandleKey)); }
-HArchive FileArchiveGetDefault() {
+HArchive FileArchiveOpenDefault() {
     return s_defaultArchive ? HandleCreate<HArchive>(s_defaultArchive, "HArchive", kArchiveHandleKey) : nullptr;
 }
 

@@ -52,7 +52,7 @@ using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // called 
 HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error = nullptr,
                          FileArchiveProgress progress = nullptr);
 void FileArchiveSetDefault(HArchive archive);
-HArchive FileArchiveGetDefault();  // a new handle, which the caller closes; null: there is no default archive
+HArchive FileArchiveOpenDefault();  // a new handle, which the caller closes; null: there is no default archive
 HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_t flags, int* error = nullptr);
 bool FileArchiveHasName(HArchive archive, const char16_t* name);
 bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream);

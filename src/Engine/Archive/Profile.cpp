@@ -186,7 +186,7 @@ Profile& Get(HProfile handle) {
 }
 
 // Reads the files that were added, and returns the profile.
-Profile& Use(HProfile handle) {
+Profile& GetLoaded(HProfile handle) {
     Profile& profile = Get(handle);
     for (HFile file : std::exchange(profile.pending, {})) {
         uint32_t length;
@@ -204,7 +204,7 @@ Profile& Use(HProfile handle) {
 // Returns null if the value is missing or empty.
 const char16_t* FindValue(HProfile profile, const char16_t* section, const char16_t* key, uint32_t index) {
     EdCheck(section && key);
-    Section* foundSection = Use(profile).sections.Find(section);
+    Section* foundSection = GetLoaded(profile).sections.Find(section);
     Key* found = foundSection ? foundSection->keys.Find(key) : nullptr;
     if (!found || index >= found->values.size() || found->values[index].empty()) return nullptr;
     return found->values[index].c_str();
@@ -259,7 +259,7 @@ bool ProfileAddFile(HProfile profile, const char16_t* fileName) {
 
 bool ProfileSaveFile(HProfile profile, const char16_t* fileName) {
     std::u16string text = {kByteOrderMark};
-    for (const Section* section : Use(profile).sections) {
+    for (const Section* section : GetLoaded(profile).sections) {
         text += u"[" + section->text + u"]\r\n";
         for (const Key* key : section->keys) {
             text += key->text + u"=";
@@ -296,7 +296,7 @@ float ProfileGetFloat(HProfile profile, const char16_t* section, const char16_t*
 void ProfileSetString(HProfile profile, const char16_t* section, const char16_t* key, const char16_t* value,
                       uint32_t index) {
     EdCheck(section && key && value);
-    Use(profile).sections.FindOrAdd(section).keys.FindOrAdd(key).Set(index, value);
+    GetLoaded(profile).sections.FindOrAdd(section).keys.FindOrAdd(key).Set(index, value);
 }
 void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* key, uint32_t value, uint32_t index) {
     char16_t text[16];
@@ -305,7 +305,7 @@ void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* k
 }
 
 HProfSectionEnum ProfileSectionEnumCreate(HProfile profile) {
-    auto* sections = new Enum<Section>(profile, &Use(profile).sections);
+    auto* sections = new Enum<Section>(profile, &GetLoaded(profile).sections);
     return HandleCreate<HProfSectionEnum>(sections, "HProfSectionEnum", kSectionEnumHandleKey);
 }
 const char16_t* ProfileSectionEnumNext(HProfSectionEnum sections) {
@@ -314,7 +314,7 @@ const char16_t* ProfileSectionEnumNext(HProfSectionEnum sections) {
 
 HProfKeyEnum ProfileKeyEnumCreate(HProfile profile, const char16_t* section) {
     EdCheck(section);
-    const Section* found = Use(profile).sections.Find(section);
+    const Section* found = GetLoaded(profile).sections.Find(section);
     auto* keys = new Enum<Key>(profile, found ? &found->keys : nullptr);
     return HandleCreate<HProfKeyEnum>(keys, "HProfKeyEnum", kKeyEnumHandleKey);
 }

@@ -57,7 +57,7 @@ void CtlEditBox::OnImeState(const EvtImeState& state) {
 
 void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
     if (!m_isImeOn) return;
-    const uint32_t caret = selection.activeEnd;
+    const uint32_t caret = selection.caret;
     const uint32_t anchor = selection.end == caret ? selection.start : selection.end;
     m_text.Select(caret, anchor);
     CtlRefresh(m_frame);

@@ -77,17 +77,17 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
 
 void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags) {
     constexpr uint32_t kCounting = kGrDescCountsUp | kGrDescCountsDown | kGrDescWhereCounted;
-    const uint32_t descFlags = item.material->descFlags, createFlags = item.draw->createFlags;
+    const uint32_t descFlags = item.material->descFlags, materialFlags = item.draw->materialFlags;
     D3DCompare compare = D3DCMP_ALWAYS;
     bool isWritten = false;
     if (device.target.hasDepth) {
         // Later passes are drawn only where the first pass was drawn: at exactly the same depth. This isn't possible if
         // the material writes no depth.
-        const bool isIndependent = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
+        const bool isIndependent = !pass || flags & kDxPassTestsDepth || materialFlags & kGrMaterialKeepsDepth;
         compare = isIndependent ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
         // Translucent items leave the depth unchanged, unless their triangles depend on the order but aren't sorted.
-        const bool blends =
-            descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kGrMaterialSorts);
+        const bool blends = descFlags & kGrDescTranslucent &&
+                            (!(descFlags & kGrDescOrderDependent) || materialFlags & kGrMaterialSorts);
         isWritten = !(descFlags & kCounting) && !blends;
         if (flags & kDxPassSameDepth) {
             compare = D3DCMP_EQUAL;
@@ -95,7 +95,7 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
         }
     }
     if (descFlags & kGrDescNoDepthWrite || flags & kDxPassKeepsDepth) isWritten = false;
-    if (createFlags & kGrMaterialSameDepth) compare = D3DCMP_EQUAL;
+    if (materialFlags & kGrMaterialSameDepth) compare = D3DCMP_EQUAL;
     const bool isTested = !(descFlags & kGrDescNoDepthTest) && !(flags & kDxPassIgnoresDepth);
     DxSetRenderState(device, D3DRS_ZFUNC, compare);
     DxSetRenderState(device, D3DRS_ZWRITEENABLE, isWritten);
@@ -179,7 +179,7 @@ DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
         if (light.isPoint) {
             if (lights.pointCount < DxDrawLights::kMost) lights.point[lights.pointCount++] = &light;
         } else if (lights.directionalCount < DxDrawLights::kMost &&
-                   !(item.draw->createFlags & kGrMaterialOnlyPointLights)) {
+                   !(item.draw->materialFlags & kGrMaterialOnlyPointLights)) {
             lights.directional[lights.directionalCount++] = &light;
         }
     }
@@ -187,7 +187,7 @@ DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
 }
 
 void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags) {
-    const uint32_t descFlags = item.material->descFlags, createFlags = item.draw->createFlags;
+    const uint32_t descFlags = item.material->descFlags, materialFlags = item.draw->materialFlags;
     constexpr uint32_t kAlpha = 8, kAll = 15;
     DxSetRenderState(device, D3DRS_COLORWRITEENABLE,
                      flags & kDxPassNoColor     ? 0
@@ -197,8 +197,8 @@ void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, ui
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);  // blends the first texture over black
     else if (descFlags & kGrDescReadsTint)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, item.draw->color);
-    DxSetRenderState(device, D3DRS_FOGENABLE, device.haze.isOn && !(createFlags & kGrMaterialIgnoresHaze));
-    DxSetRenderState(device, D3DRS_MULTISAMPLEANTIALIAS, !(createFlags & kGrMaterialIsJagged));
+    DxSetRenderState(device, D3DRS_FOGENABLE, device.haze.isOn && !(materialFlags & kGrMaterialIgnoresHaze));
+    DxSetRenderState(device, D3DRS_MULTISAMPLEANTIALIAS, !(materialFlags & kGrMaterialIsJagged));
     SetDepthStates(device, item, pass, flags);
 }
 

@@ -136,7 +136,7 @@ void DxSetClipPlanes(DxDevice& device, const GrCmdSetClipPlanes& command) {
 
 GrDdiResult DxSetViewport(DxDevice& device, const GrCmdSetViewport& command) {
     device.target.viewport = command.fractions;
-    return command.isInFrame && !device.isLost ? DxDeviceSetViewport(device) : GrDdiResult::kOk;
+    return command.isFrameOpen && !device.isLost ? DxDeviceSetViewport(device) : GrDdiResult::kOk;
 }
 
 GrDdiResult DxDeviceSetViewport(DxDevice& device) {

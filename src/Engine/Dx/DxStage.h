@@ -52,7 +52,7 @@ std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material,
             GrStageRecord records[kMostRecords];
             counts[index] = limit;
             const GrPassInfo info = device.layer.materialGetPass(material, index, counts, records);
-            if (!info.isBuilt) return {};
+            if (!info.isValid) return {};
             isLast = info.isLast;
             pass = compile(std::span<const GrStageRecord>(records, counts[index]), info.descFlags, index);
         }

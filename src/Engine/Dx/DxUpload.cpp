@@ -97,9 +97,9 @@ std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGe
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
         const float a = s_depths[indices[i]], b = s_depths[indices[i + 1]], c = s_depths[indices[i + 2]];
         // The sum is three times the centre's distance, which gives the same order.
-        float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({a, b, c})
-                      : draw.createFlags & kGrMaterialSortsByMiddle ? a + b + c
-                                                                    : std::max({a, b, c});
+        float depth = draw.materialFlags & kGrMaterialSortsByNearest  ? std::min({a, b, c})
+                      : draw.materialFlags & kGrMaterialSortsByMiddle ? a + b + c
+                                                                      : std::max({a, b, c});
         if (std::isnan(a + b + c)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
         s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
     }
@@ -126,7 +126,7 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
     DxBuffers::Indices& slot = DxFindOrAddEntry(device, device.buffers.indices, command.geoset);
-    if (command.draw.createFlags & kGrMaterialSorts) {
+    if (command.draw.materialFlags & kGrMaterialSorts) {
         const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
     }
@@ -184,7 +184,7 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
                                   .indexCount = indexCount,
                                   .palette = layer.modelGetTransforms(command.draw.model, command.draw.part).data(),
                                   .view = nullptr,
-                                  .createFlags = command.draw.createFlags});
+                                  .materialFlags = command.draw.materialFlags});
     if (indexBytes) DxBufferUnlock(*indices);
     if (vertexBytes) DxBufferUnlock(*vertices);
     if (!isLocked) return {};

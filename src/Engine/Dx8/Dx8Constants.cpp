@@ -122,7 +122,7 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
         const DxFvf format = item.geometry.format;
         const uint32_t descFlags = item.material->descFlags;
         const bool hasNormal = format & D3DFVF_NORMAL;
-        const bool hasHaze = device.haze.isOn && !(item.draw->createFlags & kGrMaterialIgnoresHaze);
+        const bool hasHaze = device.haze.isOn && !(item.draw->materialFlags & kGrMaterialIgnoresHaze);
         Dx8VsKey key{.format = format,
                      .haze = !hasHaze                ? Dx8Haze::kNone
                              : device.haze.hasHeight ? Dx8Haze::kHeight

@@ -1,7 +1,7 @@
 // The back-end that draws the graphics layer's commands with Direct3D 8, for graphics cards that are too weak for
 // Direct3D 9. The program registers it when it starts:
 //
-//     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
+//     GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
 #pragma once
 
 #include "Engine/Graphics/GrBackEnd.h"

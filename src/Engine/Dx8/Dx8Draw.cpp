@@ -8,7 +8,7 @@ namespace {
 bool NeedsShader(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
     // Without vertex shaders, the haze only depends on the distance.
     const bool showsHeightHaze = device.haze.isOn && device.haze.hasHeight &&
-                                 !(item.draw->createFlags & kGrMaterialIgnoresHaze) &&
+                                 !(item.draw->materialFlags & kGrMaterialIgnoresHaze) &&
                                  device.adapter.caps & kDxVertexShader11;
     return pass.vertexProgram || item.material->descFlags & kGrDescNeedsVertexShader || showsHeightHaze ||
            DxFvfIsSkinned(item.geometry.format);

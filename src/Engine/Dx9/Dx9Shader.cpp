@@ -74,15 +74,15 @@ void Dx9Device::EndBatch() {
 
 std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,
                                                  const DxDrawLights& lights) {
-    const uint32_t createFlags = item.draw->createFlags;
+    const uint32_t materialFlags = item.draw->materialFlags;
     const DxFvf format = item.geometry.format;
     const Dx9Program* program = pass.vertexShader.get();
     if (!program) {
         uint32_t lighting = pass.lighting;
-        if (createFlags & kGrMaterialWrapsLight) lighting |= kDx9VsWrapped;
-        uint32_t haze = !device.haze.isOn || createFlags & kGrMaterialIgnoresHaze ? kDx9VsNoHaze
-                        : device.haze.hasHeight                                   ? kDx9VsHazeHeight
-                                                                                  : 0u;
+        if (materialFlags & kGrMaterialWrapsLight) lighting |= kDx9VsWrapped;
+        uint32_t haze = !device.haze.isOn || materialFlags & kGrMaterialIgnoresHaze ? kDx9VsNoHaze
+                        : device.haze.hasHeight                                     ? kDx9VsHazeHeight
+                                                                                    : 0u;
         Dx9VsCacheKey input = {
             .key = lighting | haze | std::min(lights.pointCount, kDx9MostLights) * kDx9VsPoint |
                    std::min(lights.directionalCount, kDx9MostLights) * kDx9VsDirectional,

@@ -20,9 +20,9 @@ enum class EvtType : uint32_t {
     kStart = 4,    // EvtStart; a context's first event
     kCapture = 5,  // EvtNumber: 0 when mouse look starts, 1 when it ends
     kQuit = 6,
-    kFrameMismatch = 7,  // EvtReplayMismatch; a frame of a replay differs from the recorded one
-    kDeviceFailed = 8,   // the graphics device must be reset
-    kDeviceReset = 9,    // the graphics device was reset
+    kReplayMismatch = 7,  // EvtReplayMismatch; a frame of a replay differs from the recorded one
+    kDeviceFailed = 8,    // the graphics device must be reset
+    kDeviceReset = 9,     // the graphics device was reset
     kCandidatesChanged = 10,
     kCandidatesClosed = 11,
     kCandidatesOpened = 12,
@@ -63,11 +63,11 @@ struct EvtFrameChecksums {
 };
 
 struct EvtInfo {
-    uint32_t mask;
+    uint32_t origin;  // EvtOrigin
     EvtType type;
-    uint32_t size;              // the size of the data, in bytes
-    bool* stop;                 // set `*stop` to skip the handlers of lower priority
-    EvtFrameChecksums* result;  // null, except for kFrame
+    uint32_t size;                 // the size of the data, in bytes
+    bool* stop;                    // set `*stop` to skip the handlers of lower priority
+    EvtFrameChecksums* checksums;  // null, except for kFrame
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 

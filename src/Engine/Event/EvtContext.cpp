@@ -22,7 +22,7 @@ T Read(const EvtRecord& event) {
 
 template <class T>
 void Send(EvtContext& context, EvtType type, const T& data) {
-    EvtDispatchEvent(context, {.type = type, .isLive = true, .size = sizeof data, .data = &data}, false);
+    EvtDispatchEvent(context, {.type = type, .isFromLiveSession = true, .size = sizeof data, .data = &data}, false);
 }
 
 EvtContext* Create(EvtHandler start) {
@@ -36,8 +36,9 @@ EvtContext* Create(EvtHandler start) {
 }
 
 void Quit(EvtContext& context) {
-    EvtDispatchEvent(context, {.type = EvtType::kQuit, .isLive = context.events.isLive, .size = 0, .data = nullptr},
-                     false);
+    EvtDispatchEvent(
+        context,
+        {.type = EvtType::kQuit, .isFromLiveSession = context.events.isLiveSession, .size = 0, .data = nullptr}, false);
 }
 
 void StepLive(EvtContext& context, EvtNumber elapsed) {
@@ -46,7 +47,7 @@ void StepLive(EvtContext& context, EvtNumber elapsed) {
     EvtDispatchQueued(context);
     if (context.isQuitting) return;
     Send(context, EvtType::kFrame, elapsed);
-    Send(context, EvtType::kFrameCheck, EvtFrameChecksums(context.frame));  // records the checksums for replays
+    Send(context, EvtType::kFrameCheck, EvtFrameChecksums(context.checksums));  // records the checksums for replays
 }
 
 void Record(EvtContext& context, const EvtRecord& event) {
@@ -72,7 +73,7 @@ EvtContext* EvtContextCreate(EvtHandler start, EvtPiece data, const char16_t* re
 EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path) {
     EvtContext* context = Create(start);
     context->isPlayback = true;
-    context->events.isLive = false;
+    context->events.isLiveSession = false;
     EvtPlaybackLoad(context->playback, path);
     return context;
 }
@@ -90,7 +91,7 @@ bool EvtContextStep(EvtContext& context, uint32_t now) {
     else if (EvtQueueIsEmpty(context.playback))
         Quit(context);
     else
-        EvtPlaybackStep(context);
+        EvtPlaybackRunFrame(context);
 
     if (!context.isQuitting) return true;
     EvtContextEnd(context);
@@ -109,7 +110,7 @@ bool EvtContextDescribe(char* text, size_t size) {
     auto* context = prop ? reinterpret_cast<EvtContext*>(prop->slots[kPropEvents]) : nullptr;
     if (!context) return false;
     constexpr uint32_t kIsInteractive = 0x1, kIsPlayback = 0x4, kIsStarted = 0x40, kIsQuitting = 0x80;
-    uint32_t flags = kIsInteractive | context->mask << 8;
+    uint32_t flags = kIsInteractive | context->origin << 8;
     if (context->isPlayback) flags |= kIsPlayback;
     if (context->isStarted) flags |= kIsStarted;
     if (context->isQuitting) flags |= kIsQuitting;
@@ -120,10 +121,10 @@ bool EvtContextDescribe(char* text, size_t size) {
 }
 
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed) {
-    uint32_t mask = 0;
-    if (isReplayed) mask |= kEvtReplayed;
-    if (event.isLive) mask |= kEvtLive;
-    EvtFrameChecksums* result = nullptr;
+    uint32_t origin = 0;
+    if (isReplayed) origin |= kEvtReplayed;
+    if (event.isFromLiveSession) origin |= kEvtLive;
+    EvtFrameChecksums* checksums = nullptr;
     EvtOsTrack(event);
     switch (event.type) {
         case EvtType::kStart: {
@@ -137,13 +138,13 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
         case EvtType::kElapsed: context.gameMs = TimeOverrideAdvance(Read<EvtNumber>(event).value); break;
         case EvtType::kFrame:
             EvtTimerQueueRun(context.timers, context.gameMs);
-            context.frame = {};
-            result = &context.frame;
+            context.checksums = {};
+            checksums = &context.checksums;
             break;
         case EvtType::kFrameCheck: {
-            EvtReplayMismatch sums{.recorded = Read<EvtFrameChecksums>(event), .current = context.frame};
+            EvtReplayMismatch sums{.recorded = Read<EvtFrameChecksums>(event), .current = context.checksums};
             if (sums.recorded != sums.current)
-                EvtHandlerListDispatch(context.handlers, mask, EvtType::kFrameMismatch, sizeof sums, &sums);
+                EvtHandlerListDispatch(context.handlers, origin, EvtType::kReplayMismatch, sizeof sums, &sums);
             break;
         }
         case EvtType::kQuit: context.isQuitting = true; break;
@@ -151,9 +152,9 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
     }
     Record(context, event);
     if (uint32_t(event.type) >= kEvtHandledTypes) return;
-    context.mask = mask;
-    EvtHandlerListDispatch(context.handlers, mask, event.type, event.size, event.data, result);
-    context.mask = 0;
+    context.origin = origin;
+    EvtHandlerListDispatch(context.handlers, origin, event.type, event.size, event.data, checksums);
+    context.origin = 0;
 }
 
 void EvtDispatchQueued(EvtContext& context) {

@@ -15,12 +15,12 @@ struct EvtContext {
     bool isPlayback = false;
     bool isStarted = false;
     bool isQuitting = false;
-    uint32_t mask = 0;  // EvtOrigin of the event that is being handled
+    uint32_t origin = 0;  // EvtOrigin of the event that is being handled
     EvtHandlerLists handlers;
     EvtTimerQueue timers;
     EvtQueue events;
-    EvtQueue playback;  // the part of the recording that hasn't been replayed yet
-    EvtFrameChecksums frame{};
+    EvtQueue playback;              // the part of the recording that hasn't been replayed yet
+    EvtFrameChecksums checksums{};  // of the latest frame
 
     EvtDue due{};  // when the next step is due; guarded by the pump's lock
 
@@ -55,4 +55,4 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
 void EvtDispatchQueued(EvtContext& context);  // dispatches the events queued so far, but none that are added meanwhile
 
 void EvtPlaybackLoad(EvtQueue& playback, const char16_t* path);
-void EvtPlaybackStep(EvtContext& context);  // replays events up to the end of a recorded frame
+void EvtPlaybackRunFrame(EvtContext& context);  // replays events up to the end of a recorded frame

@@ -31,11 +31,11 @@ void EvtHandlerListRemove(EvtHandlerLists& handlers, EvtType type, EvtHandler pr
     }
 }
 
-void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType type, uint32_t size, const void* data,
-                            EvtFrameChecksums* result) {
+void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t origin, EvtType type, uint32_t size, const void* data,
+                            EvtFrameChecksums* checksums) {
     auto& list = ListOf(handlers, type);
     bool stop = false;
-    EvtInfo info{.mask = mask, .type = type, .size = size, .stop = &stop, .result = result};
+    EvtInfo info{.origin = origin, .type = type, .size = size, .stop = &stop, .checksums = checksums};
     // In the list, `mark` always follows the running handler. So the handler may remove itself, or add others.
     EvtHandlerNode mark{};
     list.InsertFirst(&mark);

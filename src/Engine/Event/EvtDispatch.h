@@ -25,5 +25,5 @@ void EvtHandlerListRemove(EvtHandlerLists& handlers, EvtType type, EvtHandler pr
 
 // Runs the handlers of `type`. If a handler dispatches the same type again, only the handlers up to and including
 // itself run for that second event.
-void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType type, uint32_t size, const void* data,
-                            EvtFrameChecksums* result = nullptr);
+void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t origin, EvtType type, uint32_t size, const void* data,
+                            EvtFrameChecksums* checksums = nullptr);

@@ -44,21 +44,21 @@ struct EvtImeState {   // kImeState
     uint32_t flags;    // ImeLanguage
 };
 struct EvtImeSelection {  // kImeSelection
-    uint32_t activeEnd;   // where the caret is: `start` or `end`
+    uint32_t caret;       // equals `start` or `end`
     uint32_t start, end;
 };
 struct EvtComposition {  // kComposition: the box's whole text, including the part that is being composed
     const char16_t* Text() const { return reinterpret_cast<const char16_t*>(this + 1); }
     const ImeRun* Runs() const {
-        return reinterpret_cast<const ImeRun*>(reinterpret_cast<const char*>(this + 1) + textSize);
+        return reinterpret_cast<const ImeRun*>(reinterpret_cast<const char*>(this + 1) + textBytes);
     }
 
     uint32_t start, end, caret;
     uint32_t isComposing;
     uint32_t isSingleCharacter;  // a syllable that is still being composed
     uint32_t runCount;
-    uint32_t textSize, runBytes;  // bytes; the text ends with one or two zeros
-    uint32_t size;                // textSize + runBytes
+    uint32_t textBytes, runBytes;  // the text ends with one or two zeros
+    uint32_t size;                 // textBytes + runBytes
 };
 struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of candidates, each text ending with a 0
     uint32_t isVertical;

@@ -152,7 +152,7 @@ void AddComposition(EvtQueue& events) {
     if (!composition) return;
     std::u16string text = composition->text;
     text.resize((text.size() / 2 + 1) * 2);  // ends with one or two zeros, so that the runs after it are aligned
-    auto textSize = uint32_t(text.size() * sizeof(char16_t));
+    auto textBytes = uint32_t(text.size() * sizeof(char16_t));
     auto runBytes = uint32_t(composition->runs.size() * sizeof(ImeRun));
     EvtComposition head{.start = composition->start,
                         .end = composition->end,
@@ -160,11 +160,11 @@ void AddComposition(EvtQueue& events) {
                         .isComposing = composition->isComposing,
                         .isSingleCharacter = composition->isSingleCharacter,
                         .runCount = uint32_t(composition->runs.size()),
-                        .textSize = textSize,
+                        .textBytes = textBytes,
                         .runBytes = runBytes,
-                        .size = textSize + runBytes};
+                        .size = textBytes + runBytes};
     EvtQueueAdd(events, EvtType::kComposition, {&head, sizeof head},
-                {{text.data(), textSize}, {composition->runs.data(), runBytes}});
+                {{text.data(), textBytes}, {composition->runs.data(), runBytes}});
 }
 
 // Queues the input method's candidates: the head, then their texts, each ending with a 0.

@@ -72,11 +72,11 @@ void EvtPlaybackLoad(EvtQueue& playback, const char16_t* path) {
         Refuse("Incorrect build id for playback file '%S': found %u, expected %u", path, build, BuildNumber());
     }
     for (EvtRecord record; EvtRecordRead(cursor, record);)
-        if (!EvtQueueAddMarked(playback, record.type, record.isLive, {record.data, record.size}))
+        if (!EvtQueueAddMarked(playback, record.type, record.isFromLiveSession, {record.data, record.size}))
             return;  // nothing can follow the quit event
 }
 
-void EvtPlaybackStep(EvtContext& context) {
+void EvtPlaybackRunFrame(EvtContext& context) {
     EvtQueueIter records(context.playback);
     for (EvtRecord record; records.Next(record);) {
         if (!Replay(context, record)) return records.PutBack();

@@ -10,7 +10,7 @@ namespace {
 // Precedes each event's data. Its size is chosen so that the bytes after an EvtMessage are aligned.
 struct Header {
     uint16_t type : 15;
-    uint16_t isLive : 1;
+    uint16_t isFromLiveSession : 1;
     uint16_t size;
 };
 constexpr uint32_t kAlignment = 8;
@@ -35,10 +35,10 @@ EvtChunk& ChunkWithRoom(EvtQueue& queue, uint32_t size) {
 }  // namespace
 
 bool EvtQueueAdd(EvtQueue& queue, EvtType type, EvtPiece first, std::initializer_list<EvtPiece> more) {
-    return EvtQueueAddMarked(queue, type, queue.isLive, first, more);
+    return EvtQueueAddMarked(queue, type, queue.isLiveSession, first, more);
 }
 
-bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isLive, EvtPiece first,
+bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isFromLiveSession, EvtPiece first,
                        std::initializer_list<EvtPiece> more) {
     uint64_t size = first.size;
     for (const EvtPiece& piece : more) size += piece.size;
@@ -54,7 +54,7 @@ bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isLive, EvtPiece firs
         if (length) std::memcpy(to, data, length);
         to += length;
     };
-    Header header{.type = uint16_t(type), .isLive = isLive, .size = uint16_t(size)};
+    Header header{.type = uint16_t(type), .isFromLiveSession = isFromLiveSession, .size = uint16_t(size)};
     put(&header, sizeof header);
     put(first.data, first.size);
     for (const EvtPiece& piece : more) put(piece.data, piece.size);
@@ -89,7 +89,7 @@ bool EvtQueueIter::Next(EvtRecord& record) {
     Header header;
     std::memcpy(&header, &chunk.bytes[chunk.read], sizeof header);
     record = {.type = EvtType(header.type),
-              .isLive = header.isLive != 0,
+              .isFromLiveSession = header.isFromLiveSession != 0,
               .size = header.size,
               .data = &chunk.bytes[chunk.read] + sizeof header};
     chunk.read += RoundUp(sizeof header + header.size, kAlignment);

@@ -11,7 +11,7 @@
 
 struct EvtRecord {
     EvtType type;
-    bool isLive;  // first queued in a normal session, not during a replay
+    bool isFromLiveSession;  // first queued in a normal session, not during a replay
     uint32_t size;
     const void* data;
 };
@@ -30,13 +30,13 @@ struct EvtQueue {
     OsCriticalSection lock;
     std::list<EvtChunk> chunks;
     std::list<EvtChunk> spares;  // empty chunks for reuse, so that steady traffic allocates nothing
-    bool isLive = true;          // the value of `isLive` for new events
+    bool isLiveSession = true;   // the value of EvtRecord::isFromLiveSession for new events
     bool isClosed = false;       // the quit event was added; no event can follow it
 };
 
 // Adds an event. Its data are the bytes of all pieces, one after the other. Returns false if the queue is closed.
 bool EvtQueueAdd(EvtQueue& queue, EvtType type, EvtPiece first = {}, std::initializer_list<EvtPiece> more = {});
-bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isLive, EvtPiece first = {},
+bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isFromLiveSession, EvtPiece first = {},
                        std::initializer_list<EvtPiece> more = {});
 bool EvtQueueIsEmpty(EvtQueue& queue);
 

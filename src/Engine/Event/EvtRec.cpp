@@ -57,7 +57,7 @@ bool EvtRecorderAdd(EvtRecorder& recorder, const EvtRecord& record) {
     uint32_t sizeBytes = kSizes[type] < 0 ? sizeof size : 0;  // only stored if it varies
     uint32_t headBytes = 1 + sizeBytes;                       // begins with the type
     if (recorder.records.Count() + headBytes + size > recorder.limit) return false;
-    recorder.records.Add(std::byte(type | (record.isLive ? kLiveBit : 0)));
+    recorder.records.Add(std::byte(type | (record.isFromLiveSession ? kLiveBit : 0)));
     recorder.records.Append({reinterpret_cast<const std::byte*>(&size), sizeBytes});
     recorder.records.Append({static_cast<const std::byte*>(record.data), size});
     return true;
@@ -102,7 +102,7 @@ bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record) {
     else if (!Take(rest, size))
         return false;
     if (rest.size() < size) return false;
-    record = {.type = EvtType(type), .isLive = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
+    record = {.type = EvtType(type), .isFromLiveSession = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
     if (!IsWhole(record)) return refuse();
     cursor = rest.subspan(size);
     return true;

@@ -33,7 +33,7 @@ void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now) {
         std::unique_ptr<EvtTimer> timer(queue.timers.RemoveFirst());
         uint32_t elapsed = now - timer->start;
         EvtTimerData data{.user = timer->user, .elapsedSeconds = float(elapsed) * 0.001f, .elapsedMs = elapsed};
-        EvtInfo info{.mask = 0, .type = EvtType::kTimer, .size = sizeof data, .stop = nullptr, .result = nullptr};
+        EvtInfo info{.origin = 0, .type = EvtType::kTimer, .size = sizeof data, .stop = nullptr, .checksums = nullptr};
         timer->procedure(info, &data);
     }
 }

@@ -92,9 +92,9 @@ void Draw(float seconds) {
 
 void OnFrame(const EvtInfo& info, const void*) {
     constexpr float kLongestSeconds = 60;
-    EdCheck(info.mask != 0);
+    EdCheck(info.origin != 0);
     if (s_smoothedTime <= 0) return;
-    const FrUpdate update = {s_smoothedTime, s_stepTime, info.mask};
+    const FrUpdate update = {s_smoothedTime, s_stepTime, info.origin};
     FrameBroadcastCode(kFrUpdate, &update);
     IFrameTimerTick(s_stepTime);
     if (!s_canDraw) {

@@ -9,7 +9,7 @@ GrDdiResult Refuse(GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::k
 
 }  // namespace
 
-void GrBackEndSet(GrBackEndKind kind, GrDdiExecute execute) {
+void GrBackEndRegister(GrBackEndKind kind, GrDdiExecute execute) {
     EdCheck(kind < GrBackEndKind::kNoDevice);
     s_backEnds[uint32_t(kind)] = execute;
 }

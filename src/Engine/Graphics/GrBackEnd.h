@@ -4,5 +4,5 @@
 
 #include "Engine/Graphics/GrCommand.h"
 
-void GrBackEndSet(GrBackEndKind kind, GrDdiExecute execute);
+void GrBackEndRegister(GrBackEndKind kind, GrDdiExecute execute);
 GrDdiExecute GrBackEndGet(GrBackEndKind kind);

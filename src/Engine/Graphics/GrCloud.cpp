@@ -25,7 +25,7 @@ struct Particle {
 struct Emitter : GrEmitterDesc {
     explicit Emitter(const GrEmitterDesc& desc) : GrEmitterDesc(desc), time(desc.interval) {
         EdCheck(interval > 0 && mass.min > 0 && kind <= GrEmitterKind::kSphere);
-        for (GrRange range : {radius, inherited, radial, random, mass}) EdCheck(range.min <= range.max);
+        for (GrRange range : {radius, inherited, radialSpeed, scatterSpeed, mass}) EdCheck(range.min <= range.max);
         GrMatrixIdentity(transform);
     }
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
@@ -62,9 +62,9 @@ struct Path {
     Vec3 start, end, startSlope, endSlope;
 };
 
-Vec3 Along(const Vec3& v, const Vec3& normal) { return normal * Vec3Dot(v, normal); }
-Vec3 Flatten(const Vec3& v, const Vec3& normal) { return v - Along(v, normal); }
-Vec3 Reflect(const Vec3& v, const Vec3& normal) { return v - Along(v, normal) * 2; }
+Vec3 AlongNormal(const Vec3& v, const Vec3& normal) { return normal * Vec3Dot(v, normal); }
+Vec3 Flatten(const Vec3& v, const Vec3& normal) { return v - AlongNormal(v, normal); }
+Vec3 Reflect(const Vec3& v, const Vec3& normal) { return v - AlongNormal(v, normal) * 2; }
 
 class CIGrCloud : public CIGrDynGeometry {
 public:
@@ -185,7 +185,8 @@ void CIGrCloud::Emit(Emitter& emitter, float dt) {
     const Path path(emitter, dt);
     uint32_t part = 0;
     if (!emitter.surfaceParts.IsEmpty()) part = emitter.surfaceParts[RandomGetU15() % emitter.surfaceParts.Count()];
-    uint32_t due = GrCountIntervals(emitter.time, emitter.interval, m_life.Max(), kMostParticles - m_particles.Count());
+    uint32_t due =
+        GrClampAndCountIntervals(emitter.time, emitter.interval, m_life.Max(), kMostParticles - m_particles.Count());
     for (; due; --due) {
         emitter.time = std::fmax(emitter.time - emitter.interval, 0);  // the new particle's age at the end of the step
         Spawn(emitter, part, path, (dt - emitter.time) / dt, dt);
@@ -212,8 +213,8 @@ bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
 }
 
 void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& path, float t, float dt) {
-    const GrSpread radius = emitter.radius, inherited = emitter.inherited, radial = emitter.radial,
-                   random = emitter.random;
+    const GrSpread radius = emitter.radius, inherited = emitter.inherited, radialSpeed = emitter.radialSpeed,
+                   scatterSpeed = emitter.scatterSpeed;
     const Vec3 axisA = emitter.Axis(0), axisB = emitter.Axis(1);
     Vec3 position = path.At(t);
     Vec3 offset = {};
@@ -225,7 +226,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
         position = point.position;
         offset = radius.DrawVector();
         if (Vec3Dot(offset, point.normal) < 0) offset = -offset;
-    } else if (!radius.IsZero()) {
+    } else if (!radius.IsAlwaysZero()) {
         switch (emitter.kind) {
             case GrEmitterKind::kRing: {
                 float angle = 2 * kPi * GrRandomUnit(), length = radius.Draw();
@@ -244,9 +245,9 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
     }
 
     Vec3 velocity = emitter.velocity;
-    if (!inherited.IsZero()) velocity += path.Slope(t) * (inherited.Draw() / dt);
-    if (!radial.IsZero()) velocity += offset * radial.Draw();
-    velocity += random.DrawVector();
+    if (!inherited.IsAlwaysZero()) velocity += path.Slope(t) * (inherited.Draw() / dt);
+    if (!radialSpeed.IsAlwaysZero()) velocity += offset * radialSpeed.Draw();
+    velocity += scatterSpeed.DrawVector();
     float mass = GrSpread(emitter.mass).Draw();
 
     Particle& particle = m_particles.Add();
@@ -347,7 +348,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     GrEffectWriter writer(*this, out);
     const GrMatrix& model = out.palette[0];
     const GrMatrix& view = out.view->view;
-    if (out.createFlags & kGrMaterialSorts) Sort(view, model);
+    if (out.materialFlags & kGrMaterialSorts) Sort(view, model);
 
     const auto& row = model.m[0];
     const float scale = std::sqrt(row[0] * row[0] + row[1] * row[1] + row[2] * row[2]);
@@ -363,7 +364,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
         flat[i] = {0.5f * scale * std::cos(-kPi / 8 * float(i)), 0.5f * scale * std::sin(-kPi / 8 * float(i)), 0};
 
     for (const Particle& particle : m_particles) {
-        const uint32_t sample = m_sampling.At(particle.age);
+        const uint32_t sample = m_sampling.IndexAt(particle.age);
         const float size = m_sizes.IsEmpty() ? m_size : m_sizes[sample];
         const Vec3 center = GrTransForwardPoint(model, particle.position);
         writer.SetColor(m_colors[sample]);

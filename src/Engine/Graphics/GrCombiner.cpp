@@ -53,7 +53,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
     }
     EdCheck(m_partStart.Last() > 0);
     MapSlots(parts, slots);
-    FindBlends(parts);
+    FindMatrixBlends(parts);
     FindBounds(parts);
     m_isDirty = true;
 }
@@ -89,7 +89,7 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
     m_matrices.SetCount(next);
 }
 
-void GrCombiner::FindBlends(std::span<const Part> parts) {
+void GrCombiner::FindMatrixBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
     // A blend overwrites its group's matrix, which may also be the matrix of a slot. The slot's other groups have to be

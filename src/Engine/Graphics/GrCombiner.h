@@ -1,5 +1,5 @@
-// Turns a model's transform slots into one matrix for each group of vertices. A group that several slots move gets
-// their average. A group that one slot moves shares the slot's matrix, so the usual case costs nothing.
+// The matrices of a model. Turns its transform slots into one matrix for each group of vertices. A group that several
+// slots move gets their average. A group that one slot moves shares the slot's matrix, so the usual case costs nothing.
 #pragma once
 
 #include "Engine/Graphics/GrDyn.h"
@@ -11,7 +11,7 @@ public:
         CIGrGeoset* geoset;  // null if the part has `dynamic` instead
         CIGrDynGeometry* dynamic;
     };
-    // Prepares the matrices for these parts. All matrices are zero at first.
+    // Makes the matrices for these parts. All are zero at first.
     void Build(std::span<const Part> parts);
 
     uint32_t SlotCount() const { return m_slotMap.Count(); }
@@ -39,7 +39,7 @@ private:
         uint32_t part;
     };
     void MapSlots(std::span<const Part> parts, uint32_t slots);
-    void FindBlends(std::span<const Part> parts);
+    void FindMatrixBlends(std::span<const Part> parts);
     void FindBounds(std::span<const Part> parts);
     GrMatrix Average(const Blend& blend) const;
 

@@ -69,14 +69,14 @@ struct GrCommandOf : GrCommand {
     static constexpr GrOp kOp = Op;
 };
 
-// Several commands can be sent within a frame or between two frames. Within a frame, `isInFrame` is 1, and the back-end
-// applies the change at once. Between frames, the back-end may wait for the next GrCmdApplySettings.
+// Several commands can be sent within a frame or between two frames. Within a frame, `isFrameOpen` is 1, and the
+// back-end applies the change at once. Between frames, the back-end may wait for the next GrCmdApplySettings.
 struct GrCmdClear : GrCommandOf<GrOp::kClear> {
     uint32_t flags;  // GrClearFlags
     GrArgb color;
 };
 struct GrCmdSetClipPlanes : GrCommandOf<GrOp::kSetClipPlanes> {
-    uint32_t isInFrame;
+    uint32_t isFrameOpen;
     uint32_t count;  // how many GrPlane follow
 };
 struct GrCmdDestroyWindow : GrCommandOf<GrOp::kDestroyWindow> {};
@@ -102,11 +102,11 @@ struct GrCmdGetWindow : GrCommandOf<GrOp::kGetWindow> {
 struct GrCmdSetHaze : GrCommandOf<GrOp::kSetHaze> {
     GrArgb color;
     float start, end;
-    uint32_t isInFrame;
+    uint32_t isFrameOpen;
 };
 struct GrCmdSetHazeHeight : GrCommandOf<GrOp::kSetHazeHeight> {
     float low, high;
-    uint32_t isInFrame;
+    uint32_t isFrameOpen;
 };
 struct GrCmdIme : GrCommandOf<GrOp::kIme> {
     GrImeOperation operation;
@@ -142,7 +142,7 @@ struct GrCmdSetRenderTarget : GrCommandOf<GrOp::kSetRenderTarget> {
 };
 struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
     GrRect fractions;  // of the target's size; y counts upward from its bottom edge
-    uint32_t isInFrame;
+    uint32_t isFrameOpen;
 };
 
 // A batch: this header, then records of kinds 22 to 25. `totalBytes` is the length of the header and these records, in
@@ -162,7 +162,7 @@ struct GrDraw {
     GrModelId model;
     uint32_t part;
     GrViewId view;
-    uint32_t createFlags;  // the material's creation flags
+    uint32_t materialFlags;  // GrMaterialFlags
     GrArgb color;
     uint32_t reorderGroup;  // within a group, the back-end may change the order of drawing
     uint32_t lightMask;     // a bit for each slot with a light that shines on the part

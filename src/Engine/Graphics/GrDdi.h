@@ -51,7 +51,7 @@ struct GrProgramCode {
 struct GrPassInfo {
     uint32_t descFlags;
     bool isLast;
-    bool isBuilt;  // false: a default pass replaces one that can't be built
+    bool isValid;  // false: a default pass replaces one that can't be built
 };
 struct GrMaterialChunk {
     std::span<const uint8_t> data;  // empty: no such chunk
@@ -76,9 +76,9 @@ struct GrDdiCallbacks {
     bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
     bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
     const char16_t* (*deviceGetTitle)(GrDeviceId device);
-    // `isChange`: the setting counts as changed, so that the back-end is told to apply it.
-    void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
-    void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool isChange);
+    // `tellBackEnd`: the setting counts as changed, so that the back-end is told to apply it.
+    void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool tellBackEnd);
+    void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool tellBackEnd);
     void (*deviceNotifyReset)(GrDeviceId device);
 
     GrFvf (*geometryGetFormat)(GrDynGeometryId geometry);

@@ -58,14 +58,14 @@ std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view) {
     return view >= 2 && view <= 5 ? std::make_unique<GrDebugView>(view) : nullptr;
 }
 
-void GrDebugView::Select(GrMaterialInfo& info) const {
+void GrDebugView::ReplaceMaterial(GrMaterialInfo& info) const {
     size_t index = 0;  // in the order of kLooks, where each kind of material has two entries
     const bool showsKinds = m_materials.size() > 2;
-    if (showsKinds && info.createFlags & kGrMaterialSorts)
+    if (showsKinds && info.materialFlags & kGrMaterialSorts)
         index = 4;
     else if (showsKinds && info.descFlags & kGrDescTranslucent)
         index = 2;
-    if (info.createFlags & kGrMaterialTwoSided) ++index;
+    if (info.materialFlags & kGrMaterialTwoSided) ++index;
     const uint32_t order = info.sortOrder;
     info = GrMaterialGetInfo(*m_materials[index]);
     info.sortOrder = order;

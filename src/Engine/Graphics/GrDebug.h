@@ -12,7 +12,7 @@ public:
 
     // These views add up colours, so the picture has to be cleared first.
     bool ClearsColor() const { return m_view <= 3; }
-    void Select(GrMaterialInfo& info) const;  // replaces a part's material
+    void ReplaceMaterial(GrMaterialInfo& info) const;
 
 private:
     uint32_t m_view;

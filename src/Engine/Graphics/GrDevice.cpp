@@ -256,17 +256,17 @@ const char16_t* GrDeviceIndexGetTitle(GrDeviceId id) {
     return title.empty() ? u"Untitled" : title.c_str();
 }
 
-void GrDeviceIndexSetSetting(GrDeviceId id, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange) {
+void GrDeviceIndexSetSetting(GrDeviceId id, GrDevMode mode, GrDevSetting setting, uint32_t value, bool tellBackEnd) {
     EdCheck(mode < GrDevMode::kNone && setting < GrDevSetting::kCount);
     CIGrDevice& device = GrIdGet<CIGrDevice>(id);
     device.settings[uint32_t(mode)][uint32_t(setting)] = {value, true};
-    if (isChange && mode == device.mode) device.dirty |= kDirtyOf[uint32_t(setting)];
+    if (tellBackEnd && mode == device.mode) device.dirty |= kDirtyOf[uint32_t(setting)];
 }
 
-void GrDeviceIndexSetMode(GrDeviceId id, GrDevMode mode, bool isChange) {
+void GrDeviceIndexSetMode(GrDeviceId id, GrDevMode mode, bool tellBackEnd) {
     EdCheck(mode < GrDevMode::kNone);
     CIGrDevice& device = GrIdGet<CIGrDevice>(id);
-    if (Assign(device.mode, mode) && isChange) device.dirty = kGrDirtyAll;
+    if (Assign(device.mode, mode) && tellBackEnd) device.dirty = kGrDirtyAll;
 }
 
 void GrDeviceIndexNotifyReset(GrDeviceId id) {

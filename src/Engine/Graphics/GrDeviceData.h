@@ -22,7 +22,7 @@ public:
 
     GrDeviceId DeviceId() const { return {Id()}; }
     GrCommandBuffer& Buffer(uint32_t index) {
-        if (index == m_phase) index = (index + 1) % kBuffers;  // a buffer can't grow while it is being executed
+        if (index == m_runningBuffer) index = (index + 1) % kBuffers;  // a buffer can't grow while it is being executed
         return m_buffers[index];
     }
     template <class Command>
@@ -33,7 +33,7 @@ public:
     // Passes everything written so far to the back-end. Commands that the layer writes meanwhile go into a later
     // buffer.
     bool Submit();
-    bool IsSubmitting() const { return m_phase != kIdle; }
+    bool IsSubmitting() const { return m_runningBuffer != kIdle; }
     bool ApplySettings();  // sends the settings that have changed
 
     // Drawing begins a frame if none is open. A frame consists of scenes, which are submitted one by one.
@@ -71,7 +71,7 @@ private:
     void AddFrameTime();
 
     GrCommandBuffer m_buffers[kBuffers];
-    uint32_t m_phase = kIdle;  // the index of the buffer that is being executed
+    uint32_t m_runningBuffer = kIdle;  // the index of the buffer that is being executed
     bool m_isFrameOpen = false;
     bool m_isSceneOpen = false;
     uint64_t m_lastFrameEnd = 0;  // from TimeGetFileTime

@@ -21,7 +21,7 @@ void SendHaze(CIGrDevice& device) {
     distance.color = haze.color;
     distance.start = haze.start;
     distance.end = haze.end;
-    distance.isInFrame = device.IsFrameOpen();
+    distance.isFrameOpen = device.IsFrameOpen();
 }
 void SendHazeHeight(CIGrDevice& device) {
     const GrHaze& haze = device.haze.back();
@@ -29,7 +29,7 @@ void SendHazeHeight(CIGrDevice& device) {
     auto& height = device.Add<GrCmdSetHazeHeight>();
     height.low = haze.low;
     height.high = haze.high;
-    height.isInFrame = device.IsFrameOpen();
+    height.isFrameOpen = device.IsFrameOpen();
 }
 
 GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
@@ -50,12 +50,12 @@ float SmoothFrameTime(float seconds) {
 }  // namespace
 
 bool CIGrDevice::Submit() {
-    EdCheck(m_phase == kIdle);
+    EdCheck(m_runningBuffer == kIdle);
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
     GrDdiResult result = GrDdiResult::kOk;  // only the last buffer's result counts
-    for (m_phase = 0; m_phase < kIdle; ++m_phase) {
-        GrCommandBuffer& buffer = m_buffers[m_phase];
+    for (m_runningBuffer = 0; m_runningBuffer < kIdle; ++m_runningBuffer) {
+        GrCommandBuffer& buffer = m_buffers[m_runningBuffer];
         if (buffer.Bytes().empty()) continue;
         result = GrBackEndGet(backEnd)(DeviceId(), buffer.Bytes());
         buffer.Clear();
@@ -155,14 +155,14 @@ void GrDeviceSetViewport(HGrDevice handle, const GrRect& r) {
     MarkUnlessInFrame(device, kGrDirtyViewport);
     auto& command = device.Add<GrCmdSetViewport>();
     command.fractions = r;
-    command.isInFrame = device.IsFrameOpen();
+    command.isFrameOpen = device.IsFrameOpen();
 }
 
 void GrDeviceSetClipPlanes(HGrDevice handle, std::span<const GrPlane> planes) {
     CIGrDevice& device = GrDeviceGet(handle);
     MarkUnlessInFrame(device, kGrDirtyClipPlanes);
     auto& command = device.Add<GrCmdSetClipPlanes>(planes.size_bytes());
-    command.isInFrame = device.IsFrameOpen();
+    command.isFrameOpen = device.IsFrameOpen();
     command.count = uint32_t(planes.size());
     std::copy(planes.begin(), planes.end(), GrTail<GrPlane>(command));
 }
@@ -267,7 +267,7 @@ bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
     CIGrDevice& device = GrDeviceGet(handle);
     if (device.IsSceneOpen()) device.EndScene();
     device.ApplySettings();  // in case no frame has done this yet
-    GrMaterialDescId desc = GrMaterialGetValidDesc(material);
+    GrMaterialDescId desc = GrMaterialGetDescIfValid(material);
     if (!desc) return false;
     device.Add<GrCmdPrepareMaterial>().material = desc;
     return device.Submit();

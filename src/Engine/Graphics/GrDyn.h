@@ -15,7 +15,7 @@ struct GrDynOutput {
     uint32_t indexCount;
     const GrMatrix* palette;
     const GrViewSnapshot* view;
-    uint32_t createFlags = 0;  // the material's GrMaterialFlags
+    uint32_t materialFlags = 0;  // GrMaterialFlags
 };
 
 class CIGrDynGeometry : public GrIdObject {

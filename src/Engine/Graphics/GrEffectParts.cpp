@@ -40,7 +40,7 @@ float GrRandomUnit() { return float(RandomGetU15()) * (1.0f / 32767); }
 float GrRandomSigned() { return float(RandomGetU15()) * (2.0f / 32767) - 1; }
 
 Vec3 GrSpread::DrawVector() const {
-    if (IsZero()) return {};
+    if (IsAlwaysZero()) return {};
     Vec3 v;
     float lengthSq;
     do {
@@ -54,7 +54,7 @@ Vec3 GrSpread::DrawVector() const {
     return v * (m_min == 0 ? m_span : Draw() / MathFastSqrt(lengthSq));
 }
 
-uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {
+uint32_t GrClampAndCountIntervals(float& time, float interval, float life, uint32_t most) {
     if (time > life) {
         const float late = (time - life) / interval;
         // Where this rounds up, it also leaves out a particle that has nearly faded. That particle may be the only one
@@ -80,7 +80,7 @@ GrEffectWriter::GrEffectWriter(const CIGrDynGeometry& geometry, const GrDynOutpu
 }
 
 void GrEffectWriter::SetColor(GrArgb color) {
-    m_color = m_out.createFlags & kGrMaterialHalfColors ? color >> 1 & 0x7F7F7F7F : color;
+    m_color = m_out.materialFlags & kGrMaterialHalfColors ? color >> 1 & 0x7F7F7F7F : color;
 }
 
 void GrEffectWriter::AddVertex(const Vec3& position, Vec2 texture) {

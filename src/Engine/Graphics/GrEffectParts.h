@@ -19,7 +19,7 @@ public:
     GrSpread(GrRange range) : m_min(range.min), m_span(range.max - range.min) { EdCheck(range.min <= range.max); }
     float Min() const { return m_min; }
     float Max() const { return m_min + m_span; }
-    bool IsZero() const { return m_min == 0 && m_span == 0; }
+    bool IsAlwaysZero() const { return m_min == 0 && m_span == 0; }
     float Draw() const { return m_span == 0 ? m_min : m_min + m_span * GrRandomUnit(); }
     Vec3 DrawVector() const;  // in any direction, with a length from this range
 
@@ -40,7 +40,7 @@ struct GrBox {
 
 // Returns how many whole intervals fit into `time`, but at most `most`. If `time` is longer than `life`, it is
 // shortened to about `life` first, because older particles would already be gone.
-uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
+uint32_t GrClampAndCountIntervals(float& time, float interval, float life, uint32_t most);
 
 // Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all.
 struct GrSampling {
@@ -48,7 +48,7 @@ struct GrSampling {
     GrSampling(float life, uint32_t most)
         : count(uint32_t(std::fmin(life * 60, float(most - 1))) + 1),
           perSecond(count > 1 ? float(count - 1) / life : 0) {}
-    uint32_t At(float age) const { return std::min(count - 1, uint32_t(std::nearbyint(perSecond * age))); }
+    uint32_t IndexAt(float age) const { return std::min(count - 1, uint32_t(std::nearbyint(perSecond * age))); }
 
     uint32_t count = 1;
     float perSecond = 0;

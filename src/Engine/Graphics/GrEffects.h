@@ -44,11 +44,11 @@ struct GrEmitterDesc {
     float interval = 1;  // seconds between two particles
     // The distance from the emitter at which particles begin. For kRectangle, half its shorter and its longer side.
     GrRange radius = {};
-    // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
+    // A particle's velocity is the sum of `velocity`, `inherited`, `radialSpeed` and `scatterSpeed`.
     Vec3 velocity = {};
-    GrRange inherited = {};  // the emitter's velocity times this factor
-    GrRange radial = {};     // speed away from the emitter, per unit of distance from it
-    GrRange random = {};     // in any direction
+    GrRange inherited = {};     // the emitter's velocity times this factor
+    GrRange radialSpeed = {};   // speed away from the emitter, per unit of distance from it
+    GrRange scatterSpeed = {};  // in any direction
     GrRange mass = {1, 1};
 };
 uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns its index
@@ -122,8 +122,8 @@ enum GrStreakFlags : uint32_t {
 struct GrRibbonDesc {
     uint32_t flags = 0;
     float life = 1;
-    float interval = 0.1f;   // seconds between two cross-sections
-    float textureScale = 1;  // how many times the texture fits into a trail of full length
+    float interval = 0.1f;     // seconds between two cross-sections
+    float textureRepeats = 1;  // how many times the texture fits into a trail of full length
 };
 HGrStreak GrStreakCreate(uint32_t transformSlot);
 uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc);  // returns its index

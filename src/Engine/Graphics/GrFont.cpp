@@ -60,17 +60,17 @@ HGrFont Wrap(CIGrFont* font) {
 }
 
 GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, uint32_t flags) {
-    font.Prepare(text);
+    font.LoadGlyphsFor(text);
     GrTextLine line(font, text, flags);
     GrTextLine::Step step;
     uint32_t count = 0, width = 0;
     while (line.Next(step)) {
         const bool fits = float(line.Width()) <= limit;
         if (!fits) return {count, float(width)};
-        count = line.Count();
+        count = line.LaidOutCount();
         width = line.Width();
     }
-    return {line.Count(), float(width)};  // at the end, Next also counts an underline mark that has no letter
+    return {line.LaidOutCount(), float(width)};  // at the end, Next also counts an underline mark that has no letter
 }
 
 }  // namespace
@@ -81,21 +81,21 @@ CIGrFont& GrFontGet(HGrFont font) {
     return *object;
 }
 
-CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
+CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool findsThresholds)
     : metrics(fontMetrics),
       glyphSpacing((metrics.lineHeight + 23) / 24),  // a 24th, rounded up
       spaceWidth((metrics.lineHeight + 3) / 4),      // a quarter, rounded up
-      m_findsThresholds(isAnalysed) {
+      m_findsThresholds(findsThresholds) {
     EdCheck(metrics.lineHeight > 0 && metrics.lineHeight < kFntPageSide);
     s_fonts.push_back(this);
 }
 CIGrFont::~CIGrFont() {
     std::erase(s_fonts, this);
     FntColorPurge(true);  // there are tables of colours for this font's thresholds
-    if (s_fonts.empty()) GrTextFreePages();
+    if (s_fonts.empty()) GrTextReleaseSheets();
 }
 
-void CIGrFont::Prepare(std::u16string_view text) {
+void CIGrFont::LoadGlyphsFor(std::u16string_view text) {
     bool hasNewGlyphs = false;
     for (char16_t code : text) {
         auto range = FindRange(m_ranges, code);
@@ -104,7 +104,7 @@ void CIGrFont::Prepare(std::u16string_view text) {
         if (range->state == GrFontRange::State::kUnread) Load(*range);
         if (!range->glyphs.empty() && range->inkThreshold == 0) hasNewGlyphs = true;
     }
-    if (hasNewGlyphs) Analyse();
+    if (hasNewGlyphs) UpdateGlyphProfiles();
 }
 
 CIGrFont::Letter CIGrFont::Find(char16_t code) const {
@@ -115,7 +115,7 @@ CIGrFont::Letter CIGrFont::Find(char16_t code) const {
 
 // Finds the coverages at which the glyphs' soft edges end and their full strokes begin, and computes the profiles of
 // new glyphs.
-void CIGrFont::Analyse() {
+void CIGrFont::UpdateGlyphProfiles() {
     if (m_findsThresholds) {
         uint32_t colorStart = 255, alphaEnd = 0, colorEnd = 0;
         for (const GrFontRange& range : m_ranges) {
@@ -158,18 +158,18 @@ bool GrTextLine::Next(Step& step) {
     if (hasMark) ++m_count;
     if (m_count == m_text.size()) return false;
     const char16_t code = m_text[m_count++];
-    step.isMarked = hasMark && code != u'_';  // two underscores show a plain one
+    step.isUnderlined = hasMark && code != u'_';  // two underscores show a plain one
     step.letter = m_font->Find(code);
 
     uint32_t boldness = m_flags & kGrTextBold ? 1 : 0;
     if (const FntGlyph* glyph = step.letter.glyph) {
-        bool isMeasured = glyph->profile.isMeasured;
-        uint32_t gap = isMeasured ? m_font->glyphSpacing + boldness : boldness;
+        const bool isKerned = glyph->profile.isMeasured;
+        uint32_t gap = isKerned ? m_font->glyphSpacing + boldness : boldness;
         // An unmeasured letter leaves no gap behind it, so a measured one that follows also needs a gap before it.
-        const uint32_t gapBefore = isMeasured && !m_lastWasKerned ? gap : 0;
+        const uint32_t gapBefore = isKerned && !m_lastWasKerned ? gap : 0;
         step.x = m_pen.Place(glyph->profile, gapBefore, m_lastWasKerned);
         m_width = m_pen.Advance(glyph->profile, gap);
-        m_lastWasKerned = isMeasured;
+        m_lastWasKerned = isKerned;
     } else {
         step.x = m_pen.Skip(m_font->spaceWidth);
         m_width = step.x + m_font->spaceWidth;
@@ -178,7 +178,9 @@ bool GrTextLine::Next(Step& step) {
     return true;
 }
 
-HGrFont GrFontCreate(bool isAnalysed, const GrFontMetrics& metrics) { return Wrap(new CIGrFont(metrics, isAnalysed)); }
+HGrFont GrFontCreate(bool findsThresholds, const GrFontMetrics& metrics) {
+    return Wrap(new CIGrFont(metrics, findsThresholds));
+}
 
 HGrFont GrFontCreateBuiltin() {
     FntBuiltinGlyphs builtin = FntBuiltinGet();

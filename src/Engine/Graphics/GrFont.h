@@ -13,9 +13,9 @@ struct GrFontMetrics {  // in pixels of the glyphs' pictures
     uint32_t maxGlyphWidth;
     uint32_t lineHeight;
 };
-// With `isAnalysed`, the glyphs' pixels decide which parts are soft edges and which are full strokes. Otherwise the
-// glyphs are drawn as they are.
-HGrFont GrFontCreate(bool isAnalysed, const GrFontMetrics& metrics);
+// With `findsThresholds`, the glyphs' pixels decide which parts are soft edges and which are full strokes. Otherwise
+// the glyphs are drawn as they are.
+HGrFont GrFontCreate(bool findsThresholds, const GrFontMetrics& metrics);
 HGrFont GrFontCreateBuiltin();
 void GrFontAddRange(HGrFont font, uint32_t first, uint32_t end, const char16_t* glyphFile);
 GrFontMetrics GrFontGetMetrics(HGrFont font);

@@ -26,11 +26,11 @@ struct GrFontRange {
 
 class CIGrFont : public HandleObject {
 public:
-    CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed);
+    CIGrFont(const GrFontMetrics& fontMetrics, bool findsThresholds);
     ~CIGrFont() override;
 
     void AddRange(GrFontRange range) { m_ranges.push_back(std::move(range)); }
-    void Prepare(std::u16string_view text);  // reads the glyph files that the text needs; call this before Find
+    void LoadGlyphsFor(std::u16string_view text);  // reads the glyph files that the text needs; call this before Find
     void AgeRanges();
 
     struct Letter {
@@ -45,7 +45,7 @@ public:
     const FntThresholds& Thresholds() const { return m_thresholds; }
 
 private:
-    void Analyse();
+    void UpdateGlyphProfiles();
 
     std::vector<GrFontRange> m_ranges;
     FntThresholds m_thresholds;
@@ -62,10 +62,10 @@ public:
     struct Step {
         CIGrFont::Letter letter;
         uint32_t x;
-        bool isMarked;  // underlined because of kGrTextMarks
+        bool isUnderlined;  // by a mark in the text (kGrTextMarks)
     };
-    bool Next(Step& step);                      // false: the text has ended
-    uint32_t Count() const { return m_count; }  // how many characters have been laid out
+    bool Next(Step& step);                             // false: the text has ended
+    uint32_t LaidOutCount() const { return m_count; }  // in characters
     uint32_t Width() const { return m_width; }
 
 private:
@@ -74,7 +74,7 @@ private:
     uint32_t m_flags;
     uint32_t m_count = 0;
     uint32_t m_width = 0;
-    bool m_lastWasKerned = true;  // after a letter with a measured profile, after a space, or at the start
+    bool m_lastWasKerned = true;  // also after a space, or at the start
     FntPen m_pen;
 };
 
@@ -89,4 +89,4 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
 
 uint32_t GrTextFrameTime();  // when the last frame ended, in ms
 void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
-void GrTextFreePages();      // forgets the textures that have room for more text
+void GrTextReleaseSheets();  // texts keep their textures, but new ones get others

@@ -22,7 +22,7 @@ HGrGeoset Wrap(CIGrGeoset* geoset) {
 CIGrGeoset::CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t count)
     : GrIdObject(GrIdType::kGeoset), vertices(std::move(buffer)), vertexCount(count) {}
 
-void CIGrGeoset::SetGroups(const GrGeosetGroups& groups) {
+void CIGrGeoset::SetVertexGroups(const GrGeosetGroups& groups) {
     GrFvf format = vertices->format;
     groupCount = std::max<uint32_t>(1, uint32_t(groups.slotCounts.size()));
     EdCheck(format & kGrFvfPosition && (groupCount == 1 || format & kGrFvfBone));
@@ -52,7 +52,7 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
     GrRef buffer(new GrVertexBuffer(format, vertexCount));
     MemCopy(buffer->bytes.Data(), vertices, buffer->bytes.Count());
     auto* geoset = new CIGrGeoset(buffer, vertexCount);
-    geoset->SetGroups(groups);
+    geoset->SetVertexGroups(groups);
     geoset->indices.Append(indices);
     return Wrap(geoset);
 }
@@ -84,23 +84,23 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }
 
-bool GrGeosetSetTriangles(GrKeptTriangles& slot, std::span<const Vec3> corners) {
+bool GrKeptTrianglesUpdate(GrKeptTriangles& kept, std::span<const Vec3> corners) {
     if (corners.empty()) {
-        slot = {};
+        kept = {};
         return true;
     }
     const auto count = uint32_t(corners.size());
     const uint32_t key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
-    if (slot.geoset && key == slot.key) return false;
-    slot.key = key;
+    if (kept.geoset && key == kept.key) return false;
+    kept.key = key;
     static std::vector<uint16_t> s_indices;
     s_indices.resize(count);
     std::iota(s_indices.begin(), s_indices.end(), uint16_t(0));
-    if (!slot.geoset) {
-        slot.geoset.Reset(GrGeosetCreate(kGrFvfPosition, count, corners.data(), s_indices));
+    if (!kept.geoset) {
+        kept.geoset.Reset(GrGeosetCreate(kGrFvfPosition, count, corners.data(), s_indices));
         return true;
     }
-    CIGrGeoset& geoset = GrGeosetGet(slot.geoset);
+    CIGrGeoset& geoset = GrGeosetGet(kept.geoset);
     GrVertexBuffer& buffer = *geoset.vertices;
     EdCheck(geoset.groupCount == 1 && buffer.references == 1);
     buffer.count = geoset.vertexCount = geoset.groupVertexCounts[0] = count;

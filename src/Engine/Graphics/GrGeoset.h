@@ -22,13 +22,12 @@ HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indic
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
 
 // Keeps triangles that are looked up repeatedly, such as those under a decal. Without triangles, the geoset is null.
-// It has nothing to do with transform slots.
 struct GrKeptTriangles {
     Owned<HGrGeoset> geoset;
     uint32_t key = 0;  // a hash of the triangles
 };
-bool GrGeosetSetTriangles(GrKeptTriangles& slot,
-                          std::span<const Vec3> corners);  // false: the triangles haven't changed
+// Returns whether the triangles have changed.
+bool GrKeptTrianglesUpdate(GrKeptTriangles& kept, std::span<const Vec3> corners);
 
 // Hit tests with a cone that widens by `spread` for each unit of depth (0: a ray), and with a cylinder. The geoset
 // stands where the current world matrix puts it; back faces can't be hit. If the geoset is hit nearer than `depth`,

@@ -40,12 +40,12 @@ uint32_t SidesOf(const Vec3& p, const Volume& volume, float farthest) {
 }
 
 float CrossZ(const Vec3& a, const Vec3& b) { return a.x * b.y - a.y * b.x; }
-float Smallest(const Vec3& a, const Vec3& b, const Vec3& c) { return std::min({a.z, b.z, c.z}); }
+float SmallestZ(const Vec3& a, const Vec3& b, const Vec3& c) { return std::min({a.z, b.z, c.z}); }
 
 float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
     Vec3 normal = GrTransTriangleNormal(a, b, c);
-    float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
+    float low = SmallestZ(a, b, c), high = std::max({a.z, b.z, c.z});
     // Clamped to the depths of the corners, because rounding could put the result slightly outside.
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
@@ -96,7 +96,7 @@ float SegmentEntryDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
 }
 
 float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3& c, float best) {
-    float low = Smallest(a, b, c);
+    float low = SmallestZ(a, b, c);
     if (low >= best) return kInfinite;
     if (volume.Holds(a) && volume.Holds(b) && volume.Holds(c)) return low;
 

@@ -24,8 +24,8 @@ template <class T>
 class GrRef {
 public:
     GrRef() = default;
-    explicit GrRef(T* object) : m_object(object) { Take(); }
-    GrRef(const GrRef& other) : m_object(other.m_object) { Take(); }
+    explicit GrRef(T* object) : m_object(object) { AddReference(); }
+    GrRef(const GrRef& other) : m_object(other.m_object) { AddReference(); }
     GrRef(GrRef&& other) noexcept : m_object(other.m_object) { other.m_object = nullptr; }
     GrRef& operator=(GrRef other) noexcept {
         std::swap(m_object, other.m_object);
@@ -44,7 +44,7 @@ public:
     bool operator==(const GrRef&) const = default;
 
 private:
-    void Take() {
+    void AddReference() {
         if (m_object) ++m_object->references;
     }
 

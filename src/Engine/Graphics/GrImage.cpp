@@ -124,7 +124,7 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     if (converted) ImgBltConvert(ImgGetLevel(picture, first, count), ImgGetLevel(colors, 1, count));
 }
 
-void GrImageMakeLevels(const ImgView& picture, uint32_t first) {
+void GrImageGenerateMipsFast(const ImgView& picture, uint32_t first) {
     if (first >= picture.levelCount) return;
     if (ImgMipIsPossible(picture.format))
         ImgMipGenerate(picture, first, picture.levelCount);

@@ -20,9 +20,9 @@ void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, cons
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags = 0);
 
 // Both make the levels from `first` on, each from the next larger one. GrImageGenerateMips uses a fine filter;
-// GrImageMakeLevels uses ImgMipGenerate where it supports the format.
+// GrImageGenerateMipsFast uses ImgMipGenerate where it supports the format.
 void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness = 1);
-void GrImageMakeLevels(const ImgView& picture, uint32_t first);
+void GrImageGenerateMipsFast(const ImgView& picture, uint32_t first);
 void GrImageScale(const ImgView& to, const ImgView& from, float sharpness = 1);  // scales level 0 to any size
 
 // A DnBloatExpander: adds the smaller mip levels to a downloaded texture file, which has only the largest one.

@@ -15,9 +15,9 @@ std::span<const Vec4> GrDeviceIndexGetShaderConstants(GrDeviceId device);
 bool GrDeviceIndexGetSetting(GrDeviceId device, GrDevSetting setting, uint32_t& value);
 bool GrDeviceIndexGetMode(GrDeviceId device, GrDevMode& mode);
 const char16_t* GrDeviceIndexGetTitle(GrDeviceId device);
-// `isChange`: see GrDdiCallbacks::deviceSetSetting.
-void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
-void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool isChange);
+// `tellBackEnd`: see GrDdiCallbacks::deviceSetSetting.
+void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool tellBackEnd);
+void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool tellBackEnd);
 void GrDeviceIndexNotifyReset(GrDeviceId device);
 
 // The device calls these when it submits commands, or ends a scene or a frame.
@@ -30,7 +30,7 @@ void GrPerfEndFrame();
 void GrMaterialPollFiles();
 void GrTextureEndFrame();  // gives textures the files that have arrived, and makes pending edits
 
-GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: the material can't be drawn
+GrMaterialDescId GrMaterialGetDescIfValid(HGrMaterial material);  // none: the material can't be drawn
 
 // For back-ends, through GrDdiCallbacks.
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set);

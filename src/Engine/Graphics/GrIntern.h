@@ -31,7 +31,7 @@ public:
         return *this;
     }
     const std::string& Bytes() const { return m_bytes; }
-    const std::vector<GrRef<HandleObject>>& Objects() const { return m_objects; }
+    const std::vector<GrRef<HandleObject>>& ReferencedObjects() const { return m_objects; }
 
 private:
     std::string m_bytes;
@@ -54,17 +54,17 @@ public:
             at = Table().find(key.Bytes());  // `make` may have added other objects, so `at` may be invalid
             at->second = object;
             object->GrInterned::m_key = &at->first;
-            object->GrInterned::m_keyObjects = key.Objects();
+            object->GrInterned::m_keyObjects = key.ReferencedObjects();
         }
         return GrRef<T>(at->second);
     }
 
 protected:
-    ~GrInterned() { Forget(); }
+    ~GrInterned() { RemoveFromTable(); }
 
     // Removes the object from the table. Its users keep the object, but the next Find with the same key makes a new
     // one.
-    void Forget() {
+    void RemoveFromTable() {
         // Erases by a copy of the key, because the key itself is a part of the erased entry.
         if (const std::string* key = std::exchange(m_key, nullptr)) Table().erase(std::string(*key));
     }

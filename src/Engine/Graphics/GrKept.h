@@ -42,7 +42,7 @@ struct GrKeptDrawing {
     std::vector<uint8_t> commands;
     std::vector<CIGrMaterial*> materials;
     std::vector<GrTextureId> textures;
-    uint32_t textureGeneration = 0;  // GrTextureGeneration() when `textures` was filled
+    uint32_t textureIdsVersion = 0;  // GrTextureIdsVersion() when `textures` was filled
     struct Depth {
         uint32_t id;
         float depth;

@@ -225,7 +225,7 @@ void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& 
     const float textures = m_desc.textureLength != 0 ? length / m_desc.textureLength : 0;
 
     const uint32_t first = writer.VertexCount();
-    writer.SetColor(m_colors[m_sampling.At(bolt.age)]);
+    writer.SetColor(m_colors[m_sampling.IndexAt(bolt.age)]);
     writer.AddVertex(bolt.start, {u, 0.5f});
     for (uint32_t i = 1; i <= m_points; ++i) {
         const float part = float(i) / float(m_points + 1);

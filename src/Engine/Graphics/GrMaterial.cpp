@@ -35,15 +35,15 @@ std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) 
     return textures;
 }
 
-uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialDesc& desc) {
+uint32_t ChooseSortOrder(uint32_t order, uint32_t materialFlags, const GrMaterialDesc& desc) {
     EdCheck(order <= kGrSortOverlay);
     bool isTranslucent = desc.flags & kGrDescTranslucent;
     if (order == kGrSortByMaterial) {
-        if (createFlags & kGrMaterialCountsUp)
+        if (materialFlags & kGrMaterialCountsUp)
             order = kGrSortCountsUp;
-        else if (createFlags & kGrMaterialCountsDown)
+        else if (materialFlags & kGrMaterialCountsDown)
             order = kGrSortCountsDown;
-        else if (createFlags & kGrMaterialWhereCounted)
+        else if (materialFlags & kGrMaterialWhereCounted)
             order = kGrSortWhereCounted;
         else
             return isTranslucent ? kGrSortTranslucent : kGrSortOpaque;
@@ -64,7 +64,7 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
 GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags,
                                uint32_t sortOrder) {
     bool isFile = desc->File();
-    // For a file, kGrSortOpaque is only a placeholder: the file's header has the order (Resolve).
+    // For a file, kGrSortOpaque is only a placeholder: the file's header has the order (EnsureHeaderRead).
     uint32_t order = isFile ? uint32_t(kGrSortOpaque) : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
     GrContentKey key;
@@ -73,9 +73,9 @@ GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDes
         auto* record = new Record;
         record->textures = std::move(textures);
         record->desc = std::move(desc);
-        record->createFlags = flags;
+        record->materialFlags = flags;
         record->sortOrder = order;
-        record->isResolved = !isFile;
+        record->isHeaderRead = !isFile;
         return record;
     });
     return GrRef<CIGrMaterial>(made.get());
@@ -108,8 +108,8 @@ uint32_t StageFlagsFor(uint32_t flags, int32_t coordSet) {
 
 // Reads a file's header into the material, and waits for the file if necessary. After that, it is settled whether the
 // material is valid.
-void Resolve(CIGrMaterial& material) {
-    if (std::exchange(material.isResolved, true)) return;
+void EnsureHeaderRead(CIGrMaterial& material) {
+    if (std::exchange(material.isHeaderRead, true)) return;
     GrMaterialDesc& desc = *material.desc;
     GrMaterialFile& file = *desc.File();
     file.Read(true);
@@ -123,7 +123,7 @@ void Resolve(CIGrMaterial& material) {
         LogPrintf(kLogTrace, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         if (material.textures->Count() < header->textures) material.isValid = false;
     }
-    if (uint32_t kinds = material.textures->Kinds(); kinds != header->cubeMask) {
+    if (uint32_t kinds = material.textures->CubeMask(); kinds != header->cubeMask) {
         if (file.name.empty())
             LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!", header->cubeMask,
                       kinds);
@@ -131,15 +131,15 @@ void Resolve(CIGrMaterial& material) {
             LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
                       header->cubeMask, kinds);
     }
-    uint32_t transforms = uint32_t(desc.TransformMap().size());
+    uint32_t transforms = uint32_t(desc.FileToModelTransforms().size());
     if (header->transforms != transforms) {
         LogPrintf(kLogTrace, "Material %s expected %u texture transform indices but got %u.", name.c_str(),
                   header->transforms, transforms);
         if (transforms < header->transforms) material.isValid = false;
     }
     material.sortOrder = header->sortOrder;
-    uint32_t flags = GrDescFlagsOfFile(material.createFlags) | header->descFlags;
-    if (flags != desc.flags) material.desc = GrDescFromFile(GrRef(&file), flags, desc.TransformMap());
+    uint32_t flags = GrDescFlagsOfFileMaterial(material.materialFlags) | header->descFlags;
+    if (flags != desc.flags) material.desc = GrDescFromFile(GrRef(&file), flags, desc.FileToModelTransforms());
     material.desc->coordSets = header->coordSets;  // the transforms were counted already
 }
 
@@ -148,10 +148,10 @@ void Resolve(CIGrMaterial& material) {
 GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
     : GrIdObject(GrIdType::kTextureSet),
       m_textures(std::move(textures)),
-      m_generation(GrTextureGeneration() - 1) {  // out of date, so that the first call of Ids fills `m_ids`
+      m_idsVersion(GrTextureIdsVersion() - 1) {  // out of date, so that the first call of Ids fills `m_ids`
     for (size_t i = 0; i < m_textures.size(); ++i)
         if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube)
-            m_kinds |= 1u << (i % 32);  // only material files need these bits, and they have 16 of them
+            m_cubeMask |= 1u << (i % 32);  // only material files need these bits, and they have 16 of them
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
@@ -164,7 +164,7 @@ GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures)
 }
 
 std::span<const GrTextureId> GrTextureSet::Ids() {
-    if (Assign(m_generation, GrTextureGeneration())) {
+    if (Assign(m_idsVersion, GrTextureIdsVersion())) {
         m_ids.clear();
         for (const GrRef<CIGrTexture>& texture : m_textures) m_ids.push_back(texture->Id());
     }
@@ -299,7 +299,8 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
     file->Read(false);  // starts reading
     return Wrap(MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
-                           GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, kGrSortByMaterial));
+                           GrDescFromFile(file, GrDescFlagsOfFileMaterial(flags), transforms), flags,
+                           kGrSortByMaterial));
 }
 
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<const HGrTexture> textures,
@@ -307,9 +308,10 @@ HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<co
     GrContentKey key;
     key.Add('d').AddAll(data);
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(data); });
-    auto record = MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
-                             GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, kGrSortByMaterial);
-    Resolve(*record);
+    auto record =
+        MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
+                   GrDescFromFile(file, GrDescFlagsOfFileMaterial(flags), transforms), flags, kGrSortByMaterial);
+    EnsureHeaderRead(*record);
     return Wrap(record);
 }
 
@@ -318,30 +320,30 @@ GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial handle) {
 }
 
 GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material) {
-    Resolve(material);
+    EnsureHeaderRead(material);
     const GrMaterialDesc& desc = *material.desc;
     return {.desc = {desc.Id()},
             .descFlags = desc.flags,
             .textureSet = {material.textures->Id()},
-            .createFlags = material.createFlags,
+            .materialFlags = material.materialFlags,
             .sortOrder = material.sortOrder,
             .coordSets = desc.coordSets,
-            .transforms = desc.transforms};
+            .transformCount = desc.transformCount};
 }
 
-GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial handle) {
+GrMaterialDescId GrMaterialGetDescIfValid(HGrMaterial handle) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(handle);
     EdCheck(bool(material));
     GrMaterialDescId desc = GrMaterialGetInfo(*material).desc;
     return material->isValid ? desc : GrMaterialDescId{};
 }
 
-bool GrMaterialIsValid(HGrMaterial material) { return bool(GrMaterialGetValidDesc(material)); }
+bool GrMaterialIsValid(HGrMaterial material) { return bool(GrMaterialGetDescIfValid(material)); }
 
 bool IGrMaterialIsReady(const CIGrMaterial& material) {
     if (!material.isValid) return false;
-    return !(material.createFlags & kGrMaterialWaitForTextures) ||
-           (material.isResolved && material.textures->IsReady());
+    return !(material.materialFlags & kGrMaterialWaitForTextures) ||
+           (material.isHeaderRead && material.textures->IsReady());
 }
 bool GrMaterialIsReady(HGrMaterial handle) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(handle);
@@ -350,7 +352,7 @@ bool GrMaterialIsReady(HGrMaterial handle) {
 }
 
 void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel) {
-    Resolve(material);
+    EnsureHeaderRead(material);
     uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
         if (auto header = file->GetHeader())
@@ -364,21 +366,21 @@ std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdG
 
 GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* counts, GrStageRecord* records) {
     auto& desc = GrIdGet<GrMaterialDesc>(id);
-    GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isBuilt = true};
+    GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isValid = true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
     // The default pass, which shows only the colour of the light. It has no texture, so the coordSet and the
     // transform, which are the last two numbers of a record, mean nothing.
     counts[pass] = 2;
     records[0] = {kGrInputLightColor, kGrBlendReplace, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, kGrBlendReplace, kGrStagePassEnd, 0, -1, -1, -1};
-    return {.descFlags = desc.flags, .isLast = true, .isBuilt = false};
+    return {.descFlags = desc.flags, .isLast = true, .isValid = false};
 }
 
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId id, uint32_t tag) {
     auto& desc = GrIdGet<GrMaterialDesc>(id);
     EdCheck(desc.File());
     desc.File()->Read(true);
-    return {desc.File()->FindChunk(tag), desc.flags, desc.TransformMap()};
+    return {desc.File()->FindChunk(tag), desc.flags, desc.FileToModelTransforms()};
 }
 
 bool DdiMaterialIsFileBased(GrMaterialDescId id) { return GrIdGet<GrMaterialDesc>(id).File() != nullptr; }

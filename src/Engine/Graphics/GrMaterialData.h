@@ -12,9 +12,9 @@ class CIGrMaterial : public HandleObject {
 public:
     GrRef<GrTextureSet> textures;
     GrRef<GrMaterialDesc> desc;
-    uint32_t createFlags = 0;
+    uint32_t materialFlags = 0;
     uint32_t sortOrder = 0;
-    bool isResolved = true;  // false until a material's file has been read
+    bool isHeaderRead = true;  // false until a material's file has been read
     bool isValid = true;
 };
 
@@ -22,10 +22,10 @@ struct GrMaterialInfo {
     GrMaterialDescId desc;
     uint32_t descFlags;  // GrMaterialDescFlags
     GrTextureSetId textureSet;
-    uint32_t createFlags;  // GrMaterialFlags
-    uint32_t sortOrder;    // GrSortOrder, 1 to 16
-    uint32_t coordSets;    // how many sets of texture coordinates the material needs
-    uint32_t transforms;   // how many texture transforms it needs
+    uint32_t materialFlags;   // GrMaterialFlags
+    uint32_t sortOrder;       // GrSortOrder, 1 to 16
+    uint32_t coordSets;       // how many sets of texture coordinates the material needs
+    uint32_t transformCount;  // how many texture transforms it needs
 };
 
 GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);

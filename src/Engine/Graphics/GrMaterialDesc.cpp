@@ -32,7 +32,7 @@ bool IsOpaque(uint32_t code) { return code == kGrBlendReplace || code == 1 || co
 // Updates the numbers of coordinate sets and transforms that the material needs.
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
-    if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
+    if (transform >= 0) desc.transformCount = std::max(desc.transformCount, uint32_t(transform) + 1);
     if (coordSet == kGrStageCoordsFromNormal || coordSet == kGrStageCoordsFromReflection)
         desc.flags |= kGrDescGeneratedCoords;
 }
@@ -206,7 +206,7 @@ class FileDesc : public GrMaterialDesc {
 public:
     FileDesc(GrRef<GrMaterialFile> itsFile, uint32_t descFlags, std::span<const uint32_t> transformMap)
         : GrMaterialDesc(descFlags), file(std::move(itsFile)), map(transformMap.begin(), transformMap.end()) {
-        for (uint32_t transform : map) transforms = std::max(transforms, transform + 1);
+        for (uint32_t transform : map) transformCount = std::max(transformCount, transform + 1);
     }
     bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
         const GrMaterialFile::Stages* stages = file->GetStages();
@@ -220,7 +220,7 @@ public:
         return true;
     }
     GrMaterialFile* File() const override { return file.get(); }
-    std::span<const uint32_t> TransformMap() const override { return map; }
+    std::span<const uint32_t> FileToModelTransforms() const override { return map; }
 
     GrRef<GrMaterialFile> file;
     std::vector<uint32_t> map;
@@ -241,7 +241,7 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
     return mapped;
 }
 
-uint32_t GrDescFlagsOfFile(uint32_t flags) {
+uint32_t GrDescFlagsOfFileMaterial(uint32_t flags) {
     constexpr GrFlagPair kOnlyForFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided},
                                             {kGrMaterialHalfLight, kGrDescHalfLight}};
     constexpr uint32_t kForbidden = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |

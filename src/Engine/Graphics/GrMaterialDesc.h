@@ -14,12 +14,12 @@ public:
     // Writes the records of a pass, at most counts[pass]; see GrStagePlan. Returns false if the pass can't be made.
     virtual bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) = 0;
     virtual class GrMaterialFile* File() const { return nullptr; }
-    // Returns the index of the model's transform for each transform of the file.
-    virtual std::span<const uint32_t> TransformMap() const { return {}; }
+    // For each texture transform of the file, the index of the model's transform.
+    virtual std::span<const uint32_t> FileToModelTransforms() const { return {}; }
 
     uint32_t flags;
-    uint32_t coordSets = 0;   // how many sets of texture coordinates the material needs
-    uint32_t transforms = 0;  // how many texture transforms it needs
+    uint32_t coordSets = 0;       // how many sets of texture coordinates the material needs
+    uint32_t transformCount = 0;  // how many texture transforms it needs
 };
 
 struct GrFlagPair {
@@ -33,8 +33,8 @@ inline uint32_t GrMapFlags(uint32_t flags, std::span<const GrFlagPair> pairs) {
 }
 
 // Convert GrMaterialFlags to GrMaterialDescFlags. Materials from files have rules of their own.
-uint32_t GrDescFlagsOf(uint32_t createFlags);
-uint32_t GrDescFlagsOfFile(uint32_t createFlags);
+uint32_t GrDescFlagsOf(uint32_t materialFlags);
+uint32_t GrDescFlagsOfFileMaterial(uint32_t materialFlags);
 
 struct GrOpsStages {  // each array has an entry for each layer
     std::vector<uint32_t> ops, flags;

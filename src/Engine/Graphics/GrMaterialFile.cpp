@@ -75,7 +75,7 @@ bool GrMaterialFile::Read(bool wait) {
         s_pending.remove(this);
         if (FileNameGetId(name.c_str())) return true;  // a file that the archive lacks isn't reported, or tried again
         LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
-        Forget();  // so that the next material with this name tries again
+        RemoveFromTable();  // so that the next material with this name tries again
         return true;
     }
     if (!wait && !FileIsReady(m_open)) return false;

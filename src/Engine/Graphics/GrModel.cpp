@@ -57,7 +57,7 @@ void Rebuild(CIGrModel& model) {
     static std::vector<GrMatrix> s_slots;
     s_slots.clear();
     for (uint32_t i = 0; i < model.combiner.SlotCount(); ++i) s_slots.push_back(model.combiner.Slot(i));
-    model.Build();
+    model.ResetMatrices();
     for (uint32_t i = 0; i < std::min<size_t>(s_slots.size(), model.combiner.SlotCount()); ++i)
         model.combiner.SetSlot(i, s_slots[i]);
     GrIdInvalidate(GrIdType::kModel, model.Id());
@@ -120,7 +120,7 @@ CIGrModel::~CIGrModel() {
         LogPrintf(kLogProblem, "Model 0x%x closed while queued for render.\n", tag);
         EdAssert("Model closed while in render queue");
     }
-    if (cached) {
+    if (timesCached) {
         LogPrintf(kLogProblem, "Model 0x%x closed while cached.\n", tag);
         EdAssert("Model closed while cached");
     }
@@ -138,12 +138,12 @@ void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
     part.material = std::move(material);
     GrMatrix identity;
     GrMatrixIdentity(identity);
-    while (textureTransforms.Count() < part.info.transforms) textureTransforms.Add(identity);
-    if (part.info.descFlags & kGrDescBump && bumpMatrices.Count() < part.info.transforms)
-        bumpMatrices.SetCount(part.info.transforms);  // zeros, so nothing is shifted yet
+    while (textureTransforms.Count() < part.info.transformCount) textureTransforms.Add(identity);
+    if (part.info.descFlags & kGrDescBump && bumpMatrices.Count() < part.info.transformCount)
+        bumpMatrices.SetCount(part.info.transformCount);  // zeros, so nothing is shifted yet
 }
 
-void CIGrModel::Build() {
+void CIGrModel::ResetMatrices() {
     static std::vector<GrCombiner::Part> s_geometry;
     s_geometry.clear();
     for (const GrModelPart& part : parts) s_geometry.push_back({part.geoset.get(), part.dynamic.get()});
@@ -161,14 +161,14 @@ HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts) {
         part.color = desc.color;
         part.isVisible = desc.isVisible;
     }
-    model->Build();
+    model->ResetMatrices();
     return Wrap(model);
 }
 
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material) {
     GrRef model(new CIGrModel);
     model->AddPart(std::move(geoset), {}, std::move(material));
-    model->Build();
+    model->ResetMatrices();
     return model;
 }
 
@@ -231,11 +231,11 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;
     }
-    merged->SetGroups({});
+    merged->SetVertexGroups({});
 
     auto* model = new CIGrModel;
     model->AddPart(merged, {}, material);
-    model->Build();
+    model->ResetMatrices();
     return Wrap(model);
 }
 
@@ -327,14 +327,14 @@ void GrModelSetLayer(HGrModel model, uint32_t layer) {
 void GrModelSortByFarEdge(HGrModel model) { Change(model).sortsByFarEdge = true; }
 
 void GrModelListCache(std::span<const HGrModel> models) {
-    for (HGrModel model : models) ++GrModelGet(model).cached;
+    for (HGrModel model : models) ++GrModelGet(model).timesCached;
 }
 uint32_t GrModelListUncache(std::span<const HGrModel> models) {
     uint32_t before = 0;
     for (HGrModel handle : models) {
         CIGrModel& model = GrModelGet(handle);
-        EdCheck(model.cached > 0);
-        before = model.cached--;
+        EdCheck(model.timesCached > 0);
+        before = model.timesCached--;
     }
     return before;
 }
@@ -378,12 +378,12 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
     return extent;
 }
 
-void IGrModelQueue(GrDeviceId device, CIGrModel& model) {
+void IGrModelMarkQueued(GrDeviceId device, CIGrModel& model) {
     QueueOf(device).models.push_back(&model);
-    ++model.queued;
+    ++model.timesQueued;
 }
 
-void IGrModelQueueKept(GrKeptDrawing& drawing) {
+void IGrModelMarkKeptQueued(GrKeptDrawing& drawing) {
     if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
 }
 
@@ -391,7 +391,7 @@ void IGrModelQueueKept(GrKeptDrawing& drawing) {
 void GrKeptDrawing::Forget() {
     if (std::exchange(isQueued, false)) {
         std::erase(QueueOf(device).drawings, this);
-        for (CIGrModel* model : models) IGrModelQueue(device, *model);
+        for (CIGrModel* model : models) IGrModelMarkQueued(device, *model);
     }
     for (CIGrModel* model : models) model->drawing = nullptr;
     models.clear();
@@ -399,7 +399,7 @@ void GrKeptDrawing::Forget() {
 
 void IGrModelQueueReset(GrDeviceId device) {
     Queue& queue = QueueOf(device);
-    for (CIGrModel* model : queue.models) --model->queued;
+    for (CIGrModel* model : queue.models) --model->timesQueued;
     for (GrKeptDrawing* drawing : queue.drawings) drawing->isQueued = false;
     queue.models.clear();
     queue.drawings.clear();

@@ -34,14 +34,14 @@ public:
 
     void AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material);
     void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
-    void Build();  // call this when parts or their geometry have changed; sets all transforms to zero
+    void ResetMatrices();  // call this when parts or their geometry have changed; sets all transforms to zero
 
     // Changes whenever the model needs other draw commands. No two models ever have the same version.
     uint64_t version = NextVersion();
     GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
-    uint32_t queued = 0;               // how often it is in devices' queues, not counting `drawing`
-    uint32_t cached = 0;               // how many lists keep the model for later (GrModelListCache)
-    bool IsQueued() const { return queued || (drawing && drawing->isQueued); }
+    uint32_t timesQueued = 0;          // how often it is in devices' queues, not counting `drawing`
+    uint32_t timesCached = 0;          // how many lists keep the model for later (GrModelListCache)
+    bool IsQueued() const { return timesQueued || (drawing && drawing->isQueued); }
     static uint64_t NextVersion() {
         static uint64_t s_last = 0;
         return ++s_last;
@@ -62,5 +62,6 @@ public:
 CIGrModel& GrModelGet(HGrModel model);
 // Creates a model with one part, and without a handle.
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);
-void IGrModelQueue(GrDeviceId device, CIGrModel& model);
-void IGrModelQueueKept(GrKeptDrawing& drawing);
+// Protect a model, or the models of a kept drawing, from changes until the device has drawn them.
+void IGrModelMarkQueued(GrDeviceId device, CIGrModel& model);
+void IGrModelMarkKeptQueued(GrKeptDrawing& drawing);

@@ -74,7 +74,7 @@ std::vector<CIGrMaterial*> s_marked;  // the materials in the current drawing
 
 // Puts the visible parts of a model into the buckets. Bounds are tested first, because most parts are out of sight.
 void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTotals& totals) {
-    IGrModelQueue(device, model);
+    IGrModelMarkQueued(device, model);
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
@@ -163,14 +163,14 @@ bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
     return hasNormals && (debug || part.info.descFlags & kGrDescLit);
 }
 
-void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t reorderGroup) {
+void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t materialFlags, uint32_t reorderGroup) {
     const GrModelPart& part = item.Part();
     const GrArgb half = part.color >> 1 & 0x7F7F7F7F;  // halves each of the four channels
     const GrDraw draw = {.model = {item.model->Id()},
                          .part = item.part,
                          .view = {item.model->view->Id()},
-                         .createFlags = createFlags,
-                         .color = createFlags & kGrMaterialHalfColors ? half : part.color,
+                         .materialFlags = materialFlags,
+                         .color = materialFlags & kGrMaterialHalfColors ? half : part.color,
                          .reorderGroup = reorderGroup,
                          .lightMask = item.lights};
     if (part.geoset) {
@@ -195,7 +195,7 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
     for (const Item* item : items) {
         GrMaterialInfo info = item->Info();
         const float textureDepth = s_textureDepths[info.textureSet.value];
-        if (debug) debug->Select(info);  // replaces the material
+        if (debug) debug->ReplaceMaterial(info);
         if (Assign(material, info.desc)) {
             auto& command = buffer.Add<GrCmdBatchMaterial>();
             command.material = info.desc;
@@ -208,7 +208,7 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
         }
         bool isNewBucket = Assign(bucket, info.sortOrder);
         if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++reorderGroup;
-        WriteDraw(buffer, *item, info.createFlags, reorderGroup);
+        WriteDraw(buffer, *item, info.materialFlags, reorderGroup);
     }
     buffer.At<GrCmdDrawBatch>(start).totalBytes = buffer.Offset() - start;
 }
@@ -285,14 +285,14 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
     drawing.shaderLevel = shaderLevel;
     drawing.commands.assign(commands.begin(), commands.end());
     drawing.materials = s_marked;
-    drawing.textureGeneration = GrTextureGeneration() - 1;  // out of date, so that FindTextures fills `textures`
+    drawing.textureIdsVersion = GrTextureIdsVersion() - 1;  // out of date, so that FindTextures fills `textures`
     s_textureDepths.Save(drawing.textureDepths);
     s_materialDepths.Save(drawing.materialDepths);
     drawing.totals = totals;
 }
 
 void FindTextures(GrKeptDrawing& drawing) {
-    if (!Assign(drawing.textureGeneration, GrTextureGeneration())) return;
+    if (!Assign(drawing.textureIdsVersion, GrTextureIdsVersion())) return;
     drawing.textures.clear();
     for (const CIGrMaterial* material : drawing.materials)
         for (GrTextureId texture : material->textures->Ids()) drawing.textures.push_back(texture);
@@ -301,7 +301,7 @@ void FindTextures(GrKeptDrawing& drawing) {
 }
 
 void Repeat(GrKeptDrawing& drawing, GrLayerTotals& layerTriangles) {
-    IGrModelQueueKept(drawing);
+    IGrModelMarkKeptQueued(drawing);
     FindTextures(drawing);
     GrIdMarkTextures(drawing.device, drawing.textures, 0xFFFFFFFF);
     s_textureDepths.Load(drawing.textureDepths);

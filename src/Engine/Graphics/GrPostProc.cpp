@@ -58,7 +58,7 @@ struct State {
 
     Effect<1> amount;  // the glow's strength
     Effect<3> distortion;
-    Effect<2> motion;
+    Effect<2> motionBlur;
     Effect<2> tint;
     Effect<3> color;
     float phase = 0;  // of the distortion's waves
@@ -136,7 +136,7 @@ void PostProcSetDistortion(const Vec3& distortion) {
     s_state.distortion.Set({distortion.x, distortion.y, distortion.z}, {0, distortion.y, distortion.z});
 }
 // Motion blur and tint begin at their full values, so only the intensity fades them in.
-void PostProcSetMotionBlur(Vec2 blur) { s_state.motion.Set({blur.x, blur.y}, {blur.x, blur.y}); }
+void PostProcSetMotionBlur(Vec2 blur) { s_state.motionBlur.Set({blur.x, blur.y}, {blur.x, blur.y}); }
 void PostProcSetTint(GrArgb color, Vec2 tint) {
     const Vec3 rgb = ColorOf(color);
     s_state.tint.Set({tint.x, tint.y}, {tint.x, tint.y});
@@ -151,7 +151,7 @@ void PostProcUpdate(float dt) {
 
     state.level.Step(dt);
     if (state.level.value[0] <= kInvisible && state.level.target[0] <= 0) {
-        state.amount.isOn = state.distortion.isOn = state.motion.isOn = state.tint.isOn = state.color.isOn = false;
+        state.amount.isOn = state.distortion.isOn = state.motionBlur.isOn = state.tint.isOn = state.color.isOn = false;
     } else {
         state.level.Step(dt);  // the second step in this frame, so the effects fade at twice the speed
         const float level = state.level.value[0];
@@ -166,9 +166,9 @@ void PostProcUpdate(float dt) {
             state.amount.Step(dt);
             look.amount = Mix(look.amount, state.amount.value[0], level);
         }
-        if (state.motion.isOn) {
-            state.motion.Step(dt);
-            look.motion = Mix(look.motion, state.motion.value, level);
+        if (state.motionBlur.isOn) {
+            state.motionBlur.Step(dt);
+            look.motionBlur = Mix(look.motionBlur, state.motionBlur.value, level);
         }
         if (state.tint.isOn) {
             state.tint.Step(dt);
@@ -180,7 +180,7 @@ void PostProcUpdate(float dt) {
         }
     }
     if (look.amount > kInvisible) look.passes |= kPostProcGlow;
-    if (look.motion.x > kInvisible) look.passes |= kPostProcMotion;
+    if (look.motionBlur.x > kInvisible) look.passes |= kPostProcMotion;
     if (look.tint.x > kInvisible || look.tint.y < kFullColor) look.passes |= kPostProcTint;
 }
 

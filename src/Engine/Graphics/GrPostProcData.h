@@ -13,10 +13,10 @@ enum PostProcPasses : uint32_t {
 };
 
 struct PostProcLook {
-    uint32_t passes = 0;   // PostProcPasses
-    uint32_t mode = 0;     // 0: the normal glow; 1: a softer one
-    float amount = 0;      // the glow's strength
-    Vec2 motion = {0, 1};  // like the arguments of PostProcSetMotionBlur and PostProcSetTint
+    uint32_t passes = 0;       // PostProcPasses
+    uint32_t mode = 0;         // 0: the normal glow; 1: a softer one
+    float amount = 0;          // the glow's strength
+    Vec2 motionBlur = {0, 1};  // like the arguments of PostProcSetMotionBlur and PostProcSetTint
     Vec2 tint = {0, 1};
     Vec3 tintColor = {1, 1, 1};
     bool isDistorted = false;

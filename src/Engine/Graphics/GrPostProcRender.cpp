@@ -98,8 +98,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     if (!look.passes || !canUseShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
-    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene is
-    // drawn there and then copied.
+    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene
+    // is drawn there and then copied.
     const bool hasMotionBlur = look.passes & kPostProcMotion;
     const bool isCopied = hasMotionBlur || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
     Bind(isCopied ? kScreen : kFull);
@@ -108,7 +108,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     if (hasMotionBlur) {
         // The last picture, which kFull still holds, grows from the middle: the shader multiplies texture coordinates
         // by the constant's y, and then adds its x.
-        GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
+        GrDeviceSetShaderConstant("MotionBlur",
+                                  {(look.motionBlur.y - 1) * 0.5f, 2 - look.motionBlur.y, 0, look.motionBlur.x});
         DrawPass(kMotionBlur);
     }
     if (isCopied) {
@@ -205,7 +206,7 @@ bool PostProcPainter::PreparePasses() {
         HGrMaterial material =
             GrMaterialCreateFromFile(FileIdToName(pass.material), {textures, pass.blurred == PassDesc::kNone ? 1u : 2u},
                                      {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
-        if (!GrMaterialGetValidDesc(material)) {
+        if (!GrMaterialGetDescIfValid(material)) {
             HandleClose(material);
             s_isRefused = true;
             return false;

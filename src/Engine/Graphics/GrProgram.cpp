@@ -57,13 +57,21 @@ constexpr Name kInstructions[] = {
 constexpr Name kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}};
 constexpr Name kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}};
 
-constexpr uint32_t Register(uint32_t kind, uint32_t number = 0) { return 0x80000000 | kind << 28 | number; }
-constexpr uint32_t kTemporary = Register(0), kConstant = Register(2);
+constexpr uint32_t RegisterBits(uint32_t kind, uint32_t number = 0) { return 0x80000000 | kind << 28 | number; }
+constexpr uint32_t kTemporary = RegisterBits(0), kConstant = RegisterBits(2);
 constexpr Name kRegisters[] = {
     // Most names lack their number: for "r2", the assembler adds 2 to the entry of "r".
-    {"r", kTemporary},          {"v", Register(1)},        {"t", Register(3)},           {"position", Register(1, 0)},
-    {"normal", Register(1, 3)}, {"color", Register(1, 5)}, {"texcoord", Register(1, 7)}, {"oPos", Register(4, 0)},
-    {"oFog", Register(4, 1)},   {"oD", Register(5)},       {"oT", Register(6)},
+    {"r", kTemporary},
+    {"v", RegisterBits(1)},
+    {"t", RegisterBits(3)},
+    {"position", RegisterBits(1, 0)},
+    {"normal", RegisterBits(1, 3)},
+    {"color", RegisterBits(1, 5)},
+    {"texcoord", RegisterBits(1, 7)},
+    {"oPos", RegisterBits(4, 0)},
+    {"oFog", RegisterBits(4, 1)},
+    {"oD", RegisterBits(5)},
+    {"oT", RegisterBits(6)},
 };
 
 const Name* Find(std::span<const Name> names, std::string_view text) {

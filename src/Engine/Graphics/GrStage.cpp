@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t kMaxLayers = 32;
-constexpr uint32_t kNoOp = 24;  // no operation has this number
+constexpr uint32_t kNone = 24;  // no operation has this number
 // Operations without a name in GrBlend. Only content uses them.
 constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 
@@ -20,7 +20,7 @@ constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
 constexpr uint32_t kFollows =
     1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << kAddSmoothly | 1u << kGrBlendModulate;
-constexpr uint8_t kSwapped[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNoOp};
+constexpr uint8_t kSwapped[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNone};
 
 bool IsOpaque(uint32_t op) { return op <= 2; }  // kGrBlendReplace and its two variants
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
@@ -36,7 +36,7 @@ uint32_t TintOpOf(uint32_t flags) {
     if (flags & kGrStageAdds) return kGrBlendAdd;
     if (flags & kGrStageTintIsSecond) return kGrBlendByAlpha;
     if (flags & kGrStageModulates) return kGrBlendModulate;
-    return flags & kGrStageModulatesTwice ? uint32_t(kGrBlendModulateTwice) : kNoOp;
+    return flags & kGrStageModulatesTwice ? uint32_t(kGrBlendModulateTwice) : kNone;
 }
 
 class Planner {
@@ -87,8 +87,8 @@ private:
             bool comesFirst = false;
             // If a layer's tint can't continue the run, this layer has to come first. Only one can.
             const bool tintFollows = leader < left && tintOp == Op(leader) && CanFollow(tintOp);
-            if (tintOp != kNoOp && !tintFollows) {
-                if (hasFirst || (i > 0 && kSwapped[Op(i)] == kNoOp)) break;
+            if (tintOp != kNone && !tintFollows) {
+                if (hasFirst || (i > 0 && kSwapped[Op(i)] == kNone)) break;
                 hasFirst = comesFirst = true;
             }
             if (i > leader) {
@@ -97,12 +97,12 @@ private:
             }
             uint32_t bit = 1u << i;
             if (flags & kGrStageSecondSet) {
-                if (tintOp == kNoOp) return false;
+                if (tintOp == kNone) return false;
                 m_second |= bit;
                 continue;
             }
             m_textured |= bit;
-            if (tintOp != kNoOp) m_tinted |= bit;
+            if (tintOp != kNone) m_tinted |= bit;
             if (comesFirst) m_first |= bit;
         }
         m_length = i;
@@ -148,7 +148,7 @@ private:
         bool isSwapped = false;
         if (layer && m_startsOpaque) {
             uint32_t swapped = kSwapped[Op(layer)];
-            if (swapped == kNoOp) return false;
+            if (swapped == kNone) return false;
             const bool readsEarlierAlpha = swapped >= kGrStageFirstOpByEarlierAlpha;
             if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;  // no room for an earlier stage
             m_swappedOp = swapped;

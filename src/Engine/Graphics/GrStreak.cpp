@@ -87,8 +87,8 @@ void Ribbon::Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& 
         grow(ring[i]);
     }
 
-    time += dt;  // GrCountIntervals may shorten it
-    for (uint32_t due = GrCountIntervals(time, interval, life, ring.Capacity()); due; --due) {
+    time += dt;  // GrClampAndCountIntervals may shorten it
+    for (uint32_t due = GrClampAndCountIntervals(time, interval, life, ring.Capacity()); due; --due) {
         total += interval;
         time = std::fmax(time - interval, 0);
         const float t = (dt - time) / dt;
@@ -115,8 +115,8 @@ void Ribbon::Write(GrEffectWriter& writer) {
         const Section& section = ring[i];
         const uint32_t alpha = flags & kGrStreakKeepsAlpha ? 255 : uint32_t(float(color >> 24) * section.fade);
         // With a fixed texture, u is 0 where the ribbon began. Otherwise it is 1 at the edge.
-        const float u = flags & kGrStreakFixedTexture ? textureScale * section.total / life
-                                                      : textureScale * (section.total - (total + time)) / life + 1;
+        const float u = flags & kGrStreakFixedTexture ? textureRepeats * section.total / life
+                                                      : textureRepeats * (section.total - (total + time)) / life + 1;
         writer.SetColor(alpha << 24 | (color & 0xFFFFFF));
         writer.AddVertex(section.a.position, {u, 0});
         writer.AddVertex(section.b.position, {u, 1});

@@ -30,10 +30,10 @@ public:
     GrTextureKind GetKind() const { return m_kind; }
     uint32_t GetFlags() const { return m_flags; }
     ImgFormat GetFormat();
-    void Blt(uint32_t face, uint32_t level, const GrPixels& to);
-    void BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // `rect` is in pixels of level 0
-    void DiscardImages();                                                      // called when the back-end has a copy
-    bool SaveFile(const char16_t* name) const;                                 // only for textures with pixels
+    void CopyLevelTo(uint32_t face, uint32_t level, const GrPixels& to);
+    void CopyRectTo(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // `rect` is in pixels of level 0
+    void DiscardImages();                                                         // called when the back-end has a copy
+    bool SaveFile(const char16_t* name) const;                                    // only for textures with pixels
 
     bool HasData() const { return m_hasData; }                   // pixels, or at least a layout
     bool IsLoaded() const { return m_hasData && !edits.count; }  // no edits are pending
@@ -43,7 +43,7 @@ public:
     // For texture objects. AttachHandle and DetachHandle are called when an object starts or stops using this data.
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
-    bool HasObjects() const { return m_objects > 0; }
+    bool IsUsedByTextures() const { return m_objects > 0; }
     // The object that every load of the file returns, unless it asks for a writable texture; null: none.
     CIGrTexture* Primary() const { return m_primary; }
     bool PrepareUnique();  // true: the data isn't shared, so it can be edited
@@ -51,9 +51,9 @@ public:
 
     // Loading from files.
     void Load(std::unique_ptr<GrTextureFile> file);
-    void ShareWith(uint32_t flags);                       // called when the same file is loaded again, with these flags
+    void OnLoadedAgain(uint32_t flags);                   // with the flags of the new load
     void ReadFile(bool wait, uint32_t* bytes = nullptr);  // adds the file's size to `bytes`
-    void FinishFile();                                    // waits for the file if it is being read
+    void WaitForFile();                                   // only if it is being read
     void RestorePixels(bool wait);                        // reads discarded pixels again
     const char* TakeFile(ImgBytes file);                  // returns null, or what is wrong with the file
     void SetUnusable();                                   // for good: it stays transparent and ignores edits
@@ -68,16 +68,16 @@ public:
     void Draw(ImgPoint place, const ImgView& picture, ImgRect rect, uint32_t flags = 0);
     void ProcessAdjustColor(const GrColorChange& change);
     void ProcessRemoveLevel();
-    void ProcessUnpack(ImgAlphaRange half);
+    void ProcessStretchAlpha(ImgAlphaRange half);
     void ProcessCopy(CIGrTextureData& from);
     uint32_t SampleAlpha(Vec2 coordinates, uint32_t level);
 
     // Pending edits. GrTextureEdit.cpp keeps these counts.
     struct {
-        int32_t count = 0;       // edits that involve this texture
-        int32_t readers = 0;     // edits that only read this texture
-        uint32_t neededIn = 0;   // the last GrTextureRunEdits that needed this texture
-        uint32_t blockedIn = 0;  // the last GrTextureRunEdits that left an edit of this texture pending
+        int32_t count = 0;         // edits that involve this texture
+        int32_t readingCount = 0;  // edits that only read this texture
+        uint32_t neededIn = 0;     // the last GrTextureRunEdits that needed this texture
+        uint32_t blockedIn = 0;    // the last GrTextureRunEdits that left an edit of this texture pending
     } edits;
 
     void MarkChanged();  // back-ends load the whole texture again
@@ -86,7 +86,7 @@ public:
 private:
     void MarkChanged(const ImgRect& rect);
     bool IsClear() const { return m_faces.empty() && !IsTarget(); }  // looks transparent, for lack of pixels
-    void NeedPixels();                                               // makes transparent pixels if there are none yet
+    void MakeMissingPixels();                                        // transparent ones
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 
@@ -127,7 +127,7 @@ HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture);
 
 // Changes whenever a texture object gets different data. Code that keeps the ids of textures must then ask for them
 // again.
-uint32_t GrTextureGeneration();
+uint32_t GrTextureIdsVersion();
 
 const char* GrTextureFindFault(GrTextureKind kind, ImgSize size);  // null: the size is allowed
 

@@ -16,7 +16,7 @@ namespace {
 
 constexpr ImgFormat kFormat = kImgArgb4444;
 constexpr uint32_t kBytesPerPixel = 2;
-constexpr uint32_t kTextStatsLayer = 6;  // for statistics
+constexpr uint32_t kTextStatsLayer = 6;
 
 std::vector<GrRef<GrTextureSheet>> s_sheets;
 
@@ -69,7 +69,7 @@ private:
         uint8_t* to = &m_coverage[size_t(std::max(x - m_band.left, 0))];
         FntGlyphBlit(*step.letter.glyph, step.letter.pictures, to, m_band.buffer.width, visible);
         // Underlines a shortcut's letter.
-        if (step.isMarked) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
+        if (step.isUnderlined) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
     }
     // Draws a horizontal line.
     void Rule(uint32_t row, int32_t left, int32_t right) {
@@ -120,8 +120,7 @@ HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& re
     for (const FntBandQuad& quad : text.quads) {
         if (quad.page != page) continue;
         auto [left, top, right, bottom] = quad.place;
-        // The left and right edges move inward by half a texel, but the top and bottom ones both move down. The reason
-        // isn't known.
+        // The left and right edges move inward by half a texel, but the top and bottom ones both move down.
         float u0 = (float(size.width) * quad.texture.left + float(rect.left)) / kSide + kHalfTexel;
         float u1 = (float(size.width) * quad.texture.right + float(rect.left)) / kSide - kHalfTexel;
         float v0 = (float(size.height) * quad.texture.top + float(rect.top)) / kSide + kHalfTexel;
@@ -139,7 +138,7 @@ HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& re
 
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags) {
-    font.Prepare(text);
+    font.LoadGlyphsFor(text);
     GrTextLine whole(font, text, flags);
     for (GrTextLine::Step step; whole.Next(step);) continue;  // measures the text
     FntTextPlace place = {
@@ -194,7 +193,7 @@ HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, 
 }
 
 uint32_t GrTextFrameTime() { return s_frameTime; }
-void GrTextFreePages() { s_sheets.clear(); }
+void GrTextReleaseSheets() { s_sheets.clear(); }
 
 void IGrFontEndFrame() {
     GrPerfAddCount(kGrPerfGlyphPages, uint32_t(s_sheets.size()));

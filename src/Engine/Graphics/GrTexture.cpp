@@ -43,7 +43,7 @@ CIGrTexture* Load(GrTextureKind kind, const char16_t* name, uint32_t flags) {
     const GrTextureFile::Key key = GrTextureFile::MakeKey(name, flags, kind);
     GrRef data(GrTextureFile::Find(key));
     if (data) {
-        data->ShareWith(flags);
+        data->OnLoadedAgain(flags);
     } else {
         data = GrRef(new CIGrTextureData(kind, flags));
         data->Load(std::make_unique<GrTextureFile>(key, *data));
@@ -75,7 +75,7 @@ void CIGrTexture::MakeUnique() {
     ++s_idsVersion;
 }
 
-uint32_t GrTextureGeneration() { return s_idsVersion; }
+uint32_t GrTextureIdsVersion() { return s_idsVersion; }
 
 GrRef<CIGrTexture> GrTextureFromHandle(HGrTexture texture) { return GrRef(HandleGet<CIGrTexture>(texture, kKey)); }
 HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture) {

@@ -43,7 +43,7 @@ void Fit(ImgPicture& picture, uint32_t levelCount) {
         picture = std::move(larger);
     }
     picture.levelCount = levelCount;
-    GrImageMakeLevels(picture, present);
+    GrImageGenerateMipsFast(picture, present);
 }
 
 }  // namespace
@@ -71,14 +71,14 @@ void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     if (m_primary == texture) m_primary = nullptr;
     // Without a texture object, nobody sees the results of the pending edits, so they are dropped. But they are needed
     // if another texture still has to copy from this one.
-    if (--m_objects == 0 && edits.count && !edits.readers) GrTextureDropUselessEdits();
+    if (--m_objects == 0 && edits.count && !edits.readingCount) GrTextureDropUselessEdits();
 }
 
 bool CIGrTextureData::PrepareUnique() {
     if (m_objects > 1) return false;
     // Once the texture is edited, it no longer shows what is in the file.
     if (m_file && m_file->IsPending())
-        m_file->Forget();
+        m_file->ForgetName();
     else
         m_file = nullptr;
     return true;
@@ -98,7 +98,7 @@ void CIGrTextureData::Load(std::unique_ptr<GrTextureFile> file) {
     ReadFile(false);
 }
 
-void CIGrTextureData::ShareWith(uint32_t flags) {
+void CIGrTextureData::OnLoadedAgain(uint32_t flags) {
     if (flags & (kGrTextureKeepsPixels | kGrTextureIsWritable)) {
         RestorePixels(false);
         m_flags &= ~kGrTextureIsDiscardable;  // `flags` may set it again, but kGrTextureKeepsPixels wins
@@ -156,12 +156,12 @@ void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCo
     if (isNewLayout) MarkChanged();
 }
 
-void CIGrTextureData::FinishFile() {
+void CIGrTextureData::WaitForFile() {
     if (m_file && m_file->IsOpen()) ReadFile(true);
 }
 
 void CIGrTextureData::EnsureLoaded() {
-    FinishFile();
+    WaitForFile();
     if (edits.count) GrTextureRunEdits(this);
 }
 
@@ -173,11 +173,11 @@ void CIGrTextureData::DiscardImages() {
 void CIGrTextureData::RestorePixels(bool wait) {
     if (!m_file || !m_hasData || !m_isUsable || !m_faces.empty()) return;
     m_hasData = false;
-    m_file->Restart();
+    m_file->Requeue();
     ReadFile(wait);
 }
 
-void CIGrTextureData::NeedPixels() {
+void CIGrTextureData::MakeMissingPixels() {
     EdCheck(!IsTarget() && m_hasData);
     if (!m_faces.empty()) return;
     m_faces.emplace_back(m_format, m_size, m_levelCount).Clear();
@@ -229,7 +229,7 @@ ImgFormat CIGrTextureData::GetFormat() {
     return IsClear() ? kImgDxt1 : m_format;
 }
 
-void CIGrTextureData::Blt(uint32_t face, uint32_t level, const GrPixels& to) {
+void CIGrTextureData::CopyLevelTo(uint32_t face, uint32_t level, const GrPixels& to) {
     EdCheck(!IsTarget());
     RestorePixels(true);
     ImgView from = m_faces.empty() ? ClearPicture(level) : ImgGetLevel(m_faces[face], level);
@@ -239,7 +239,7 @@ void CIGrTextureData::Blt(uint32_t face, uint32_t level, const GrPixels& to) {
                                from.format);
 }
 
-void CIGrTextureData::BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]) {
+void CIGrTextureData::CopyRectTo(std::span<const GrPixels> levels, const int32_t (&rect)[4]) {
     if (m_faces.empty()) return;
     uint8_t* data[kImgMaxLevels];
     uint32_t pitches[kImgMaxLevels];

@@ -37,7 +37,7 @@ void Count(const Edit& edit, int32_t change) {
     edit.to->edits.count += change;
     if (edit.from == edit.to) return;
     edit.from->edits.count += change;
-    edit.from->edits.readers += change;
+    edit.from->edits.readingCount += change;
 }
 
 std::list<Edit>::iterator Remove(std::list<Edit>::iterator edit) {
@@ -95,7 +95,7 @@ void GrTextureRunEdits(CIGrTextureData* texture) {
         if (!texture && s_spent >= s_budget) break;
         const bool isNeeded = !texture || edit->to->edits.neededIn == s_run;
         if (texture && isNeeded)
-            for (const Data& data : {edit->to, edit->from}) data->FinishFile();
+            for (const Data& data : {edit->to, edit->from}) data->WaitForFile();
         if (isNeeded && IsReady(*edit)) {
             edit->change(*edit->to, *edit->from);
             edit = Remove(edit);
@@ -110,13 +110,13 @@ void GrTextureDropUselessEdits() {
     // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
     for (auto edit = s_edits.end(); edit != s_edits.begin();) {
         --edit;
-        if (!edit->to->HasObjects() && !edit->to->edits.readers) edit = Remove(edit);
+        if (!edit->to->IsUsedByTextures() && !edit->to->edits.readingCount) edit = Remove(edit);
     }
 }
 
 void GrTextureEndFrame() {
     s_spent = 0;
-    GrTextureFile::Poll();
+    GrTextureFile::PollAll();
     GrTextureRunEdits(nullptr);
 }
 
@@ -144,7 +144,7 @@ void GrTextureRemoveLevel(HGrTexture texture) {
 }
 
 void GrTextureUnpack(HGrTexture texture, ImgAlphaRange half) {
-    Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessUnpack(half); });
+    Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessStretchAlpha(half); });
 }
 
 // The edits themselves.
@@ -157,7 +157,7 @@ bool CIGrTextureData::CanEdit() const {
 void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const ImgRect& rect, uint32_t level,
                                  uint32_t flags) {
     if (!source.m_isUsable) return;
-    source.NeedPixels();
+    source.MakeMissingPixels();
     if (level >= source.m_levelCount)
         return LogPrintf(kLogProblem, "ProcessBlt(): Level offset beyond available level data");
     Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
@@ -178,7 +178,7 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
                     clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height);
     if (!isInside) return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
 
-    NeedPixels();
+    MakeMissingPixels();
     const ImgPicture& to = m_faces[0];
     ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
     bool isWhole = size == from.size && size == m_size;
@@ -191,7 +191,7 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
     ImgBltPath path;
     if (isWhole) {
         path = ImgBltConvert(to, from, flags);
-        GrImageMakeLevels(to, from.levelCount);
+        GrImageGenerateMipsFast(to, from.levelCount);
     } else {
         path = ImgBltConvertRect(to, place, from, rect, flags);
     }
@@ -225,10 +225,10 @@ void CIGrTextureData::ProcessRemoveLevel() {
     MarkChanged();
 }
 
-void CIGrTextureData::ProcessUnpack(ImgAlphaRange half) {
+void CIGrTextureData::ProcessStretchAlpha(ImgAlphaRange half) {
     if (!CanEdit() || m_faces.empty()) return;
     if (!ImgUnpackIsPossible(m_format))
-        return LogPrintf(kLogProblem, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));
+        return LogPrintf(kLogProblem, "ProcessStretchAlpha(): Not for %s", ImgFmtGetName(m_format));
     ImgUnpackLevels(m_faces[0], half);
     MarkChanged(Whole());
     ++s_spent;

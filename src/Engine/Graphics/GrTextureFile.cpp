@@ -37,15 +37,15 @@ GrTextureFile::GrTextureFile(Key key, CIGrTextureData& texture)
 }
 
 GrTextureFile::~GrTextureFile() {
-    Forget();
+    ForgetName();
     HandleCloseSafe(m_file);
 }
 
-void GrTextureFile::Forget() {
+void GrTextureFile::ForgetName() {
     if (Find(m_key) == &m_texture) s_files.byName.erase(m_key);
 }
 
-void GrTextureFile::Restart() { s_files.pending.InsertLast(this); }
+void GrTextureFile::Requeue() { s_files.pending.InsertLast(this); }
 
 bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
     if (!IsPending()) return true;
@@ -54,7 +54,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
         m_file = FileOpen(name.c_str(), kFileRead);
         if (!m_file) {
             if (FileNameGetId(name.c_str())) return true;  // still pending: the archive may receive the file later
-            Report("file not found");
+            MarkUnusable("file not found");
             return false;
         }
         s_files.pending.InsertLast(this);  // behind the files that were opened earlier
@@ -68,29 +68,29 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
     const char* fault = m_texture.TakeFile({static_cast<const uint8_t*>(data), size});
     FileReleaseData(m_file, data);
     HandleClose(std::exchange(m_file, nullptr));
-    if (fault) Report(fault);
+    if (fault) MarkUnusable(fault);
     return true;
 }
 
-void GrTextureFile::Report(const char* fault) const {
+void GrTextureFile::MarkUnusable(const char* fault) const {
     const auto& [name, hasLevels, kind] = m_key;
     LogPrintf(kLogProblem, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture",
               FileNameForLog(name.c_str()).c_str(), fault);
     m_texture.SetUnusable();
 }
 
-void GrTextureFile::Poll() {
+void GrTextureFile::PollAll() {
     ++s_files.poll;
     uint32_t bytes = 0;
     while (GrTextureFile* file = s_files.pending.First()) {
         if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollFrames) break;
         file->m_lastPoll = s_files.poll;
-        file->Restart();  // moves it to the end of the list
+        file->Requeue();  // moves it to the end of the list
         file->m_texture.ReadFile(false, &bytes);
     }
 }
 
-void GrTextureFile::Finish() {
+void GrTextureFile::WaitBriefly() {
     constexpr uint32_t kMostMs = 100;
     const uint32_t start = TimeGetRealMs();
     for (GrTextureFile* file : s_files.pending) {

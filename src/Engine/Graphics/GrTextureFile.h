@@ -22,17 +22,17 @@ public:
 
     bool IsPending() const { return m_pending.IsLinked(); }
     bool IsOpen() const { return m_file != nullptr; }
-    void Forget();   // the next load of the name makes a new texture
-    void Restart();  // reads the file again
+    void ForgetName();  // the next load of the name makes a new texture
+    void Requeue();     // reads the file again
     // Passes the file's contents to the texture once they have arrived, and adds their size to `bytes`. Returns false
     // if there is no such file.
     bool Read(bool wait, uint32_t* bytes);
 
-    static void Poll();    // once a frame
-    static void Finish();  // waits for files that are being read, but not for long
+    static void PollAll();      // once a frame
+    static void WaitBriefly();  // waits for files that are being read, but not for long
 
 private:
-    void Report(const char* fault) const;
+    void MarkUnusable(const char* fault) const;
 
     Key m_key;
     CIGrTextureData& m_texture;

@@ -80,7 +80,7 @@ void MapPathWrite(MapFileList names, Array<uint8_t>& bytes) {
     out.U32(kListSignature).U8(kListVersion);
     for (const std::u16string& name : names) {
         EdCheck(MapPathCheckName(name));
-        out.Many(name).U16(0);
+        out.PutEach(name).U16(0);
     }
 }
 

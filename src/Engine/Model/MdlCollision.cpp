@@ -66,7 +66,7 @@ bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, 
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
     const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
     GrTransTransformPoints(kGrStackWorld, false, corners);
-    return GrGeosetSetTriangles(slot, corners);
+    return GrKeptTrianglesUpdate(slot, corners);
 }
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error) {
@@ -85,7 +85,7 @@ ModelExtras ModelFileReadExtras(HFile collision) {
         .outline = ReadTable<ModelOutlinePoint>(OpenChunk(chunks, kMdlOutlineChunk, kMdlOutlineVersion)),
         .bounds = ReadTable<ModelKindOfBounds>(OpenChunk(chunks, kMdlBoundsChunk, kMdlListVersion))};
     MsReader flags = OpenChunk(chunks, kMdlFlagsChunk, kMdlListVersion);
-    flags.Fits(2, sizeof(uint32_t));  // if one of the two is missing, both stay 0
+    flags.RequireRest(2, sizeof(uint32_t));  // if one of the two is missing, both stay 0
     extras.fileFlags = flags.U32();
     extras.infoFlags = flags.U32();
     return extras;

@@ -18,9 +18,9 @@ public:
     PlanesReader(MsReader& in, PathLayer& layer) : m_in(in), m_layer(layer) {}
 
     void Read() {
-        m_in.Tag(kTagPlanes);
+        m_in.ExpectTag(kTagPlanes);
         uint32_t count = m_in.U32();
-        if (!m_in.Require(count > 0 && count <= kMostPlanes) || !m_in.Fits(count, kSmallestPlane)) return;
+        if (!m_in.Require(count > 0 && count <= kMostPlanes) || !m_in.RequireRest(count, kSmallestPlane)) return;
         m_layer.planes.resize(count);
         for (uint32_t index = 0; index < count && m_in.Ok(); ++index) ReadPlane(m_layer.planes[index], index);
         m_layer.nodes.resize(m_trapezoidCount);
@@ -34,19 +34,19 @@ private:
     }
 
     void ReadPlane(PathPlane& plane, uint32_t index) {
-        m_in.Tag(kTagCounts);
+        m_in.ExpectTag(kTagCounts);
         auto counts = m_in.Get<StoredCounts>();
         if (!MakeRoom(plane, counts)) return;
-        m_in.Tag(kTagSeeds);
+        m_in.ExpectTag(kTagSeeds);
         m_in.Take(uint64_t(counts.seeds) * sizeof(Vec2));  // skipped: only the build needs them
-        m_in.Tag(kTagVertices);
+        m_in.ExpectTag(kTagVertices);
         m_vertices = m_in.Many<Vec2>(counts.vertices);
         m_in.Require(std::ranges::all_of(m_vertices, IsInWorld));
         ReadTrapezoids(plane, index);
         ReadGraph(plane);
-        m_in.Tag(kTagPortalList);
+        m_in.ExpectTag(kTagPortalList);
         for (const PathTrapezoid*& entry : plane.portalList) entry = At(plane.trapezoids, m_in.U32());
-        m_in.Tag(kTagPortals);
+        m_in.ExpectTag(kTagPortals);
         for (PathPortal& portal : plane.portals) ReadPortal(plane, index, portal);
     }
 
@@ -54,7 +54,7 @@ private:
         uint64_t size = counts.trapezoids * sizeof(StoredTrapezoid) + counts.portals * sizeof(StoredPortal) +
                         counts.portalList * sizeof(uint32_t);
         for (uint32_t kind = 0; kind < kNodeKinds; ++kind) size += counts.nodes[kind] * kNodeSizes[kind];
-        if (!m_in.Fits(size, 1)) return false;
+        if (!m_in.RequireRest(size, 1)) return false;
         plane.trapezoids.resize(counts.trapezoids);
         plane.portals.resize(counts.portals);
         plane.portalList.resize(counts.portalList);
@@ -64,7 +64,7 @@ private:
     }
 
     void ReadTrapezoids(PathPlane& plane, uint32_t index) {
-        m_in.Tag(kTagTrapezoids);
+        m_in.ExpectTag(kTagTrapezoids);
         for (PathTrapezoid& trapezoid : plane.trapezoids) {
             auto stored = m_in.Get<StoredTrapezoid>();
             trapezoid.id = m_trapezoidCount++;
@@ -97,21 +97,21 @@ private:
         }
     }
     void ReadGraph(PathPlane& plane) {
-        m_in.Tag(kTagRoot);
+        m_in.ExpectTag(kTagRoot);
         uint8_t rootKind = m_in.U8();
         if (m_in.Require(rootKind < kNodeKinds) && !plane.trapezoids.empty()) plane.root = At(plane.nodes[rootKind], 0);
-        m_in.Tag(kTagSegmentNodes);
+        m_in.ExpectTag(kTagSegmentNodes);
         for (LocationNode& node : plane.nodes[kSegmentNode]) {
             node.point = ReadVertex();
             node.along = ReadVertex() - node.point;
             ReadChildren(plane, node);
         }
-        m_in.Tag(kTagPointNodes);
+        m_in.ExpectTag(kTagPointNodes);
         for (LocationNode& node : plane.nodes[kPointNode]) {
             node.point = ReadVertex();
             ReadChildren(plane, node);
         }
-        m_in.Tag(kTagLeaves);
+        m_in.ExpectTag(kTagLeaves);
         for (LocationNode& node : plane.nodes[kLeafNode]) node.trapezoid = At(plane.trapezoids, m_in.U32());
     }
 
@@ -138,7 +138,7 @@ private:
 };
 
 void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {
-    in.Tag(kTagProps);
+    in.ExpectTag(kTagProps);
     auto props = in.Many<uint16_t>(in.U16());
     if (!in.Require(props.size() <= planes.size())) return;
     // The first entry stands for the ground, which belongs to no prop.
@@ -166,10 +166,10 @@ PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progr
     }
     MsProgressShare share(progress, 0.1f);
     ReadProps(in, layer->planes);
-    in.Tag(kTagObstacles);
+    in.ExpectTag(kTagObstacles);
     PathObstacleRead(in, layer->obstacles);
-    in.Tag(kTagChecksum);
+    in.ExpectTag(kTagChecksum);
     in.U32();
     layer->differsFromServer = in.U8();
-    return in.Tag(kMsTagEnd) ? layer.release() : nullptr;
+    return in.ExpectTag(kMsTagEnd) ? layer.release() : nullptr;
 }

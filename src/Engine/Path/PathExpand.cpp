@@ -64,12 +64,12 @@ std::optional<PathUnexpandedLayer> ReadDelivered(ByteCursor data) {
     const uint32_t magic = in.U32(), version = in.U8();
     delivered.buildValue = in.U32();
     in.Require(magic == kMagic && version == kVersion && delivered.buildValue != kNone);
-    in.Tag(kTagGroundSeeds);
+    in.ExpectTag(kTagGroundSeeds);
     delivered.seeds = in.Many<Vec2>(in.U16());
-    in.Tag(kTagChecksum);
+    in.ExpectTag(kTagChecksum);
     delivered.checksum = in.U32();
     in.U8();  // unused; the expanded form says here whether the checksum differs
-    return in.Tag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
+    return in.ExpectTag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
 }
 
 std::optional<uint32_t> Expand(const PathSources& sources, const PathUnexpandedLayer& delivered, MsProgress& progress,
@@ -163,12 +163,12 @@ std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathUne
     };
     bool isBuilt = false;
     out.U32(kMagic).U32(kVersion).U32(delivered.buildValue);
-    out.Record(kTagGroundSeeds, [&] { out.U16(delivered.seeds.size()).Many(delivered.seeds); });
+    out.Record(kTagGroundSeeds, [&] { out.U16(delivered.seeds.size()).PutEach(delivered.seeds); });
     checkedRecord(kTagPlanes, [&] { isBuilt = PathDataBuild(input, sources.planeProps.size(), progress, out); });
-    out.Record(kTagProps, [&] { out.U16(sources.planeProps.size()).Many(sources.planeProps); });
+    out.Record(kTagProps, [&] { out.U16(sources.planeProps.size()).PutEach(sources.planeProps); });
     checkedRecord(kTagObstacles, [&] { PathObstacleWrite(out, *obstacles); });
     out.Record(kTagChecksum, [&] { out.U32(delivered.checksum).U8(checksum != delivered.checksum); });
-    out.Record(kMsTagEnd);
+    out.EmptyRecord(kMsTagEnd);
     return isBuilt ? std::optional(checksum) : std::nullopt;
 }
 
@@ -190,7 +190,7 @@ std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::spa
 void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& bytes) {
     MsWriter out(bytes);
     out.U32(kMagic).U8(kVersion).U32(PathUnexpandedLayer().buildValue);
-    out.Record(kTagGroundSeeds, [&] { out.U16(seeds.size()).Many(seeds); });
+    out.Record(kTagGroundSeeds, [&] { out.U16(seeds.size()).PutEach(seeds); });
     out.Record(kTagChecksum, [&] { out.U32(checksum).U8(0); });
-    out.Record(kMsTagEnd);
+    out.EmptyRecord(kMsTagEnd);
 }

@@ -67,7 +67,7 @@ std::optional<PathObstacleGrid> PathObstacleBuild(const Vec4& mapRect, std::span
 }
 
 void PathObstacleWrite(MsWriter& out, const PathObstacleGrid& grid) {
-    out.U16(grid.columns).U16(grid.rows).U16(grid.circles.size()).Many(grid.cells).Many(grid.circles);
+    out.U16(grid.columns).U16(grid.rows).U16(grid.circles.size()).PutEach(grid.cells).PutEach(grid.circles);
 }
 
 bool PathObstacleRead(MsReader& in, PathObstacleGrid& grid) {

@@ -27,7 +27,7 @@ bool PeMesh::IsMesh(ByteCursor data) { return MsReader(data).U32() == kMark; }
 void PeMesh::Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& bytes) {
     MsWriter out(bytes);
     out.U32(kMark).F32(height).U32(loops.size());
-    for (const PeLoop& loop : loops) out.U32(loop.size()).Many(loop);
+    for (const PeLoop& loop : loops) out.U32(loop.size()).PutEach(loop);
 }
 
 std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> shape) {

@@ -13,7 +13,7 @@ uint32_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint32_t(std::min
 
 // A walk that leaves the grid in the west or north wraps around to a huge column or row, which isn't allowed either.
 bool IsOnAllowedCell(const GridWalker& walker) {
-    return walker.column >= walker.firstColumn && walker.column < walker.endColumn && walker.row >= walker.firstRow &&
+    return walker.column >= walker.minColumn && walker.column < walker.endColumn && walker.row >= walker.minRow &&
            walker.row < walker.endRow;
 }
 
@@ -44,7 +44,7 @@ bool Enter(GridWalker& walker) {
 }
 
 // Finds the cell in which the walk begins.
-bool Seek(GridWalker& walker) {
+bool FindFirstCell(GridWalker& walker) {
     auto [west, south, east, north] = walker.rect;
     Vec2& point = walker.point;
     bool isInside = point.x >= west && point.y >= south && point.x < east && point.y < north;
@@ -68,7 +68,7 @@ void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, u
     walker.rect = rect;
     walker.columns = walker.endColumn = columns;
     walker.rows = walker.endRow = rows;
-    walker.firstColumn = walker.firstRow = 0;
+    walker.minColumn = walker.minRow = 0;
     walker.cellSize = {(rect.z - rect.x) / float(columns), (rect.w - rect.y) / float(rows)};
 }
 
@@ -81,12 +81,12 @@ bool GridWalkerBeginRay(GridWalker& walker, Vec2 point, Vec2 direction, float le
     walker.point = point;
     walker.direction = direction;
     walker.remaining = length;
-    return Seek(walker);
+    return FindFirstCell(walker);
 }
 
 bool GridWalkerBeginClipped(GridWalker& walker, Vec2 point, Vec2 direction, const Vec4& clip) {
-    walker.firstColumn = Limit(std::floor((clip.x - walker.rect.x) / walker.cellSize.x), walker.columns);
-    walker.firstRow = Limit(std::floor((walker.rect.w - clip.w) / walker.cellSize.y), walker.rows);
+    walker.minColumn = Limit(std::floor((clip.x - walker.rect.x) / walker.cellSize.x), walker.columns);
+    walker.minRow = Limit(std::floor((walker.rect.w - clip.w) / walker.cellSize.y), walker.rows);
     walker.endColumn = Limit(std::ceil((clip.z - walker.rect.x) / walker.cellSize.x), walker.columns);
     walker.endRow = Limit(std::ceil((walker.rect.w - clip.y) / walker.cellSize.y), walker.rows);
     return GridWalkerBeginRay(walker, point, direction, kNever);

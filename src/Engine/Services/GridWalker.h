@@ -20,7 +20,7 @@ struct GridWalker {
     Vec4 rect = {};
     uint32_t columns = 0, rows = 0;
     Vec2 cellSize = {};
-    uint32_t firstColumn = 0, firstRow = 0, endColumn = 0, endRow = 0;  // the cells that the walk may enter
+    uint32_t minColumn = 0, minRow = 0, endColumn = 0, endRow = 0;  // the cells that the walk may enter
 };
 
 void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, uint32_t rows);

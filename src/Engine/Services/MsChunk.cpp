@@ -58,7 +58,7 @@ ByteCursor MsReader::Take(uint64_t size) {
     return bytes;
 }
 
-bool MsReader::Tag(uint8_t tag) { return Require(MsChunkReadTag(m_form, m_rest, tag)); }
+bool MsReader::ExpectTag(uint8_t tag) { return Require(MsChunkReadTag(m_form, m_rest, tag)); }
 
 MsReader MsReader::Record(uint8_t tag) {
     uint32_t length = 0;

@@ -2,9 +2,9 @@
 //
 //     MsReader in(data, MsForm::kBloated);            MsWriter out(bytes, MsForm::kBloated);
 //     MsReader lamps = in.Record(kTagLamps);          out.Record(kTagLamps, [&] {
-//     auto places = lamps.Many<Vec3>(lamps.U16());        out.U16(places.size()).Many(places);
-//     in.Tag(kMsTagEnd);                              });
-//     if (!lamps.Ok() || !in.Ok()) return nullptr;    out.Record(kMsTagEnd);
+//     auto places = lamps.Many<Vec3>(lamps.U16());        out.U16(places.size()).PutEach(places);
+//     in.ExpectTag(kMsTagEnd);                        });
+//     if (!lamps.Ok() || !in.Ok()) return nullptr;    out.EmptyRecord(kMsTagEnd);
 #pragma once
 
 #include <cmath>
@@ -56,17 +56,17 @@ public:
     Vec2 Point2() { return {F32(), F32()}; }
     Vec3 Point3() { return {F32(), F32(), F32()}; }
 
-    // Call this before you allocate memory for `count` values. It fails if there isn't enough data left for them.
-    bool Fits(uint64_t count, size_t sizeOfOne) { return Require(count <= m_rest.size() / sizeOfOne); }
+    // Fails unless there is enough data left for `count` values. Call this before you allocate memory for them.
+    bool RequireRest(uint64_t count, size_t sizeOfOne) { return Require(count <= m_rest.size() / sizeOfOne); }
     ByteCursor Take(uint64_t size);
     template <class T>
     std::vector<T> Many(uint64_t count) {
-        std::vector<T> values(Fits(count, sizeof(T)) ? count : 0);
+        std::vector<T> values(RequireRest(count, sizeof(T)) ? count : 0);
         for (T& value : values) ByteCursorTake(m_rest, value);
         return values;
     }
 
-    bool Tag(uint8_t tag);  // reads the header of the next record, which must have this tag; returns Ok()
+    bool ExpectTag(uint8_t tag);  // reads the header of the next record, which must have this tag; returns Ok()
     bool NextIs(uint8_t tag) const { return !m_rest.empty() && m_rest[0] == tag; }
     MsReader Record(uint8_t tag);  // skips a whole record with a length, and returns a reader of its payload
 
@@ -94,7 +94,7 @@ public:
     MsWriter& U32(size_t value) { return Put(uint32_t(value)); }
     MsWriter& F32(float value) { return Put(value); }
     template <class Range>
-    MsWriter& Many(const Range& values) {
+    MsWriter& PutEach(const Range& values) {
         for (const auto& value : values) Put(value);
         return *this;
     }
@@ -106,7 +106,7 @@ public:
         if (m_form != MsForm::kStripped) MsChunkWriteEnd(m_form, lengthAt, m_out);
         return *this;
     }
-    MsWriter& Record(uint8_t tag) {
+    MsWriter& EmptyRecord(uint8_t tag) {
         return Record(tag, [] {});
     }
 

@@ -28,8 +28,8 @@ struct MsProgress {
 void MsProgressPush(MsProgress& progress, float share);
 void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
-void MsProgressSetInRange(MsProgress& progress,
-                          float done);              // moves to this fraction of the innermost range, and reports
+// Moves to the fraction `done` of the innermost range, and reports.
+void MsProgressSetInRange(MsProgress& progress, float done);
 void MsProgressRestartRange(MsProgress& progress);  // moves back to the start of the range, for another try
 
 class MsProgressShare {

@@ -24,7 +24,7 @@ PartitionGrid::PartitionGrid(const Vec4& rect, uint32_t units)
     EdCheck(m_columns <= kMostCells && m_rows <= kMostCells);
 }
 
-PartitionCells PartitionGrid::ClipRect(const Vec4& rect) const {
+PartitionCellRect PartitionGrid::ClipRect(const Vec4& rect) const {
     float west = std::max(rect.x, m_rect.x), south = std::max(rect.y, m_rect.y);
     float east = std::min(rect.z, m_rect.z), north = std::min(rect.w, m_rect.w);
     const bool hasArea = west < east && south < north;  // false for NaN
@@ -35,7 +35,7 @@ PartitionCells PartitionGrid::ClipRect(const Vec4& rect) const {
             Limit(std::ceil((m_rect.w - south) * m_cellsPerLength), m_rows)};
 }
 
-PartitionCells PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const {
+PartitionCellRect PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const {
     float column = Limit((camera.x - m_rect.x) * m_cellsPerLength, m_columns - 1);
     float row = Limit((m_rect.w - camera.y) * m_cellsPerLength, m_rows - 1);
     float radius = std::ceil(viewDistance * m_cellsPerLength);

@@ -17,15 +17,15 @@
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/RtlMath.h"
 
-constexpr float kTerrainCellWidth = 96;  // the width of a terrain cell, which comments call a world unit
+constexpr float kTerrainCellWidth = 96;  // what comments call a world unit
 
 constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
     return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
 }
 
 // A rectangle of cells. `right` and `bottom` are exclusive.
-struct PartitionCells {
-    bool operator==(const PartitionCells&) const = default;
+struct PartitionCellRect {
+    bool operator==(const PartitionCellRect&) const = default;
     bool IsEmpty() const { return left >= right || top >= bottom; }
     bool Contains(uint32_t column, uint32_t row) const {
         return column >= left && column < right && row >= top && row < bottom;
@@ -36,12 +36,13 @@ struct PartitionCells {
 
 // What a partition stores in each of its objects.
 struct PartitionRecord {
-    PartitionCells cells;
+    PartitionCellRect cells;
     uint32_t visits[2] = {};  // the number of the last visit that found the object, for each set of visible cells
 };
 
-// The cells that the camera sees, from the map's visibility cache. Each of the two sets has a bit for each cell of a
-// square window around the camera. At level 0 a cell is two world units wide, and each level doubles that.
+// The cells that the camera sees, from the map's visibility cache. There are two sets: set 0 has the cells in sight,
+// and set 1 those that the water mirrors. Each has a bit for each cell of a square window around the camera. At level
+// 0, a cell is two world units wide, and each level doubles that.
 constexpr uint32_t kPartitionWindowCells = 400;  // per side, at level 0
 struct PartitionVisibleBits {
     // `column` and `row` are counted from the corner of the whole map, not of the window.
@@ -57,11 +58,11 @@ public:
     // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them per side.
     PartitionGrid(const Vec4& rect, uint32_t units);
 
-    PartitionCells ClipRect(const Vec4& rect) const;      // all 0 if `rect` is outside or has no area
+    PartitionCellRect ClipRect(const Vec4& rect) const;   // all 0 if `rect` is outside or has no area
     uint32_t VisibilityLevel() const { return m_level; }  // the level whose cells are as large as these
 
 protected:
-    PartitionCells CellsInView(Vec2 camera, float viewDistance) const;
+    PartitionCellRect CellsInView(Vec2 camera, float viewDistance) const;
 
     Vec4 m_rect;
     float m_cellsPerLength;
@@ -75,8 +76,8 @@ public:
 
     // Adds an object or moves it. Outside the grid, an object is in no cell.
     void Update(T* object, const Vec4& rect) {
-        PartitionCells now = ClipRect(rect);
-        PartitionCells before = std::exchange((object->*Record).cells, now);
+        PartitionCellRect now = ClipRect(rect);
+        PartitionCellRect before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
         // An object that gains cells and loses none moves to the end of each cell, as if it were new.
         const bool losesNone = !before.IsEmpty() && now.Contains(before.left, before.top) &&
@@ -102,24 +103,24 @@ public:
     // Visits each object in these cells once: row by row from the north, and within a cell in the order in which they
     // were added.
     template <class Visitor>
-    void VisitCells(PartitionCells cells, Visitor visitor) {
+    void VisitObjectsInCells(PartitionCellRect cells, Visitor visitor) {
         ++m_visits;
-        ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitCell(cell, 0, visitor); });
+        ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitObjectsInCell(cell, 0, visitor); });
     }
     template <class Visitor>
     void Visit(const Vec4& rect, Visitor visitor) {
-        VisitCells(ClipRect(rect), visitor);
+        VisitObjectsInCells(ClipRect(rect), visitor);
     }
 
-    // Appends the objects in the visible cells around the camera. An object is listed once for each set that sees it.
-    void GatherVisible(Vec2 camera, float viewDistance, const PartitionVisibleBits& bits, std::vector<T*>& inSet0,
-                       std::vector<T*>& inSet1) {
+    // Appends the objects in the visible cells around the camera. An object can be both in sight and mirrored.
+    void GatherVisible(Vec2 camera, float viewDistance, const PartitionVisibleBits& bits, std::vector<T*>& inSight,
+                       std::vector<T*>& mirrored) {
         ++m_visits;
-        std::vector<T*>* lists[] = {&inSet0, &inSet1};
+        std::vector<T*>* lists[] = {&inSight, &mirrored};
         ForCells(CellsInView(camera, viewDistance), [&](uint32_t column, uint32_t row, Cell& cell) {
             for (uint32_t set = 0; set < 2 && !cell.empty(); ++set)
                 if (bits.Has(m_level, set, column, row))
-                    VisitCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
+                    VisitObjectsInCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
         });
     }
     // Whether the last GatherVisible listed the object in this set. Only valid until the next visit.
@@ -131,18 +132,18 @@ private:
     using Cell = std::vector<T*>;
 
     template <class Action>
-    void ForCells(PartitionCells cells, Action action) {
+    void ForCells(PartitionCellRect cells, Action action) {
         for (uint32_t row = cells.top; row < std::min<uint32_t>(cells.bottom, m_rows); ++row)
             for (uint32_t column = cells.left; column < std::min<uint32_t>(cells.right, m_columns); ++column)
                 action(column, row, m_cells[row * m_columns + column]);
     }
     template <class Visitor>
-    void VisitCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
+    void VisitObjectsInCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
         for (T* object : cell)
             if (Assign((object->*Record).visits[set], m_visits)) visitor(object);  // only in the object's first cell
     }
     // Removes the object from these cells, except from those in `kept`.
-    void Leave(T* object, PartitionCells cells, PartitionCells kept) {
+    void Leave(T* object, PartitionCellRect cells, PartitionCellRect kept) {
         ForCells(cells, [&](uint32_t column, uint32_t row, Cell& cell) {
             if (!kept.Contains(column, row)) std::erase(cell, object);
         });

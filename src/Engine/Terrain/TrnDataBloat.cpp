@@ -44,13 +44,14 @@ private:
     void Header() {
         constexpr TrnStrippedHeader kUsual = {};
         constexpr float kStrengthStep = 2.0f / 255;
-        m_in.Tag(kTrnTagHeader);
+        m_in.ExpectTag(kTrnTagHeader);
         const auto header = m_in.Get<TrnStrippedHeader>();
         m_size = {(header.lastChunkColumn + 1u) * kTrnChunkCells, (header.lastChunkRow + 1u) * kTrnChunkCells};
         m_in.Require(header.mark == kUsual.mark && header.spacing == kUsual.spacing);
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
                      m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
-        m_in.Fits(Samples(), 1);  // the types alone take a byte per sample, so a short file can't demand a huge grid
+        // The types alone take a byte per sample, so a short file can\'t demand a huge grid.
+        m_in.RequireRest(Samples(), 1);
         // 254 becomes pi / 2: the factors are 90 pi and 1 / (180 * 254). A single factor would round differently.
         m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;
         m_out.Record(kTrnTagHeader, [&] {
@@ -61,7 +62,7 @@ private:
     }
 
     void Heights() {
-        m_in.Tag(kTrnTagHeights);
+        m_in.ExpectTag(kTrnTagHeights);
         m_heights.emplace(m_size.columns, m_size.rows);
         ByteCursor rest = m_in.Rest();
         if (!m_in.Require(TrnHeightDecode(rest, m_heights->FullTiles()))) return;
@@ -84,7 +85,7 @@ private:
     void Shadows() {
         // Without this record, all chunks get empty runs. The game then logs a problem for each, and draws no shadows.
         const bool mayStay = m_in.NextIs(kTrnTagShadows);
-        if (mayStay) m_in.Tag(kTrnTagShadows);
+        if (mayStay) m_in.ExpectTag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {
             for (uint32_t chunk = 0; chunk < Samples() / kTileArea && m_in.Ok(); ++chunk) {
                 ByteCursor runs;
@@ -103,17 +104,17 @@ private:
     }
 
     void End() {
-        m_in.Tag(kMsTagEnd);
-        m_out.Record(kMsTagEnd);
+        m_in.ExpectTag(kMsTagEnd);
+        m_out.EmptyRecord(kMsTagEnd);
     }
 
     void Copy(uint8_t tag, size_t size) {
-        m_in.Tag(tag);
+        m_in.ExpectTag(tag);
         m_out.Record(tag, [&] { m_out.Bytes(m_in.Take(size)); });
     }
 
     void Table(uint8_t tag) {
-        m_in.Tag(tag);
+        m_in.ExpectTag(tag);
         TrnBitStore bits(m_in.Rest());
         const uint32_t count = bits.Read(8), width = count > 0 ? bits.Read(3) : 0;  // an empty table has none
         if (!m_in.Require(width > 0 || count == 0)) return;

@@ -44,7 +44,7 @@ private:
     void Version() { m_in.Require(m_in.U32() == kTrnDataMagic && m_in.U32() == kTrnDataVersion); }
 
     void Header() {
-        m_in.Tag(kTrnTagHeader);
+        m_in.ExpectTag(kTrnTagHeader);
         const TrnSize size = {m_in.U32(), m_in.U32()};
         const float radius = m_in.F32(), elevation = m_in.F32();
         const uint16_t shadowColor = m_in.U16();
@@ -57,7 +57,7 @@ private:
         const uint64_t samples = uint64_t(size.columns) * size.rows;
         m_in.Require(spans(size.columns, rect.z - rect.x) && spans(size.rows, rect.w - rect.y));
         m_in.Require(radius >= 0 && radius <= kWidestRadius && elevation >= 0 && elevation <= kHighestSun);
-        if (!m_in.Require(samples <= kMostSamples) || !m_in.Fits(samples, sizeof(float))) return;
+        if (!m_in.Require(samples <= kMostSamples) || !m_in.RequireRest(samples, sizeof(float))) return;
 
         m_terrain.reset(new TrnTerrain(m_params, size));
         TrnSetRadius(m_terrain->update, radius);
@@ -74,12 +74,12 @@ private:
     void Intensity() { Grid(kTrnTagIntensity, Map().intensity); }
 
     void Layers() {
-        m_in.Tag(kTrnTagTypeLayers);
+        m_in.ExpectTag(kTrnTagTypeLayers);
         Map().typeLayers = m_in.Many<uint8_t>(m_in.U8());
     }
     void Surfaces() {
         constexpr uint8_t kSurfaceBits = 0x7F;  // the top bit has no meaning
-        m_in.Tag(kTrnTagTypeSurfaces);
+        m_in.ExpectTag(kTrnTagTypeSurfaces);
         for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & kSurfaceBits);
     }
     void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().cellVariants)); }
@@ -95,16 +95,16 @@ private:
 
     void Shine() {
         if (!m_in.NextIs(kTrnTagShine)) return;
-        m_in.Tag(kTrnTagShine);
+        m_in.ExpectTag(kTrnTagShine);
         m_in.U8();  // the spare byte
         m_terrain->tex.shine = {m_in.F32(), m_in.F32(), m_in.F32(), m_in.F32()};
     }
 
-    void End() { m_in.Tag(kMsTagEnd); }
+    void End() { m_in.ExpectTag(kMsTagEnd); }
 
     template <class T>
     void Fill(uint8_t tag, std::span<T> values) {
-        m_in.Tag(tag);
+        m_in.ExpectTag(tag);
         const ByteCursor bytes = m_in.Take(values.size_bytes());
         if (m_in.Ok()) MemCopy(values.data(), bytes.data(), bytes.size());
     }

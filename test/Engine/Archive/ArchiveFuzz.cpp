@@ -65,7 +65,7 @@ void ReadAll(const ExeArchive& archive, MemoryDisk& disk) {
     ExeArchiveList(archive, streams);
     for (const ArchiveListRecord& stream : streams) {
         const MftEntry& entry = archive.table.entries[ExeArchiveFindStream(archive, stream.lowestId, stream.stream)];
-        ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(entry.size, entry.tailLength);
+        ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(entry.size, entry.tailRecordsLength);
         disk.ReadNow(stored->Data(), entry.offset, entry.size);
         // A damaged size may claim gigabytes. Unpacking that much would only take time.
         uint32_t claimed = 0;

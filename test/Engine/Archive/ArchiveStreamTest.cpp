@@ -40,7 +40,7 @@ TEST(ArchiveStream, IsPackedWhenThatSavesSpace) {
         std::string contents = FindContents(c.packed);
         ExeFileRef<ExeFileBuffer> stored = ArchivePackStream(contents.data(), 100);
         EXPECT_EQ(stored->length, c.stored);
-        EXPECT_EQ(stored->tailLength, c.tail);
+        EXPECT_EQ(stored->tailRecordsLength, c.tail);
         EXPECT_EQ(Unpacked(*stored), contents);
     }
 }
@@ -65,7 +65,7 @@ TEST(ArchiveStream, ReadsTheRecordsBehindTheContents) {
     for (const auto& [what, tail, contents] : cases) {
         std::string bytes = "body" + tail;
         ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::CreateCopy(bytes.data(), uint32_t(bytes.size()));
-        stored->tailLength = uint32_t(tail.size());
+        stored->tailRecordsLength = uint32_t(tail.size());
         EXPECT_EQ(Unpacked(*stored), contents) << what;
     }
 }

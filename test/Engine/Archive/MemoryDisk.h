@@ -32,7 +32,7 @@ public:
         else
             Apply(contents, journal.back());
     }
-    uint32_t Flush() override {
+    uint32_t StartFlush() override {
         journal.push_back({});
         m_waiting = {++m_lastKey, !std::exchange(m_isWriteLost, false) && journal.size() != failingStep};
         return m_lastKey;

@@ -91,7 +91,7 @@ TEST_F(Completions, DontInterruptAnUnfinishedSyllable) {
         EvtComposition head;
         char16_t text[2];
     } composition = {{.start = 0, .end = 1, .isComposing = true, .isSingleCharacter = true}, {u'\uAE30', 0}};
-    composition.head.textSize = composition.head.size = sizeof composition.text;
+    composition.head.textBytes = composition.head.size = sizeof composition.text;
     Event(EvtType::kComposition, composition);
     EXPECT_EQ(CtlEditGetText(box), u"\uAE30");
     composition.text[0] = u'\uAE40';

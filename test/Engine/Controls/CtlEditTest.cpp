@@ -251,7 +251,7 @@ TEST_F(CtlEdits, CountCompositionsOnceTheyAreFinished) {
             char16_t text[16] = {};
         } composition = {{.start = start, .end = end, .isComposing = isComposing}};
         text.copy(composition.text, 15);
-        composition.head.textSize = composition.head.size = sizeof composition.text;
+        composition.head.textBytes = composition.head.size = sizeof composition.text;
         Event(EvtType::kComposition, composition);
     };
     compose(u"abcdxyz", 4, 7, true);

@@ -25,7 +25,7 @@ bool WaitForWidth(int32_t width) { return WaitFor(OsInputKind::kResized, width);
 
 TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     Screen screen("800x600x24");
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     for (auto [mode, width] : {std::pair{GrDevMode::kWindowed, 320u}, {GrDevMode::kFullScreen, 640u}}) {
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
@@ -97,7 +97,7 @@ TEST(Desktop, TheGameFollowsItsMonitors) {
     for (const char* mode : {"1280x800", "1366x768"}) screen.Arrange(std::string("--addmode screen ") + mode);
     screen.Arrange("--setmonitor Left 1280/300x800/200+0+0 screen");
     screen.Arrange("--setmonitor Right 1024/300x768/200+1280+0 none");
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     for (auto [setting, value] : {std::pair{GrDevSetting::kLeft, 1400},
                                   {GrDevSetting::kTop, 100},

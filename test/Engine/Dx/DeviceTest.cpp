@@ -33,7 +33,7 @@ TEST(Compat, QuirksFollowTheChipAndItsDriver) {
 
 TEST(Adapter, TheHostsAdapterCanDoEverything) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     constexpr uint32_t kFlatAngles = 0xE;  // anisotropic filtering, which only graphics cards have
@@ -51,7 +51,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
 
 TEST(Adapter, MemoryBeyondFourGigabytesCountsAsFour) {
     g_fake.adapter.videoMemory = 8192;
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     const FakeLibrary library(Dx9GetVersion(), FakeD3D9Create);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));

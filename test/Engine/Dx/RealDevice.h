@@ -9,7 +9,7 @@
 
 inline HGrDevice CreateRealDevice(GrBackEndKind kind, ImgSize size) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
     return CreateTestDevice(kind, size);
 }

@@ -50,7 +50,7 @@ protected:
         : m_library(version, create) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
-        GrBackEndSet(kind, execute);
+        GrBackEndRegister(kind, execute);
         device = CreateTestDevice(kind, {400, 300});
         GrTransLoadIdentity(kGrStackWorld);
         GrTransLoadIdentity(kGrStackProjection);

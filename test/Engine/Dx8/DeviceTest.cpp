@@ -11,7 +11,7 @@ using Calls = std::vector<std::string>;
 
 TEST(Adapter8, HasOldShadersAndNoScreenEffects) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx8, 0, info));
     constexpr uint32_t kFlatAngles = 0xE;  // anisotropic filtering, which only graphics cards have

@@ -24,12 +24,12 @@ void See(const EvtInfo& info, const void* data) {
     } else if (info.size == sizeof(EvtNumber)) {
         s_seen += ':' + std::to_string(static_cast<const EvtNumber*>(data)->value);
     }
-    s_seen += info.mask & kEvtReplayed ? "r " : " ";
+    s_seen += info.origin & kEvtReplayed ? "r " : " ";
 }
 
 void Start(const EvtInfo& info, const void* data) {
-    for (EvtType type : {EvtType::kElapsed, EvtType::kMessage, EvtType::kFrame, EvtType::kQuit, EvtType::kFrameMismatch,
-                         EvtType::kKeyDown})
+    for (EvtType type : {EvtType::kElapsed, EvtType::kMessage, EvtType::kFrame, EvtType::kQuit,
+                         EvtType::kReplayMismatch, EvtType::kKeyDown})
         EvtHandlerAdd(type, See);
     auto& start = *static_cast<const EvtStart*>(data);
     EXPECT_EQ(info.size, sizeof start + start.size);
@@ -143,7 +143,7 @@ TEST_F(EvtContexts, ReportWhenAReplayDiffers) {
     EvtContext* context = EvtContextCreatePlayback(Start, m_path.u16string().c_str());
     Step(context, 0);
     PropSet(kPropFileRequests, 5);
-    EvtHandlerAdd(EvtType::kFrame, [](const EvtInfo& info, const void*) { info.result->checkB += 1; });
+    EvtHandlerAdd(EvtType::kFrame, [](const EvtInfo& info, const void*) { info.checksums->checkB += 1; });
     EvtSignalRequest(context, 5);
     EXPECT_EQ(Step(context, 0), "1:8r 2:8r ");
     EXPECT_EQ(Step(context, 0), "7r ");
@@ -203,7 +203,7 @@ TEST(EvtRecords, StopWhenTheRecorderIsFull) {
     EvtRecorder recorder;
     recorder.limit = 10;
     EvtNumber elapsed{7};
-    EvtRecord record{.type = EvtType::kElapsed, .isLive = true, .size = sizeof elapsed, .data = &elapsed};
+    EvtRecord record{.type = EvtType::kElapsed, .isFromLiveSession = true, .size = sizeof elapsed, .data = &elapsed};
     EXPECT_TRUE(EvtRecorderAdd(recorder, record));
     EXPECT_TRUE(EvtRecorderAdd(recorder, record));
     EXPECT_FALSE(EvtRecorderAdd(recorder, record));

@@ -72,7 +72,7 @@ TEST_F(EvtHandlers, CanBeAddedAndRemovedDuringADispatch) {
 
 void DispatchOnceMore(const EvtInfo& info) {
     static int s_depth = 0;
-    if (s_depth++ == 0) EvtHandlerListDispatch(*s_handlers, info.mask, info.type, 0, nullptr);
+    if (s_depth++ == 0) EvtHandlerListDispatch(*s_handlers, info.origin, info.type, 0, nullptr);
 }
 
 TEST_F(EvtHandlers, RunOnlyUpToTheCurrentOneInANestedDispatch) {

@@ -14,7 +14,7 @@ class OffscreenDevice : public testing::Test {
 protected:
     OffscreenDevice() {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+        GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
         device = CreateTestDevice(GrBackEndKind::kDx9, kScreen);
     }
     ~OffscreenDevice() override { HandleClose(device); }

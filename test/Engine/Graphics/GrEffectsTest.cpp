@@ -30,7 +30,7 @@ protected:
         GrTransTranslate(kGrStackView, {0, 0, 1000});
     }
 
-    static Drawn Draw(HGrGeometry handle, uint32_t createFlags = 0) {
+    static Drawn Draw(HGrGeometry handle, uint32_t materialFlags = 0) {
         auto& geometry = GrObject<CIGrDynGeometry>(GrIdType::kDynGeometry, handle);
         Drawn drawn = {std::vector<Vertex>(geometry.GetVertexCount()), std::vector<uint16_t>(geometry.GetIndexCount())};
         if (drawn.vertices.empty()) return drawn;  // devices skip empty geometry, too
@@ -39,7 +39,7 @@ protected:
         const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
         geometry.OutputVertices({drawn.vertices.data(), geometry.GetFormat(), uint32_t(drawn.vertices.size()),
                                  drawn.indices.data(), uint32_t(drawn.indices.size()), &identity, view.get(),
-                                 createFlags});
+                                 materialFlags});
         for (const Vertex& vertex : drawn.vertices)
             EXPECT_TRUE(std::isfinite(vertex.position.x + vertex.position.y + vertex.position.z));
         for (uint16_t index : drawn.indices) EXPECT_LT(index, drawn.vertices.size());

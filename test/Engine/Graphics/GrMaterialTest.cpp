@@ -72,9 +72,9 @@ TEST_F(GrMaterials, SurviveDamagedFiles) {
         GrStageRecord records[4];
         GrMaterialDescId desc = InfoOf(material).desc;
         GrPassInfo pass = GrDdiGetCallbacks().materialGetPass(desc, 0, counts, records);
-        drawn += pass.isBuilt;
+        drawn += pass.isValid;
         HandleClose(material);
-        return pass.isBuilt;
+        return pass.isValid;
     };
     const std::vector<uint8_t> whole = MakeFile();
     EXPECT_TRUE(load(whole));
@@ -111,7 +111,7 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
         uint32_t count = 4;
         GrStageRecord records[4];
         const GrPassInfo pass = GrDdiGetCallbacks().materialGetPass(InfoOf(material).desc, 0, &count, records);
-        EXPECT_EQ(pass.isBuilt, number == 0x100);
+        EXPECT_EQ(pass.isValid, number == 0x100);
         EXPECT_EQ(records[0].transform, number == 0x100 ? 5 : -1);
     }
 }
@@ -123,7 +123,7 @@ TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     file[20] = 0x80;  // makes the material translucent, so it is drawn with another description
     const auto before =
         GrMaterialFile::Find(GrContentKey().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
-    const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};
+    const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFileMaterial(0), {})->Id()};
     const GrMaterialDescId resolved = InfoOf(materials.emplace_back(GrMaterialCreateFromData(file, {}))).desc;
     ASSERT_NE(resolved, filedUnder);
     EXPECT_TRUE(GrIdExists(GrIdType::kMaterialDesc, filedUnder.value));

@@ -28,7 +28,7 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     for (uint32_t i = 0; i < 6; ++i)
         *reinterpret_cast<BoneVertex*>(&buffer->bytes[i * sizeof(BoneVertex)]) = {{0, 0, 0}, i};
     GrRef geoset(new CIGrGeoset(buffer, 6));
-    geoset->SetGroups({counts, slots});
+    geoset->SetVertexGroups({counts, slots});
 
     GrCombiner combiner;
     const GrCombiner::Part part = {geoset.get(), nullptr};
@@ -201,7 +201,7 @@ TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
         GrDeviceFlush(device);
         std::vector<std::array<uint32_t, 3>> sent;
         for (const GrCmdBatchDrawGeoset* command : Recorded<GrCmdBatchDrawGeoset>())
-            sent.push_back({command->draw.model.value, command->draw.color, command->draw.createFlags});
+            sent.push_back({command->draw.model.value, command->draw.color, command->draw.materialFlags});
         sent.push_back({GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kThisFrame)});
         GrDeviceEndFrame(device);
         return sent;

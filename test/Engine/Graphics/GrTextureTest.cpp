@@ -30,7 +30,7 @@ protected:
         GrTextureLayout layout = DataOf(texture).Describe();
         ImgSize size = ImgCalcLevelSize(layout.size, level);
         std::vector<uint32_t> pixels(size.width * size.height);
-        DataOf(texture).Blt(0, level, {pixels.data(), kImgArgb8888, size, size.width * 4});
+        DataOf(texture).CopyLevelTo(0, level, {pixels.data(), kImgArgb8888, size, size.width * 4});
         return pixels[y * size.width + x];
     }
     HGrTexture Make(ImgFormat format, ImgSize size, uint32_t flags = 0, uint32_t color = 0xFFFF0000) {
@@ -205,9 +205,9 @@ TEST_F(GrTextures, OfOneFileAreSharedUntilTheyAreEdited) {
     EXPECT_EQ(DataOf(first).Id(), DataOf(own).Id());
     EXPECT_EQ(DataOf(first).Describe().levels, 4u);
     EXPECT_EQ(DataOf(single).Describe().levels, 1u);
-    uint32_t generation = GrTextureGeneration();
+    uint32_t version = GrTextureIdsVersion();
     GrTextureBltAll(own, {0, 0}, Make(kImgArgb8888, {8, 8}));
-    EXPECT_GT(GrTextureGeneration(), generation);
+    EXPECT_GT(GrTextureIdsVersion(), version);
     EXPECT_EQ(PixelOf(own, 0, 0), 0xFFFF0000u);
     EXPECT_EQ(PixelOf(first, 0, 0), 0u);
 }
@@ -222,7 +222,7 @@ TEST_F(GrTextures, OfOneFileAreSharedByCursors) {
 TEST_F(GrTextures, CanBeAwaited) {
     const std::u16string name = Write("awaited.tga", TestImage(kImgArgb8888, {8, 8}, 1));
     HGrTexture texture = Keep(GrTextureLoad(name.c_str()));
-    GrTextureFile::Finish();
+    GrTextureFile::WaitBriefly();
     EXPECT_TRUE(DataOf(texture).IsLoaded());
 }
 
@@ -269,7 +269,7 @@ TEST_F(GrTextures, CanBeCubes) {
     HGrTextureCube cube = Keep(GrTextureCubeCreate(std::move(faces)));
     EXPECT_EQ(DataOf(cube).GetKind(), GrTextureKind::kCube);
     uint8_t pixel;
-    DataOf(cube).Blt(5, 2, {&pixel, kImgL8, {1, 1}, 1});
+    DataOf(cube).CopyLevelTo(5, 2, {&pixel, kImgL8, {1, 1}, 1});
     EXPECT_EQ(pixel, 200);
 
     // If the faces in a file aren't square, a clear cube replaces them.

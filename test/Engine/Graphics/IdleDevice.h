@@ -6,6 +6,6 @@
 #include "test/Engine/Graphics/TestDevice.h"
 
 inline Owned<HGrDevice> CreateIdleDevice() {
-    GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
+    GrBackEndRegister(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
     return Owned(CreateTestDevice(GrBackEndKind::kDx9, {1024, 768}));
 }

@@ -11,7 +11,7 @@
 class RecorderTest : public testing::Test {
 protected:
     RecorderTest() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t> bytes) {
+        GrBackEndRegister(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t> bytes) {
             for (size_t at = 0; at < bytes.size();) {
                 auto* command = reinterpret_cast<const GrCommand*>(&bytes[at]);
                 s_commands.emplace_back(&bytes[at], &bytes[at] + command->size);

@@ -182,7 +182,7 @@ TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
 
 TEST_F(MdlMaterials, OfASpecialKindAreOneProgramInDirect3D8) {
     HandleClose(device);
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
     device = CreateTestDevice(GrBackEndKind::kDx8, kScreen);
     PutTexture(2001, 0xFFFF0000);
     PutTexture(2002, 0x400000FF);

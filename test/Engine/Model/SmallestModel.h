@@ -30,15 +30,15 @@ inline Array<uint8_t> MakeSmallestGeometry(uint32_t bones) {
 
     Array<uint8_t> bytes;
     MsWriter out(bytes);
-    out.Many(std::array{38, 0, 8, 1, 0, 0}).U8(1).U8(0).U16(0).U8(1).U8(0).U16(0).Many(std::array{0, 0, 0, 0});
+    out.PutEach(std::array{38, 0, 8, 1, 0, 0}).U8(1).U8(0).U16(0).U8(1).U8(0).U16(0).PutEach(std::array{0, 0, 0, 0});
     out.U8(0).U8(0).U32(0).U8(0).U8(1).U16(0).U8(0).U32(0).U8(0).U8(0);  // the material and its stage
-    out.U32(1).Many(std::array{0u, 0u, 36u, 24u, 1u, bones, bones, 0u});
+    out.U32(1).PutEach(std::array{0u, 0u, 36u, 24u, 1u, bones, bones, 0u});
     for (int face = 0; face < 6; ++face)
         for (int corner : {0, 1, 2, 0, 2, 3})
             out.U16(size_t(std::ranges::find(order, 4 * face + corner) - order.begin()));
     for (int k : order) out.Put(kFaces[k / 4].corners[k % 4]);
     for (int k : order) out.Put(kFaces[k / 4].normal);
-    out.Many(std::array<uint16_t, 6>{1, 1, 24, 24, 0, 0});
+    out.PutEach(std::array<uint16_t, 6>{1, 1, 24, 24, 0, 0});
     for (int k : order) out.Put(kTextures[k % 4]);
     for (uint32_t group = 0; group < bones; ++group) out.U16(24 / bones);
     for (uint32_t group = 0; group < bones; ++group) out.U8(1);
@@ -51,9 +51,9 @@ inline Array<uint8_t> MakeSmallestModel(uint32_t bones) {
                                            0x80, 0x04, 0x00, 0x00, 0xBF, 0xFF, 0x01, 0x00, 0x00, 0xFF, 0xFF, 0x01};
     Array<uint8_t> anim, names, file = {'f', 'f', 'v', 't', 2};
     MsWriter out(anim);
-    out.Many(std::array{38, 0, 0x10, 1, 0, 0, 1, 0, 0, 0, 0}).U32(bones).U32(bones);
+    out.PutEach(std::array{38, 0, 0x10, 1, 0, 0, 1, 0, 0, 0, 0}).U32(bones).U32(bones);
     out.Put(Vec3{}).U32(0).U16(0).U16(0).U16(0);
-    if (bones == 2) out.Put(Vec3{0, 0, -36}).U32(0).U16(0).U16(3).U16(0).Many(kLidKeys);
+    if (bones == 2) out.Put(Vec3{0, 0, -36}).U32(0).U16(0).U16(3).U16(0).PutEach(kLidKeys);
     out.U32(1).U32(0).U32(100000 * (bones - 1)).U8(0).U8(0).U32(0).U32(0);
     MsWriter(names).U32(1).U32(1).U16(kSmallestTexture - 1 + 256).U16(256).U16(0);
     auto add = [&](uint32_t id, const Array<uint8_t>& chunk) {

@@ -15,11 +15,11 @@ TEST(MsChunk, RecordsHaveALengthInAllFormsButTheStrippedOne) {
     for (const auto& wanted : kCases) {
         Array<uint8_t> bytes;
         MsWriter out(bytes, wanted.form);
-        out.Record(7, [&] { out.U16(0x1234); }).Record(kMsTagEnd);
+        out.Record(7, [&] { out.U16(0x1234); }).EmptyRecord(kMsTagEnd);
         EXPECT_TRUE(std::ranges::equal(bytes, wanted.bytes));
 
         MsReader in(bytes, wanted.form);
-        EXPECT_TRUE(in.Tag(7) && in.U16() == 0x1234 && in.Tag(kMsTagEnd) && in.Rest().empty());
+        EXPECT_TRUE(in.ExpectTag(7) && in.U16() == 0x1234 && in.ExpectTag(kMsTagEnd) && in.Rest().empty());
     }
 }
 

@@ -23,7 +23,7 @@ Found Near(Things& things, const Vec4& rect) {
 
 TEST(Partition, RowsCountFromTheNorthAndBordersAddNoCell) {
     Things things({-3072, 0, 3072, 3072}, 16);
-    const std::pair<Vec4, PartitionCells> cases[] = {
+    const std::pair<Vec4, PartitionCellRect> cases[] = {
         {{-3000, 2000, -2900, 2100}, {0, 0, 1, 1}},
         {{0, 0, 1536, 1536}, {2, 1, 3, 2}},
         {{-9000, -9000, 9000, 9000}, {0, 0, 4, 2}},
@@ -51,10 +51,10 @@ TEST(Partition, FindsWhatAPlainSearchFindsWhileThingsMove) {
         else
             things.Remove(thing);
         Vec4 rect = anyRect();
-        PartitionCells a = things.ClipRect(rect);
+        PartitionCellRect a = things.ClipRect(rect);
         Found expected, found = Near(things, rect);
         for (Thing& other : all) {
-            PartitionCells b = other.place.cells;
+            PartitionCellRect b = other.place.cells;
             if (a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom)
                 expected.push_back(&other);
         }

@@ -18,7 +18,7 @@ class WideDevice : public testing::Test {
 protected:
     WideDevice() {
         if (!s_wide) setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+        GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
         device = CreateTestDevice(GrBackEndKind::kDx9, s_screen);
         GrDeviceApplySettings(device);
     }

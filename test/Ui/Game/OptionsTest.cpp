@@ -23,7 +23,7 @@ class Options : public InGame {
 protected:
     Options() {
         UiDistrictCountsCreate();
-        GrBackEndSet(GrBackEndKind::kDx9, OfferModes);
+        GrBackEndRegister(GrBackEndKind::kDx9, OfferModes);
     }
     static inline int resets = 0;
     static GrDdiResult OfferModes(GrDeviceId, std::span<const uint8_t> bytes) {

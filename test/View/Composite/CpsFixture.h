@@ -137,7 +137,7 @@ protected:
         const ImgSize size = data.Describe().size;
         if (x >= size.width) return 'k';  // nothing has been painted on it yet
         std::vector<uint32_t> pixels(size.width * size.height);
-        data.Blt(0, 0, {pixels.data(), kImgArgb8888, size, size.width * 4});
+        data.CopyLevelTo(0, 0, {pixels.data(), kImgArgb8888, size, size.width * 4});
         const uint32_t pixel = pixels[y * size.width + x];
         const int r = pixel >> 16 & 0xFF, g = pixel >> 8 & 0xFF, b = pixel & 0xFF;
         if (pixel >> 24 == 0) return 'k';

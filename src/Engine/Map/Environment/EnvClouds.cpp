@@ -99,7 +99,7 @@ void EnvClouds::AddHoleTexture(const EnvCloudSettings& clouds, const EnvGround& 
             float groundHeight = -ground.z(x * columns / size.width, y * rows / size.height);
             *texel++ = EnvArgb(kWhite, EnvCloudsAlphaAboveHill(clouds, groundHeight));
         }
-    GrImageMakeLevels(plain, 1);
+    GrImageGenerateMipsFast(plain, 1);
     GrImageBlt(packed, plain);
     m_holeTextures.push_back({clouds.height, Owned(GrTextureCreate(std::move(packed)))});
 }

@@ -74,13 +74,13 @@ public:
 
     std::optional<EnvAreas> Run() {
         ReadTables();
-        m_in.Tag(kEnvTagBase);
+        m_in.ExpectTag(kEnvTagBase);
         ReadSettings(m_areas.base);
         m_areas.base.lightElevation = float(m_in.U8()) * 2 * kPi / 256;
         ReadList(kEnvTagAreas, &Importer::ReadArea);
         ReadList(kEnvTagTags, &Importer::ReadTag);
         if (m_in.NextIs(kEnvTagPolygons)) ReadList(kEnvTagPolygons, &Importer::ReadPolygon);
-        if (!m_in.Tag(kMsTagEnd)) return {};
+        if (!m_in.ExpectTag(kMsTagEnd)) return {};
         for (EnvTaggedEnv& area : m_areas.local)
             if (!area.polygon.empty()) PolygonCentroidRadius(area.polygon, area.center, area.outerReachSq);
         return std::move(m_areas);
@@ -92,7 +92,7 @@ private:
         m_in.Require(magic == kEnvMagic && (version & 0xFFFF) == kEnvVersion);
         bool hasHazeLift = version >= kEnvHasHazeLift;
         for (uint8_t tag = 0; tag < kEnvTables; ++tag) {
-            m_in.Tag(tag);
+            m_in.ExpectTag(tag);
             Table& table = m_tables[tag];
             table.recordSize = kTables[tag].recordSize;
             if (kTables[tag].part == kEnvSky && hasHazeLift) ++table.recordSize;
@@ -101,7 +101,7 @@ private:
     }
 
     void ReadList(uint8_t tag, void (Importer::*read)()) {
-        m_in.Tag(tag);
+        m_in.ExpectTag(tag);
         for (uint32_t count = m_in.U16(); count-- && m_in.Ok();) (this->*read)();
     }
 

@@ -25,14 +25,14 @@ HGrTextureCube CreateTexture(ByteCursor file) {
 bool CubeMapImport(CubeMapLayer& layer, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kCubeMapMagic && in.U32() == kCubeMapVersion);
-    in.Tag(kTagSamples);
+    in.ExpectTag(kTagSamples);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         uint32_t size = in.U32();
         CubeMapSample& sample = layer.samples.emplace_back(CubeMapSample{in.Point3(), in.U32()});
         ByteCursor file = in.Take(size);
         if (in.Ok() && PropIsInteractive()) sample.texture.Reset(CreateTexture(file));
     }
-    return in.Tag(kMsTagEnd);
+    return in.ExpectTag(kMsTagEnd);
 }
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point) {

@@ -8,7 +8,7 @@ bool MapLightImport(MapLight& layer, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kMapLightMagic && in.U8() == kMapLightVersion);
     uint32_t count = in.U16();
-    if (!in.Fits(count, kRecordSize)) return false;
+    if (!in.RequireRest(count, kRecordSize)) return false;
     while (count--)
         MapLightAdd(layer, {{float(in.I32()), float(in.I32()), float(in.I32())},
                             float(in.U32()),

@@ -14,9 +14,9 @@ bool ReadLists(MsReader& in, ReadList readList) {
     in.Require(in.U32() == kMagic && in.U32() == kVersion);
     while (in.Ok() && !in.NextIs(kMsTagEnd)) {
         const uint8_t list = in.NextIs(1) ? 1 : 0;
-        if (in.Tag(list)) readList(list, in.U16());
+        if (in.ExpectTag(list)) readList(list, in.U16());
     }
-    return in.Tag(kMsTagEnd);
+    return in.ExpectTag(kMsTagEnd);
 }
 
 }  // namespace
@@ -43,6 +43,6 @@ bool LocationsBloat(ByteCursor delivered, Array<uint8_t>& bytes) {
             }
         });
     });
-    out.Record(kMsTagEnd);
+    out.EmptyRecord(kMsTagEnd);
     return isWhole;
 }

@@ -82,9 +82,9 @@ bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
     auto square = [](uint32_t radius) { return float(radius) * float(radius); };
 
     in.Require(in.U32() == kMapSoundMagic && in.U32() == kMapSoundVersion);
-    in.Tag(kMapSoundTagDefaults);
+    in.ExpectTag(kMapSoundTagDefaults);
     layer.defaults = {name(in.U16()), name(in.U16())};
-    in.Tag(kMapSoundTagZones);
+    in.ExpectTag(kMapSoundTagZones);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         uint16_t background = in.U16(), exclusive = in.U16();
         Vec2 center = {float(in.I32()), float(in.I32())};
@@ -93,7 +93,7 @@ bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
             layer.zones.push_back(
                 {name(background), name(exclusive), center, square(inner), square(outer), square(exclusiveRadius)});
     }
-    return in.Tag(kMsTagEnd);
+    return in.ExpectTag(kMsTagEnd);
 }
 
 void MapSoundUpdate(SoundLayer& layer, Vec2 listener) {

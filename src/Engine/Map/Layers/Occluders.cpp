@@ -37,7 +37,7 @@ void Insert(OccludersLayer& layer, const Occluder& occluder) {
 bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kOccludersMagic && in.U32() == kOccludersVersion);
-    in.Tag(kTagOccluders);
+    in.ExpectTag(kTagOccluders);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         Occluder occluder = {};
         in.Require(in.U8() == std::size(occluder.quad.corners));
@@ -49,7 +49,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
         }
         Insert(layer, occluder);
     }
-    return in.Tag(kMsTagEnd);
+    return in.ExpectTag(kMsTagEnd);
 }
 
 std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera) {

@@ -154,7 +154,7 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
         }
         layer.chains.push_back(std::move(chain));
     }
-    return in.Tag(kMsTagEnd);
+    return in.ExpectTag(kMsTagEnd);
 }
 
 ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& startRect) {

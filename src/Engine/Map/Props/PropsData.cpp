@@ -50,12 +50,12 @@ PropRecord ReadExpanded(MsReader& in) {
 
 void WriteExpanded(MsWriter& out, const PropRecord& prop) {
     out.U16(prop.file).Put(prop.position).Put(prop.up).Put(prop.forward).F32(prop.scale).F32(prop.radius);
-    out.U8(prop.flags).U8(prop.footprint.size()).Many(prop.footprint);
+    out.U8(prop.flags).U8(prop.footprint.size()).PutEach(prop.footprint);
 }
 
 std::vector<PropRecord> ReadProps(MsReader& in, PropRecord (*read)(MsReader&), size_t fileCount) {
     std::vector<PropRecord> props;
-    in.Tag(kPropsTagProps);
+    in.ExpectTag(kPropsTagProps);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         const PropRecord& prop = props.emplace_back(read(in));
         in.Require(prop.file < fileCount && MapIsNear(prop.position) && prop.scale > 0 && prop.scale < kLargestScale);
@@ -66,16 +66,16 @@ std::vector<PropRecord> ReadProps(MsReader& in, PropRecord (*read)(MsReader&), s
 // The records after the props, which are the same in both forms.
 struct Tail {
     Tail(MsReader& in, size_t propCount) {
-        in.Tag(kPropsTagIds);
+        in.ExpectTag(kPropsTagIds);
         ids = in.Many<IdEntry>(in.U16());
         for (IdEntry entry : ids) in.Require(entry.prop < propCount);
         if (in.NextIs(kPropsTagTextures)) {
-            in.Tag(kPropsTagTextures);
+            in.ExpectTag(kPropsTagTextures);
             in.Require(in.U8() == 0);  // reserved
             textures = in.Many<TextureEntry>(in.U16());
             for (TextureEntry entry : *textures) in.Require(entry.prop < propCount);
         }
-        in.Tag(kMsTagEnd);
+        in.ExpectTag(kMsTagEnd);
     }
 
     std::vector<IdEntry> ids;
@@ -84,7 +84,7 @@ struct Tail {
 
 template <class T>
 void ReadTable(MsReader& in, PropsTag tag, bool isKept, std::vector<T>& table) {
-    in.Tag(tag);
+    in.ExpectTag(tag);
     uint64_t count = in.U32();
     if (isKept)
         table = in.Many<T>(count);
@@ -94,7 +94,7 @@ void ReadTable(MsReader& in, PropsTag tag, bool isKept, std::vector<T>& table) {
 
 template <class T>
 void WriteTable(MsWriter& out, PropsTag tag, const std::vector<T>& table) {
-    out.Record(tag, [&] { out.U32(table.size()).Many(table); });
+    out.Record(tag, [&] { out.U32(table.size()).PutEach(table); });
 }
 
 void AddProp(PropsLayer& layer, const PropRecord& record) {
@@ -129,10 +129,10 @@ bool PropsBloat(ByteCursor delivered, MapFileList files, MsProgress& progress, A
     WriteTable(out, kPropsTagOutlines, tables.outlines);
     WriteTable(out, kPropsTagPlaneOwners, tables.planeOwners);
     WriteTable(out, kPropsTagLinks, tables.linkEnds);
-    out.Record(kPropsTagIds, [&] { out.U16(tail.ids.size()).Many(tail.ids); });
+    out.Record(kPropsTagIds, [&] { out.U16(tail.ids.size()).PutEach(tail.ids); });
     if (tail.textures)
-        out.Record(kPropsTagTextures, [&] { out.U8(0).U16(tail.textures->size()).Many(*tail.textures); });
-    out.Record(kMsTagEnd);
+        out.Record(kPropsTagTextures, [&] { out.U8(0).U16(tail.textures->size()).PutEach(*tail.textures); });
+    out.EmptyRecord(kMsTagEnd);
     return true;
 }
 

@@ -142,7 +142,7 @@ void WriteHulls(Model& model, Array<uint8_t>& blob) {
         out.U32(next);
         next += 2 * sizeof(uint32_t) + hull.planes.size() * sizeof(Vec4);
     }
-    for (const SightHull& hull : model.hulls) out.U32(hull.flags).U32(hull.planes.size()).Many(hull.planes);
+    for (const SightHull& hull : model.hulls) out.U32(hull.flags).U32(hull.planes.size()).PutEach(hull.planes);
 }
 
 void Write(Node& root, MsWriter& out) {
@@ -166,7 +166,7 @@ void Write(Node& root, MsWriter& out) {
             for (Instance* instance : node.instances) out.U32(*instance->number);
         });
     });
-    out.Record(kStTagBlockers, [&] { out.Many(blockers); });
+    out.Record(kStTagBlockers, [&] { out.PutEach(blockers); });
     out.Record(kStTagHulls, [&] { out.Bytes({hulls.Data(), hulls.Count()}); });
 }
 
@@ -181,7 +181,7 @@ struct IgnoringCase {
 bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPlacement> placements,
                 const SightHullSource& hullsOf, Array<uint8_t>& expanded) {
     MsReader in(delivered);
-    if (in.U32() != kStMagic || in.U32() != kStVersion || !in.Tag(kMsTagEnd)) return false;
+    if (in.U32() != kStMagic || in.U32() != kStVersion || !in.ExpectTag(kMsTagEnd)) return false;
 
     std::map<std::u16string, Model, IgnoringCase> models;
     std::deque<Instance> instances;  // the tree has pointers to them
@@ -196,6 +196,6 @@ bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPla
     MsWriter out(expanded, MsForm::kBloated);
     out.U32(kStMagic).U32(kStVersion);
     Write(root, out);
-    out.Record(kMsTagEnd);
+    out.EmptyRecord(kMsTagEnd);
     return true;
 }

@@ -82,7 +82,7 @@ std::unique_ptr<SightLayer> SightImport(ByteCursor expanded) {
     const Blob hulls(in.Record(kStTagHulls).Rest());
     Blob tree(nodes);
     auto layer = SightCreate();
-    if (!in.Tag(kMsTagEnd) || !ReadBlockers(blockers, hulls, *layer)) return nullptr;
+    if (!in.ExpectTag(kMsTagEnd) || !ReadBlockers(blockers, hulls, *layer)) return nullptr;
     if (!nodes.empty() && !ReadNode(tree, 0, 0, *layer)) return nullptr;
     return layer;
 }

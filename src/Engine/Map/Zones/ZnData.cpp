@@ -14,7 +14,7 @@ constexpr size_t kGroupSize = 25, kPlantKindSize = 8;  // bytes in the file
 // The file has the groups field by field: the first field of all groups, then the second, and so on.
 std::vector<Group> ReadGroups(MsReader& in) {
     uint64_t groupCount = in.U32(), kindCount = in.U32();
-    if (!in.Fits(groupCount * kGroupSize + kindCount * kPlantKindSize, 1)) return {};
+    if (!in.RequireRest(groupCount * kGroupSize + kindCount * kPlantKindSize, 1)) return {};
     std::vector<Group> groups(groupCount);
     for (Group& group : groups) group.fadeClass = in.U32();
     for (float Group::*field : {&Group::size, &Group::clearance, &Group::density, &Group::scaleVariation})
@@ -61,13 +61,13 @@ public:
         ByteCursor coverage = m_in.Record(kTagCoverage).Rest();
         m_layer.coverage.assign(coverage.begin(), coverage.end());
         for (const Zone& zone : m_layer.zones) m_in.Require(zone.coverage.FitsInto(coverage.size()));
-        return m_in.Tag(kMsTagEnd);
+        return m_in.ExpectTag(kMsTagEnd);
     }
 
 private:
     // Relies on the number of records, because some files state too short a length for them.
     void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
-        m_in.Tag(tag);
+        m_in.ExpectTag(tag);
         for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();
     }
 
@@ -101,7 +101,7 @@ private:
     }
 
     void ReadSlots() {
-        m_in.Tag(kTagSlots);
+        m_in.ExpectTag(kTagSlots);
         auto names = m_in.Many<uint32_t>(m_in.U8());
         ByteCursor classes = m_in.Take((names.size() + 1) / 2);  // two in each byte
         for (size_t i = 0; i < names.size(); ++i) {
@@ -152,7 +152,7 @@ void BloatZone(MsReader& in, MsWriter& out, const Vec4& mapRect, std::vector<uin
     out.U8(in.U8());
     out.F32(float(in.U16()) * kHeightPerCode + kHeightOfCode0);
     std::vector<Vec2> corners = ReadCorners(in);
-    out.U32(corners.size()).Many(corners);
+    out.U32(corners.size()).PutEach(corners);
     bool isKept = in.Ok() && corners.size() <= kMostCorners;
     out.Put(isKept ? CoverageAppend(corners, mapRect, coverage) : CoverageMap{uint32_t(coverage.size())});
 }
@@ -168,7 +168,7 @@ bool ZnBloat(const MapParams& params, ByteCursor delivered, Array<uint8_t>& byte
     MsReader in(delivered);
     MsWriter out(bytes, MsForm::kBloated);
     auto convertEach = [&](Tag tag, auto convertOne) {
-        in.Tag(tag);
+        in.ExpectTag(tag);
         out.Record(tag, [&] {
             uint32_t count = in.U32();
             out.U32(count);

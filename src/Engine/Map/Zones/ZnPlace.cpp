@@ -237,7 +237,7 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
     CellRect map = layer.MapCells(level);
     uint32_t shift = kLevels - 1 - level;
     auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);
-    layer.partition.VisitCells({column, row, uint8_t(column + 1), uint8_t(row + 1)}, [&](const Zone* zone) {
+    layer.partition.VisitObjectsInCells({column, row, uint8_t(column + 1), uint8_t(row + 1)}, [&](const Zone* zone) {
         Coverage coverage = zone->coverage.Of(BlocksOfCell(level, x, y), layer.coverage);
         for (const Group& group : zone->definition->groups)
             if (coverage != kOutside && group.level == level && !group.plantKinds.empty())

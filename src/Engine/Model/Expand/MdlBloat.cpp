@@ -143,7 +143,7 @@ private:
         Array<uint8_t> names;
         MsWriter out(names);
         out.U32(m_merge.accepted.size());
-        for (const std::u16string& name : m_merge.accepted) out.Many(name).U16(0);
+        for (const std::u16string& name : m_merge.accepted) out.PutEach(name).U16(0);
         m_model.Add(kMdlMergedNamesChunk, names);
     }
 

@@ -82,7 +82,7 @@ public:
         m_header.sequences = uint32_t(m_table.sequences.size());
         m_header.cues = uint16_t(m_table.cueTimes.size());
         out.Put(m_header).Bytes(bounds).Bytes(links).Bytes(bones).Bytes(visibility);
-        out.Many(m_table.cueTimes).Many(m_table.cueValues).Many(m_table.sequences);
+        out.PutEach(m_table.cueTimes).PutEach(m_table.cueValues).PutEach(m_table.sequences);
         out.Bytes(boneSets).Bytes(soundKeys).Bytes(m_keyedSounds).Bytes(textureAnims);
         out.Bytes(colors).Bytes(sizes).Bytes(floats).Bytes(bytes).Bytes(vectors).Bytes(events);
     }

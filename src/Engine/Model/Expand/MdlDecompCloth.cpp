@@ -201,11 +201,11 @@ void Piece::Write(bool hasCoarse, MsWriter& out) const {
                            .coarseConstraints = uint16_t(m_coarse.pairs.size()),
                            .coarseVertices = uint16_t(m_coarseCount),
                            .coarseIndices = uint32_t(m_coarseIndices.size())});
-    out.Bytes(m_bones).Many(m_groups);
+    out.Bytes(m_bones).PutEach(m_groups);
     for (size_t i = 0; i < m_positions.size(); ++i) out.Put(m_positions[i]).Bytes(m_textures[i]);
-    out.Many(m_indices).Bytes(m_colliders).Many(weights);
-    out.Many(m_fine.pairs).Many(m_fine.lengths).Many(m_coarse.pairs).Many(m_coarse.lengths);
-    out.Many(m_coarseIndices).Many(m_blendWeights).Many(m_blendTriangles);
+    out.PutEach(m_indices).Bytes(m_colliders).PutEach(weights);
+    out.PutEach(m_fine.pairs).PutEach(m_fine.lengths).PutEach(m_coarse.pairs).PutEach(m_coarse.lengths);
+    out.PutEach(m_coarseIndices).PutEach(m_blendWeights).PutEach(m_blendTriangles);
 }
 
 }  // namespace

@@ -120,6 +120,6 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
                           .slots = mesh.slots,
                           .seams = mesh.seams});
     for (size_t level = 0; level < 3; ++level)
-        if (level == 0 || levels[level].size() != levels[level - 1].size()) out.Many(levels[level]);
-    out.Bytes(MdlVertexInterleave(fields)).Many(slotCounts).Many(slots).Many(seams);
+        if (level == 0 || levels[level].size() != levels[level - 1].size()) out.PutEach(levels[level]);
+    out.Bytes(MdlVertexInterleave(fields)).PutEach(slotCounts).PutEach(slots).PutEach(seams);
 }

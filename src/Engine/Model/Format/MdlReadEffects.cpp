@@ -97,8 +97,8 @@ bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     emitter.radius = record.radius;
     emitter.velocity = record.velocity;
     emitter.inherited = record.inherited;
-    emitter.radial = record.radial;
-    emitter.random = record.random;
+    emitter.radialSpeed = record.radial;
+    emitter.scatterSpeed = record.random;
     emitter.mass = record.mass;
     emitter.place = PlaceOf(record.place);
     return IsAbove0(record.interval) && IsAbove0(record.mass.min) &&
@@ -210,7 +210,7 @@ bool MdlReadStreaks(MdlGeometrySource& source) {
             ribbon.flags = from.flags & (kGrStreakKeepsAlpha | kGrStreakFixedTexture | kGrStreakByDistance);
             ribbon.life = from.life;
             ribbon.interval = from.interval;
-            ribbon.textureScale = from.textureScale;
+            ribbon.textureRepeats = from.textureScale;
             ribbon.colorTrackId = from.colorTrack;
             ribbon.followsSequence = from.flags & kMdlRibbonColorFollowsSequence;
             ribbon.linkPoints[0] = from.linkPoint;

@@ -40,7 +40,7 @@ protected:
                 .U8(prop.scale)
                 .U8(prop.flags)
                 .U8(prop.footprint.size())
-                .Many(prop.footprint);
+                .PutEach(prop.footprint);
         out.U8(4).U16(props.size());
         for (size_t number = 0; number < props.size(); ++number) out.U16(number + 10).U16(number);
         out.U8(255);
@@ -147,12 +147,12 @@ TEST_F(Props, ATintCanBePaintedAgainAfterAReset) {
     GrTextureSetBudget(false);
     auto isTinted = [&](uint32_t prop = 0) {
         Frame({1000, 500, -150}, {1000, 1000, 0});
-        GrTextureFile::Finish();
+        GrTextureFile::WaitBriefly();
         GrTextureEndFrame();  // painting waits until the cloth's texture is loaded
         const ModelTextures textures = ModelGetTexture(layer->props[prop].model, 2);
         const Owned own(textures.own), mask(textures.mask);
         GrArgb pixels[16];
-        GrTextureFromHandle(own)->Data().Blt(0, 0, {pixels, kImgArgb8888, {4, 4}, 16});
+        GrTextureFromHandle(own)->Data().CopyLevelTo(0, 0, {pixels, kImgArgb8888, {4, 4}, 16});
         return pixels[0] != kRed;
     };
     auto tint = [&](uint32_t prop = 0) { PropsSetTint(*layer, prop, {.saturation = 0}); };
