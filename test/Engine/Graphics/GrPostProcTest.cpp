@@ -41,10 +41,10 @@ TEST_F(PostProc, TakesNoTimeWhenNoneIsGiven) {
         PostProcSetMotionBlur({0.5f, 1.02f});
         PostProcSetIntensity(0);
         PostProcUpdate(0.02f);
-        EXPECT_EQ(PostProcGetLook().motion, (Vec2{0.5f, 1.02f}));
+        EXPECT_EQ(PostProcGetLook().motionBlur, (Vec2{0.5f, 1.02f}));
         PostProcReleaseIntensity(0);
         PostProcUpdate(0.02f);
-        EXPECT_EQ(PostProcGetLook().motion, (Vec2{0, 1}));
+        EXPECT_EQ(PostProcGetLook().motionBlur, (Vec2{0, 1}));
     }
 }
 
