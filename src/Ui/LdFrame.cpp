@@ -49,13 +49,13 @@ void ShowArt(HFrame picture, uint32_t file) {
 }
 
 // Draws the current map as its preview camera sees it, without any agents.
-ImgPicture Photograph(ImgSize size) {
-    constexpr float kHalfAngle = 0.65449846f, kDepth = 48000;  // 75 degrees are visible from corner to corner
+ImgPicture DrawMapPreview(ImgSize size) {
+    constexpr float kHalfAngle = 0.65449846f, kFarPlane = 48000;  // 75 degrees are visible from corner to corner
     const float shape = float(size.width) / float(size.height);
-    const float up = std::tan(kHalfAngle) * kDepth / std::hypot(shape, 1.0f);
+    const float up = std::tan(kHalfAngle) * kFarPlane / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();
     const UiViewScope scope;
-    GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kDepth);
+    GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kFarPlane);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
     AvHideAgents();
     MapRenderView(camera.eye, camera.target, kModelUp, nullptr);
@@ -66,7 +66,7 @@ ImgPicture Photograph(ImgSize size) {
     return picture;
 }
 
-bool ShowSnapshot(HFrame picture) {
+bool ShowMapPreview(HFrame picture) {
     constexpr uint32_t kLargest = 1024;
     const ImgSize screen = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
                             GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
@@ -75,7 +75,7 @@ bool ShowSnapshot(HFrame picture) {
     ImgPicture scaled(
         kImgXrgb8888,
         {std::min(std::bit_ceil(screen.width), kLargest), std::min(std::bit_ceil(screen.height), kLargest)}, 1);
-    GrImageScale(scaled, Photograph(screen));
+    GrImageScale(scaled, DrawMapPreview(screen));
     const Owned texture(GrTextureCreate(std::move(scaled), kGrTextureHasFullDetail | kGrTextureHasOneLevel));
     CtlImgSetImage(picture, {UiMakeMaterial(texture, kPictureStage), {float(screen.width), float(screen.height)}});
     return true;
@@ -166,12 +166,12 @@ class Loading : public UiWindow {
     }
 
     void AddPicture(const MsConnecting& connecting) {
-        constexpr uint32_t kNeverPhotographed = 855;  // a map
+        constexpr uint32_t kMapWithoutPreview = 855;  // a map
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);
-        const bool hasSnapshot = connecting.isSameMap && connecting.map != kNeverPhotographed && ShowSnapshot(picture);
-        if (!hasSnapshot) m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
+        const bool hasPreview = connecting.isSameMap && connecting.map != kMapWithoutPreview && ShowMapPreview(picture);
+        if (!hasPreview) m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
     }
     // Shows the loading picture if its file has arrived. It may be missing when the first map is loaded.
     void ShowAwaitedArt() {

@@ -1,4 +1,4 @@
-// Offers short skill descriptions: UiConciseOfferProc of UiScreens.h.
+// Offers short skill descriptions: UiAskShortSkillTextsProc of UiScreens.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/Skill/GmSk.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-class ConciseOffer : public UiStackForm {
+class AskShortSkillTexts : public UiStackForm {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         UiStackForm::ChooseBase(query);
@@ -58,6 +58,6 @@ private:
 
 }  // namespace
 
-UserWord UiConciseOfferProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<ConciseOffer>(msg, data, result);
+UserWord UiAskShortSkillTextsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AskShortSkillTexts>(msg, data, result);
 }

@@ -42,6 +42,6 @@ void UiContextSetSession(const GcId& account) {
     context.loginMinute = context.noticeMinute = TimeGetMinutes();
 }
 
-void UiContextSetCharacter(const GcId& character) {
+void UiContextSwitchCharacter(const GcId& character) {
     if (Assign(UiContextGet().character, character)) GmContextReset();
 }

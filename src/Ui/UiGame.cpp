@@ -93,7 +93,7 @@ class Game : public UiGameScreens {
         constexpr uint32_t kArenas = 549;
         Listen(kUiQueryState, [this](UiState& state) { state = GetState(); });
         Listen(kUiDisconnect, MsCliCancelConnect);
-        Listen(kUiLeave, &Game::OnLeave);
+        Listen(kUiLeaveGame, &Game::OnLeave);
         Listen(kUiEnterUnattended, [this] {
             UiSetAccountName(UiContextGet().options.email);
             MsCliSetCharacterName(UiContextGet().options.email);  // the character's name isn't known
@@ -124,7 +124,7 @@ class Game : public UiGameScreens {
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
         DestroyChild(kView);  // still open if the server loads a second map
         UiWorldUnload();
-        FrameUnsubscribe(Frame(), kFrTick);  // drops a pending SetDownloadMode, since UiWorldLoad sets its own mode
+        FrameUnsubscribe(Frame(), kFrTick);  // drops a pending SetDownloadModeSoon, since UiWorldLoad sets its own mode
         m_connectFlags = load.flags;
         const bool isExpected = Get(kLoading);  // kMsConnecting has announced a journey to a map
         isLoaded = isExpected && UiWorldLoad(load);
@@ -154,7 +154,7 @@ class Game : public UiGameScreens {
                       "(s_missionConnectFlags = %u)",
                       intents, m_connectFlags);
         }
-        UiContextSetCharacter(MsCliGetCharacterKey());
+        UiContextSwitchCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
         // Tells the view about a running cinematic, since it has missed the notice.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
@@ -194,11 +194,11 @@ class Game : public UiGameScreens {
                 return;
             case kWayOut:
                 if (notify.code == kUiDialogClosed) LogOut();
-                if (notify.code == kUiDialogAgreed) ShowCharacters();
+                if (notify.code == kUiDialogAgreed) ReturnToCharacters();
                 return;
             case kTravelError:
                 if (notify.code == kUiDialogAgreed) {
-                    Wait(kWaitForTravel);
+                    BeginWait(kWaitForTravel);
                     MsCliRetryRequest();
                 } else if (notify.code == kUiDialogClosed) {
                     LogOut();
@@ -211,14 +211,14 @@ class Game : public UiGameScreens {
     void OnPregame(const FrNotify& notify) {
         switch (notify.code) {
             case kUiPregameCreateAccount: return ShowNewAccount();
-            case kUiPregameEditAccount: return ShowOverScene(kAccount, ActEditProc);
+            case kUiPregameEditAccount: return ShowOverScene(kAccount, ActChangeProc);
             case kUiPregameLoggedIn: return OnLoggedIn(FrameData<GcLoginResult>(notify.data));
             case kUiPregamePlay: {
                 const UiPlayRequest play = FrameData<UiPlayRequest>(notify.data);
                 return Play(play.character, play.status);
             }
             case kUiPregameCreate:
-                Wait(kWaitForCreation);
+                BeginWait(kWaitForCreation);
                 m_intent.creates = true;
                 m_intent.isForArena = notify.data;
                 return MsCliRequestReturn(m_intent.isForArena);
@@ -229,7 +229,7 @@ class Game : public UiGameScreens {
         if (notify.code == kCharCreatePlayFailed) LogOut();
         if (notify.code == kCharCreateCancelled) {
             m_intent = {};
-            FrameBroadcast(kUiLeave, {.isWanted = false});  // only disconnects from the game server
+            FrameBroadcast(kUiLeaveGame, {.isWanted = false});  // only disconnects from the game server
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
@@ -247,7 +247,7 @@ class Game : public UiGameScreens {
         MsCliCancelTravel();
         DestroyChild(child);
         if (child == kWaitForCreation)
-            FrameBroadcast(kUiLeave, {.isWanted = false});
+            FrameBroadcast(kUiLeaveGame, {.isWanted = false});
         else
             FrameBroadcast(kUiConnectCancelled);
         LeaveFinishedCreation();
@@ -256,7 +256,7 @@ class Game : public UiGameScreens {
     // If a new character doesn't get into the world, returns to the character selection, which has a card for it. The
     // creation screen has no usable button left, and its game server may have disconnected already.
     void LeaveFinishedCreation() {
-        if (Get(kCreation)) ShowCharacters();
+        if (Get(kCreation)) ReturnToCharacters();
     }
 
     static void StartPlaying(FriendStatus status) {
@@ -297,7 +297,7 @@ class Game : public UiGameScreens {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
         } else if (!hasFeatures) {
-            ShowOverScene(kAccount, ActEditProc);  // the account has no game yet, so the player has to add one
+            ShowOverScene(kAccount, ActChangeProc);  // the account has no game yet, so the player has to add one
         }
         CheckLanguage();
         if (MsCliReconnectRecordMatches(login.characterId)) {
@@ -306,7 +306,7 @@ class Game : public UiGameScreens {
                 m_summary = UiChSummaryRead(last).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
-        if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc);
+        if (PrefGetFlag(kPrefOfferConciseText)) Open(kSkillTextsQuestion, 0, UiAskShortSkillTextsProc);
     }
 
     // Resets the text language if it isn't available to the account, because not every region has every language.
@@ -332,7 +332,7 @@ class Game : public UiGameScreens {
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);
         m_summary = summary.value_or(UiChSummary{});
-        Travel(map ? UiTravelCheckMap({.map = *map}) : UiTravelForCharacter(summary), false);
+        Travel(map ? UiTravelDropUnreachableMap({.map = *map}) : UiTravelForCharacter(summary), false);
     }
 
     // If `asksFirst` is true, the game server may first warn of what the party would lose.
@@ -341,7 +341,7 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         m_lastRequest = request;
         if (!UiTravelNeedsLoginServer()) return UiTravelWithParty(request, asksFirst);
-        Wait(kWaitForTravel);
+        BeginWait(kWaitForTravel);
         UiTravelByLoginServer(request);
     }
 
@@ -352,14 +352,14 @@ class Game : public UiGameScreens {
         DestroyChild(kWaitForCreation);
         const bool wasCreating = std::exchange(m_intent.creates, false);
         if ((end.result == kGcUnreachable || end.result == kServerIsGone) && !wasCreating && CanReconnect())
-            return OfferReconnect(kReconnect, {.text = kTextNoAnswer, .waits = true});
+            return OfferReconnect(kReconnect, {.text = kTextNoAnswer, .mustWait = true});
         const SocketAddress lastGame = MsCliGetReconnectAddress();
         MsCliDeleteReconnectRecord();
         if (end.result == kGcCancelled) {
             if (!Get(kPregame)) LogOut();
         } else if (end.result == kLacksGame || end.result == kLacksChapter) {
             LeaveFinishedCreation();
-            ShowOverScene(kAccount, ActEditProc);
+            ShowOverScene(kAccount, ActChangeProc);
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // keeps the player's intention for another attempt
@@ -395,7 +395,7 @@ class Game : public UiGameScreens {
         if (Ask(kUiQueryCreationCancelled)) {
             DestroyChild(kCreation);
             UiPregameEndCreation(Get(kPregame));
-            SetDownloadMode(DnMode::kPreGame);
+            SetDownloadModeSoon(DnMode::kPreGame);
         } else if (reason == kGcConnectionLost && CanReconnect()) {
             ShowLostMapPicture();
             return OfferReconnect(kReconnect, {kTextWasLost});
@@ -403,7 +403,7 @@ class Game : public UiGameScreens {
             // Also logs out if the character creation hasn't opened yet.
             LogOut();
         } else if (!Get(kPregame) || Get(kCreation)) {  // otherwise, a page before the game is still open
-            ShowCharacters();
+            ReturnToCharacters();
         }
         const bool isError = reason != 0 && reason != kGcCancelled;
         if (isError) TellError(kLostMessage, {GcPosted::kGameLost, reason});

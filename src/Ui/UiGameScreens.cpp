@@ -34,11 +34,11 @@ UiState UiGameScreens::GetState() const {
 void UiGameScreens::BeginScreen(DnMode mode) {
     m_intent = {};
     FrameDestroyChildren(Frame());
-    SetDownloadMode(mode);
+    SetDownloadModeSoon(mode);
 }
 
 // Waits for two frames before it sets the download mode: a screen takes that long to request its files.
-void UiGameScreens::SetDownloadMode(DnMode mode) {
+void UiGameScreens::SetDownloadModeSoon(DnMode mode) {
     m_downloadMode = mode;
     m_ticks = 0;
     FrameSubscribe(Frame(), kFrTick);
@@ -59,7 +59,7 @@ void UiGameScreens::ShowLogin() {
     OpenPregame(UiPregamePage::kLogin);
     FrameBroadcast(kUiLoginShown);
 }
-void UiGameScreens::ShowCharacters() {
+void UiGameScreens::ReturnToCharacters() {
     StopPlaying();
     OpenPregame(UiPregamePage::kCharacters);
 }
@@ -96,7 +96,7 @@ void UiGameScreens::ShowCreation() {
     if (!m_intent.creates) return;
     if (GetState() != UiState::kPlayMode) return LogPrintf(kLogProblem, "The game server begins a second creation");
     DnCancelAll();
-    SetDownloadMode(DnMode::kCreation);
+    SetDownloadModeSoon(DnMode::kCreation);
     UiPregameBeginCreation(Get(kPregame));
     const CharCreateParam param = {m_intent.isForArena, Get(kPregame)};
     FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
@@ -121,7 +121,7 @@ void UiGameScreens::TellError(Child child, const UiError& error) const {
     UiErrorDialogCreate(Frame(), child, error);
 }
 
-void UiGameScreens::Wait(Child child) const {
+void UiGameScreens::BeginWait(Child child) const {
     Open(child, 0, DlgNetCancel);
     EnableScreens(false);
 }

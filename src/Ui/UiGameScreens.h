@@ -21,7 +21,7 @@ protected:
         kView = 6,
 
         // Dialogs.
-        kConciseOffer = 7,
+        kSkillTextsQuestion = 7,
         kWaitForCreation = 8,
         kReconnect = 9,
         kReconnectAfterLogin = 10,
@@ -48,7 +48,7 @@ protected:
 
     // These replace the current screen.
     void ShowLogin();
-    void ShowCharacters();
+    void ReturnToCharacters();
     void ShowLoading(const MsConnecting& connecting);
     void LogOut();
     // These open on top of the current screen.
@@ -56,14 +56,14 @@ protected:
     void ShowOverScene(Child child, FrameProc proc) const;
     void ShowCreation();
 
-    void SetDownloadMode(DnMode mode);  // takes effect once the new screen has requested its files
+    void SetDownloadModeSoon(DnMode mode);  // takes effect once the new screen has requested its files
 
     HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
     void ShowLostMapPicture() const;
     void OfferReconnect(Child child, UiReconnectOffer offer) const;
     void Tell(Child child, TextId text) const;
     void TellError(Child child, const UiError& error) const;
-    void Wait(Child child) const;  // the screens get no input until EnableScreens
+    void BeginWait(Child child) const;  // the screens get no input until EnableScreens
     void EnableScreens(bool isEnabled) const;
 
     Intent m_intent;

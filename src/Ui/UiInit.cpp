@@ -30,12 +30,12 @@
 
 namespace {
 
-constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffectsFile = 206255;  // content files
+constexpr uint32_t kFormsFile = 96337, kBulletFile = 192402, kModelEffectsFile = 206255;  // content files
 // Web pages that help with these problems.
-constexpr uint32_t kDriverPage = 6, kDisplayHelpPage = 1;
+constexpr uint32_t kDriverWebPage = 6, kDisplayHelpPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
-    AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
+    AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverWebPage);
     LogPrintf(kLogProblem, "Driver internal error encountered.");
     EvtQuitContext();
 }
@@ -81,15 +81,15 @@ bool UiInit(const StartupOptionsBlock& options) {
     UiLanguageRegisterStringFiles();
     UiLanguageStart({MsCliAllowsDeveloper, MsCliSetLanguage, MsCliSetSpeechLanguage});
     FrameKeySetBindings(PrefGetKeyBindings());
-    if (ParamGetFlag(kParamNoUi)) UiShowInterface(false);
+    if (ParamGetFlag(kParamNoUi)) UiShowInterfaceAndAgents(false);
     ApplyGraphicsOptions(options);
     ModelSetKeepFiles(true);
     if (EvtIsPlayback()) ModelSuppressImpostors(true);
     ModelEffectsStartup(kModelEffectsFile);
     ModelImpostorsInitialize();
     UiRegisterFonts();
-    CtlTextMlSetBullet(FileIdToName(kBullet), {16, 16}, {}, {16, 16}, {0, 3});
-    FrameFormLoad(FileIdToName(kForms));
+    CtlTextMlSetBullet(FileIdToName(kBulletFile), {16, 16}, {}, {16, 16}, {0, 3});
+    FrameFormLoad(FileIdToName(kFormsFile));
     ApplySoundOptions(options);
     return true;
 }

@@ -35,7 +35,7 @@ private:
         AddText(kMessage, u"TxtMessage", TextEncodeId(offer.text));
         const CtlImageListPicture icon = {s_icons.List(), kQuestionMark};
         FrameCreate(Frame(), 0, kIcon, CtlImageListProc, UserWord(&icon), u"ImgIcon");
-        if (offer.waits) {
+        if (offer.mustWait) {
             m_countdown.SetSeconds(-kWaitSeconds);  // a negative time counts down to 0
             FrameEnable(Get(kYes), false);
             FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle, kTimer, CtlTextProc, UserWord(m_countdown.Text()),
@@ -58,7 +58,7 @@ private:
             CtlNotify(Frame(), notify.childId == kYes ? kUiReconnectYes : kUiReconnectNo);
     }
 
-    UiStopwatch m_countdown;
+    UiCountdown m_countdown;
 };
 
 }  // namespace

@@ -112,7 +112,7 @@ class RatingNotice : public UiWindow {
     }
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kRating = {106033, {256, 128}};
+        constexpr UiPictureFile kRating = {106033, {256, 128}};
         if (paint.Wants(kFrLayerImage)) UiDrawPicture(Frame(), paint.Client(), kRating, kFrLayerImage);
     }
 };
@@ -122,7 +122,7 @@ class Root : public UiWindow {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
         Listen(kUiOpenUrl, [this](const std::string& address) { UiWebAsk(Frame(), address.c_str()); });
-        Listen(kUiLeave, MsCliCancelConnect);
+        Listen(kUiLeaveGame, MsCliCancelConnect);
         Listen(kUiCharactersShown, [this] { ShowRatingIn(1); });
         Listen(kUiLoginShown, [this] { FrameKillTimer(Frame(), kUiRootRatingTimer); });
         ExeSetReportInfo(FileExists(kReportMarkFile) ? 1 : 0);
@@ -185,7 +185,7 @@ class Root : public UiWindow {
             case kCmdEnglish: UiLanguagePreviewEnglish(); break;
             case kHideKey:
                 m_isHidden = !m_isHidden;
-                UiShowInterface(!m_isHidden);
+                UiShowInterfaceAndAgents(!m_isHidden);
                 break;
             case kGraphsKey:
                 if (!m_graphs) m_graphs.emplace();

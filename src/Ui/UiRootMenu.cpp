@@ -76,13 +76,13 @@ class RootMenu : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kUiRootLeave && notify.code == kDlgMsgOk) {
             m_wasPlayerAsked = true;  // kUiAskLeave may have reset this while the question was open
-            FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = true});
+            FrameBroadcast(kUiLeaveGame, {.isWanted = true, .toCharacters = true});
         }
         if (notify.childId != kUiRootLogOut || (notify.code != kDlgMsgYes && notify.code != kDlgMsgNo)) return;
         const UiState state = UiGetState();
         const bool toCharacters = notify.code == kDlgMsgNo;  // in a map, AskLogOut has renamed this button
         if (!CanLogOut(state) || (toCharacters && state != UiState::kGame)) return;
-        FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = toCharacters});
+        FrameBroadcast(kUiLeaveGame, {.isWanted = true, .toCharacters = toCharacters});
         DestroyChild(kUiRootOptions);
     }
 

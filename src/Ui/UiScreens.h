@@ -34,10 +34,10 @@ void LdFrameShowArt(HFrame picture, uint32_t map);  // shows the loading picture
 // Asks whether to reconnect to a lost game. The parent destroys the dialog.
 struct UiReconnectOffer {  // the creation parameter points to it
     TextId text;
-    bool waits = false;  // the player can't agree for the first few seconds
+    bool mustWait = false;  // the player can't agree for the first few seconds
 };
 FrameProcedure UiReconnectProc;
 enum UiReconnectNotify : uint32_t { kUiReconnectYes = 6, kUiReconnectNo = 7 };
 
 // Asks once whether the player prefers short skill descriptions.
-FrameProcedure UiConciseOfferProc;
+FrameProcedure UiAskShortSkillTextsProc;

@@ -50,7 +50,7 @@ uint32_t ChooseNumber(const char16_t* folder) {
 
 }  // namespace
 
-void UiShowInterface(bool isShown) {
+void UiShowInterfaceAndAgents(bool isShown) {
     FrameRenderCacheEnable(isShown);
     if (isShown)
         AvShowAgents();
@@ -61,11 +61,11 @@ void UiShowInterface(bool isShown) {
 void UiScreenshotBegin(bool keepsInterface) {
     constexpr UiDetail kFinest = {.reflections = 3, .terrain = 3, .shadows = 3, .skippedMipLevels = 0};
     if (s_pending) return;
-    // UiShowInterface hides the agents, too: while they are hidden, so is the interface.
+    // UiShowInterfaceAndAgents hides the agents, too: while they are hidden, so is the interface.
     s_pending = {!keepsInterface && AvAgentsShown(),
                  {MapGetPref(MapPref::kReflections), MapGetPref(MapPref::kTerrainDetail), AvGetShadowQuality(),
                   GrDeviceGetSetting(nullptr, GrDevSetting::kSkippedMipLevels)}};
-    if (s_pending->hidesInterface) UiShowInterface(false);
+    if (s_pending->hidesInterface) UiShowInterfaceAndAgents(false);
     FrameCursorShow(false);
     ModelSuppressImpostors(true);
     UiSetDetail(kFinest);
@@ -78,7 +78,7 @@ void UiScreenshotFinish() {
         CommCliShowCodedText(kChatSystem, TextEncodeId(kTextNoRoom));
     else if (UiScreenshotWrite(path))  // the chat doesn't mention a failure
         CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{kStr1, path}}));
-    if (s_pending->hidesInterface) UiShowInterface(true);
+    if (s_pending->hidesInterface) UiShowInterfaceAndAgents(true);
     FrameCursorShow(true);
     ModelSuppressImpostors(false);
     UiSetDetail(s_pending->detail);

@@ -7,7 +7,7 @@
 #include "Base/rtl/Types.h"
 
 // Shows or hides the interface, and all agents on the map.
-void UiShowInterface(bool isShown);
+void UiShowInterfaceAndAgents(bool isShown);
 
 // The next picture that is drawn becomes a screenshot, unless another one is pending.
 void UiScreenshotBegin(bool keepsInterface);

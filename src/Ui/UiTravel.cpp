@@ -38,16 +38,17 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
 
 UiTravelRequest UiTravelForCharacter(const std::optional<MsCharacterSummary>& summary) {
     if (ParamGetFlag(kParamResetMap)) return {};
-    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone) return UiTravelCheckMap({.map = map});
+    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone)
+        return UiTravelDropUnreachableMap({.map = map});
     if (!summary) return {};
     if (summary->guild != GcId{}) return {.kind = UiTravelRequest::kToHall, .guild = summary->guild};
     if (summary->map >= kConstMaps) return {};
     const UiTravelRequest district = UiChooseDistrict(summary->map);
     const bool isOpen = DistrictRegionsCompatible(GcGetHomeRegion(), district.region);
-    return UiTravelCheckMap(isOpen ? district : UiTravelRequest{.map = summary->map});
+    return UiTravelDropUnreachableMap(isOpen ? district : UiTravelRequest{.map = summary->map});
 }
 
-UiTravelRequest UiTravelCheckMap(UiTravelRequest request) {
+UiTravelRequest UiTravelDropUnreachableMap(UiTravelRequest request) {
     if (request.kind != UiTravelRequest::kToMap) return request;
     const bool hasWay = request.map < kConstMaps && RequestKindFor(request.map) != kRequestKindNone;
     return hasWay ? request : UiTravelRequest{};
@@ -58,7 +59,7 @@ bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObservi
 void UiTravelByLoginServer(const UiTravelRequest& request) {
     if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kRequestKindHall, request.guild);
     if (request.kind == UiTravelRequest::kHome) return MsCliRedirect(kRequestKindHome, 0);
-    const UiTravelRequest checked = UiTravelCheckMap(request);
+    const UiTravelRequest checked = UiTravelDropUnreachableMap(request);
     const uint32_t requestKind = RequestKindFor(checked.map);
     if (requestKind == kRequestKindNone) return MsCliRedirect(kRequestKindHome, 0);
     MsCliRedirect(requestKind, checked.map, checked.region, checked.district, checked.language);

@@ -21,7 +21,7 @@ struct UiTravelRequest {
 
 // The destination of the "Play" button: where the character was last. Map 0 leaves the choice to the servers.
 UiTravelRequest UiTravelForCharacter(const std::optional<MsCharacterSummary>& summary);
-UiTravelRequest UiTravelCheckMap(UiTravelRequest request);  // returns map 0 if the map can't be reached
+UiTravelRequest UiTravelDropUnreachableMap(UiTravelRequest request);  // returns map 0 if the map can't be reached
 
 bool UiTravelNeedsLoginServer();  // false: the game server moves the whole party
 void UiTravelByLoginServer(const UiTravelRequest& request);

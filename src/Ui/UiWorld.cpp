@@ -16,9 +16,9 @@ namespace {
 
 // Draws the map in all four directions behind the loading screen, because whatever is drawn for the first time is slow.
 void DrawUnseen(const GmCamView& view) {
-    constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;  // the angle is 75 degrees
+    constexpr float kFieldOfView = 1.3089969f, kFarPlane = 48000;  // the angle is 75 degrees
     const UiViewScope scope;
-    GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
+    GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kFarPlane);
     ModelSetLodBias(true);  // in full detail
     Vec3 way = view.lookAt - view.eye;
     for (int side = 0; side < 4; ++side) {

@@ -31,7 +31,7 @@ protected:
         for (; now < time; Note()) {
             world.Pass(kStepMs);
             now += kStepMs;
-            context->Update();
+            context->SendUnsent();
         }
         act();
         Note();

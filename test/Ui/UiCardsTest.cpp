@@ -14,7 +14,7 @@ constexpr float kStep = 1.0f / 7;  // the distance between two of the eight plac
 
 UiCardDeck Deck(uint32_t cards) {
     UiCardDeck deck({0.4f, 0.4f, 0, 1, 1, 8});
-    deck.SetAspect(2.5f);
+    deck.SetViewAspect(2.5f);
     deck.SetCount(cards);
     return deck;
 }
@@ -26,7 +26,7 @@ TEST(UiCardDeck, BringsTheChosenCardIntoSight) {
     for (const auto& [card, scroll] : {std::pair(7, -kStep), {1, kStep}, {8, -kStep - kStep}, {4, 0.0f}}) {
         UiCardDeck deck = Deck(9);
         EXPECT_NEAR(deck.Position(0), -kStep / 2, 1e-4f);
-        deck.ScrollTo(card);
+        deck.ScrollIntoView(card);
         Rest(deck);
         EXPECT_NEAR(deck.Position(0), scroll - kStep / 2, 1e-3f) << card;
         EXPECT_TRUE(deck.IsVisible(card));
@@ -72,17 +72,17 @@ TEST(UiPregameCamera, GlidesToTheNextFraming) {
 
 TEST(UiPregameCamera, TurnsAsFarAsTheModeAllows) {
     UiPregameCamera camera;
-    camera.Turn({1, 1});
+    camera.TurnByDrag({1, 1});
     EXPECT_EQ(Yaw(camera), 0) << "the login's camera turns by itself";
     camera.SetMode(UiCameraMode::kFree);
-    camera.Turn({1, 1});
+    camera.TurnByDrag({1, 1});
     EXPECT_NEAR(Yaw(camera), 2.1049f, 1e-3f);
     EXPECT_NEAR(Pitch(camera), -0.2450f, 1e-3f);
-    camera.Turn({1, -2});
+    camera.TurnByDrag({1, -2});
     EXPECT_NEAR(Yaw(camera), -2.0735f, 1e-3f);
     EXPECT_NEAR(Pitch(camera), 0.9425f, 1e-3f);
     for (const auto& [zoom, distance] : {std::pair(-500.0f, 85.0f), {500.0f, 250.0f}}) {
-        camera.Zoom(zoom);
+        camera.ZoomOut(zoom);
         EXPECT_NEAR(Distance(camera), distance, 1e-2f);
     }
 }

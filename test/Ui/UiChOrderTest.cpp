@@ -44,13 +44,13 @@ TEST_F(UiChOrder, GivesEverybodyACardWhateverWasSaved) {
 
 TEST_F(UiChOrder, LeavesTheOthersTheirCards) {
     PrefSetString(kPrefSlotOrder, u"\4\1");
-    UiChUpdateOrder(Characters("BD"), kSlots, {.after = u"A", .card = 2});
+    UiChUpdateOrder(Characters("BD"), kSlots, {.after = u"A", .cardIfNew = 2});
     EXPECT_EQ(Deal("ABD"), "D-AB");
     UiChUpdateOrder(Characters("BDZ"), kSlots, {u"A", u"Z"});
     EXPECT_EQ(Deal("BDZ"), "D-ZB");
     UiChUpdateOrder(Characters("DZ"), kSlots, {.before = u"B"});
     EXPECT_EQ(Deal("DZ"), "D-Z-");
-    UiChUpdateOrder(Characters("DZ"), kSlots, {.after = u"C", .card = 0});
+    UiChUpdateOrder(Characters("DZ"), kSlots, {.after = u"C", .cardIfNew = 0});
     EXPECT_EQ(Deal("CDZ"), "DCZ-");
     EXPECT_EQ(Deal("ZDC", UiChSort::kByName), "CDZ-");
 }

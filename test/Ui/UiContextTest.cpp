@@ -9,11 +9,11 @@ namespace {
 TEST(UiContext, KeepsWhatTheWindowsRememberForTheSameCharacterAlone) {
     const InMap world;  // the windows keep their data in a game's context
     UiContextCreate({});
-    UiContextSetCharacter({1});
+    UiContextSwitchCharacter({1});
     GmContextGet().worldMapZoom = 2;
-    UiContextSetCharacter({1});
+    UiContextSwitchCharacter({1});
     EXPECT_EQ(GmContextGet().worldMapZoom, 2);
-    UiContextSetCharacter({2});
+    UiContextSwitchCharacter({2});
     EXPECT_EQ(GmContextGet().worldMapZoom, 1);
     UiContextDestroy();
 }

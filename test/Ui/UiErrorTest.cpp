@@ -43,8 +43,8 @@ TEST_F(UiErrors, SayWhatHasFailedAndWhy) {
         {{.request = kLogin, .code = 45, .minutes = kHour, .reason = 25}, "(79423 1(81877))"},
 
         {{.request = kStorePayment, .code = 173}, "(40825)"},
-        {{.request = kStoreCheckout, .code = 175, .detail = 1346}, "(81472)", 1751346},
-        {{.request = kStoreValue, .code = 179, .detail = 1050}, "(1272)", 1791050},
+        {{.request = kStoreCheckout, .code = 175, .storeCode = 1346}, "(81472)", 1751346},
+        {{.request = kStoreValue, .code = 179, .storeCode = 1050}, "(1272)", 1791050},
     };
     for (const auto& c : cases) {
         uint32_t code;

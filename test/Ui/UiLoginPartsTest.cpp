@@ -54,18 +54,18 @@ protected:
 };
 
 TEST_F(UiLoginParts, NamesAreCompletedWithTheServiceOfTheCountry) {
-    HFrame box = Make(UiAccountBoxProc);
+    HFrame box = Make(UiAccountNameBoxProc);
     CtlEditSetText(box, u"ana");
     auto nameIn = [&](OsLanguage language) {
         TextSetLanguage(uint32_t(language));
-        return UiAccountBoxGetName(box);
+        return UiAccountNameBoxGet(box);
     };
     EXPECT_EQ(nameIn(OsLanguage::kKorean), u"ana@korea");
     EXPECT_EQ(nameIn(OsLanguage::kEnglish), u"ana");
-    UiAccountBoxSetTerritory(box, UiTerritory::kChina2);
-    EXPECT_EQ(UiAccountBoxGetName(box), u"ana@china2");
+    UiAccountNameBoxSetTerritory(box, UiTerritory::kChina2);
+    EXPECT_EQ(UiAccountNameBoxGet(box), u"ana@china2");
     CtlEditSetText(box, u"ana@example.com");
-    EXPECT_EQ(UiAccountBoxGetName(box), u"ana@example.com");
+    EXPECT_EQ(UiAccountNameBoxGet(box), u"ana@example.com");
 }
 
 TEST_F(UiLoginParts, SecurityCardsAreAnsweredWithKeysOrMouse) {
@@ -109,7 +109,7 @@ TEST_F(UiLoginParts, AccountsToChooseFromAreSortedAndTheOneInPlayIsRefused) {
 }
 
 TEST_F(UiLoginParts, TheInterfaceHidesWhileNobodyPlays) {
-    HFrame button = Make(UiHideButtonProc);
+    HFrame button = Make(UiHideUiWhenIdleProc);
     CtlBtnSetChecked(button, true);
     auto wait = [&](uint32_t seconds) {
         for (uint32_t i = 0; i < seconds * 10; ++i) Step(100);

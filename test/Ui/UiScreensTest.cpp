@@ -36,7 +36,7 @@ protected:
 };
 
 TEST_F(UiScreens, HaveAPlaceForEveryPart) {
-    for (FrameProc proc : {ActCreateProc, ActEditProc}) {
+    for (FrameProc proc : {ActCreateProc, ActChangeProc}) {
         const HFrame screen = FrameCreate(0, kFrFillsParent, 5, proc);
         Live(100);
         EXPECT_EQ(CountUnplaced(screen), 0);
@@ -63,16 +63,16 @@ TEST_F(UiScreens, DialogsHaveRoomForAllTheirParts) {
         FrameProc proc;
         UserWord param;
     } dialogs[] = {{UiChooseAccountProc, UserWord(&accounts)},
-                   {UiSecondDeviceProc, 0},
-                   {UiConciseOfferProc, 0},
+                   {UiConfirmOnOtherDeviceProc, 0},
+                   {UiAskShortSkillTextsProc, 0},
                    {UiMatrixCardProc, UserWord(kCells)},
-                   {UiValidationProc, UserWord(names[0])},
+                   {UiUnconfirmedEmailProc, UserWord(names[0])},
                    {UiChDeleteProc, UserWord(u"Ada Lovelock")},
                    {UiChRenameProc, UserWord(u"Ada Lovelock")},
                    {UiChPaidRenameProc, UserWord(u"Ada Lovelock")}};
     for (const auto& [proc, param] : dialogs) {
         const HFrame dialog = FrameCreate(0, 0, 5, proc, param);
-        if (proc != UiConciseOfferProc) FrameHandlerPush(dialog, UiCtlDlgProc, 0);
+        if (proc != UiAskShortSkillTextsProc) FrameHandlerPush(dialog, UiCtlDlgProc, 0);
         Live(100);
         std::vector<FrRect> parts;
         for (const HFrame child : UiGetChildren(dialog)) {

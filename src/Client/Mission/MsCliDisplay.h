@@ -24,7 +24,7 @@ constexpr uint32_t kMsProgressBars = 32;
 struct MsProgressBar {
     uint32_t index;
     CodedString name, description;  // may be null
-    int32_t kind;                   // decides the bar's arrows (UiProgressSetMarks)
+    int32_t kind;                   // decides the bar's arrows (UiProgressSetArrows)
     float rate;                     // per second
     float value;                    // 0 to 1
     uint32_t fillColor, frameColor;

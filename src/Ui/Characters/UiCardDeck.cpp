@@ -8,10 +8,10 @@
 
 UiCardDeck::UiCardDeck(const CardSelectCreate& shape) : m_shape(shape) {
     EdCheck(shape.slotCount > 2);
-    SetAspect(1);
+    SetViewAspect(1);
 }
 
-void UiCardDeck::SetAspect(float aspect) {
+void UiCardDeck::SetViewAspect(float aspect) {
     // The visible height is at least 1.2 times a card's. Wide controls therefore show more from left to right.
     m_viewWidth = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
     // Half a card wider than the view on each side, so that cards are out of sight at the arc's ends.
@@ -46,7 +46,7 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
     return place;
 }
 
-void UiCardDeck::ScrollTo(int32_t card) {
+void UiCardDeck::ScrollIntoView(int32_t card) {
     constexpr float kLeftmost = 0.1f, kRightmost = 0.9f;  // cards between these are in full view
     const float position = Position(card);
     if (position >= kLeftmost && position <= kRightmost) return;

@@ -17,7 +17,7 @@ struct CardSelectCreate {
 class UiCardDeck {
 public:
     explicit UiCardDeck(const CardSelectCreate& shape);
-    void SetAspect(float aspect);  // the control's width divided by its height
+    void SetViewAspect(float aspect);  // the control's width divided by its height
     void SetCount(uint32_t count) { m_count = count; }
 
     float Position(int32_t card) const;  // 0 is the arc's left end, 1 its right; the card is hidden beyond them
@@ -28,7 +28,7 @@ public:
     Place PlaceAt(float position) const;
     float HalfViewWidth() const { return m_viewWidth / 2; }  // half of the width that is visible at depth 0
 
-    void ScrollTo(int32_t card);
+    void ScrollIntoView(int32_t card);
     // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
     void Advance(float seconds, float pointer);
     float ScrollLimit() const;  // how far the row can scroll each way; 1: the whole arc

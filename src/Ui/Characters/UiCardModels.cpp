@@ -160,11 +160,11 @@ void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
     }
 }
 
-Owned<HGrMaterial> UiCardMaterial(HGrTexture picture) {
+Owned<HGrMaterial> UiCardMakeMaterial(HGrTexture picture) {
     const GrMaterialStage stage = {picture, kGrBlendReplace, kGrStageClampU | kGrStageClampV};
     return Owned(GrMaterialCreate({&stage, 1}, kFlags));
 }
 
 Owned<HGrMaterial> UiCardLoadMaterial(uint32_t file) {
-    return UiCardMaterial(Owned(GrTextureLoad(FileIdToName(file), kGrTextureHasFullDetail)));
+    return UiCardMakeMaterial(Owned(GrTextureLoad(FileIdToName(file), kGrTextureHasFullDetail)));
 }

@@ -12,5 +12,5 @@ Owned<HGrModel> UiCardMakeGlow(Vec2 half);  // a light that runs around the edge
 Owned<HGrModel> UiCardMakeFrame();
 void UiCardPlaceFrame(HGrModel frame, Vec2 half);  // call this while the card's transform is on the world stack
 
-Owned<HGrMaterial> UiCardMaterial(HGrTexture picture);
+Owned<HGrMaterial> UiCardMakeMaterial(HGrTexture picture);
 Owned<HGrMaterial> UiCardLoadMaterial(uint32_t file);

@@ -66,7 +66,7 @@ private:
             case CardSelectRestartIntro: RestartIntro(); break;
             case CardSelectSetSelection:
                 m_selected = CardSelectSetSelection.Read(data);
-                ScrollToChoice();
+                ScrollChoiceIntoView();
                 break;
             case CardSelectSetCardMaterial: {
                 const auto [index, picture] = CardSelectSetCardMaterial.Read(data);
@@ -125,10 +125,10 @@ private:
         const bool isHighlighted = !event.flag;  // see kCardChosen
         if (!isAlive || !isHighlighted) return;
         m_enlarged = m_selected;
-        ScrollToChoice();
+        ScrollChoiceIntoView();
     }
-    void ScrollToChoice() {
-        if (m_selected >= 0) m_deck->ScrollTo(m_selected);
+    void ScrollChoiceIntoView() {
+        if (m_selected >= 0) m_deck->ScrollIntoView(m_selected);
     }
 
     // If no card is selected, the first step leads to the first or the last card.
@@ -170,7 +170,7 @@ private:
 
     void OnArrange(const FrArrange& arrange) override {
         m_size = arrange.Size();
-        m_deck->SetAspect(Aspect());
+        m_deck->SetViewAspect(Aspect());
         for (Card& card : m_cards) LayOut(card);
     }
     void OnTextReady(const FrTextReady& ready) override {
@@ -263,7 +263,7 @@ private:
     }
 
     void OnRender(const FrRender&) override {
-        constexpr float kDepth = 100;
+        constexpr float kFarPlane = 100;
         std::vector<HGrModel> cards, captions;
         for (int32_t i = 0; i < Count(); ++i) {
             const Card& card = At(i);
@@ -272,9 +272,9 @@ private:
             if (i == m_enlarged) cards.push_back(card.glow);
             captions.insert(captions.end(), card.lines.begin(), card.lines.end());
         }
-        const float side = m_deck->HalfViewWidth() / kEyeDistance * kDepth, up = side / Aspect();
+        const float side = m_deck->HalfViewWidth() / kEyeDistance * kFarPlane, up = side / Aspect();
         const UiCameraScope camera;
-        GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
+        GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kFarPlane);
         GrTransTranslate(kGrStackView, {0, 0, kEyeDistance});
         GrDeviceClear(nullptr, kGrClearDepth, 0);
         for (const auto* models : {&cards, &captions}) {

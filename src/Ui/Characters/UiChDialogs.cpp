@@ -54,7 +54,7 @@ protected:
     // The player confirms the action by typing the character's name.
     void AddConfirmation() const {
         constexpr uint32_t kSize = 40;
-        FrameSetFocus(AddBox(kOldName, u"OldName", kSize, kCtlEditCapitalizes | kCtlEditComposes));
+        FrameSetFocus(AddEditBox(kOldName, u"OldName", kSize, kCtlEditCapitalizes | kCtlEditComposes));
     }
     bool IsConfirmed() const {
         std::u16string typed = CtlEditGetText(Get(kOldName));
@@ -116,7 +116,7 @@ protected:
 
     void Validate() override { FrameEnable(Get(kSubmit), HasNewName()); }
     void Submit() override {
-        BeginWaiting(kWait);
+        OpenWaitDialog(kWait);
         GcRenameCharacter(m_name.c_str(), NewName().c_str());
     }
 
@@ -130,7 +130,7 @@ protected:
         GcRenameResult rename;
         if (request != GcPosted::kCharacterRenamed && request != GcPosted::kCharacterPaidRename) return;
         if (!UiReadPosted(posted, request, rename)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         FrameEnable(Frame(), true);
         if (rename.result > kGcCancelled)  // cancelling isn't an error
             UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
@@ -168,8 +168,8 @@ class PaidRename : public Rename {
     // Shows whether a condition is met. `failed` is the text for an unmet condition. The text for a met condition has
     // the next id.
     void Check(Child line, TextId failed, bool isMet) const {
-        UiCheckLineSetText(Get(line), TextEncodeId(isMet ? failed + 1 : failed));
-        UiCheckLineSetPassed(Get(line), isMet);
+        UiRequirementSetText(Get(line), TextEncodeId(isMet ? failed + 1 : failed));
+        UiRequirementSetMet(Get(line), isMet);
     }
 
     void Validate() override {
@@ -185,7 +185,7 @@ class PaidRename : public Rename {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kQuestion || notify.code != kDlgMsgYes) return Rename::OnChildNotify(notify);
-        BeginWaiting(kWait);
+        OpenWaitDialog(kWait);
         GcPaidRenameCharacter(m_name.c_str(), NewName().c_str());
     }
 };

@@ -46,7 +46,7 @@ class ChInfo : public UiWindow {
     }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kPanel = {296984, {128, 128}};
+        constexpr UiPictureFile kPanel = {296984, {128, 128}};
         constexpr uint32_t kLayerPanel = 1;  // just above kFrLayerFace
         constexpr float kRim = 36;           // the upper part of the picture, which lies outside the frame
         if (paint.Wants(kLayerPanel))

@@ -38,7 +38,7 @@ void UiChModel::SetAppearance(AppearanceWord appearance) {
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kSmallest), &m_smallestScale);
     CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kTallest), &m_tallestScale);
     CpsUpdateAppearance(m_body.composite, appearance);
-    if (s_default == this) UseAsDefault();
+    if (s_default == this) MakeDefault();
     PlaySequence(kIdle, hadBody ? uint32_t(kModelPlayAtOnce) : 0);
     SetPlacement(m_position, m_forward);
 }
@@ -49,7 +49,7 @@ void UiChModel::SetPlacement(const Vec3& position, const Vec3& forward) {
     if (m_body.model) ModelSetPosition(m_body.model, position, forward);
 }
 
-void UiChModel::UseAsDefault() {
+void UiChModel::MakeDefault() {
     s_default = this;
     CpsSetDefault(m_body.composite);
 }

@@ -16,7 +16,7 @@ public:
     // Builds the character's body. Call this before the functions that dress or animate it.
     void SetAppearance(AppearanceWord appearance);
     void SetPlacement(const Vec3& position, const Vec3& forward);
-    void UseAsDefault();  // makes functions of Cps.h use this character if their `playerOrNull` is null
+    void MakeDefault();  // makes functions of Cps.h use this character if their `playerOrNull` is null
 
     void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);
@@ -36,13 +36,13 @@ public:
     void Restart() { m_jumpsToRandomTime = true; }
 
     void Update(float seconds);
-    std::span<const HGrModel> Models() const { return m_drawn; }  // as of the last update
+    std::span<const HGrModel> DrawnModels() const { return m_drawn; }  // as of the last update
 
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
     struct Heights {
-        float smallest = 0, tallest = 0;  // the heights of the smallest and the tallest possible body
-        float own = 0;                    // the character's own height; 0: not drawn yet
+        float smallestPossible = 0, tallestPossible = 0;  // the heights of the smallest and the tallest possible body
+        float own = 0;                                    // the character's own height; 0: not drawn yet
     };
     Heights GetHeights() const;
 

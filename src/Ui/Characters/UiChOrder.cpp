@@ -55,7 +55,7 @@ Order Undealt(const std::vector<GcCharacterInfo>& characters) {
 
 }  // namespace
 
-std::vector<GcCharacterInfo> UiChGetCharacters() {
+std::vector<GcCharacterInfo> UiChGetUndeletedCharacters() {
     std::vector<GcCharacterInfo> characters;
     GcCharacterInfo info;
     for (uint32_t i = 0; GcGetCharacterInfo(i, info) && characters.size() < kMostCards; ++i)
@@ -86,7 +86,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
     return cards;
 }
 
-void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change) {
+void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChRosterChange& change) {
     const std::u16string before(change.before), after(change.after);
     // The names from before the change: the saved order has a card for each of them.
     Order order = Undealt(characters);
@@ -94,7 +94,7 @@ void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t sl
     if (!before.empty()) order[before] = kNoCard;
     Load(order, slots);
 
-    const uint32_t card = before.empty() ? change.card : order[before];
+    const uint32_t card = before.empty() ? change.cardIfNew : order[before];
     order.erase(before);
     if (!after.empty()) order.emplace(after, IsTaken(order, card) ? FirstFree(order) : card);
     Save(order);

@@ -116,7 +116,7 @@ private:
     // The cards.
 
     void Deal() {
-        const std::vector<GcCharacterInfo> characters = UiChGetCharacters();
+        const std::vector<GcCharacterInfo> characters = UiChGetUndeletedCharacters();
         m_count = uint32_t(characters.size());
         m_cards = UiChDeal(characters, UiChGetSlotCount(), UiChSort(Chosen(kSort)));
         FrameNotifyParent(Frame(), kUiChSelectCleared);
@@ -133,8 +133,8 @@ private:
 
         const char16_t* wanted = m_name.empty() ? nullptr : m_name.c_str();  // null: the login server's current one
         GcCharacterInfo character;
-        const bool mayStay = Find(wanted, character);
-        Select(mayStay ? character.name.text : u"");
+        const bool isFound = Find(wanted, character);
+        Select(isFound ? character.name.text : u"");
     }
 
     static bool Find(const char16_t* name, GcCharacterInfo& character) {
@@ -158,10 +158,10 @@ private:
     }
     void Show(std::u16string name) {
         GcCharacterInfo character;
-        const bool mayStay = !name.empty() && Find(name.c_str(), character);
-        m_name = mayStay ? std::move(name) : u"";
-        if (mayStay) UiChInfoShow(Get(kInfo), character);
-        const float alpha = mayStay ? 1 : 0;
+        const bool isFound = !name.empty() && Find(name.c_str(), character);
+        m_name = isFound ? std::move(name) : u"";
+        if (isFound) UiChInfoShow(Get(kInfo), character);
+        const float alpha = isFound ? 1 : 0;
         FrameFade(Get(kInfo), 0, 1 - alpha, alpha, kFadeSeconds);
         UpdateButtons();
         FrameNotifyParent(Frame(), kUiChSelectChanged, m_name.data());
@@ -249,12 +249,12 @@ private:
         FrameEnable(Frame(), true);
         if (notify.code == kUiChDialogCancelled) return;
         if (notify.childId != kDeleteDialog) return OnRenamed(FrameData<GcRenameResult>(notify.data));
-        Wait(kWaitForDelete);
+        BeginWait(kWaitForDelete);
         GcDeleteCharacter(m_name.c_str());
     }
 
     void OnRenamed(GcRenameResult& rename) {
-        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
+        UiChUpdateOrder(UiChGetUndeletedCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
         FrameNotifyParent(Frame(), kUiChSelectRenamed, &rename);
         UiChSelectorRename(Get(kSelector), rename);
         Select(rename.newName.text);
@@ -269,7 +269,7 @@ private:
         if (character.pending == kNeedsName) return Open(kRenameDialog, UiChRenameProc);
         if (character.pending) return TellError({GcPosted::kCharacterSelected, character.pending});
         if (GcFindCharacter(nullptr, current) && current.id == character.id) return Enter();
-        Wait(kWaitForPlay);
+        BeginWait(kWaitForPlay);
         FrameBroadcast(kUiPlaying, false);  // clears the chat
         GcSelectCharacter(m_name.c_str());
     }
@@ -281,7 +281,7 @@ private:
     // Answers from the login server. Other screens send the same requests, so this one ignores answers that it isn't
     // waiting for.
 
-    void Wait(Child child) const {
+    void BeginWait(Child child) const {
         FrameEnable(Frame(), false);
         FrameCreate(Frame(), 0, child, DlgNetCancel);
     }
@@ -315,7 +315,7 @@ private:
     }
 
     void OnDeleted(GcDeleteResult& deleted) {
-        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
+        UiChUpdateOrder(UiChGetUndeletedCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
         FrameNotifyParent(Frame(), kUiChSelectDeleted, deleted.name.text);
         m_name.clear();
         Deal();

@@ -78,7 +78,7 @@ class ChSelector : public UiWindow {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
             const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(kUsualHead).position;
-            portrait->Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});
+            portrait->Draw(entry.model->DrawnModels(), entry.background, {head + kEye, head, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {card, portrait->Material()});
             ++portrait;
         }

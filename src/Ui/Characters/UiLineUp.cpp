@@ -82,6 +82,6 @@ void UiChModelList::Update(float seconds, HGrLightZone lights) {
             entry.waiting.reset();
         }
         entry.model->Update(seconds);
-        GrModelSetLightZone(entry.model->Models(), lights);
+        GrModelSetLightZone(entry.model->DrawnModels(), lights);
     }
 }

@@ -10,13 +10,13 @@
 namespace {
 
 class PlayMode : public UiForm {
-    enum Child : int32_t { kTitle = 1, kCards, kWalkBack, kNext };
+    enum Child : int32_t { kTitle = 1, kCards, kBack, kNext };
     enum Card : int32_t { kAdventure = 0, kArena = 1 };  // the numbers are the data of kUiPlayModeChosen
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTitle = 379, kTextAdventure = 380, kTextArena = 382;
         constexpr uint32_t kAdventurePicture = 164471, kArenaPicture = 164473;
-        AddButton(kWalkBack, u"Back", kTextBack, kCtlBtnTakesEscape);
+        AddButton(kBack, u"Back", kTextBack, kCtlBtnTakesEscape);
         AddButton(kNext, u"Next", kTextNext, kCtlBtnTakesEnter);
         UiAddBanner(Frame(), kTitle, u"Title", kTextTitle);
         const HFrame cards = UiCardSelectCreate(Frame(), kCards,
@@ -44,7 +44,7 @@ class PlayMode : public UiForm {
             const auto [isDoubleClick, card] = FrameData<CardEvent>(notify.data);
             if (isDoubleClick) Confirm();
         }
-        if (notify.code != kCtlBtnActivated || (notify.childId != kWalkBack && notify.childId != kNext)) return;
+        if (notify.code != kCtlBtnActivated || (notify.childId != kBack && notify.childId != kNext)) return;
         UiPlaySound(kUiSoundClick);
         if (notify.childId == kNext)
             Confirm();

@@ -22,7 +22,7 @@ std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     const bool canDraw = GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, nullptr, true);
     if (!canDraw) return {};
-    portrait.m_material = UiCardMaterial(portrait.m_target);
+    portrait.m_material = UiCardMakeMaterial(portrait.m_target);
     return portrait;
 }
 
@@ -37,12 +37,12 @@ Owned<HGrModel> UiPortrait::MakeBackground(uint32_t file) {
 }
 
 void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, const View& view) const {
-    constexpr float kDepth = 1000;
-    const float up = std::tan(view.angle / 2) * kDepth, side = up * m_aspect;
+    constexpr float kFarPlane = 1000;
+    const float up = std::tan(view.angle / 2) * kFarPlane, side = up * m_aspect;
     // Submits the queued models here and at the end, because the same models may be drawn with another camera.
     GrDeviceFlush(nullptr);
     const UiCameraScope camera;
-    GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
+    GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kFarPlane);
     GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
     GrModelBindViewList(models);
 

@@ -28,7 +28,7 @@ private:
         m_scene.emplace();
         m_lineUp.Place(m_scene->Stage());
         if (UiPregamePage(page) == UiPregamePage::kLogin)
-            Show(kLogin, UiLoginFrameProc, 0);
+            OpenPage(kLogin, UiLoginFrameProc, 0);
         else
             ShowCharacters();
         FrameSetSortKey(FrameCreate(Frame(), 0, kStatus, DnStatProc, 0, u"DnStat"), 1);
@@ -40,8 +40,8 @@ private:
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
         FrameSetTimer(Frame(), 0, 0);
         // If the player gives up a journey, also ends the attempt to connect.
-        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {.isWanted = false}); });
-        Listen(kUiLeave, [this](const UiLeaveGame& leave) {
+        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeaveGame, {.isWanted = false}); });
+        Listen(kUiLeaveGame, [this](const UiLeaveGame& leave) {
             if (leave.isWanted) LogOut();
         });
     }
@@ -51,7 +51,7 @@ private:
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
         m_lineUp.Clear();
-        m_previousIndices = m_new = nullptr;
+        m_chosen = m_new = nullptr;
         m_scene.reset();
     }
 
@@ -84,7 +84,7 @@ private:
 
     // Only the login takes the focus, because the player types there. On other pages the arrow keys choose a card,
     // which only works while no frame has the focus.
-    void Show(Child child, FrameProc proc, float fadeSeconds) const {
+    void OpenPage(Child child, FrameProc proc, float fadeSeconds) const {
         DestroyChild(child);  // removes an earlier page that is still fading out
         const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
         uint32_t flags = kFrFadeFromStart;
@@ -92,13 +92,13 @@ private:
         FrameFade(page, flags, 0, 1, fadeSeconds);
     }
     // Shows or hides the current page.
-    void ShowPage(bool isShown) const {
+    void ShowCurrentPage(bool isShown) const {
         const HFrame page = Page();
         if (!page) return;
         FrameShow(page, isShown);
         if (isShown && page == Get(kLogin)) FrameSetFocus(page);
     }
-    void SetShown(Child child, bool isShown) const {
+    void ShowAndEnable(Child child, bool isShown) const {
         if (!Get(child)) return;
         FrameShow(Get(child), isShown);
         FrameEnable(Get(child), isShown);
@@ -111,27 +111,27 @@ private:
         }
         FrameBroadcast(kUiCharactersShown);
         m_camera.SetMode(UiCameraMode::kFree);
-        Show(kCharacters, UiChSelectProc, kFadeSeconds);
+        OpenPage(kCharacters, UiChSelectProc, kFadeSeconds);
     }
 
     void OpenPlayMode(uint32_t card) {
         m_newCard = card;
-        SetShown(kCharacters, false);
-        Show(kPlayMode, UiPlayModeProc, kFadeSeconds);
+        ShowAndEnable(kCharacters, false);
+        OpenPage(kPlayMode, UiPlayModeProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
     }
     void BackToCharacters() {
         DestroyChild(kPlayMode);
-        SetShown(kCharacters, true);
+        ShowAndEnable(kCharacters, true);
         m_camera.SetMode(UiCameraMode::kFree);
     }
 
     void LogOut() {
         for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
         m_lineUp.Clear();
-        m_previousIndices = m_new = nullptr;
+        m_chosen = m_new = nullptr;
         UiLogOut();
-        Show(kLogin, UiLoginFrameProc, kFadeSeconds);
+        OpenPage(kLogin, UiLoginFrameProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
         FrameBroadcast(kUiLoginShown);
     }
@@ -159,7 +159,7 @@ private:
                 const auto& rename = FrameData<GcRenameResult>(notify.data);
                 return m_lineUp.Rename(rename.oldName.text, rename.newName.text);
             }
-            case kUiChSelectChanged: m_previousIndices = m_lineUp.Find(name); return;
+            case kUiChSelectChanged: m_chosen = m_lineUp.Find(name); return;
         }
     }
 
@@ -169,7 +169,7 @@ private:
             case UiPregameLogIn: UiLoginFrameLogIn(Get(kLogin), UiPregameLogIn.Read(data)); break;
             case UiPregameShowCharacters: ShowCharacters(); break;
             case UiPregameSetCamera: m_camera.SetMode(UiPregameSetCamera.Read(data)); break;
-            case UiPregameShowPage: ShowPage(UiPregameShowPage.Read(data)); break;
+            case UiPregameShowPage: ShowCurrentPage(UiPregameShowPage.Read(data)); break;
             case UiPregameBeginCreation: BeginCreation(); break;
             case UiPregameEndCreation: EndCreation(); break;
             default: return m_new && OnCreationMessage(code, data, result);
@@ -180,7 +180,7 @@ private:
     // Creating a character.
 
     void BeginCreation() {
-        SetShown(kPlayMode, false);
+        ShowAndEnable(kPlayMode, false);
         m_new = std::make_shared<UiChModel>();
         m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
         m_showsNew = false;
@@ -188,7 +188,7 @@ private:
     void EndCreation() {
         m_new = nullptr;
         m_camera.SetMode(UiCameraMode::kScenery);
-        SetShown(kPlayMode, true);
+        ShowAndEnable(kPlayMode, true);
     }
 
     bool OnCreationMessage(uint32_t code, void* data, void* result) {
@@ -203,12 +203,12 @@ private:
             }
             case UiPregameSetNewLooks:
                 m_new->SetAppearance(UiPregameSetNewLooks.Read(data));
-                m_new->UseAsDefault();  // not before, because the first appearance makes the body
+                m_new->MakeDefault();  // not before, because the first appearance makes the body
                 break;
             case UiPregameGetNewExtent:
                 if (const UiChModel::Heights heights = m_new->GetHeights(); heights.own)
-                    UiPregameGetNewExtent.Answer(result) = {m_camera.ScreenY(heights.smallest),
-                                                            m_camera.ScreenY(heights.tallest)};
+                    UiPregameGetNewExtent.Answer(result) = {m_camera.RestingClipY(heights.smallestPossible),
+                                                            m_camera.RestingClipY(heights.tallestPossible)};
                 break;
             default: return false;
         }
@@ -217,9 +217,9 @@ private:
 
     // Showing the scene, and turning its camera.
 
-    const UiChModel* Shown() const {
+    const UiChModel* VisibleCharacter() const {
         if (m_new) return m_showsNew ? m_new.get() : nullptr;
-        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_previousIndices.get() : nullptr;
+        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_chosen.get() : nullptr;
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -229,13 +229,14 @@ private:
     void OnMouseLook(const FrameMouseMsg& mouse) override {
         constexpr float kDistancePerDrag = 750;
         if (mouse.heldButtons & 1 << kRightButton)
-            m_camera.Turn({mouse.x, mouse.y});
+            m_camera.TurnByDrag({mouse.x, mouse.y});
         else if (mouse.heldButtons & 1 << kMiddleButton)
-            m_camera.Zoom(mouse.y * -kDistancePerDrag);
+            m_camera.ZoomOut(mouse.y * -kDistancePerDrag);
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
         constexpr float kNotch = 120, kDistancePerNotch = 13.75f;
-        m_camera.Zoom(float(mouse.button) * (-kDistancePerNotch / kNotch));  // for the wheel, `button` is its movement
+        m_camera.ZoomOut(float(mouse.button) *
+                         (-kDistancePerNotch / kNotch));  // for the wheel, `button` is its movement
     }
 
     void OnArrange(const FrArrange& arrange) override {
@@ -255,15 +256,17 @@ private:
         m_lineUp.Update(seconds, m_scene->FigureLights());
         if (m_new) {
             m_new->Update(seconds);
-            GrModelSetLightZone(m_new->Models(), m_scene->FigureLights());
+            GrModelSetLightZone(m_new->DrawnModels(), m_scene->FigureLights());
         }
         // The camera adjusts to a new character even before the character is shown.
-        if (const UiChModel* character = m_new ? m_new.get() : Shown())
+        if (const UiChModel* character = m_new ? m_new.get() : VisibleCharacter())
             if (const UiChModel::Heights heights = character->GetHeights(); heights.own) m_camera.SetHeights(heights);
         m_camera.Advance(seconds);
     }
 
-    void OnRender(const FrRender& draw) override { m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds); }
+    void OnRender(const FrRender& draw) override {
+        m_scene->Draw(m_camera.GetView(), m_aspect, VisibleCharacter(), draw.seconds);
+    }
 
     static constexpr int32_t kLeftButton = 0, kMiddleButton = 1, kRightButton = 2;
 
@@ -271,8 +274,8 @@ private:
     UiPregameCamera m_camera;
     float m_aspect = 1;
     UiChModelList m_lineUp;
-    UiChModelRef m_previousIndices;  // the chosen character in m_lineUp
-    UiChModelRef m_new;              // the character that is being created; null: none
+    UiChModelRef m_chosen;  // the chosen character in m_lineUp
+    UiChModelRef m_new;     // the character that is being created; null: none
     bool m_showsNew = false;
     uint32_t m_newCard = 0;
 };

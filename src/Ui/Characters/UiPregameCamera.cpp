@@ -25,7 +25,7 @@ UiPregameCamera::View UiPregameCamera::GetView(float MathSmoothDamp::*value) con
             std::tan(m_fieldOfView.*value / 2) / std::hypot(std::min(m_aspect, 4.0f / 3), 1.0f)};
 }
 
-float UiPregameCamera::ScreenY(float height) const {
+float UiPregameCamera::RestingClipY(float height) const {
     const float above = height - m_aimHeight.target, pitch = m_pitch.target;
     const float depth = m_distance.target - above * std::sin(pitch);
     return above * std::cos(pitch) / depth / GetView(&MathSmoothDamp::target).halfHeightPerDepth;
@@ -69,14 +69,14 @@ void UiPregameCamera::Aim() {
     float height = m_heights.own + kHeadroom;
     float room = 2 * m_distance.target * GetView(&MathSmoothDamp::target).halfHeightPerDepth;
     if (m_mode == UiCameraMode::kBody) {
-        height = m_heights.tallest;
+        height = m_heights.tallestPossible;
         room *= kBodyRoom;
     }
     m_aimOffset.target = 0;
     m_aimHeight.target = std::max(height / 2, height - room / 2);
 }
 
-void UiPregameCamera::Turn(Vec2 drag) {
+void UiPregameCamera::TurnByDrag(Vec2 drag) {
     constexpr float kYawPerDrag = 0.67f * kPi, kPitchPerDrag = kPi / 2;  // for a drag across the whole window
     constexpr float kLowestPitch = -0.078f * kPi, kHighestPitch = 0.3f * kPi;
     if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * kYawPerDrag));
@@ -84,7 +84,7 @@ void UiPregameCamera::Turn(Vec2 drag) {
         Jump(m_pitch, std::clamp(m_pitch.current - drag.y * kPitchPerDrag, kLowestPitch, kHighestPitch));
 }
 
-void UiPregameCamera::Zoom(float distance) {
+void UiPregameCamera::ZoomOut(float distance) {
     if (!CanTiltAndZoom()) return;
     Jump(m_distance, std::clamp(m_distance.current + distance, kNearest, kFarthest));
     Aim();

@@ -20,7 +20,7 @@ public:
     View GetView() const { return GetView(&MathSmoothDamp::current); }
     // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, when the
     // camera has come to rest.
-    float ScreenY(float height) const;
+    float RestingClipY(float height) const;
 
     UiCameraMode Mode() const { return m_mode; }
     void SetMode(UiCameraMode mode);
@@ -28,8 +28,8 @@ public:
     void SetHeights(const UiChModel::Heights& heights);  // the character must have been drawn
 
     // The player turns and zooms the camera with the mouse, as far as the camera's mode allows.
-    void Turn(Vec2 drag);
-    void Zoom(float distance);
+    void TurnByDrag(Vec2 drag);
+    void ZoomOut(float distance);
 
     void Advance(float seconds);
 

@@ -20,7 +20,7 @@ constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 3
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
 // The distance to the far plane, just beyond the sky. A larger distance would also move the near plane away.
-constexpr float kDepth = 35000;
+constexpr float kFarPlane = 35000;
 
 // Makes a direction horizontal, with length 1. A vertical one becomes `ifVertical`.
 Vec3 Horizontal(Vec3 direction, const Vec3& ifVertical) {
@@ -74,13 +74,13 @@ bool UiPregameScene::Update(float seconds) {
 
 bool UiPregameScene::FindStage() {
     std::vector<HGrModel> unseen;
-    Add(kMain, unseen, 0);  // updates the model, which moves its link points to their places
+    UpdateAndAdd(kMain, unseen, 0);  // updates the model, which moves its link points to their places
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], kCpsLinkMiddle);
     if (!points.empty()) m_stage = {points[0].position, Horizontal(points[0].direction, kModelForward)};
     return !points.empty();
 }
 
-void UiPregameScene::Add(Piece piece, std::vector<HGrModel>& models, float seconds) const {
+void UiPregameScene::UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, float seconds) const {
     if (m_pieces[piece] && ModelIsBuilt(m_pieces[piece])) ModelUpdate(m_pieces[piece], &models, seconds);
 }
 
@@ -94,8 +94,8 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
         const ModelLinkPoint head = character.GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}, {}});
         ModelSetPosition(halo, head.position, Horizontal(head.direction, {1, 0, 0}));
     }
-    for (Piece piece : {kFigureGround, kFigureHalo}) Add(piece, models, seconds);
-    models.insert(models.end(), character.Models().begin(), character.Models().end());
+    for (Piece piece : {kFigureGround, kFigureHalo}) UpdateAndAdd(piece, models, seconds);
+    models.insert(models.end(), character.DrawnModels().begin(), character.DrawnModels().end());
 }
 
 void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
@@ -111,24 +111,24 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     GrDeviceFlush(nullptr);  // submits what was drawn before, because the effects change the render target
 
     const UiCameraScope camera;
-    const float up = view.halfHeightPerDepth * kDepth;
-    GrTransFrustum(kGrStackProjection, {-up * aspect, -up, up * aspect, up}, kDepth);
+    const float up = view.halfHeightPerDepth * kFarPlane;
+    GrTransFrustum(kGrStackProjection, {-up * aspect, -up, up * aspect, up}, kFarPlane);
     GrTransLookAt(kGrStackView, eye, target, kModelUp);
     ModelViewChanged(eye, direction);
 
     std::vector<HGrModel> models, overlay, sky;
     const Piece water = HasFineWater() ? kFineWater : kPlainWater;
-    for (Piece piece : {kMain, kShores, kMist, water}) Add(piece, models, seconds);
+    for (Piece piece : {kMain, kShores, kMist, water}) UpdateAndAdd(piece, models, seconds);
     if (character) AddCharacter(*character, models, seconds);
     if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
         if (Assign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
-        Add(kMirror, overlay, seconds);
+        UpdateAndAdd(kMirror, overlay, seconds);
     }
     GrModelBindViewList(models);
     GrModelBindViewList(overlay);
 
     // The sky moves sideways with the camera, so that it never gets closer.
-    Add(kSky, sky, seconds);
+    UpdateAndAdd(kSky, sky, seconds);
     // Draws the sky before the translucent models in front of it.
     for (HGrModel model : sky) GrModelSortByFarEdge(model);
     const Vec3 underEye = {eye.x, eye.y, 0};

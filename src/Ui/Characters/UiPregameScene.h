@@ -18,7 +18,7 @@ public:
 
 private:
     enum Piece { kMain, kFigureHalo, kPlainWater, kFineWater, kMirror, kFigureGround, kSky, kShores, kMist, kPieces };
-    void Add(Piece piece, std::vector<HGrModel>& models, float seconds) const;
+    void UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, float seconds) const;
     void AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
     bool FindStage();
 

@@ -252,7 +252,7 @@ std::vector<HGrModel> Doll::Animate(float seconds) {
 }
 
 void Doll::OnRender(const FrRender& draw) {
-    constexpr float kDepth = 250;
+    constexpr float kFarPlane = 250;
     const std::vector<HGrModel> drawn = Animate(draw.seconds);
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPush(stack);
     GrDevicePushHaze(nullptr);
@@ -264,7 +264,7 @@ void Doll::OnRender(const FrRender& draw) {
         GrDeviceClear(nullptr, kGrClearDepth, 0);
         GrTransLoadIdentity(kGrStackView);
         GrTransLookAt(kGrStackView, m_camera.Eye(), m_camera.Target(), kModelUp);
-        FrameSetFieldOfView(Frame(), m_camera.FieldOfView(), kDepth);
+        FrameSetFieldOfView(Frame(), m_camera.FieldOfView(), kFarPlane);
         GrModelBindViewList(drawn);
         m_lights.Render(drawn, m_camera.Angle());
     }

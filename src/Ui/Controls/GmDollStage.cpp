@@ -56,8 +56,8 @@ struct Framing {
 // A model may have its own point for cameras. The point's radius says how much to show around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
-    const bool isInWorldSpace = !points.empty() && std::isfinite(points[0].position.x);
-    const ModelLinkPoint link = isInWorldSpace ? points[0] : ModelLinkPoint{{}, kModelForward};
+    const bool hasLink = !points.empty() && std::isfinite(points[0].position.x);
+    const ModelLinkPoint link = hasLink ? points[0] : ModelLinkPoint{{}, kModelForward};
     const float scale = ModelGetScale(figure);
     Framing framing = {link.position - Vec3{0, 0, preset.above}, link.direction, preset.fieldOfView};
     // 0.7 of the way from the link point up to the top. A position's z points down, but `top` is a height.
@@ -138,8 +138,8 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
     if (!ModelHasPose(figure)) return;
     const Preset& preset = kPresets[m_preset];
     const Framing whole = FrameFigure(figure, kPresets[kGmDollWhole]), close = FrameFigure(figure, preset);
-    const bool isNewVertex = std::exchange(m_isViewNew, false);
-    if (isNewVertex && preset.looksAlongLink) {
+    const bool isNewView = std::exchange(m_isViewNew, false);
+    if (isNewView && preset.looksAlongLink) {
         m_angle.current = std::fmod(m_angle.current, kTurn);
         const float wanted = std::atan2(-close.direction.y, -close.direction.x);
         // Turns whichever way is shorter.
@@ -222,7 +222,7 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
 }
 
 void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
-    constexpr float kDepth = 48000;
+    constexpr float kFarPlane = 48000;
     constexpr Vec3 kBandMiddle = {0, 110, 0}, kEye = {0, 220.22021f, 0};
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
     m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);  // limited, so that it stays precise
@@ -242,7 +242,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
         GrModelCaptureTransform(m_model, slot++);
     }
 
-    FrameSetFieldOfView(frame, kWideAngle, kDepth);
+    FrameSetFieldOfView(frame, kWideAngle, kFarPlane);
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (Assign(m_slopes, slopes)) {
         GrTransLoadIdentity(kGrStackWorld);

@@ -75,7 +75,7 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
 void UiCharLight::Apply(HGrLight light, float brighter) const {
     const float share = MdlGetMaterialVariant() ? 0.5f : 1;
     GrLightSetColor(light, color, intensity * share * brighter);
-    GrLightSetSecondaryColor(light, secondColor, share);
+    GrLightSetSecondaryColor(light, secondaryColor, share);
 }
 
 void UiCharModelLightsAcquire() {

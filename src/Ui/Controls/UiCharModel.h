@@ -28,7 +28,7 @@ struct UiCharLight {
 
     GrColorBytes color;
     float intensity;
-    GrColorBytes secondColor;
+    GrColorBytes secondaryColor;
     Vec3 direction;    // for a character that faces the viewer along the y axis
     float yaw, pitch;  // the same direction, as angles from the camera's, in radians
 };

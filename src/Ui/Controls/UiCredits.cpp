@@ -50,7 +50,7 @@ class Category : public UiStackWindow {
         Rearrange();
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kAbove[] = {64, 32, 4, 4}, kBelow[] = {16, 8, 4, 4};
         const auto& pairs = m_lines[kPairedNames];
         const bool isLone = pairs.size() == 1 && !Has(kSingleNames);

@@ -56,13 +56,13 @@ uint32_t StoredLanguage(int32_t region, uint32_t language) {
 bool IsSame(const Choice& a, const Choice& b) {
     return std::tie(a.map, a.region, a.language, a.number) == std::tie(b.map, b.region, b.language, b.number);
 }
-std::optional<uint32_t> KnownDistricts(const Choice& choice) {
+std::optional<uint32_t> KnownDistrictCount(const Choice& choice) {
     if (UiDistrictCountsQuery(choice.map, choice.region) == UiMapDistrictCountState::kUnknown) return {};
     return UiDistrictCountsGet(choice.map, choice.region, choice.language);
 }
-uint32_t ListedDistricts(const Choice& choice) {
+uint32_t ListedDistrictCount(const Choice& choice) {
     constexpr uint32_t kMost = 0xFFF;  // the highest number that fits into an Entry
-    return std::clamp(KnownDistricts(choice).value_or(1), 1u, kMost);
+    return std::clamp(KnownDistrictCount(choice).value_or(1), 1u, kMost);
 }
 bool IsDistrictCountFresh(const Choice& choice) {
     return UiDistrictCountsQuery(choice.map, choice.region) == UiMapDistrictCountState::kFresh;
@@ -151,7 +151,7 @@ private:
     // If `addsWanted` is true, lists the wanted district even if its number is higher than the known count.
     void FillNumbers(uint32_t wanted, bool addsWanted = true) {
         const HFrame list = Get(kNumbers);
-        const uint32_t count = ListedDistricts(Selection());
+        const uint32_t count = ListedDistrictCount(Selection());
         CtlDropListClear(list);
         for (uint32_t number = 0; number <= count; ++number) CtlDropListAddItem(list, {NumberText(number), number});
         if (addsWanted && wanted > count) CtlDropListAddItem(list, {NumberText(wanted), wanted});
@@ -240,9 +240,9 @@ private:
 
 // An entry of the short list. The function Code packs an entry into the value of the list's item.
 struct Entry {
-    enum Kind : uint32_t { kOtherError, kAnyAndSelector, kSelector, kNumbered };  // Fill adds no kAnyAndSelector
+    enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };  // Fill adds no kAnyAndSelector
 
-    static Entry Of(const Choice& c) { return {c.number ? kNumbered : kOtherError, c.region, c.language, c.number}; }
+    static Entry Of(const Choice& c) { return {c.number ? kNumbered : kAny, c.region, c.language, c.number}; }
     static Entry Read(uint32_t code) {
         // int8_t restores the sign of kGcAnyRegion.
         return {Kind(code >> 12 & 0xF), int8_t(code >> 24), code >> 16 & 0xFF, code & 0xFFF};
@@ -329,15 +329,15 @@ class Drop : public UiWindow {
     std::optional<Entry> Favourite() const {
         if (m_current.region != kGcAnyRegion) {
             if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
-            return Entry{Entry::kOtherError, kGcAnyRegion, 0};
+            return Entry{Entry::kAny, kGcAnyRegion, 0};
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
         const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalRegion)));
         // That region may be closed by now, or lack the language.
         if (last && last->IsOpen() && language == StoredLanguage(last->id, language))
-            return Entry{Entry::kOtherError, last->id, language};
+            return Entry{Entry::kAny, last->id, language};
         const int32_t home = GcGetHomeRegion();
-        return Entry{Entry::kOtherError, home, StoredLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
+        return Entry{Entry::kAny, home, StoredLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
     }
 
     void Fill() {
@@ -350,13 +350,13 @@ class Drop : public UiWindow {
         };
         CtlDropListClear(m_list);
         const auto [map, region, language, number] = m_current;
-        for (uint32_t n = 0, count = ListedDistricts(m_current); n <= count; ++n)
+        for (uint32_t n = 0, count = ListedDistrictCount(m_current); n <= count; ++n)
             add(Entry::Of({map, region, language, n}));
         add(Entry::Of(m_current));
         if (m_shown.map != kMapNone) add(Entry::Of(m_shown));
         for (uint32_t other : GetRegion(region).languages)
             if (other == uint32_t(OsLanguage::kEnglish) || other == UiLanguageGet(UiLanguageKind::kText))
-                add({Entry::kOtherError, region, other});
+                add({Entry::kAny, region, other});
         if (HasOtherPlaces()) {
             if (const auto favourite = Favourite()) add(*favourite);
             add({Entry::kSelector});
@@ -402,7 +402,8 @@ class Drop : public UiWindow {
             SetBusy(kTravelling, true);
             return FrameBroadcast(kUiTravelToDistrict, choice);
         }
-        if (KnownDistricts(choice) == 0u) choice.number = 0;  // there is no district that the number could stand for
+        if (KnownDistrictCount(choice) == 0u)
+            choice.number = 0;  // there is no district that the number could stand for
         FrameNotifyParent(Frame(), kUiDistrictChosen, &choice);
     }
     bool Travels() const { return FrameGetStyle(Frame(), kUiDistrictTravels); }

@@ -96,8 +96,8 @@ class NameCreator : public UiStackWindow {
             const bool isKept = !(rule.faults & verdict.faults);
             FrameShow(line, applies);
             if (!applies) continue;
-            UiCheckLineSetText(line, Wording(rule, m_kind, m_script, isKept));
-            UiCheckLineSetPassed(line, isKept);
+            UiRequirementSetText(line, Wording(rule, m_kind, m_script, isKept));
+            UiRequirementSetMet(line, isKept);
         }
     }
 
@@ -127,7 +127,7 @@ class NameCreator : public UiStackWindow {
         return false;
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float line = LineHeight();
         auto putAfter = [&](float gap, HFrame frame) {
             if (FrameIsVisible(frame)) stack.Gap(kMarginsTop, gap);

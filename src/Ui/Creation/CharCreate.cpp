@@ -30,7 +30,7 @@ enum Child : int32_t {
     kCancel,
     kCreate,
     kNext,
-    kWalkBack,
+    kBack,
     kWait = 16,
     kRefusal,
     kPlayError,
@@ -45,7 +45,7 @@ class CameraHelp : public CrWindow {
         FrameSetForm(Frame(), u"CharCreate-CameraHelp");
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kMouse = {1080039, {128, 128}};
+        constexpr UiPictureFile kMouse = {1080039, {128, 128}};
         const float middle = paint.height / 2;
         if (paint.Wants(kFrLayerImage))
             UiDrawPicture(Frame(), {-32, middle - 64, 96, middle + 64}, kMouse, kFrLayerImage);
@@ -53,20 +53,20 @@ class CameraHelp : public CrWindow {
 };
 
 constexpr UiPageChild kChildren[] = {
-    {kAppearance, u"Appearance", UiPages(kCrAppearance), CrAppearanceProc},
-    {kHeight, u"BodyScale", UiPages(kCrBody), CrHeightProc},
-    {kCameraHelp, u"CameraHelp", UiPages(kCrName), UiWindowProc<CameraHelp>},
-    {kChapter, u"Chapter", UiPages(kCrChapter), CrChapterProc},
-    {kDoll, u"Doll", UiPageRange(kCrAppearance, kCrName), CrDollProc},
-    {kItemColor, u"ItemColor", UiPages(kCrBody), CrItemColorProc},
-    {.id = kName, .name = u"Name", .pages = UiPages(kCrName), .proc = CrNameProc, .takesFocus = true},
-    {kProfession, u"Profession", UiPages(kCrProfession), CrProfessionProc},
-    {kSex, u"Sex", UiPages(kCrSex), CrSexProc},
+    {kAppearance, u"Appearance", UiPageBits(kCrAppearance), CrAppearanceProc},
+    {kHeight, u"BodyScale", UiPageBits(kCrBody), CrHeightProc},
+    {kCameraHelp, u"CameraHelp", UiPageBits(kCrName), UiWindowProc<CameraHelp>},
+    {kChapter, u"Chapter", UiPageBits(kCrChapter), CrChapterProc},
+    {kDoll, u"Doll", UiPageRangeBits(kCrAppearance, kCrName), CrDollProc},
+    {kItemColor, u"ItemColor", UiPageBits(kCrBody), CrItemColorProc},
+    {.id = kName, .name = u"Name", .pages = UiPageBits(kCrName), .proc = CrNameProc, .takesFocus = true},
+    {kProfession, u"Profession", UiPageBits(kCrProfession), CrProfessionProc},
+    {kSex, u"Sex", UiPageBits(kCrSex), CrSexProc},
     {kSteps, u"State", kUiAllPages, CrStepsProc, kTextNone, 0, 1},
-    {kCancel, u"StateCancel", UiPages(kCrChapter), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
-    {kCreate, u"StateCreate", UiPages(kCrName), nullptr, kTextCreate, kCtlBtnTakesEnter, 2},
-    {kNext, u"StateNext", UiPageRange(kCrChapter, kCrBody), nullptr, kTextNext, kCtlBtnTakesEnter, 2},
-    {kWalkBack, u"StatePrev", UiPageRange(kCrProfession, kCrName), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
+    {kCancel, u"StateCancel", UiPageBits(kCrChapter), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
+    {kCreate, u"StateCreate", UiPageBits(kCrName), nullptr, kTextCreate, kCtlBtnTakesEnter, 2},
+    {kNext, u"StateNext", UiPageRangeBits(kCrChapter, kCrBody), nullptr, kTextNext, kCtlBtnTakesEnter, 2},
+    {kBack, u"StatePrev", UiPageRangeBits(kCrProfession, kCrName), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
 };
 
 class CharCreate : public UiPagedScreen {
@@ -97,7 +97,7 @@ private:
         UiIconOverlayListRelease();
         CpsShutdown();  // clears its cache, which has every look that was tried
     }
-    void OnUpdate(const FrUpdate&) override { m_context->Update(); }
+    void OnUpdate(const FrUpdate&) override { m_context->SendUnsent(); }
 
     void Refresh() {
         constexpr struct {
@@ -135,7 +135,7 @@ private:
             case kCancel:
             case kCreate:
             case kNext:
-            case kWalkBack:
+            case kBack:
                 if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
                 return;
             case kWait:
@@ -156,7 +156,7 @@ private:
         UiPlaySound(kUiSoundClick);
         if (button == kCreate) return Request();
         if (button == kNext) return m_context->SetPage(CrPage(m_context->GetPage() + 1));
-        if (button == kWalkBack) return m_context->SetPage(CrPage(m_context->GetPage() - 1));
+        if (button == kBack) return m_context->SetPage(CrPage(m_context->GetPage() - 1));
         m_isCancelled = true;
         SetEditable(false);
         CtlNotify(Frame(), kCharCreateCancelled);
@@ -186,8 +186,8 @@ private:
         m_context->SetCreated();
         m_made = {{.summarySize = uint32_t(made.summary.size()), .id = made.id, .name = made.name}, made.map};
         std::ranges::copy(made.summary, m_made.character.summary.begin());
-        UiChUpdateOrder(UiChGetCharacters(), UiChGetSlotCount(),
-                        {.after = m_made.character.name.text, .card = UiPregameGetNewCard(m_context->Pregame())});
+        UiChUpdateOrder(UiChGetUndeletedCharacters(), UiChGetSlotCount(),
+                        {.after = m_made.character.name.text, .cardIfNew = UiPregameGetNewCard(m_context->Pregame())});
         PrefSetString(kPrefSecurityCharacterName, made.name);  // logins ask for the name of a character, too
         SetEditable(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);
@@ -199,7 +199,7 @@ private:
     void OnPostedMessage(const FrPosted& posted) override {
         GcSelectResult selected;
         if (!UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (!selected.result)
             CtlNotify(Frame(), kCharCreateDone, UserWord(&m_made));
         else if (selected.result == kGcCancelled)

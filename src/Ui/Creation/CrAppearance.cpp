@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr float kPitch = 73, kCellSize = 68, kPickerWidth = 308, kFadeSeconds = 0.5f;
+constexpr float kCellStep = 73, kCellSize = 68, kPickerWidth = 308, kFadeSeconds = 0.5f;
 constexpr float kAboveCells = 23, kBelowCells = 4;  // a picker's margins
 
 struct PickerKind {
@@ -40,7 +40,7 @@ private:
     }
     void OnAlphaChanged(float alpha) override { GmDollSetAlpha(Frame(), alpha); }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kWell = {1080032, {64, 64}}, kBorder = {1080033, {64, 64}};
+        constexpr UiPictureFile kWell = {1080032, {64, 64}}, kBorder = {1080033, {64, 64}};
         const FrRect outer = UiGrow(paint.Client(), 2.5f);  // the border surrounds the figure
         if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), outer, kWell, kFrLayerFace);
         if (paint.Wants(kFrLayerTop)) UiDrawPicture(Frame(), outer, kBorder, kFrLayerTop);
@@ -48,7 +48,7 @@ private:
 
     void OnTick(const FrUpdate& update) override {
         constexpr float kRaise = 5.1f;  // how far the cell grows on each side
-        const bool isRaised = m_mustBegin || FrameIsMouseOver(Frame());
+        const bool isRaised = m_isChosen || FrameIsMouseOver(Frame());
         if (Assign(m_raise.target, isRaised ? kRaise : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
         if (std::abs(m_raise.current - m_raise.target) < 0.01f) return;
         MathSmoothDampUpdate(m_raise, update.stepTime);
@@ -60,7 +60,7 @@ private:
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SetChosen) m_mustBegin = SetChosen.Read(data);
+        if (code == SetChosen) m_isChosen = SetChosen.Read(data);
         if (code == SetCorner) {
             m_corner = SetCorner.Read(data);
             Place();
@@ -70,7 +70,7 @@ private:
 
     Vec2 m_corner = {};
     MathSmoothDamp m_raise = {.smoothTime = 0.075f};
-    bool m_mustBegin = false;
+    bool m_isChosen = false;
 };
 
 class Picker : public CrWindow {
@@ -84,7 +84,7 @@ private:
     uint32_t Count() const {
         return std::min(CrChoiceCount(m_context->GetAppearanceWord(), Kind().field), kCrMostChoices);
     }
-    uint32_t Chosen() const { return CrChoiceOf(m_context->GetAppearanceWord(), Kind().field); }
+    uint32_t Chosen() const { return CrGetChoiceIndex(m_context->GetAppearanceWord(), Kind().field); }
     HFrame CellAt(uint32_t index) const { return Get(kFirstCell + int32_t(index)); }
 
     void Build() override {
@@ -140,12 +140,12 @@ private:
         if (!FrameIsShown(Frame())) return;  // the timer tries again
         const uint32_t index = m_nextToRenew++;
         const AppearanceWord looks = CrWithChoice(m_context->GetAppearanceWord(), Kind().field, index);
-        const bool isNewVertex = !CellAt(index);
-        if (isNewVertex)
+        const bool isNew = !CellAt(index);
+        if (isNew)
             FrameCreate(Frame(), kGmDollIsOverGlow | kGmDollHasSecondSkeleton, kFirstCell + int32_t(index),
                         UiWindowProc<Cell>);
         GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
-        if (!isNewVertex) return;
+        if (!isNew) return;
         GmDollSetPreset(CellAt(index), {.preset = Kind().framing, .isAtOnce = true});
         GmDollPause(CellAt(index), RandomRange(0, 2));  // keeps the figures from moving in step
         FrameFade(CellAt(index), kFrFadeFromStart, 0, 1, kFadeSeconds);
@@ -154,14 +154,15 @@ private:
 
     void OnMeasure(const FrMeasure& measure) override {
         const uint32_t rows = (Count() + kCrColumns - 1) / kCrColumns;
-        *measure.wanted = {kPickerWidth, kPitch * float(rows) + (kAboveCells + kBelowCells)};
+        *measure.wanted = {kPickerWidth, kCellStep * float(rows) + (kAboveCells + kBelowCells)};
     }
     static Vec2 CornerOf(uint32_t cell, float height) {
-        return {8 + kPitch * float(cell % kCrColumns), height - kAboveCells - kPitch * float(cell / kCrColumns + 1)};
+        return {8 + kCellStep * float(cell % kCrColumns),
+                height - kAboveCells - kCellStep * float(cell / kCrColumns + 1)};
     }
     // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kOutline = {1080041, {64, 64}};
+        constexpr UiPictureFile kOutline = {1080041, {64, 64}};
         if (!paint.Wants(kFrLayerFace)) return;
         for (uint32_t i = 0; i < Count(); ++i) {
             const Vec2 corner = CornerOf(i, paint.height);

@@ -67,12 +67,12 @@ private:
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrDrawElement) return UiWindowProc<HeightSlider>(msg, data, result);
     // Leaves out the base slider, which would draw its own parts.
-    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);
+    return UiWindowIntercepts(CtlInstance<HeightSlider>(msg), msg.code, data, result);
 }
 
 // Draws the ruler behind the slider.
 UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
+    constexpr UiPictureFile kPanel = {1080040}, kRule = {1080034};
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
         constexpr FrInsets kAround = {12, 40, 68, 4};  // the panel is also behind the label, below the ruler
         UiDrawPatch(msg.frame, UiGrow(paint->Client(), kAround), kPanel, kFrLayerFace);
@@ -162,12 +162,12 @@ class ColorPicker : public CrWindow {
     void Refresh() {
         const uint32_t item = m_context->GetSlotItem(Slot());
         const bool isHead = Slot() == kCrHeadSlot,
-                   isOneColor = isHead && item && CanDyeHeadgear(ItCliItemGetProfession(item));
+                   isPlain = isHead && item && CanDyeHeadgear(ItCliItemGetProfession(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
-        FrameShow(Get(kColors), !isOneColor);
-        FrameSetForm(Frame(), isOneColor ? u"CharCreate-ItemColorNoHelmColor"
-                              : isHead   ? u"CharCreate-ItemColorPickHead"
-                                         : u"CharCreate-ItemColorPick");
+        FrameShow(Get(kColors), !isPlain);
+        FrameSetForm(Frame(), isPlain  ? u"CharCreate-ItemColorNoHelmColor"
+                              : isHead ? u"CharCreate-ItemColorPickHead"
+                                       : u"CharCreate-ItemColorPick");
         ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) -
                                               kUiStartDyes.begin()));
     }

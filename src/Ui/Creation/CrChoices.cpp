@@ -182,8 +182,8 @@ class Sex : public CardPage {
             side.model.Update(seconds);
             const auto point = side.model.GetLinkPoint(kCpsLinkHead);
             if (!point) continue;
-            UiCharModelSetLightZone(side.model.Models());
-            side.portrait->Draw(side.model.Models(), side.background,
+            UiCharModelSetLightZone(side.model.DrawnModels());
+            side.portrait->Draw(side.model.DrawnModels(), side.background,
                                 {point->position + kEye, point->position + kTarget, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {sex, side.portrait->Material()});
         }
@@ -204,7 +204,7 @@ class Name : public UiStacksChildren<CrWindow> {
         CtlTextSetColor(Get(kLabel), kUiLabelText);
         FrameCreate(Frame(), kUiStacked, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter));
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kLabel), kUiLeftLine);
         stack.Gap(kMarginsTop, 4);
         stack.Place(Get(kEntry), kUiFullRow);

@@ -42,14 +42,14 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     m_dyes.fill(kUiStartDyes[RandomGetU32() % kUiStartDyes.size()]);
 
     m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
-        if (now.agent == ChCliGetCreatedAgent()) OnProfession(now.primary);
+        if (now.agent == ChCliGetCreatedAgent()) OnProfessionConfirmed(now.primary);
     });
-    m_listener.Listen(kItemExchangedOld, [this](uint32_t item) { OnItem(item, false); });
+    m_listener.Listen(kItemExchangedOld, [this](uint32_t item) { OnItemConfirmed(item, false); });
     for (auto notice : {kItemExchangedNew, kItemExchangedSame, kItemRenewed})
-        m_listener.Listen(notice, [this](uint32_t item) { OnItem(item, true); });
+        m_listener.Listen(notice, [this](uint32_t item) { OnItemConfirmed(item, true); });
 }
 
-void CrContext::Update() {
+void CrContext::SendUnsent() {
     if (!MayAsk()) return;
     if (m_unsentProfession && HasRested(m_professionTime, kProfessionRestMs))
         SendProfession(*m_unsentProfession);
@@ -65,10 +65,10 @@ void CrContext::SetPage(CrPage page) {
     EdCheck(page < kCrPages);
     if (!Assign(m_page, page)) return;
     FrameBroadcast(kCrPageChanged);
-    PlayTheme();
+    PlayProfessionTheme();
 }
 
-void CrContext::PlayTheme() const {
+void CrContext::PlayProfessionTheme() const {
     constexpr int32_t kProfessionMode = 4;
     constexpr uint32_t kThemes[] = {3179545506, 3217044200, 2218011830, 1130549704, 3350808198,
                                     1463000812, 2691222961, 3525988664, 3177866460, 3200533581};
@@ -119,13 +119,13 @@ void CrContext::SendProfession(uint32_t profession) {
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
-void CrContext::OnProfession(uint32_t profession) {
+void CrContext::OnProfessionConfirmed(uint32_t profession) {
     m_awaits = false;
     if (profession && profession < kConstProfessions) {
         m_profession = m_askedProfession = profession;
         FrameBroadcast(kCrProfessionChanged);
         FrameBroadcast(kCrLooksChanged, kAppearanceProfession);
-        PlayTheme();
+        PlayProfessionTheme();
     }
     TellCanCreate();
 }
@@ -164,8 +164,8 @@ void CrContext::SendDye(uint32_t slot) {
 }
 
 // Any notice about an item counts as the server's answer, even if the character doesn't wear that item.
-void CrContext::OnItem(uint32_t item, bool mayStay) {
-    const EquipSlot worn = mayStay && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
+void CrContext::OnItemConfirmed(uint32_t item, bool isThere) {
+    const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
     m_awaits = false;
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
         const bool wasWornHere = m_items[slot] == item, isWornHere = kCrSlots[slot] == worn;

@@ -29,7 +29,7 @@ constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x2
 class CrContext {
 public:
     CrContext(bool isForArena, HFrame pregame);
-    void Update();  // call this once per rendered frame
+    void SendUnsent();  // call this once per rendered frame
 
     HFrame Pregame() const { return m_pregame; }
     bool IsPvp() const { return m_isForArena; }
@@ -68,9 +68,9 @@ private:
     bool MayAsk() const { return !m_isCreated && !m_awaits; }
     void SendProfession(uint32_t profession);
     void SendDye(uint32_t slot);
-    void OnProfession(uint32_t profession);
-    void OnItem(uint32_t item, bool mayStay);
-    void PlayTheme() const;
+    void OnProfessionConfirmed(uint32_t profession);
+    void OnItemConfirmed(uint32_t item, bool isThere);
+    void PlayProfessionTheme() const;
     void TellCanCreate();
 
     HFrame m_pregame;

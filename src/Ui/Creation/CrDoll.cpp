@@ -25,7 +25,7 @@ public:
 
 private:
     static constexpr int32_t kLabel = 0;
-    static constexpr float kFadeSeconds = 0.5f, kIconSize = 24, kGap = 4, kPitch = kIconSize + kGap;
+    static constexpr float kFadeSeconds = 0.5f, kIconSize = 24, kGap = 4, kIconStep = kIconSize + kGap;
     struct Entry {
         EquipSlot slot;
         float x;
@@ -43,7 +43,9 @@ private:
         FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.Size()).x, kIconSize});
     }
 
-    float PlaceOf(size_t index) const { return FrameGetPlacement(Get(kLabel)).size.x + kGap + kPitch * float(index); }
+    float PlaceOf(size_t index) const {
+        return FrameGetPlacement(Get(kLabel)).size.x + kGap + kIconStep * float(index);
+    }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         const EquipSlot slot = Add.Read(data);  // both messages carry a slot
@@ -68,7 +70,7 @@ private:
     void OnPreDraw(float seconds) override {
         for (size_t i = 0; i < m_entries.size(); ++i) {
             Entry& entry = m_entries[i];
-            entry.x += std::clamp(PlaceOf(i) - entry.x, -kPitch * seconds, kPitch * seconds);
+            entry.x += std::clamp(PlaceOf(i) - entry.x, -kIconStep * seconds, kIconStep * seconds);
             FrameSetRect(Get(IconOf(entry.slot)), {entry.x, 0}, {kIconSize, kIconSize});
         }
     }

@@ -59,7 +59,7 @@ AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t
     return CharDataWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
 }
 
-uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field) {
+uint32_t CrGetChoiceIndex(AppearanceWord word, AppearanceField field) {
     for (uint32_t index = 0; index < CrChoiceCount(word, field); ++index)
         if (CrWithChoice(word, field, index) == word) return index;
     return CharDataUnpackField(field, word);

@@ -5,7 +5,7 @@
 
 uint32_t CrChoiceCount(AppearanceWord word, AppearanceField field);  // 0 for fields that no picker shows
 AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t index);
-uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field);  // if no choice fits, the number in `word`
+uint32_t CrGetChoiceIndex(AppearanceWord word, AppearanceField field);  // if no choice fits, the number in `word`
 AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t profession);
 
 // Returns the choice that an arrow key leads to. The choices are shown in rows of four.

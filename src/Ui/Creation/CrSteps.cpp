@@ -43,7 +43,7 @@ private:
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kTick = 1, kDot = 2;
-        constexpr UiPatch kBand = {1080038, {64, 32}};
+        constexpr UiPictureFile kBand = {1080038, {64, 32}};
         if (!paint.Wants(kFrLayerFace)) return;
         if (IsCurrent())
             UiDrawPatch(Frame(), paint.Client(), kBand, kFrLayerFace);

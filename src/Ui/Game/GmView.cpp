@@ -72,7 +72,7 @@ private:
         Tell(&GmTopic::end);
         s_view = 0;
         GmViewSetSize({});
-        FrameBroadcast(kUiLeave, {});  // these defaults only end the connection to the game server
+        FrameBroadcast(kUiLeaveGame, {});  // these defaults only end the connection to the game server
     }
 
     // The steps of one rendered frame, in order. Movements get the smoothed time, clocks and queues the exact one.
@@ -103,7 +103,7 @@ private:
     void OnMouseWheel(const FrameMouseMsg& mouse) override { GmViewOnMouseWheel(mouse); }
     void OnMouseLook(const FrameMouseMsg& mouse) override { GmCamRotate(mouse.heldButtons, {mouse.x, mouse.y}); }
 
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         GmViewForEach(&GmTopic::drops, [&](const GmDropHandler& row) {
             if (row.kind == drag.value) *drag.result = row.accept(drag);
         });

@@ -80,7 +80,7 @@ private:
     }
     void OnPaint(const FrPaint& content) override {
         // A picture of the loading screen stands in for the map.
-        constexpr UiPatch kHarbour = {134761, {512, 256}};
+        constexpr UiPictureFile kHarbour = {134761, {512, 256}};
         if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.drawing, kHarbour, kFrLayerFace);
     }
     void OnArrange(const FrArrange& area) override {

@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Text/Text.h"
 
-class UiStopwatch {
+class UiCountdown {
 public:
     void SetSeconds(int32_t seconds) { m_seconds = float(seconds); }
     int32_t GetSeconds() const { return int32_t(std::floor(m_seconds)); }

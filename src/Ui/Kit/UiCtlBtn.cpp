@@ -21,13 +21,13 @@ struct State {
         : isEnabled(FrameIsEnabled(button)),
           isOver(FrameIsMouseOver(button)),
           isChecked(CtlBtnIsChecked(button)),
-          isImmobile(CtlBtnIsPressed(button)) {}
-    bool IsDown() const { return isChecked || isImmobile; }
-    bool isEnabled, isOver, isChecked, isImmobile;
+          isHeld(CtlBtnIsPressed(button)) {}
+    bool IsDown() const { return isChecked || isHeld; }
+    bool isEnabled, isOver, isChecked, isHeld;
 };
 
 struct Face {
-    UiPatch normal, down, disabled;
+    UiPictureFile normal, down, disabled;
 };
 constexpr Face kFace = {{134705}, {134704}, {134703}}, kDefaultFace = {{134702}, {195338}, {134703}},
                kCompactFace = {{134709}, {134708}, {134707}};
@@ -46,7 +46,7 @@ void DrawFace(const FrameMsg& msg, const FrDrawElement& part) {
 
 uint32_t CheckBoxImage(const State& state) {
     if (!state.isEnabled) return state.isChecked ? 4 : 5;
-    return (state.isChecked ? 2 : 0) + (state.isImmobile ? 1 : 0);
+    return (state.isChecked ? 2 : 0) + (state.isHeld ? 1 : 0);
 }
 
 // The caption moves with the face while the button is down.
@@ -62,10 +62,10 @@ FrInsets RowInsets(HFrame button, float margin) {
 }
 
 void DrawRow(HFrame button, const FrDrawElement& part) {
-    constexpr UiPatch kHeld = {134698}, kHovered = {134696};
+    constexpr UiPictureFile kHeld = {134698}, kHovered = {134696};
     const State state(button);
     if (part.kind == kCtlBtnFace) {
-        if (state.isImmobile)
+        if (state.isHeld)
             UiDrawPatch(button, part.rect, kHeld, part.layer);
         else if (state.isOver)
             UiDrawPatch(button, part.rect, kHovered, part.layer);

@@ -11,9 +11,9 @@ namespace {
 
 enum Layer : uint32_t { kLayerBody = 0, kLayerFrame = 1, kLayerTitle = 3 };  // 2: kUiLayerClose
 constexpr float kTitleHeight = 20, kCloseSide = 16;
-constexpr UiPatch kPlain = {134710, {128, 128}}, kTitleBar = {134731, {128, 32}}, kBody = {134712, {128, 128}},
-                  kSizedBody = {134711, {128, 128}}, kWideBody = {293020, {128, 128}}, kHighBody = {293021, {128, 128}},
-                  kColoredBody = {158484, {128, 128}};
+constexpr UiPictureFile kPlain = {134710, {128, 128}}, kTitleBar = {134731, {128, 32}}, kBody = {134712, {128, 128}},
+                        kSizedBody = {134711, {128, 128}}, kWideBody = {293020, {128, 128}},
+                        kHighBody = {293021, {128, 128}}, kColoredBody = {158484, {128, 128}};
 
 UiImages s_close(134733, {16, 16}, {64, 16}, 3);
 
@@ -80,7 +80,7 @@ private:
         const Vec2 corner = m_hasTitle ? Vec2{r.x1 - 8, r.y1 - 2} : Vec2{r.x1 - 10, r.y1 + 2};
         return {corner.x - kCloseSide, corner.y - kCloseSide, corner.x, corner.y};
     }
-    const UiPatch& BodyPicture() const {
+    const UiPictureFile& BodyPicture() const {
         if (!IsSized()) return kBody;
         if (HasColor()) return kColoredBody;
         return !Has(kUiDlgSizesHeight) ? kWideBody : !Has(kUiDlgSizesWidth) ? kHighBody : kSizedBody;

@@ -36,7 +36,7 @@ void PaintAtTextHeight(HFrame box, FrDrawElement part, GrArgb color) {
 }
 
 bool PaintBox(HFrame box, const FrDrawElement& part) {
-    constexpr UiPatch kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
+    constexpr UiPictureFile kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
     constexpr GrArgb kSelection = 0x60DC96A0;
     switch (part.kind) {
         case kCtlEditBackground: {
@@ -53,8 +53,8 @@ bool PaintBox(HFrame box, const FrDrawElement& part) {
 
 // The pictures of vertical and horizontal scroll bars. The arrows are back, forward, back pressed, and forward pressed.
 UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
-constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
-                  kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};
+constexpr UiPictureFile kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
+                        kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};
 
 bool PaintScrollBar(HFrame bar, uint32_t direction, const FrDrawElement& part) {
     const uint32_t pressed = CtlScrollGetPressedPart(bar);

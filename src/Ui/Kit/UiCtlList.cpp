@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kBackground = 0;  // a value of FrDrawElement::kind
 
 void DrawDropList(HFrame list, const FrDrawElement& part) {
-    constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
+    constexpr UiPictureFile kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
     const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;  // the open list is the only child
     UiDrawPatch(list, part.rect, isOpen ? kOpen : FrameIsEnabled(list) ? kClosed : kDisabled, part.layer);
     const FrRect& r = part.rect;
@@ -56,7 +56,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr UiPatch kBox = {134714};
+    constexpr UiPictureFile kBox = {134714};
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlListProc); break;
         case kFrDrawElement: {

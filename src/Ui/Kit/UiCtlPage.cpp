@@ -8,7 +8,7 @@
 
 namespace {
 
-void DrawFace(const FrameMsg& msg, void* data, const UiPatch& patch) {
+void DrawFace(const FrameMsg& msg, void* data, const UiPictureFile& patch) {
     const auto& paint = FrameData<FrPaint>(data);
     if (paint.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, paint.drawing, patch, kFrLayerFace);
 }
@@ -44,7 +44,7 @@ UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr UiPatch kPanel = {134720};
+    constexpr UiPictureFile kPanel = {134720};
     if (msg.code == kFrQueryInsets) {
         FrameData<FrInsets>(result) = {8, 8, 8, 12};
         return 0;
@@ -54,7 +54,7 @@ UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr UiPatch kCurrent = {134721}, kOther = {134722};
+    constexpr UiPictureFile kCurrent = {134721}, kOther = {134722};
     switch (msg.code) {
         case kFrDrawElement: return 0;  // kFrPaint draws the whole tab
         case kFrPaint: DrawFace(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;

@@ -49,7 +49,7 @@ UiImages s_tipClose(134733, {16, 16}, {64, 16}, 3);
 UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_coloredHintClose(151820, {16, 16}, {32, 16}, 2);
 
 void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
-    constexpr UiPatch kPlain = {143005}, kColored = {284000};
+    constexpr UiPictureFile kPlain = {143005}, kColored = {284000};
     const auto color = GrArgb(*msg.user);
     const bool hasColor = color >> 24;  // alpha 0: none
     const FrRect& r = paint.drawing;
@@ -61,33 +61,33 @@ void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
 }
 
 void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
-    constexpr UiPatch kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
-    const bool isOneColor = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
+    constexpr UiPictureFile kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
+    const bool isPlain = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
     if (paint.Wants(kLayerPanel))
         UiDrawPatch(msg.frame, paint.drawing,
-                    isOneColor                    ? kPlain
+                    isPlain                       ? kPlain
                     : msg.flags & kUiHintIsUrgent ? kUrgent
                                                   : kCalm,
                     kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
         const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
-        const UiImages& images = isOneColor ? s_hintClose : s_coloredHintClose;
+        const UiImages& images = isPlain ? s_hintClose : s_coloredHintClose;
         images.Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive ? 1 : 0, kUiLayerClose);
     }
 }
 
 void DrawBorder(const FrameMsg& msg, const FrPaint& paint) {
-    constexpr UiPatch kAbove = {144524}, kGlow = {156340}, kHover = {134696}, kBright = {134697}, kPlain = {191395},
-                      kUsual = {134698};
+    constexpr UiPictureFile kAbove = {144524}, kGlow = {156340}, kHover = {134696}, kBright = {134697},
+                            kPlain = {191395}, kUsual = {134698};
     const uint32_t flags = msg.flags;
     const uint32_t layer = flags & kUiBorderLiesAbove ? kFrLayerTop : kFrLayerFace;
     if (!paint.Wants(layer)) return;
-    const UiPatch& border = flags & kUiBorderLiesAbove  ? kAbove
-                            : flags & kUiBorderGlows    ? kGlow
-                            : flags & kUiBorderIsHover  ? kHover
-                            : flags & kUiBorderIsBright ? kBright
-                            : flags & kUiBorderIsPlain  ? kPlain
-                                                        : kUsual;
+    const UiPictureFile& border = flags & kUiBorderLiesAbove  ? kAbove
+                                  : flags & kUiBorderGlows    ? kGlow
+                                  : flags & kUiBorderIsHover  ? kHover
+                                  : flags & kUiBorderIsBright ? kBright
+                                  : flags & kUiBorderIsPlain  ? kPlain
+                                                              : kUsual;
     constexpr uint8_t kFaint = 128;
     const FileName name = FileIdToName(border.file);
     const uint32_t op = border.file == kGlow.file ? kGrBlendAddByAlpha : kGrBlendByAlpha;
@@ -123,7 +123,7 @@ UserWord UiCtlImageBorderProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr UiPatch kBand = {164469, {512, 32}};
+    constexpr UiPictureFile kBand = {164469, {512, 32}};
     switch (msg.code) {
         case kFrQueryBase:
             *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered;

@@ -140,7 +140,7 @@ constexpr ClosedText kAccountClosedOtherwise = {0, 1323, 1310};
 constexpr struct {
     uint32_t first, last;
     TextId text;
-} kStoreDetails[] = {
+} kStoreTexts[] = {
     {1001, 1008, 39379}, {1009, 1021, 39388}, {1022, 1022, 38529}, {1023, 1032, 39401}, {1036, 1049, 39411},
     {1051, 1071, 39425}, {1072, 1072, 40463}, {1073, 1078, 39446}, {1079, 1080, 38534}, {1081, 1082, 39452},
     {1083, 1087, 39372}, {1088, 1089, 39454}, {1090, 1090, 39377}, {1091, 1092, 39456}, {1093, 1093, 39378},
@@ -192,9 +192,10 @@ CodedString ServerFullText(int32_t region, const std::u16string& address) {
 }
 
 // Returns null if the store has no text of its own for this code.
-CodedString StoreText(uint32_t detail) {
-    for (const auto& range : kStoreDetails)
-        if (detail >= range.first && detail <= range.last) return TextEncodeId(range.text + detail - range.first);
+CodedString StoreText(uint32_t storeCode) {
+    for (const auto& range : kStoreTexts)
+        if (storeCode >= range.first && storeCode <= range.last)
+            return TextEncodeId(range.text + storeCode - range.first);
     return nullptr;
 }
 
@@ -217,8 +218,8 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     else if (error.code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
         text = TextEncodeId(kTextNoWayBack);
     else if (request == GcPosted::kStoreValue && (error.code == kStoreRefused || error.code == kStoreFailed)) {
-        text = StoreText(error.detail);
-        code = error.detail + error.code * 10000;  // such as 1751001 for 175 and 1001
+        text = StoreText(error.storeCode);
+        code = error.storeCode + error.code * 10000;  // such as 1751001 for 175 and 1001
     } else if (const ErrorText* row = Find(request, error.code))
         text = Encode(*row, error.subject);
     if (!text) text = UiErrorCodeText(code);  // kTextOther for a combined number

@@ -13,7 +13,7 @@ struct UiError {
     int32_t region = -1;            // the region of a server that is full
     uint32_t minutes = 0;           // how long the account stays closed; 0: unknown
     uint32_t reason = 0;            // why the account is closed
-    uint32_t detail = 0;            // the store's own error code
+    uint32_t storeCode = 0;         // the store's own error code
     bool isReturning = false;       // the player was on the way back to an earlier map
 };
 

@@ -34,7 +34,7 @@ constexpr UiEventCode<> kUiCharactersShown{0x10000140}, kUiLoginShown{0x10000141
 constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 
 // Ways out of the game. kUiAskLogOut asks whether to log out, and kUiAskLeave whether to go to the character selection.
-// If the player agrees, kUiLeave follows, which disconnects from the game server.
+// If the player agrees, kUiLeaveGame follows, which disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
 constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: doesn't ask, and resets kUiQueryAskedToLeave
 constexpr UiEventCode<void, bool> kUiQueryAskedToLeave{0x1000017E};  // whether kUiAskLeave has asked the player
@@ -42,8 +42,8 @@ struct UiLeaveGame {
     bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
     bool toCharacters = false;  // to the character selection; false: to the login
 };
-constexpr UiEventCode<UiLeaveGame> kUiLeave{0x1000009A};
-constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // like kUiLeave with isWanted = false; not sent at present
+constexpr UiEventCode<UiLeaveGame> kUiLeaveGame{0x1000009A};
+constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // like kUiLeaveGame with isWanted = false; not sent at present
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
 // Requests to travel. If the player is on a map, the party comes along.

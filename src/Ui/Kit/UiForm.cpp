@@ -30,7 +30,7 @@ HFrame UiForm::AddText(int32_t id, const char16_t* name, CodedString text) const
     return paragraph;
 }
 
-HFrame UiForm::AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style) const {
+HFrame UiForm::AddEditBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style) const {
     HFrame box = FrameCreate(Frame(), m_partStyle | style, id, UiCtlEditFieldProc, 0, name);
     CtlEditSetMaxCount(box, size);
     return box;
@@ -55,26 +55,26 @@ void UiForm::DressLink(HFrame link) {
     CtlTextBtnSetGlyphFlags(link, 0);  // not underlined
 }
 
-void UiForm::BeginWaiting(int32_t id) const {
+void UiForm::OpenWaitDialog(int32_t id) const {
     FrameEnable(Frame(), false);
     DestroyChild(id);  // left from an earlier request, if that is still running
     FrameCreate(Frame(), 0, id, DlgNetCancel);
     FrameSubscribe(Frame(), kFrPosted);
 }
-void UiForm::EndWaiting(int32_t id) const {
+void UiForm::CloseWaitDialog(int32_t id) const {
     FrameUnsubscribe(Frame(), kFrPosted);
     DestroyChild(id);
 }
 
 constexpr float kMargin = 12;  // around the stacked parts
 
-void UiStackForm::Stack(UiStack& stack) const {
+void UiStackForm::StackChildren(UiStack& stack) const {
     UiStack inner = stack;
     inner.Gap(kUiAllSides, kMargin);
     // Adds the margins at the end, so that each part compares its width only with those of the other parts.
-    inner.extent = {};
+    inner.neededSize = {};
     StackParts(inner);
-    stack.extent = inner.extent + Vec2{2 * kMargin, 2 * kMargin};
+    stack.neededSize = inner.neededSize + Vec2{2 * kMargin, 2 * kMargin};
 }
 void UiStackForm::OnMeasure(const FrMeasure& measure) {
     FrMeasure room = measure;
@@ -94,11 +94,11 @@ void UiStackForm::StackEditBox(UiStack& stack, int32_t id, float width) const {
 void UiStackForm::StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const {
     constexpr MarginsSize kButton = {kMarginsMinWidth, 120};
     UiStack row = stack;
-    row.extent = {};
+    row.neededSize = {};
     for (int32_t button : fromRight) {
         row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsSubtractWidth, kButton);
         row.Gap(kMarginsRight, 4);
     }
-    stack.extent.x = std::max(stack.extent.x, row.extent.x);
-    stack.Gap(kMarginsBottom, row.extent.y);
+    stack.neededSize.x = std::max(stack.neededSize.x, row.neededSize.x);
+    stack.Gap(kMarginsBottom, row.neededSize.y);
 }

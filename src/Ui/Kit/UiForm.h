@@ -5,7 +5,7 @@
 //     class Rename : public UiForm {
 //         void OnCreate(UserWord) override {
 //             AddLabel(kNameLabel, u"TxtName", kTextName);
-//             AddBox(kName, u"EditName", kNameSize);
+//             AddEditBox(kName, u"EditName", kNameSize);
 //             FrameSetForm(Frame(), u"Rename");
 //         }
 //     };
@@ -24,15 +24,15 @@ protected:
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
     HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
     HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
-    HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
+    HFrame AddEditBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
     HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a CtlTextBtn
     static void DressLink(HFrame link);
 
     // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
-    // `id`. EndWaiting doesn't enable the window again, because it may show an error first.
-    void BeginWaiting(int32_t id) const;
-    void EndWaiting(int32_t id) const;
+    // `id`. CloseWaitDialog doesn't enable the window again, because it may show an error first.
+    void OpenWaitDialog(int32_t id) const;
+    void CloseWaitDialog(int32_t id) const;
 
 private:
     uint32_t m_partStyle;
@@ -48,7 +48,7 @@ protected:
     float HalfLine() const { return LineHeight() / 2; }
 
 private:
-    void Stack(UiStack& stack) const final;
+    void StackChildren(UiStack& stack) const final;
     void OnMeasure(const FrMeasure& measure) override;
 
     float m_width;

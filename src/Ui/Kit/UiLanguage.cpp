@@ -27,7 +27,7 @@ struct Choice {
     uint32_t current = kNone, preview = kNone;
 };
 Choice s_choices[2];
-UiLanguageCallbacks s_game;
+UiLanguageCallbacks s_callbacks;
 Choice& Get(UiLanguageKind kind) {
     EdCheck(uint32_t(kind) < std::size(s_choices));
     return s_choices[uint32_t(kind)];
@@ -50,7 +50,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
         if (InIsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
         return {};
     }
-    if (s_game.allowsAll()) return {};
+    if (s_callbacks.allowsAll()) return {};
     if (state == UiState::kStore && (language == kTaiwan || language >= kServerLanguageCount))
         return kUiLanguageNotInStore;
     if (InIsInChina(GcGetHomeRegion())) {
@@ -96,10 +96,10 @@ void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
     choice = {.current = language};  // this also ends a preview
     PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
     if (kind == kAudio) {
-        if (language < kServerLanguageCount) s_game.setAudio(language);
+        if (language < kServerLanguageCount) s_callbacks.setAudio(language);
         return;
     }
-    if (language < kServerLanguageCount) s_game.setText(language);
+    if (language < kServerLanguageCount) s_callbacks.setText(language);
     GcAuthSetLanguage(language);
     OsUrlSetLanguage(language);
     ShowTexts(language, 0);
@@ -145,8 +145,8 @@ void UiLanguageEndPreviews() {
     for (UiLanguageKind kind : {kText, kAudio}) UiLanguageEndPreview(kind);
 }
 
-void UiLanguageStart(const UiLanguageCallbacks& game) {
-    s_game = game;
+void UiLanguageStart(const UiLanguageCallbacks& callbacks) {
+    s_callbacks = callbacks;
     UiLanguageSet(FirstAvailable(PrefGetValue(kPrefLanguage), kText), kText);  // may change kPrefLanguage
     const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);
     UiLanguageSet(FirstAvailable(PrefGetValue(isMatched ? kPrefLanguage : kPrefLanguageAudio), kAudio), kAudio);

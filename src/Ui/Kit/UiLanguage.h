@@ -44,7 +44,7 @@ struct UiLanguageCallbacks {  // what the languages need from the connection to 
     void (*setText)(uint32_t language) = [](uint32_t) {};
     void (*setAudio)(uint32_t language) = [](uint32_t) {};
 };
-void UiLanguageStart(const UiLanguageCallbacks& game = {});
+void UiLanguageStart(const UiLanguageCallbacks& callbacks = {});
 void UiLanguageRegisterStringFiles();
 
 TextId UiRegionTextId(int32_t region);  // the region's name; kTextNone: there is no such region

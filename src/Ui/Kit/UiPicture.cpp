@@ -7,18 +7,19 @@
 
 namespace {
 
-HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t op, uint32_t flags, uint32_t layer) {
+HGrModel Draw(HFrame frame, const FrRect& rect, const UiPictureFile& patch, uint32_t op, uint32_t flags,
+              uint32_t layer) {
     const FileName name = FileIdToName(patch.file);
     return FrameContentAddNinePatch(frame, rect, {name, patch.size, op, flags}, layer);
 }
 
 }  // namespace
 
-HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer) {
+HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPictureFile& patch, uint32_t layer) {
     return Draw(frame, rect, patch, kGrBlendByAlpha, 0, layer);
 }
 
-HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer) {
+HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPictureFile& picture, uint32_t layer) {
     const FileName name = FileIdToName(picture.file);
     return FrameContentAddTexture(frame, rect, {name, picture.size}, {0, 0, picture.size.width, picture.size.height},
                                   layer);

@@ -1,6 +1,6 @@
-// Windows whose children are stacked (Margins.h). One function, Stack, both places and measures them:
+// Windows whose children are stacked (Margins.h). One function, StackChildren, both places and measures them:
 //
-//     void Stack(UiStack& stack) const override {
+//     void StackChildren(UiStack& stack) const override {
 //         stack.Place(Get(kTitle), kUiFullRow);
 //         stack.Gap(kMarginsTop, 4);
 //         stack.Place(Get(kList), kMarginsFill);
@@ -27,8 +27,8 @@ constexpr MarginsSize UiFixed(float width, float height) {
     return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
 }
 
-// Runs a window's Stack() in one of three ways: it places the children, measures them in the room that there is, or
-// (Fitting) finds the smallest size that holds them.
+// Runs a window's StackChildren() in one of three ways: it places the children, measures them in the room that there
+// is, or (ForTightMeasuring) finds the smallest size that holds them.
 class UiStack {
 public:
     explicit UiStack(const FrArrange& area)
@@ -36,7 +36,7 @@ public:
     explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
     // Measures a window that is just large enough for its children, at any height. If `width` is 0, the window is as
     // wide as they need.
-    static UiStack Fitting(float width) {
+    static UiStack ForTightMeasuring(float width) {
         constexpr float kEndless = 10000;
         UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
         stack.m_allRoom = stack.rect;
@@ -47,50 +47,51 @@ public:
     // the remaining height only takes the height that it asks for.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
-        if (m_allRoom) return Fit(frame, flags, size);
+        if (m_allRoom) return MeasureTightly(frame, flags, size);
         if (m_isMeasuring && flags & kMarginsFillHeight) {
             flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
             // Columns are side by side, so their heights don't add up.
             const bool isColumn = flags & kMarginsSubtractWidth;
             if (!isColumn) flags |= kMarginsSubtractHeight;
         }
-        const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
+        const FrRect place = MarginsMeasureFrame(frame, flags, rect, neededSize, size);
         if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
         return place;
     }
-    // Leaves a gap at this side. Several sides at once are measured only with Fitting.
+    // Leaves a gap at this side. Several sides at once are measured only with ForTightMeasuring.
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);
         if (m_allRoom) return Need(Used());
         if (side & (kMarginsLeft | kMarginsRight))
-            extent.x += amount;
+            neededSize.x += amount;
         else
-            extent.y += amount;
+            neededSize.y += amount;
     }
 
-    // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks. Doesn't work with Fitting.
+    // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks. Doesn't work with
+    // ForTightMeasuring.
     template <class Function>
     void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
         UiStack row = *this;
-        row.extent = {};
+        row.neededSize = {};
         const float height = row.Place(picture, kUiFromTopLeft, size).Height();
-        const float start = row.extent.x + gap;
+        const float start = row.neededSize.x + gap;
         row.Gap(kMarginsLeft, gap);
-        row.extent = {};
+        row.neededSize = {};
         beside(row);
-        extent.x = std::max(extent.x, start + row.extent.x);
-        Gap(kMarginsTop, std::max(height, row.extent.y));
+        neededSize.x = std::max(neededSize.x, start + row.neededSize.x);
+        Gap(kMarginsTop, std::max(height, row.neededSize.y));
     }
 
     bool IsMeasuring() const { return m_isMeasuring; }
 
-    FrRect rect;       // the room that is left
-    Vec2 extent = {};  // the size that the children need
+    FrRect rect;           // the room that is left
+    Vec2 neededSize = {};  // the size that the children need
 
 private:
     UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
 
-    FrRect Fit(HFrame frame, uint32_t flags, const MarginsSize& size) {
+    FrRect MeasureTightly(HFrame frame, uint32_t flags, const MarginsSize& size) {
         if (flags & kMarginsFillWidth) flags = (flags & ~kMarginsFillWidth) | kMarginsLeft;
         if (flags & kMarginsFillHeight) flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
         const Vec2 used = Used();
@@ -100,10 +101,10 @@ private:
         return place;
     }
     Vec2 Used() const { return {m_allRoom->Width() - rect.Width(), m_allRoom->Height() - rect.Height()}; }
-    void Need(Vec2 size) { extent = {std::max(extent.x, size.x), std::max(extent.y, size.y)}; }
+    void Need(Vec2 size) { neededSize = {std::max(neededSize.x, size.x), std::max(neededSize.y, size.y)}; }
 
     bool m_isMeasuring;
-    std::optional<FrRect> m_allRoom;  // all the room that there was at first; only Fitting sets it
+    std::optional<FrRect> m_allRoom;  // all the room that there was at first; only ForTightMeasuring sets it
 };
 
 enum class UiStackSize { kFills, kFits };  // whether a window fills its room, or fits its children
@@ -112,16 +113,16 @@ template <class Window, UiStackSize kSize = UiStackSize::kFills>
 class UiStacksChildren : public Window {
 protected:
     using Window::Window;
-    virtual void Stack(UiStack& stack) const = 0;
+    virtual void StackChildren(UiStack& stack) const = 0;
 
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        Stack(stack);
+        StackChildren(stack);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        UiStack stack = kSize == UiStackSize::kFits ? UiStack::Fitting(measure.width) : UiStack(measure);
-        Stack(stack);
-        *measure.wanted = stack.extent;
+        UiStack stack = kSize == UiStackSize::kFits ? UiStack::ForTightMeasuring(measure.width) : UiStack(measure);
+        StackChildren(stack);
+        *measure.wanted = stack.neededSize;
     }
 };
 using UiStackWindow = UiStacksChildren<UiWindow>;

@@ -1,6 +1,6 @@
 #include "Ui/Kit/UiWindow.h"
 
-bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result) {
+bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* result) {
     // Where a function gets a bool, `data` is that value itself, not a pointer to it.
     switch (code) {
         case kFrDrawElement: window.OnDrawElement(FrameData<FrDrawElement>(data)); break;
@@ -18,9 +18,9 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrAlphaChanged: window.OnAlphaChanged(FrameData<float>(data)); break;
         case kFrFontChanged: window.OnFontChanged(); break;
         case kFrMoveStart:
-        case kFrMoveEnd: window.OnMoved(code == kFrMoveEnd); break;
+        case kFrMoveEnd: window.OnMoveStartOrEnd(code == kFrMoveEnd); break;
         case kFrSizeStart:
-        case kFrSizeEnd: window.OnSized(code == kFrSizeEnd); break;
+        case kFrSizeEnd: window.OnSizeStartOrEnd(code == kFrSizeEnd); break;
         case kFrEnabledChanged: window.OnEnable(data); break;
         case kFrFocusChanged: window.OnFocus(data); break;
         case kFrQueryInsets: window.OnGetInsets(FrameData<FrInsets>(result)); break;
@@ -34,12 +34,12 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrMouseLook: window.OnMouseLook(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseOverChanged: window.OnHoveredFrameChanged(FrameData<FrChange>(data)); break;
         case kFrPartChanged: window.OnPartChanged(FrameData<FrPartStateChanged>(data)); break;
-        case kFrHitTest: return window.OnHitTest(FrameData<FrHitTest>(data));
-        case kFrHitTestOuter: return window.OnHitTestOuter(FrameData<FrHitTest>(data));
-        case kFrQueryDrop: return window.OnQueryDrop(FrameData<FrameDragMsg>(data));
+        case kFrHitTest: return window.AnswersHitTest(FrameData<FrHitTest>(data));
+        case kFrHitTestOuter: return window.AnswersHitTestOuter(FrameData<FrHitTest>(data));
+        case kFrQueryDrop: return window.AnswersDropQuery(FrameData<FrameDragMsg>(data));
         case kFrDropOver: window.OnDropOver(data); break;
         case kFrDrop: window.OnDrop(FrameData<FrameDragMsg>(data)); break;
-        case kFrDragMove: window.OnDragMove(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragMove: window.OnDragPointerMove(FrameData<FrameDragMsg>(data)); break;
         case kFrDragEnd: window.OnDragEnd(FrameData<FrameDragMsg>(data)); break;
         case kFrChildNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
         case kFrNotify: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;
@@ -71,7 +71,7 @@ std::vector<HFrame> UiGetChildren(HFrame parent) {
     return children;
 }
 
-Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed) {
+Vec2 UiGetMiddleInScreenFractions(HFrame frame, const FrPlaced& placed) {
     Vec2 middle = {placed.x + placed.width / 2, placed.y + placed.height / 2};
     if (const HFrame parent = FrameGetParent(frame)) middle = FrameMapPoint(parent, middle, 0);
     const Vec2 screen = FrameGetPlacement(0).size;

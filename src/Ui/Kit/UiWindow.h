@@ -54,7 +54,7 @@ public:
         Listen(notice, [this, function](Records... records) { (static_cast<Window*>(this)->*function)(records...); });
     }
     template <class Notice>
-    void Forget(Notice notice) {
+    void StopListening(Notice notice) {
         m_listener.Forget(notice);
     }
 
@@ -79,8 +79,8 @@ public:
     virtual void OnActivate(bool /*isActive*/) {}
     virtual void OnAlphaChanged(float /*alpha*/) {}
     virtual void OnFontChanged() {}
-    virtual void OnMoved(bool /*hasEnded*/) {}  // the player begins or ends moving the window
-    virtual void OnSized(bool /*hasEnded*/) {}
+    virtual void OnMoveStartOrEnd(bool /*hasEnded*/) {}  // the player begins or ends moving the window
+    virtual void OnSizeStartOrEnd(bool /*hasEnded*/) {}
     virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
     virtual void OnGetInsets(FrInsets&) {}
@@ -107,20 +107,21 @@ public:
     virtual void OnMouseOver(bool /*isOver*/) {}
     virtual void OnHoveredFrameChanged(const FrChange&) {}
     virtual void OnPartChanged(const FrPartStateChanged&) {}
-    // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the frame's lower procedures aren't asked.
-    virtual bool OnHitTest(const FrHitTest&) { return false; }
-    virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
-    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `*result` of the message
+    // If AnswersHitTest, AnswersHitTestOuter or AnswersDropQuery return true, the frame's lower procedures aren't
+    // asked.
+    virtual bool AnswersHitTest(const FrHitTest&) { return false; }
+    virtual bool AnswersHitTestOuter(const FrHitTest&) { return false; }
+    virtual bool AnswersDropQuery(const FrameDragMsg&) { return false; }  // accepts by setting `*result` of the message
 
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
-    virtual void OnDragMove(const FrameDragMsg&) {}  // a drag that began in this window
+    virtual void OnDragPointerMove(const FrameDragMsg&) {}  // a drag that began in this window
     virtual void OnDragEnd(const FrameDragMsg&) {}
 
 private:
     template <class Window>
     friend UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result);
-    friend bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
+    friend bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* result);
     HFrame m_frame = 0;
     bool m_isAlive = true;
     NoticeListener m_listener;
@@ -128,10 +129,10 @@ private:
 
 std::vector<HFrame> UiGetChildren(HFrame parent);  // all children, in the order of FrameEnumChild
 // For OnLayout: returns the position of the frame's centre, in fractions of the screen from its lower left.
-Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed);
+Vec2 UiGetMiddleInScreenFractions(HFrame frame, const FrPlaced& placed);
 
 // Calls the window's function for a message. Returns true if the frame's lower procedures mustn't get the message.
-bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
+bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* result);
 
 template <class Window>
 UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
@@ -143,7 +144,7 @@ UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
         Window::ReleaseShared();
     } else {
         if (msg.code == kFrCreate) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
-        if (*msg.user && UiWindowDispatch(CtlInstance<Window>(msg), msg.code, data, result)) return 0;
+        if (*msg.user && UiWindowIntercepts(CtlInstance<Window>(msg), msg.code, data, result)) return 0;
         if (msg.code == kFrDetached) CtlInstanceDelete<Window>(msg);
     }
     return FrameDefaultProc(msg, data, result);

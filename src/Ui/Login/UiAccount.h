@@ -6,8 +6,8 @@
 #include "Ui/Login/UiLogin.h"
 
 FrameProcedure ActCreateProc;
-FrameProcedure ActEditProc;
-constexpr uint32_t kActShowsPasswordReset = 0x800;  // a style of ActEditProc: opens on the password reset
+FrameProcedure ActChangeProc;
+constexpr uint32_t kActShowsPasswordReset = 0x800;  // a style of ActChangeProc: opens on the password reset
 constexpr uint32_t kActClosed = 6;                  // sent by both screens to their parent
 
 // The pages of these screens. After every change they notify their parent whether they are complete.

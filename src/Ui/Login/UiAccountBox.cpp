@@ -1,4 +1,4 @@
-// The box for an account's name: UiAccountBoxProc of UiLogin.h.
+// The box for an account's name: UiAccountNameBoxProc of UiLogin.h.
 #include <vector>
 
 #include "Engine/Controls/CtlEdit.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-class AccountBox : public UiWindow {
+class AccountNameBox : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiCtlEditFieldProc;
@@ -47,14 +47,14 @@ private:
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
-            case UiAccountBoxGetName: {
-                std::u16string& name = UiAccountBoxGetName.Answer(result);
+            case UiAccountNameBoxGet: {
+                std::u16string& name = UiAccountNameBoxGet.Answer(result);
                 name = CtlEditGetText(Frame());
                 name += UiAccountNameService(name, m_territory);
                 return true;
             }
-            case UiAccountBoxSetTerritory:
-                m_territory = UiAccountBoxSetTerritory.Read(data);
+            case UiAccountNameBoxSetTerritory:
+                m_territory = UiAccountNameBoxSetTerritory.Read(data);
                 FrameContentClear(Frame());
                 return true;
         }
@@ -76,6 +76,6 @@ private:
 
 }  // namespace
 
-UserWord UiAccountBoxProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<AccountBox>(msg, data, result);
+UserWord UiAccountNameBoxProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AccountNameBox>(msg, data, result);
 }

@@ -33,7 +33,7 @@ protected:
         FrameSetSortKey(FrameCreate(Frame(), 0, kBorder, ActBorderProc, 0, u"Border"), -1);
         for (int32_t i = 0; const Field& field : fields) {
             AddLabel(kFirstLabel + i, field.labelName, field.label);
-            AddBox(i++, field.boxName, field.size, field.style);
+            AddEditBox(i++, field.boxName, field.size, field.style);
         }
     }
     void AddCheck(int32_t box, const char16_t* name, CodedString text) const {
@@ -82,7 +82,7 @@ class EmailPage : public Page {
         const bool checks[] = {isEmail, isEmail && Text(kEmailAgain) == Text(kEmail), isLong,
                                isLong && again == password};
         for (std::u16string* secret : {&password, &again}) CtlEditForget(*secret);
-        for (int32_t i = 0; bool hasPassed : checks) UiCheckLineSetPassed(Get(kFirstCheck + i++), hasPassed);
+        for (int32_t i = 0; bool hasPassed : checks) UiRequirementSetMet(Get(kFirstCheck + i++), hasPassed);
         return std::ranges::all_of(checks, std::identity());
     }
 
@@ -146,7 +146,7 @@ class AddressPage : public Page {
         auto hasCountry = [this] { return CtlDropListGetItemValue(Get(kCountry), SelectedItem()) != 0; };
         const bool isComplete = has(kFirstName) && has(kLastName) && has(kCity) && has(kPostalCode) &&
                                 (has(kLine1) || has(kLine2)) && hasCountry();
-        UiCheckLineSetPassed(Get(kFirstCheck + kFirstName), isComplete);
+        UiRequirementSetMet(Get(kFirstCheck + kFirstName), isComplete);
         return isComplete;
     }
 

@@ -1,4 +1,4 @@
-// The screens for creating and changing an account: ActCreateProc and ActEditProc of UiAccount.h.
+// The screens for creating and changing an account: ActCreateProc and ActChangeProc of UiAccount.h.
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -20,7 +20,7 @@ constexpr int32_t kNoPage = UiInterfaceState::kNone;
 
 class AccountScreen : public UiPagedScreen {
 protected:
-    enum SharedChild : int32_t { kCancel = 70, kWalkBack, kNext, kSubmit, kWait, kError, kMessage };
+    enum SharedChild : int32_t { kCancel = 70, kBack, kNext, kSubmit, kWait, kError, kMessage };
     AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount)
         : UiPagedScreen(children, u"TopBarText"), m_pages(pageCount) {}
 
@@ -45,8 +45,8 @@ protected:
             if (Get(button)) FrameEnable(Get(button), m_pages.GetNext() != kNoPage);
     }
 
-    // Like BeginWaiting, but disables the screen's children, not the screen.
-    void Wait() const {
+    // Like OpenWaitDialog, but disables the screen's children, not the screen.
+    void BeginWait() const {
         EnableChildren(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);
         FrameSubscribe(Frame(), kFrPosted);
@@ -70,7 +70,7 @@ protected:
         if (notify.childId == kCancel) Close();
         if (notify.childId == kNext) GoNext();
         if (notify.childId == kSubmit) Submit();
-        if (notify.childId == kWalkBack) {
+        if (notify.childId == kBack) {
             m_pages.GoBack();
             Show();
         }
@@ -94,7 +94,7 @@ class Welcome : public UiForm {
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kLogo = {134737, {512, 128}};
+        constexpr UiPictureFile kLogo = {134737, {512, 128}};
         constexpr float kWidth = 384, kHeight = 96, kAbove = 59;  // kAbove: the space above the logo
         const float left = (paint.width - kWidth) / 2, top = paint.height - kAbove;
         if (paint.Wants(kFrLayerImage))
@@ -112,19 +112,19 @@ class Create : public AccountScreen {
     static constexpr UiPageChild kChildren[] = {
         {.id = kAddress,
          .name = u"Address",
-         .pages = UiPages(kAddressPage),
+         .pages = UiPageBits(kAddressPage),
          .proc = ActAddressPageProc,
          .takesFocus = true},
-        {.id = kEmail, .name = u"Email", .pages = UiPages(kEmailPage), .proc = ActEmailPageProc, .takesFocus = true},
+        {.id = kEmail, .name = u"Email", .pages = UiPageBits(kEmailPage), .proc = ActEmailPageProc, .takesFocus = true},
         {.id = kWelcome,
          .name = u"Login",
-         .pages = UiPages(kWelcomePage),
+         .pages = UiPageBits(kWelcomePage),
          .proc = UiWindowProc<Welcome>,
          .takesFocus = true},
-        {kCancel, u"BtnCancel", UiPages(kWelcomePage), nullptr, kTextCancel, kCtlBtnTakesEscape},
-        {kWalkBack, u"BtnPrev", UiPages(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
-        {kNext, u"BtnNext", UiPages(kWelcomePage, kAddressPage), nullptr, kTextNext, kCtlBtnTakesEnter},
-        {kSubmit, u"BtnCreate", UiPages(kEmailPage), nullptr, kTextCreate, kCtlBtnTakesEnter},
+        {kCancel, u"BtnCancel", UiPageBits(kWelcomePage), nullptr, kTextCancel, kCtlBtnTakesEscape},
+        {kBack, u"BtnPrev", UiPageBits(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
+        {kNext, u"BtnNext", UiPageBits(kWelcomePage, kAddressPage), nullptr, kTextNext, kCtlBtnTakesEnter},
+        {kSubmit, u"BtnCreate", UiPageBits(kEmailPage), nullptr, kTextCreate, kCtlBtnTakesEnter},
     };
 
 public:
@@ -160,7 +160,7 @@ private:
     void Submit() override {
         UiCredentials credentials = ActEmailPageGet(Get(kEmail));
         m_account = credentials.account;
-        Wait();
+        BeginWait();
         GcCreateAccount(credentials.account.c_str(), credentials.password.c_str());
         CtlEditForget(credentials.password);
     }
@@ -168,7 +168,7 @@ private:
         constexpr TextId kTextCreated = 298;
         GcResult created;
         if (!UiReadPosted(posted, GcPosted::kAccountCreated, created)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (created.result)
             return Fail({.request = GcPosted::kAccountCreated,
                          .code = created.result,
@@ -194,26 +194,26 @@ UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-class Edit : public AccountScreen {
+class Change : public AccountScreen {
     // kWebPage is never shown. As the next page, it enables the buttons: GoNext opens the website.
     enum Page : int32_t { kWebPage, kResetPage, kMenu, kCoinMenu, kLinkedCoinMenu, kPortalMenu, kPages };
     enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote, kBorder };
-    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu);
+    static constexpr uint32_t kMenus = UiPageRangeBits(kMenu, kPortalMenu);
     static constexpr UiPageChild kChildren[] = {
-        {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
+        {kResetNote, u"PasswordReset", UiPageBits(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
         {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
         {kBorder, u"Border", kMenus, ActBorderProc},
-        {kChangeName, u"TypeAccountNameBtn", UiPages(kMenu), nullptr, 137, kCtlBtnIsRadio},
+        {kChangeName, u"TypeAccountNameBtn", UiPageBits(kMenu), nullptr, 137, kCtlBtnIsRadio},
         {kChangePassword, u"TypePasswordBtn", kMenus, nullptr, 140, kCtlBtnIsRadio},
         {kChangeAddress, u"TypeAddressBtn", kMenus, nullptr, 138, kCtlBtnIsRadio},
         {kPortalNote, u"VelmorExplain", kMenus, CtlTextMlProc, 41047, 0, 1},
         {kCancel, u"BtnCancel", kUiAllPages, nullptr, kTextCancel, kCtlBtnTakesEscape},
         {kNext, u"BtnNext", kMenus, nullptr, kTextNext, kCtlBtnTakesEnter},
-        {kSubmit, u"BtnReset", UiPages(kResetPage), nullptr, kTextOk, kCtlBtnTakesEnter},
+        {kSubmit, u"BtnReset", UiPageBits(kResetPage), nullptr, kTextOk, kCtlBtnTakesEnter},
     };
 
 public:
-    Edit() : AccountScreen(kChildren, kPages) {}
+    Change() : AccountScreen(kChildren, kPages) {}
 
 private:
     // Opens the password reset, or the menu for this kind of account.
@@ -256,7 +256,7 @@ private:
     void Submit() override {
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
-        Wait();
+        BeginWait();
         const std::u16string lowerCase = UiAccountNameTest(account, kUiAccountNameIsShort).shown;
         GcResetPassword(lowerCase.c_str());
     }
@@ -265,7 +265,7 @@ private:
         constexpr uint32_t kOnlyOnTheWeb = 84;
         GcPasswordResetResult reset;
         if (!UiReadPosted(posted, GcPosted::kPasswordReset, reset)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (reset.result == 0)
             UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextMailSent, {{kStr1, reset.account.text}}));
         else if (reset.result == kOnlyOnTheWeb) {
@@ -281,4 +281,6 @@ private:
 UserWord ActCreateProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Create>(msg, data, result);
 }
-UserWord ActEditProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Edit>(msg, data, result); }
+UserWord ActChangeProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Change>(msg, data, result);
+}

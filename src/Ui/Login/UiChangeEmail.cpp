@@ -37,11 +37,11 @@ class ChangeEmail : public UiForm {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         AddText(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{kStr1, account}}));
         AddLabel(kAddressLabel, u"TxtEmail1", kTextAddress);
-        AddBox(kAddress, u"EditEmail1", kUiAccountNameSize);
+        AddEditBox(kAddress, u"EditEmail1", kUiAccountNameSize);
         AddLabel(kRepeatedLabel, u"TxtEmail2", kTextRepeated);
-        AddBox(kRepeated, u"EditEmail2", kUiAccountNameSize);
+        AddEditBox(kRepeated, u"EditEmail2", kUiAccountNameSize);
         AddLabel(kPasswordLabel, u"TxtPass", kTextPassword);
-        AddBox(kPassword, u"EditPass", kPasswordSize, kCtlEditIsPassword);
+        AddEditBox(kPassword, u"EditPass", kPasswordSize, kCtlEditIsPassword);
         for (Child label : {kAddressLabel, kRepeatedLabel, kPasswordLabel}) CtlTextSetColor(Get(label), kUiLink);
         AddButton(kSubmit, u"BtnSubmit", kTextSubmit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
@@ -74,7 +74,7 @@ class ChangeEmail : public UiForm {
     void OnPostedMessage(const FrPosted& posted) override {
         GcAccountNameResult result;
         if (!UiReadPosted(posted, GcPosted::kAccountName, result)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (result.result == 0)
             FrameNotifyParent(Frame(), kUiChangeEmailDone, &result);
         else if (result.result == kGcCancelled)
@@ -90,7 +90,7 @@ class ChangeEmail : public UiForm {
             return Refuse(TextEncodeFormat(kTextInvalidAddress, {{kStr1, check.shown.c_str()}}));
         if (check.shown == m_account) return Refuse(TextEncodeId(kTextIsPresent));
         if (address != CtlEditGetText(Get(kRepeated))) return Refuse(TextEncodeId(kTextDiffers));
-        BeginWaiting(kWait);
+        OpenWaitDialog(kWait);
         std::u16string password = CtlEditGetText(Get(kPassword));
         GcChangeAccountName(address.c_str(), password.c_str());
         CtlEditForget(password);

@@ -41,11 +41,11 @@ private:
         const auto& known = *reinterpret_cast<const UiKnownNames*>(param);
         UiIgnoreMouse(Frame());
         AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
-        m_account = FrameCreate(Frame(), 0, kAccount, UiAccountBoxProc, 0, u"EditAccount");
+        m_account = FrameCreate(Frame(), 0, kAccount, UiAccountNameBoxProc, 0, u"EditAccount");
         AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword);
-        m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
+        m_password = AddEditBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
         AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
-        m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
+        m_character = AddEditBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
         // These labels are larger than those of other forms.
         for (Child label : {kAccountLabel, kPasswordLabel, kCharacterLabel}) FrameSetFont(Get(label), kStyleLabel);
         const HFrame help = AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
@@ -80,7 +80,7 @@ private:
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case UiCredentialsGet:
-                UiCredentialsGet.Answer(result) = {UiAccountBoxGetName(m_account), CtlEditGetText(m_password),
+                UiCredentialsGet.Answer(result) = {UiAccountNameBoxGet(m_account), CtlEditGetText(m_password),
                                                    CtlEditGetText(m_character)};
                 return true;
             case UiCredentialsClear: CtlEditSetText(m_account, u""); [[fallthrough]];
@@ -99,7 +99,7 @@ private:
                 FrameSetFocus(CtlEditGetTextLength(m_account) ? m_password : m_account);
                 return true;
             case UiCredentialsSetTerritory:
-                UiAccountBoxSetTerritory(m_account, UiCredentialsSetTerritory.Read(data));
+                UiAccountNameBoxSetTerritory(m_account, UiCredentialsSetTerritory.Read(data));
                 return true;
         }
         return false;

@@ -1,4 +1,4 @@
-// The check box that hides the interface while the player does nothing: UiHideButtonProc of UiLogin.h.
+// The check box that hides the interface while the player does nothing: UiHideUiWhenIdleProc of UiLogin.h.
 #include <optional>
 
 #include "Engine/Controls/CtlBtn.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr TextId kTextHide = 50513;
 constexpr EvtType kInputs[] = {EvtType::kKeyDown, EvtType::kMouseDown, EvtType::kMouseMove, EvtType::kMouseWheel};
 
-class HideButton : public UiWindow {
+class HideUiWhenIdle : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiCtlBtnProc;
@@ -86,20 +86,20 @@ private:
     }
 
     void ShowInterface(bool isShown) {
-        if (!Assign(m_isOutfitSent, isShown)) return;
+        if (!Assign(m_isShown, isShown)) return;
         FrameRenderCacheEnable(isShown);  // false: hides all frames, except the scene's
         FrameCursorShow(isShown);
     }
 
     static constexpr uint32_t kTimer = 1;
-    static inline HideButton* s_current = nullptr;
+    static inline HideUiWhenIdle* s_current = nullptr;
     bool m_isOn = false;
-    bool m_isOutfitSent = true;
-    std::optional<UiStopwatch> m_countdown;
+    bool m_isShown = true;
+    std::optional<UiCountdown> m_countdown;
 };
 
 }  // namespace
 
-UserWord UiHideButtonProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<HideButton>(msg, data, result);
+UserWord UiHideUiWhenIdleProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<HideUiWhenIdle>(msg, data, result);
 }

@@ -46,9 +46,9 @@ constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the account's box if 
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.
-FrameProcedure UiAccountBoxProc;
-constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // the name, including the service
-constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
+FrameProcedure UiAccountNameBoxProc;
+constexpr CtlMessage<std::u16string()> UiAccountNameBoxGet{76};  // the name, including the service
+constexpr CtlMessage<void(UiTerritory)> UiAccountNameBoxSetTerritory{77};
 
 // Logs in to play `character`. Empty: the character that was played last.
 void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");
@@ -87,14 +87,14 @@ FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
 // Asks the player to confirm the login on another device. Counts as cancelled if that is refused or takes too long.
-FrameProcedure UiSecondDeviceProc;
+FrameProcedure UiConfirmOnOtherDeviceProc;
 
 // Says that the account's e-mail address isn't confirmed yet. Creation parameter: const char16_t*, the address.
-FrameProcedure UiValidationProc;
-enum UiValidationNotify : uint32_t {
-    kUiValidationChangeEmail = 6,
-    kUiValidationSkipped = 8,
-    kUiValidationMailSent = 9,
+FrameProcedure UiUnconfirmedEmailProc;
+enum UiUnconfirmedEmailNotify : uint32_t {
+    kUiUnconfirmedEmailChange = 6,
+    kUiUnconfirmedEmailSkipped = 8,
+    kUiUnconfirmedEmailSentAgain = 9,
 };
 
 // Changes the account's e-mail address.
@@ -109,4 +109,4 @@ enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's ve
 FrameProcedure UiMotdProc;
 
 // A check box that hides the interface and the cursor while the player does nothing. A new one destroys the old.
-FrameProcedure UiHideButtonProc;
+FrameProcedure UiHideUiWhenIdleProc;

@@ -113,7 +113,7 @@ class LoginDialog : public UiForm {
             case UiLoginDialogReturn:
                 if (!Get(kWait)) TakeInput();
                 return true;
-            case UiLoginDialogWait: HoldActions(true); return true;
+            case UiLoginDialogWait: SetWaiting(true); return true;
         }
         return false;
     }
@@ -134,7 +134,7 @@ class LoginDialog : public UiForm {
                                   TextEncodeFormat(kTextInvalidAccountName, {{kStr1, name.shown.c_str()}}));
             return;
         }
-        HoldActions(true);
+        SetWaiting(true);
         CtChatEditClear();  // forgets what was typed with the last account
         UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
     }
@@ -144,7 +144,7 @@ class LoginDialog : public UiForm {
         if (result.result)
             LogPrintf(kLogProblem, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isPortalError);
         if (result.result == kGcChooseAccount) {
-            HoldActions(false);
+            SetWaiting(false);
             CtlNotify(Frame(), kUiLoginDialogChooseAccount);
             return;
         }
@@ -156,7 +156,7 @@ class LoginDialog : public UiForm {
             GcLogout();  // clears what the portal's login has left
             return GcLoginFallback();
         }
-        HoldActions(false);
+        SetWaiting(false);
         if (result.result == 0) {
             FrameSetFocus(0);  // otherwise the password would be highlighted while the dialog fades out
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
@@ -182,12 +182,12 @@ class LoginDialog : public UiForm {
         UiCredentialsFocus(m_credentials);
     }
 
-    void HoldActions(bool isWaiting) const {
+    void SetWaiting(bool isWaiting) const {
         CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
         if (isWaiting)
-            BeginWaiting(kWait);
+            OpenWaitDialog(kWait);
         else
-            EndWaiting(kWait);
+            CloseWaitDialog(kWait);
     }
     void UpdateButton() const {  // while the dialog waits, the button stays disabled
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));

@@ -29,9 +29,9 @@ enum Child : int32_t {
     kLogin = 11,
     kMatrixCard = 12,
     kChangeEmail = 13,
-    kValidation = 14,
+    kUnconfirmedEmail = 14,
     kChooseAccount = 15,
-    kSecondDevice = 16,  // nothing opens this one at present
+    kOtherDevice = 16,  // nothing opens this one at present
 
     kEmailChanged = 17,
     kLost = 18,
@@ -45,9 +45,9 @@ constexpr struct {
     {UiLoginDialogProc, u"Login"},
     {UiMatrixCardProc, u"MatrixCard"},
     {UiChangeEmailProc, u"Rename"},
-    {UiValidationProc, u"ValidationError"},
+    {UiUnconfirmedEmailProc, u"ValidationError"},
     {UiChooseAccountProc, u"ChooseAccount"},
-    {UiSecondDeviceProc, u"SecondaryAuth"},
+    {UiConfirmOnOtherDeviceProc, u"SecondaryAuth"},
 };
 constexpr TextId kTextMailSent = 338, kTextEmailChanged = 315, kTextOptions = 1345, kTextRating = 73187;
 
@@ -99,7 +99,7 @@ private:
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
-        const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
+        const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideUiWhenIdleProc, 0, u"HideUi");
         FrameHandlerPush(hide, UiCtlTipProc, 0);
         FrameHandlerPush(hide, UiCtlImageBorderProc, kUiBorderIsBright);
         CtlBtnSetChecked(hide, PrefGetFlag(kPrefAutoHideUi));
@@ -155,9 +155,9 @@ private:
             case kEula:
             case kMatrixCard:
             case kChangeEmail:
-            case kValidation:
+            case kUnconfirmedEmail:
             case kChooseAccount:
-            case kSecondDevice:
+            case kOtherDevice:
                 if (notify.code == kUiLoginStepCancelled)
                     Cancel(notify.childId);
                 else if (notify.code >= kFrFirstOwnNotify)
@@ -173,16 +173,16 @@ private:
         switch (notify.code) {
             case kUiLoginDialogDone:
                 m_result = FrameData<GcLoginResult>(notify.data);
-                DestroyChild(kSecondDevice);
+                DestroyChild(kOtherDevice);
                 if (GcIsUnconfirmed(m_result.accountStatus))
-                    Open(kValidation, UserWord(m_result.account.text));
+                    Open(kUnconfirmedEmail, UserWord(m_result.account.text));
                 else
                     AskForLicence();
                 break;
             case kUiLoginDialogCreateAccount: CtlNotify(Frame(), kUiLoginFrameCreateAccount); break;
             case kUiLoginDialogChooseAccount: {
                 const std::span<const char16_t* const> accounts = GcPortalGameAccounts();
-                DestroyChild(kSecondDevice);
+                DestroyChild(kOtherDevice);
                 Open(kChooseAccount, UserWord(&accounts));
                 break;
             }
@@ -225,10 +225,10 @@ private:
                     TextEncodeFormat(kTextEmailChanged, {{kStr1, change.oldName.text}, {kStr2, change.newName.text}}));
                 return;
             }
-            case kValidation:
-                DestroyChild(kValidation);
-                if (notify.code == kUiValidationChangeEmail) return Open(kChangeEmail);
-                if (notify.code == kUiValidationSkipped) return AskForLicence();
+            case kUnconfirmedEmail:
+                DestroyChild(kUnconfirmedEmail);
+                if (notify.code == kUiUnconfirmedEmailChange) return Open(kChangeEmail);
+                if (notify.code == kUiUnconfirmedEmailSkipped) return AskForLicence();
                 ShowLogin();  // behind the message; the login continues when that is closed
                 UiMessageDialogCreate(Frame(), kMailSent,
                                       TextEncodeFormat(kTextMailSent, {{kStr1, m_result.account.text}}));
@@ -244,7 +244,7 @@ private:
     }
 
     void Cancel(int32_t step) {
-        const bool isLoggedIn = step != kChooseAccount && step != kSecondDevice;
+        const bool isLoggedIn = step != kChooseAccount && step != kOtherDevice;
         DestroyChild(step);
         if (isLoggedIn)
             GcLogout();
@@ -260,7 +260,7 @@ private:
     }
     // Cancels the open step if the player is logged out, because the step can't be completed any more.
     void OnLoggedOut() {
-        for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
+        for (Child step : {kEula, kMatrixCard, kChangeEmail, kUnconfirmedEmail, kMailSent}) {
             if (!Get(step)) continue;
             Cancel(step);
             UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});

@@ -78,12 +78,12 @@ public:
     enum Notify : uint32_t { kDigit = 6, kClear = 7 };
 
 private:
-    static constexpr int32_t kRadix = 10, kClearKey = kRadix, kColumns = 3, kRows = 4;
+    static constexpr int32_t kDigits = 10, kClearKey = kDigits, kColumns = 3, kRows = 4;
     static constexpr float kKey = 32;
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextClear = 61655;
-        for (int32_t digit = 0; digit < kRadix; ++digit)
+        for (int32_t digit = 0; digit < kDigits; ++digit)
             CtlBtnSetBaseText(AddKey(digit), std::u16string(1, char16_t(u'0' + digit)).c_str());
         CtlBtnSetText(AddKey(kClearKey), TextEncodeId(kTextClear));
     }
@@ -97,12 +97,12 @@ private:
     }
 
     void OnArrange(const FrArrange& arrange) override {  // shuffles the digits each time
-        std::array<int32_t, kRadix> places;
+        std::array<int32_t, kDigits> places;
         std::iota(places.begin(), places.end(), 0);
         for (size_t i = places.size(); i > 1; --i)
             std::swap(places[i - 1], places[size_t(RandomRangeInt(0, int32_t(i)))]);
-        for (int32_t digit = 0; digit < kRadix; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
-        Put(kClearKey, kRadix, 2 * kKey + Gap(), arrange.height);  // fills the rest of the last row
+        for (int32_t digit = 0; digit < kDigits; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
+        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);  // fills the rest of the last row
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};
@@ -145,7 +145,7 @@ private:
     void OnCreate(UserWord cells) override {
         FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleList);
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
-        AddBox(kAnswer, u"EditAnswer", kAnswerSize, kCtlEditIsPassword);
+        AddEditBox(kAnswer, u"EditAnswer", kAnswerSize, kCtlEditIsPassword);
         FrameCreate(Frame(), 0, kCard, UiWindowProc<Card>, cells, u"Card");
         FrameCreate(Frame(), 0, kKeypad, UiWindowProc<Keypad>, 0, u"Keypad");
         AddButton(kOk, u"BtnOk", kTextOk, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
@@ -182,7 +182,7 @@ private:
     void OnPostedMessage(const FrPosted& posted) override {
         uint32_t result;
         if (!UiReadPosted(posted, GcPosted::kCodeSubmitted, result)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (result == 0)
             CtlNotify(Frame(), kUiMatrixCardDone);
         else if (result == kGcCancelled)
@@ -194,7 +194,7 @@ private:
     void Submit() const {
         std::u16string answer = CtlEditGetText(Get(kAnswer));
         SetAnswer(u"");
-        BeginWaiting(kWait);
+        OpenWaitDialog(kWait);
         GcSubmitCode(answer.c_str());
         CtlEditForget(answer);
     }

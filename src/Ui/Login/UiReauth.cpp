@@ -55,7 +55,7 @@ private:
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {
-            BeginWaiting(kWait);
+            OpenWaitDialog(kWait);
             UiLogIn(UiCredentialsGet(m_credentials));
         }
     }
@@ -64,7 +64,7 @@ private:
         constexpr uint32_t kFull = 8, kWrongPassword = 11;
         GcLoginResult result;
         if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (result.result == 0) {
             // The login has told the server that the player is online. The player may have chosen another status.
             if (FriendGetStatus() != FriendStatus::kUnknown) FriendSetStatus(FriendGetStatus());

@@ -1,4 +1,4 @@
-// Asks the player to confirm the login on another device: UiSecondDeviceProc of UiLogin.h.
+// Asks the player to confirm the login on another device: UiConfirmOnOtherDeviceProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiEvents.h"
@@ -11,7 +11,7 @@ namespace {
 enum Child : int32_t { kText = 0, kCancel = 1 };
 constexpr TextId kTextConfirm = 88922;
 
-class SecondDevice : public UiStackForm {
+class ConfirmOnOtherDevice : public UiStackForm {
     void OnCreate(UserWord) override {
         AddText(kText, u"TxtConfirm", TextEncodeId(kTextConfirm));
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
@@ -41,6 +41,6 @@ class SecondDevice : public UiStackForm {
 
 }  // namespace
 
-UserWord UiSecondDeviceProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<SecondDevice>(msg, data, result);
+UserWord UiConfirmOnOtherDeviceProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ConfirmOnOtherDevice>(msg, data, result);
 }

@@ -1,4 +1,4 @@
-// Says that the account's e-mail address isn't confirmed yet: UiValidationProc of UiLogin.h.
+// Says that the account's e-mail address isn't confirmed yet: UiUnconfirmedEmailProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -21,7 +21,7 @@ enum Child : int32_t {
 };
 constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextSendAgain = 336, kTextSkip = 337;
 
-class Validation : public UiStackForm {
+class UnconfirmedEmail : public UiStackForm {
     void OnCreate(UserWord address) override {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         AddText(kAddress, u"TxtAddress",
@@ -44,13 +44,13 @@ class Validation : public UiStackForm {
         const bool isLink = notify.code == kCtlTextMlLinkActivated;
         switch (notify.childId) {
             case kChange:
-                if (isLink) CtlNotify(Frame(), kUiValidationChangeEmail);
+                if (isLink) CtlNotify(Frame(), kUiUnconfirmedEmailChange);
                 break;
             case kSendAgain:
                 if (isLink) SendAgain();
                 break;
             case kSkip:
-                if (isLink) CtlNotify(Frame(), kUiValidationSkipped);
+                if (isLink) CtlNotify(Frame(), kUiUnconfirmedEmailSkipped);
                 break;
             case kCancel:
                 if (notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
@@ -67,9 +67,9 @@ class Validation : public UiStackForm {
 
     void OnPostedMessage(const FrPosted& posted) override {
         if (!UiReadPosted(posted, GcPosted::kValidation, m_result)) return;
-        EndWaiting(kWait);
+        CloseWaitDialog(kWait);
         if (m_result == 0)
-            CtlNotify(Frame(), kUiValidationMailSent);
+            CtlNotify(Frame(), kUiUnconfirmedEmailSentAgain);
         else if (m_result == kGcCancelled)
             FrameEnable(Frame(), true);
         else
@@ -84,7 +84,7 @@ class Validation : public UiStackForm {
     }
 
     void SendAgain() const {
-        BeginWaiting(kWait);
+        OpenWaitDialog(kWait);
         GcValidationRequest();
     }
 
@@ -93,6 +93,6 @@ class Validation : public UiStackForm {
 
 }  // namespace
 
-UserWord UiValidationProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<Validation>(msg, data, result);
+UserWord UiUnconfirmedEmailProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<UnconfirmedEmail>(msg, data, result);
 }

@@ -25,7 +25,7 @@ class CheckList : public UiOptionsPage {
         if (IsToggle(notify)) PrefSetWindowOpen(uint32_t(notify.childId), notify.code == kCtlBtnChecked);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (HFrame box : UiGetChildren(Frame())) {
             stack.Place(box, kUiFullRow);
             stack.Gap(kMarginsTop, 4);

@@ -132,7 +132,7 @@ class Audio : public UiOptionsPage {
     }
 
     void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float gap = LineHeight() / 2;
         stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsTop, gap);

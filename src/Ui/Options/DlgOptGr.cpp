@@ -91,7 +91,7 @@ private:
     }
     static bool CanPostProcess() { return GrDeviceGetBackEnd(nullptr) == GrBackEndKind::kDx9; }
     void Show() const {
-        const UiQuality quality = UiQualityGet();
+        const UiQuality quality = UiQualityGetInEffect();
         for (const Choice& choice : kChoices) CtlDropListFindValue(Get(choice.list), quality.*choice.value);
         CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways && CanFilter());
         CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses && CanPostProcess());
@@ -119,19 +119,19 @@ private:
         PrefSetFlag(kPrefNoLod, keepsDetail);
     }
     void Apply() const {
-        const UiQuality before = UiQualityGet();
+        const UiQuality before = UiQualityGetInEffect();
         UiQuality quality = before;
         for (const Choice& choice : kChoices) quality.*choice.value = ValueOf(choice.list);
         if (CanFilter()) quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
         if (CanPostProcess()) quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
         quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
-        SetNoLod(CtlBtnIsChecked(Get(kNoLod)));  // before UiQualitySet, which changes the terrain accordingly
-        UiQualitySet(quality, &before);
+        SetNoLod(CtlBtnIsChecked(Get(kNoLod)));  // before UiQualitySetAndStore, which changes the terrain accordingly
+        UiQualitySetAndStore(quality, &before);
     }
     void Detect() const {
         constexpr int32_t kNeutralGamma = 166;  // the slider's position for a gamma of about 1
         const PrefGraphics detected = PrefDetectGraphics(PrefAdapter::kInUse);
-        const UiQuality before = UiQualityGet();
+        const UiQuality before = UiQualityGetInEffect();
         UiQuality quality = before;
         quality.terrain = uint32_t(detected.terrainQuality);
         quality.reflections = uint32_t(detected.reflections);
@@ -142,8 +142,8 @@ private:
         quality.hasFineCharacters = false;  // quality.shaders stays as it is
         SetGamma(kNeutralGamma);
         SetVerticalSync(true);
-        SetNoLod(false);  // before UiQualitySet, as in Apply
-        UiQualitySet(quality, &before);
+        SetNoLod(false);  // before UiQualitySetAndStore, as in Apply
+        UiQualitySetAndStore(quality, &before);
         Show();
     }
 
@@ -301,7 +301,7 @@ class Graphics : public UiOptionsPage {
         CtlDropListFindValue(Get(kTextSizes), uint32_t(fitsLargeText ? FrameGetTextSize() : -1));
         ShowLevel();
     }
-    void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
+    void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityNearestLevel(UiQualityGetInEffect()))); }
     // Called after every change of the screen, even if the size stays the same.
     void OnArrange(const FrArrange&) override { Show(); }
 
@@ -310,18 +310,18 @@ class Graphics : public UiOptionsPage {
         const Screen& screen = m_screens[selection.screen];
         const bool isFull = screen.mode == kFullScreen;
         if (!Setting(kFullScreen, kLockableBackBuffer))
-            UiDeviceChange(kFullScreen, {{kAntiAliasing, selection.samples}});
-        UiDeviceChange(kWindowed, {{kAntiAliasing, selection.samples}});
+            UiDeviceChangeIfDifferent(kFullScreen, {{kAntiAliasing, selection.samples}});
+        UiDeviceChangeIfDifferent(kWindowed, {{kAntiAliasing, selection.samples}});
         PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
 
         bool isNewMode = GrDeviceGetMode(nullptr) != screen.mode;
         if (isFull) {
-            isNewMode |= UiDeviceChange(
+            isNewMode |= UiDeviceChangeIfDifferent(
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
             UiDeviceUndoTrial();  // a mode on trial hasn't been confirmed
-            UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
+            UiDeviceChangeIfDifferent(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);
         if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;
@@ -378,7 +378,7 @@ class Graphics : public UiOptionsPage {
             Try({.screen = ValueOf(kScreens), .rate = 0, .samples = ValueOf(kSamples)});
         if (is(kRates, kCtlDropListChosen) || is(kSamples, kCtlDropListChosen)) Try(Selected());
         if (is(kLevel, kCtlSliderChanged)) {
-            UiQualitySet(UiQualityOfLevel(uint32_t(FrameValue(notify.data))));
+            UiQualitySetAndStore(UiQualityOfLevel(uint32_t(FrameValue(notify.data))));
             Advanced::Refresh(Get(kAdvanced));
         }
         if (is(kTextSizes, kCtlDropListChosen)) {

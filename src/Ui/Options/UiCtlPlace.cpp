@@ -40,12 +40,12 @@ private:
         Listen(kUiCustomizingEnded, [this] { FrameDestroy(Frame()); });
         Listen(kUiCustomizingShown, [this](bool isShown) { FrameShow(Frame(), isShown); });
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
-            if (change.index == m_window.preference) HoldActions(true);  // the window may not have moved yet
+            if (change.index == m_window.preference) SetWaiting(true);  // the window may not have moved yet
         });
     }
     HFrame GameWindow() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
-    void HoldActions(bool isWaiting) {
+    void SetWaiting(bool isWaiting) {
         if (!Assign(m_isWaiting, isWaiting)) return;
         if (isWaiting)
             FrameSubscribe(Frame(), kFrTick);
@@ -55,9 +55,9 @@ private:
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
         const Vec2 size = GameWindow() ? FrameGetPlacement(GameWindow()).size : Vec2{};
-        const bool mayStay = size.x > 0 || size.y > 0;
-        if (mayStay) Place(Frame(), FrameGetTarget(GameWindow()));
-        HoldActions(!mayStay);
+        const bool hasSize = size.x > 0 || size.y > 0;
+        if (hasSize) Place(Frame(), FrameGetTarget(GameWindow()));
+        SetWaiting(!hasSize);
     }
     void Save() const {
         if (GameWindow())
@@ -83,8 +83,8 @@ private:
         FrameContentClear(Frame());
         MoveWindow({placed.x, placed.y, placed.x + placed.width, placed.y + placed.height});
     }
-    void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
-    void OnMoved(bool hasEnded) override {
+    void OnSizeStartOrEnd(bool hasEnded) override { OnMoveStartOrEnd(hasEnded); }
+    void OnMoveStartOrEnd(bool hasEnded) override {
         if (!hasEnded) return;
         MoveWindow(FrameGetTarget(Frame()));  // where the handle will be after the next layout
         Follow();                             // the window may have taken another size
@@ -125,7 +125,7 @@ private:
         FrameContentClear(Frame());
     }
     void OnFocus(bool) override { FrameContentClear(Frame()); }
-    bool OnHitTestOuter(const FrHitTest& test) override {
+    bool AnswersHitTestOuter(const FrHitTest& test) override {
         const Grip* grip = std::ranges::find_if(
             kGrips, [&](const Grip& g) { return UiIsInside(test, g.Rect(test.width, test.height)); });
         if (grip != std::end(kGrips))

@@ -151,7 +151,7 @@ bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
 void UiDeviceUndoTrial() {
     using enum GrDevSetting;
     if (!s_beforeTrial) return;
-    UiDeviceChange(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},
-                                            {kHeight, s_beforeTrial->size.height},
-                                            {kRefreshRate, s_beforeTrial->refreshRate}});
+    UiDeviceChangeIfDifferent(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},
+                                                       {kHeight, s_beforeTrial->size.height},
+                                                       {kRefreshRate, s_beforeTrial->refreshRate}});
 }

@@ -30,7 +30,8 @@ int32_t s_lastPage = 0;
 
 class Options : public UiWindow {
     enum Child { kVersion, kTabs };
-    // The flags of the records that OnMoved saves. Records with others don't hold a place that the player chose.
+    // The flags of the records that OnMoveStartOrEnd saves. Records with others don't hold a place that the player
+    // chose.
     static constexpr uint32_t kMovedByPlayer = kPrefWindowLeft | kPrefWindowTop;
 
     bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
@@ -89,8 +90,8 @@ class Options : public UiWindow {
         stack.Place(Get(kTabs), kMarginsFill);
     }
 
-    void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
-    void OnMoved(bool hasEnded) override {
+    void OnSizeStartOrEnd(bool hasEnded) override { OnMoveStartOrEnd(hasEnded); }
+    void OnMoveStartOrEnd(bool hasEnded) override {
         if (!hasEnded) return;
         const FrRect place = FrameGetTarget(Frame());               // where the window will be after the next layout
         const float top = FrameGetPlacement(Frame()).parentSize.y;  // the record counts downwards from here

@@ -26,7 +26,7 @@ FrameProcedure UiCtlPlaceProc;
 // The page's form places children with a name. The page itself places the others.
 class UiOptionsPage : public UiStackWindow {
 protected:
-    void Stack(UiStack&) const override {}
+    void StackChildren(UiStack&) const override {}
 
     HFrame AddHeader(int32_t id, TextId text, const char16_t* name = nullptr) const;
     HFrame AddLabel(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;

@@ -13,41 +13,41 @@ using enum GrDevSetting;
 namespace {
 
 // Reads and writes a quality, either where it takes effect or where it is saved.
-struct Place {
+struct Accessor {
     uint32_t (*get)();
     void (*set)(uint32_t value);
 };
 template <MapPref Pref>
-constexpr Place kMap = {[] { return uint32_t(MapGetPref(Pref)); },
-                        [](uint32_t value) { MapSetPref(Pref, int32_t(value)); }};
+constexpr Accessor kMap = {[] { return uint32_t(MapGetPref(Pref)); },
+                           [](uint32_t value) { MapSetPref(Pref, int32_t(value)); }};
 template <GrDevSetting Setting>
-constexpr Place kDevice = {[] { return GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, Setting); },
-                           [](uint32_t value) { UiDeviceSetForBothModes(Setting, value); }};
-constexpr Place kShadows = {AvGetShadowQuality, AvSetShadowQuality};
-constexpr Place kPostProcess = {[] { return uint32_t(PostProcIsInitialized()); },
-                                [](uint32_t value) {
-                                    if (value)
-                                        PostProcInitialize();
-                                    else
-                                        PostProcShutdown();
-                                }};
+constexpr Accessor kDevice = {[] { return GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, Setting); },
+                              [](uint32_t value) { UiDeviceSetForBothModes(Setting, value); }};
+constexpr Accessor kShadows = {AvGetShadowQuality, AvSetShadowQuality};
+constexpr Accessor kPostProcess = {[] { return uint32_t(PostProcIsInitialized()); },
+                                   [](uint32_t value) {
+                                       if (value)
+                                           PostProcInitialize();
+                                       else
+                                           PostProcShutdown();
+                                   }};
 
 template <PrefEnum Preference>
-constexpr Place kEnum = {[] { return uint32_t(PrefGetEnum(Preference)); },
-                         [](uint32_t value) { PrefSetEnum(Preference, int32_t(value)); }};
+constexpr Accessor kEnum = {[] { return uint32_t(PrefGetEnum(Preference)); },
+                            [](uint32_t value) { PrefSetEnum(Preference, int32_t(value)); }};
 template <PrefValue Preference>
-constexpr Place kValue = {[] { return PrefGetValue(Preference); },
-                          [](uint32_t value) { PrefSetValue(Preference, value); }};
+constexpr Accessor kValue = {[] { return PrefGetValue(Preference); },
+                             [](uint32_t value) { PrefSetValue(Preference, value); }};
 template <PrefFlag Preference>
-constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
-                         [](uint32_t value) { PrefSetFlag(Preference, value); }};
+constexpr Accessor kFlag = {[] { return PrefGetFlag(Preference); },
+                            [](uint32_t value) { PrefSetFlag(Preference, value); }};
 
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
     // The range that the options offer. A profile may have a value outside it, which shows as the nearest one.
     uint32_t least, most;
-    Place game, preference;
+    Accessor game, preference;
 };
 constexpr Row kRows[] = {
     {&UiQuality::terrain, {1, 2, 3, 3}, 1, 3, kMap<MapPref::kTerrainDetail>, kEnum<kPrefTerrainQuality>},
@@ -65,7 +65,7 @@ static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each qu
 }  // namespace
 
 // Reads all settings before it changes any, because reading a setting applies all earlier changes.
-bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
+bool UiDeviceChangeIfDifferent(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
     std::vector<UiDeviceSetting> changes;
     for (const UiDeviceSetting& wanted : settings)
         if (GrDeviceGetModeSetting(nullptr, mode, wanted.setting) != wanted.value) changes.push_back(wanted);
@@ -74,20 +74,21 @@ bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> setti
 }
 
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
-    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) UiDeviceChange(mode, {{setting, value}});
+    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
+        UiDeviceChangeIfDifferent(mode, {{setting, value}});
 }
 
 void UiQualityApplyPreferences() {
     for (const Row& row : kRows) row.game.set(row.preference.get());
 }
 
-UiQuality UiQualityGet() {
+UiQuality UiQualityGetInEffect() {
     UiQuality quality;
     for (const Row& row : kRows) quality.*row.quality = std::clamp(row.game.get(), row.least, row.most);
     return quality;
 }
 
-void UiQualitySet(const UiQuality& quality, const UiQuality* before) {
+void UiQualitySetAndStore(const UiQuality& quality, const UiQuality* before) {
     for (const Row& row : kRows) {
         const uint32_t value = quality.*row.quality;
         if (before && value == before->*row.quality) continue;
@@ -115,7 +116,7 @@ UiQuality UiQualityOfLevel(uint32_t level) {
 }
 
 // Finds the level in kRows by the few qualities that tell the levels apart.
-uint32_t UiQualityLevelOf(const UiQuality& quality) {
+uint32_t UiQualityNearestLevel(const UiQuality& quality) {
     if (quality.reflections == 3 && quality.shadows == 3) return 3;
     return quality.postProcesses ? 2 : quality.terrain - 1;  // the levels 0, 1 and 2 have the terrain 1, 2 and 3
 }

@@ -17,10 +17,10 @@ struct UiQuality {
     bool operator==(const UiQuality&) const = default;
 };
 void UiQualityApplyPreferences();  // applies the preferences
-UiQuality UiQualityGet();
+UiQuality UiQualityGetInEffect();
 // Applies the settings and stores them as preferences. If `before` is given, only changes those that differ from it.
 // The others keep their current values, even if the options don't offer these.
-void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
+void UiQualitySetAndStore(const UiQuality& quality, const UiQuality* before = nullptr);
 
 // Settings that come with a recording, or that change for a single screenshot. The preferences don't change.
 struct UiDetail {
@@ -31,7 +31,7 @@ void UiSetDetail(const UiDetail& detail);
 
 constexpr uint32_t kUiQualityLevels = 4;
 UiQuality UiQualityOfLevel(uint32_t level);
-uint32_t UiQualityLevelOf(const UiQuality& quality);
+uint32_t UiQualityNearestLevel(const UiQuality& quality);
 
 struct UiDeviceSetting {
     GrDevSetting setting;
@@ -39,7 +39,7 @@ struct UiDeviceSetting {
 };
 // Changes several settings together, so that the device is reset only once. Returns false if all had these values
 // already.
-bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
+bool UiDeviceChangeIfDifferent(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
 // Convert between the device's gamma and the position of a slider from 0 to 1000.
 uint32_t UiGammaOfSlider(int32_t position);

@@ -10,8 +10,8 @@ namespace {
 
 constexpr uint32_t kTinted = kFrStageFades | kGrStageColorFromTint;
 
-UiImages s_marks(31522, {10, 16}, {32, 16}, 2);  // falling, rising
-uint32_t s_markUsers;
+UiImages s_arrows(31522, {10, 16}, {32, 16}, 2);  // falling, rising
+uint32_t s_arrowUsers;
 
 }  // namespace
 
@@ -46,11 +46,11 @@ Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
 }
 
 void UiCtlProgressMarksAcquire() {
-    if (s_markUsers++ == 0) s_marks.Load();
+    if (s_arrowUsers++ == 0) s_arrows.Load();
 }
 
 void UiCtlProgressMarksRelease() {
-    if (--s_markUsers == 0) s_marks.Release();
+    if (--s_arrowUsers == 0) s_arrows.Release();
 }
 
 UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameAlpha)
@@ -62,7 +62,7 @@ UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameA
       m_frame(frame),
       m_paint(bar.paint),
       m_isUpright(rect.Height() > rect.Width()) {
-    // Lays the bar on its side. Finish turns what was drawn upright again.
+    // Lays the bar on its side. TintAndTurn turns what was drawn upright again.
     if (m_isUpright) rect = {rect.y0, -rect.x1, rect.y1, -rect.x0};
 }
 
@@ -71,7 +71,7 @@ bool UiBarPainter::HasRoomForText() const {
     return !m_isUpright && rect.Height() >= kEnoughOfLine * FrameGetFontHeight(m_frame);
 }
 
-void UiBarPainter::Finish(HGrModel model, float opacity, GrArgb color) const {
+void UiBarPainter::TintAndTurn(HGrModel model, float opacity, GrArgb color) const {
     if (!model) return;
     if (color != kWhite) GrModelSetColor(model, color);
     GrModelSetAlpha(model, uint8_t(std::round(alpha * opacity * float(color >> 24))));
@@ -84,9 +84,9 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
     if (!m_paint.Wants(layer)) return;
     if (image) {
         const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
-        const Vec2 textureSize = {range.y - range.x, 1}, partOrigin = {range.x, 0};
-        return Finish(FrameContentAddQuad(m_frame, rect, image->material, textureSize, partOrigin, layer), opacity,
-                      color);
+        const Vec2 textureSize = {range.y - range.x, 1}, textureOrigin = {range.x, 0};
+        return TintAndTurn(FrameContentAddQuad(m_frame, rect, image->material, textureSize, textureOrigin, layer),
+                           opacity, color);
     }
     constexpr GrArgb kFilled = 0xFFFF00FF, kEmpty = 0xFF800080;
     const float end = rect.x0 + Fraction(upTo) * rect.Width();
@@ -94,17 +94,17 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
     Solid(layer, {end, rect.y0, rect.x1, rect.y1}, kEmpty, opacity);
 }
 
-void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity,
+void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPictureFile& patch, float border, float opacity,
                          uint32_t op, GrArgb color) {
     if (!m_paint.Wants(layer)) return;
     const FileName name = FileIdToName(patch.file);
-    Finish(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted},
-                                      {border, border, border, border}, layer),
-           opacity, color);
+    TintAndTurn(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted},
+                                           {border, border, border, border}, layer),
+                opacity, color);
 }
 
 void UiBarPainter::Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity) {
-    if (m_paint.Wants(layer) && area.Width() > 0) Finish(CtlAddSolid(m_frame, area, color, layer), opacity);
+    if (m_paint.Wants(layer) && area.Width() > 0) TintAndTurn(CtlAddSolid(m_frame, area, color, layer), opacity);
 }
 
 float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags) {
@@ -119,11 +119,11 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
                          .glyphFlags = glyphFlags,
                          .color = kUiPlainText},
                         {.bounds = &bounds}, &models, layer);
-    for (HGrModel model : models) Finish(model);
+    for (HGrModel model : models) TintAndTurn(model);
     return bounds.Width();
 }
 
-void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
+void UiBarPainter::Arrows(uint32_t layer, int32_t count, float gap) {
     if (!m_paint.Wants(layer) || count == 0) return;
     const bool rises = count > 0;
     const float arrows = std::abs(float(count));
@@ -136,6 +136,6 @@ void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     // Draws the arrows from the middle outwards, as long as they fit on the bar.
     for (float i = 0; i < arrows && distance >= -half && distance + width <= half; ++i, distance += width) {
         const float x = rises ? middle + distance : middle - distance - width;
-        Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, rises ? 1 : 0, layer));
+        TintAndTurn(s_arrows.Draw(m_frame, {x, y, x + width, y + height}, rises ? 1 : 0, layer));
     }
 }

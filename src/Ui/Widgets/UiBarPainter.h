@@ -47,13 +47,13 @@ public:
 
     // `opacity` is multiplied by the frame's. Without an image, the fill has plain colours.
     void Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity = 1, GrArgb color = kWhite);
-    void Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity = 1,
+    void Patch(uint32_t layer, const FrRect& around, const UiPictureFile& patch, float border, float opacity = 1,
                uint32_t op = kGrBlendByAlpha, GrArgb color = kWhite);
     void Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity = 1);
     float Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags);  // returns the text's width; 0: not drawn
     // Draws arrows from the middle outwards: to the right for a rising value, and to the left for a falling one. `gap`
     // is the width of the text in the middle.
-    void Marks(uint32_t layer, int32_t count, float gap);
+    void Arrows(uint32_t layer, int32_t count, float gap);
 
     FrRect rect;
     uint32_t value, maximum;
@@ -62,7 +62,7 @@ public:
 
 private:
     static constexpr GrArgb kWhite = 0xFFFFFFFF;
-    void Finish(HGrModel model, float opacity = 1, GrArgb color = kWhite) const;
+    void TintAndTurn(HGrModel model, float opacity = 1, GrArgb color = kWhite) const;
 
     HFrame m_frame;
     const FrPaint& m_paint;

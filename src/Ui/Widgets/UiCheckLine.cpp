@@ -8,7 +8,7 @@ namespace {
 
 UiImages s_marks(kUiMarksFile, {32, 32}, {64, 64}, 4);
 
-class CheckLine : public UiWindow {
+class Requirement : public UiWindow {
 public:
     static void LoadShared() { s_marks.Load(); }
     static void ReleaseShared() { s_marks.Release(); }
@@ -23,8 +23,8 @@ private:
     void OnPaint(const FrPaint& paint) override {
         const float bottom = (paint.height - kMarkSize) / 2;
         if (paint.Wants(kFrLayerImage))
-            s_marks.Draw(Frame(), {0, bottom, kMarkSize, bottom + kMarkSize},
-                         m_hasPassed ? kUiMarkPassed : kUiMarkFailed, kFrLayerImage);
+            s_marks.Draw(Frame(), {0, bottom, kMarkSize, bottom + kMarkSize}, m_isMet ? kUiMarkPassed : kUiMarkFailed,
+                         kFrLayerImage);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});
@@ -34,17 +34,16 @@ private:
         *measure.wanted = {kIndent + text.x, std::max(text.y, kMarkSize)};
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == UiCheckLineSetText) CtlTextSetText(Get(kText), UiCheckLineSetText.Read(data));
-        if (code == UiCheckLineSetPassed && Assign(m_hasPassed, UiCheckLineSetPassed.Read(data)))
-            FrameContentClear(Frame());
+        if (code == UiRequirementSetText) CtlTextSetText(Get(kText), UiRequirementSetText.Read(data));
+        if (code == UiRequirementSetMet && Assign(m_isMet, UiRequirementSetMet.Read(data))) FrameContentClear(Frame());
         return true;
     }
 
-    bool m_hasPassed = false;
+    bool m_isMet = false;
 };
 
 }  // namespace
 
 UserWord UiRequirementProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<CheckLine>(msg, data, result);
+    return UiWindowProc<Requirement>(msg, data, result);
 }

@@ -5,5 +5,5 @@
 #include "Engine/Text/Text.h"
 
 FrameProcedure UiRequirementProc;  // creation parameter: a CodedString, or nothing
-constexpr CtlMessage<void(CodedString)> UiCheckLineSetText{64};
-constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // false at first
+constexpr CtlMessage<void(CodedString)> UiRequirementSetText{64};
+constexpr CtlMessage<void(bool)> UiRequirementSetMet{65};  // false at first

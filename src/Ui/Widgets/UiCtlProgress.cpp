@@ -120,7 +120,7 @@ public:
     void Paint(UiBarPainter& bar) const {
         bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
         bar.Fill(kLayerOverFill, &s_gloss, bar.value);
-        bar.Marks(kLayerText, m_charMarks, 0);
+        bar.Arrows(kLayerText, m_arrows, 0);
         bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, kBorder16, 1, kGrBlendByAlpha, m_border.Now());
     }
     void Tick(float seconds) {
@@ -132,7 +132,7 @@ public:
             case UiProgressTintSetFrameColor:
                 return FadeTo(m_border, UiProgressTintSetFrameColor.Read(data), kLayerFrame);
             case UiProgressTintSetFillColor: return FadeTo(m_fill, UiProgressTintSetFillColor.Read(data), kLayerFill);
-            case UiProgressSetMarks: return Change(m_charMarks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+            case UiProgressSetArrows: return Change(m_arrows, UiProgressSetArrows.Read(data), FrLayerBit(kLayerText));
         }
         return false;
     }
@@ -152,7 +152,7 @@ private:
 
     static inline UiFillImage s_fill, s_gloss;
     Color m_fill, m_border;
-    int32_t m_charMarks = 0;
+    int32_t m_arrows = 0;
 };
 
 class ThinSkin : public Skin {
@@ -241,9 +241,9 @@ public:
             constexpr float kRoomForAnyText = 5000;
             const float beside = overflows ? kRoomForAnyText : 0;
             const float width = bar.Text(kLayerText, UiGrow(bar.rect, {beside, 0, beside, 0}), kGrTextShadow);
-            m_widest = std::max(m_widest, width);  // so that the marks don't move while the number changes
+            m_widest = std::max(m_widest, width);  // so that the arrows don't move while the number changes
         }
-        bar.Marks(kLayerText, m_charMarks, showsText ? m_widest : 0);
+        bar.Arrows(kLayerText, m_arrows, showsText ? m_widest : 0);
         if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, kBorder16);
     }
     void Tick(float seconds) { Run(m_change, seconds, kFillLayerBits); }
@@ -256,7 +256,7 @@ public:
             }
             case UiProgressStatusSetMarker:
                 return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayerBits);
-            case UiProgressSetMarks: return Change(m_charMarks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+            case UiProgressSetArrows: return Change(m_arrows, UiProgressSetArrows.Read(data), FrLayerBit(kLayerText));
             case UiProgressStatusSetFill: m_fill = UiProgressStatusSetFill.Read(data); return Select();
             case UiProgressStatusSetTeam: m_team = UiProgressStatusSetTeam.Read(data); return Select();
         }
@@ -290,7 +290,7 @@ private:
     static inline UiFillImage s_fills[kFirstTeam + kUiStatusNoTeam];
     UiStatusFill m_fill = UiStatusFill::kPlain;
     uint32_t m_team = kUiStatusNoTeam, m_marker = kUiStatusNoMarker, m_overlays = 0;
-    int32_t m_charMarks = 0;
+    int32_t m_arrows = 0;
     const UiFillImage *m_image = nullptr, *m_before = nullptr;
     UiFade m_change = {0.2f};
     float m_widest = 0;

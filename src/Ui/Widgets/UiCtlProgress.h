@@ -16,7 +16,7 @@ FrameProcedure UiCtlProgressTintProc;
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFrameColor{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
 // For UiCtlProgressTintProc and UiCtlProgressStatusProc: arrows that show how fast the value rises or, below 0, falls.
-constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
+constexpr CtlMessage<void(int32_t)> UiProgressSetArrows{76};
 
 // For the time that is left of an effect. The bar is three pixels high.
 FrameProcedure UiCtlProgressThinProc;

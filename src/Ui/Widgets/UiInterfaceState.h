@@ -17,19 +17,19 @@ public:
     void ResetLinks() { std::ranges::fill(m_links, PageLink{}); }
     bool IsValid(int32_t page) const { return page >= 0 && size_t(page) < m_links.size(); }
     int32_t GetCurrent() const { return m_current; }
-    void SetCurrent(int32_t page) { m_current = Checked(page); }
+    void SetCurrent(int32_t page) { m_current = RequireValid(page); }
 
-    int32_t GetNextOf(int32_t page) const { return m_links[Checked(page)].next; }
-    int32_t GetBackOf(int32_t page) const { return m_links[Checked(page)].back; }
+    int32_t GetNextOf(int32_t page) const { return m_links[RequireValid(page)].next; }
+    int32_t GetBackOf(int32_t page) const { return m_links[RequireValid(page)].back; }
     int32_t GetNext() const { return GetNextOf(m_current); }
     int32_t GetBack() const { return GetBackOf(m_current); }
     void SetNextOf(int32_t page, int32_t next) {
         EdCheck(next != page);
-        m_links[Checked(page)].next = next;
+        m_links[RequireValid(page)].next = next;
     }
     void SetBackOf(int32_t page, int32_t back) {
         EdCheck(back != page);
-        m_links[Checked(page)].back = back;
+        m_links[RequireValid(page)].back = back;
     }
     void SetNext(int32_t next) { SetNextOf(m_current, next); }
 
@@ -39,7 +39,7 @@ public:
         SetBackOf(next, m_current);
         return m_current = next;
     }
-    int32_t GoBack() { return m_current = Checked(GetBack()); }
+    int32_t GoBack() { return m_current = RequireValid(GetBack()); }
     // Puts another page in the place of the current one. Returns false if `page` is the current one already.
     bool Replace(int32_t page) {
         if (page == m_current) return false;
@@ -54,7 +54,7 @@ private:
     struct PageLink {
         int32_t next = kNone, back = kNone;
     };
-    int32_t Checked(int32_t page) const {
+    int32_t RequireValid(int32_t page) const {
         EdCheck(IsValid(page));
         return page;
     }

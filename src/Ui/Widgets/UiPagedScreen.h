@@ -9,17 +9,17 @@
 void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // a screen's title
 
 template <class... Pages>
-constexpr uint32_t UiPages(Pages... pages) {
+constexpr uint32_t UiPageBits(Pages... pages) {
     return ((1u << uint32_t(pages)) | ...);
 }
 // Sets the bits of all pages from `first` to `last`.
-constexpr uint32_t UiPageRange(uint32_t first, uint32_t last) { return (2u << last) - (1u << first); }
+constexpr uint32_t UiPageRangeBits(uint32_t first, uint32_t last) { return (2u << last) - (1u << first); }
 constexpr uint32_t kUiAllPages = 0xFFFFFFFF;
 
 struct UiPageChild {
     int32_t id;
     const char16_t* name;
-    uint32_t pages;           // a bit for each page: UiPages, UiPageRange
+    uint32_t pages;           // a bit for each page: UiPageBits, UiPageRangeBits
     FrameProc proc;           // null: a button
     TextId text = kTextNone;  // the creation parameter; kTextNone: the one that ShowPage gets
     uint32_t style = 0;

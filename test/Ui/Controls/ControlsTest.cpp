@@ -119,8 +119,8 @@ TEST_F(GameKit, ALiveImageAsksForTheRightWeaponEvenBeforeThereIsAnInventory) {
     SkImageMsgSetHighlight(image, true);
     SkImageMsgSetSkill(image, kDeepCut);
     EXPECT_EQ(Shown(image), Ids{kSkOverlayNeeds});
-    EXPECT_EQ(SkGetNeeds(kSteadyShot, kOwn, true), (SkNeeds{.weapon = SkNeeds::kBow, .isUnmet = true}));
-    EXPECT_EQ(SkGetNeeds(kSteadyShot, kOwn, false), SkNeeds{});
+    EXPECT_EQ(SkGetTargetAndWeaponNeeds(kSteadyShot, kOwn, true), (SkNeeds{.weapon = SkNeeds::kBow, .isUnmet = true}));
+    EXPECT_EQ(SkGetTargetAndWeaponNeeds(kSteadyShot, kOwn, false), SkNeeds{});
 
     Say(325, {kInventory, 0});
     Say(320, {kInventory, 2, 16, kEquipment, 9, 0});
@@ -155,7 +155,7 @@ TEST_F(GameKit, SkillsAreGroupedAndCaptionedByTheirRows) {
     } kCases[] = {{kSkListByType, 1, 0x40000A0B}, {kSkListByType, 2, 0x4010060B}, {kSkListByType, 3, 0x21000E0B},
                   {kSkListByType, 4, 0x3B900E0B}, {kSkListByType, 5, 0x40001603}, {kSkListByCost, 1, 0x10004},
                   {kSkListByCost, 2, 0x10005},    {kSkListByCost, 3, 0x20005},    {kSkListByAttribute, 4, 55}};
-    for (const auto& test : kCases) EXPECT_EQ(SkListGetGrouping(test.mode, test.skill, 0).key, test.key) << test.skill;
+    for (const auto& test : kCases) EXPECT_EQ(SkListGetGroupInfo(test.mode, test.skill, 0).key, test.key) << test.skill;
 
     PrefSetFlag(kPrefConciseText, true);
     const TextId kCaptions[] = {942, 92312, 3, 920, 3, 64886};

@@ -202,7 +202,7 @@ TEST_F(Options, BeforeTheGameTwoPagesAreDisabled) {
 
 TEST_F(Options, EachLevelOfQualityIsRecognised) {
     for (uint32_t level = 0; level < kUiQualityLevels; ++level)
-        EXPECT_EQ(UiQualityLevelOf(UiQualityOfLevel(level)), level);
+        EXPECT_EQ(UiQualityNearestLevel(UiQualityOfLevel(level)), level);
     EXPECT_EQ(UiGammaOfSlider(166), 65404u);
     EXPECT_EQ(UiGammaOfSlider(1000), 229376u);
     EXPECT_EQ(UiSliderOfGamma(0), 166);

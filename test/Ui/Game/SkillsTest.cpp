@@ -45,7 +45,7 @@ protected:
     }
     static Vec2 Middle(HFrame frame) {
         const FramePlace place = FrameGetPlacement(frame);
-        return UiGetMiddleOnScreen(frame, {place.position.x, place.position.y, place.size.x, place.size.y});
+        return UiGetMiddleInScreenFractions(frame, {place.position.x, place.position.y, place.size.x, place.size.y});
     }
     void Carry(HFrame from, Vec2 to) {
         PointAt(Middle(from));

@@ -78,7 +78,7 @@ TEST_F(Kit, AMenusButtonIsDrawnAgainWhenTheMenuIsSwitchedOnOrOff) {
 }
 
 TEST(Countdown, GoesByWholeSecondsRoundedDown) {
-    UiStopwatch countdown;
+    UiCountdown countdown;
     countdown.SetSeconds(2);
     EXPECT_FALSE(countdown.Advance(0.95f));
     EXPECT_TRUE(countdown.Advance(0.2f));
@@ -105,7 +105,7 @@ TEST_F(KitGallery, ShowsBarsAndSmallControls) {
         const HFrame status =
             bar(UiCtlProgressStatusProc, kCtlProgressShowsValue | (fill == 3 ? 0x4000 : 0), 30 + 5 * fill);
         UiProgressStatusSetFill(status, UiStatusFill(fill));
-        UiProgressSetMarks(status, int32_t(fill) - 4);
+        UiProgressSetArrows(status, int32_t(fill) - 4);
         UiProgressStatusSetSelected(status, fill == 1);
         if (fill == 5) UiProgressStatusSetMarker(status, 80);
     }

@@ -67,7 +67,7 @@ class Card : public UiWindow {
         CtlTextMlSetText(Get(kDescription),
                          m_skill ? GmSkGetDescriptionTextFor(m_skill, m_agent) : TextEncodeId(kTextEmpty));
         CtlTextSetText(Get(kName), m_skill ? GmSkGetName(m_skill) : TextEncodeId(kTextEmpty));
-        const TextId tag = SkGetTag(m_flags);
+        const TextId tag = SkGetKnownOrLockedTag(m_flags);
         const bool hasTag = tag != kTextNone;
         if (hasTag) CtlTextSetText(Get(kTag), TextEncodeId(tag));
         FrameShow(Get(kTag), hasTag);
@@ -89,7 +89,7 @@ UserWord GmCtlSkCardProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Card>(msg, data, result);
 }
 
-TextId SkGetTag(uint32_t flags) {
+TextId SkGetKnownOrLockedTag(uint32_t flags) {
     constexpr TextId kTextKnown = 903, kTextLocked = 904;
     return flags & kSkIsKnown ? kTextKnown : flags & kSkIsLocked ? kTextLocked : kTextNone;
 }

@@ -112,7 +112,7 @@ private:
     }
     void OnDestroy() override { HoldPicture(0); }
     void OnWeapon(uint32_t items, uint32_t slot) {
-        if (m_owner && slot == kEquipMainHand && items == SkGetOwnersItems(m_owner)) ShowNeeds();
+        if (m_owner && slot == kEquipMainHand && items == SkGetInventoryId(m_owner)) ShowNeeds();
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -200,7 +200,7 @@ private:
     }
 
     void ShowNeeds() {
-        const SkNeeds needs = SkGetNeeds(m_skill, m_owner, FrameGetStyle(Frame(), kSkImageMarksUnmet));
+        const SkNeeds needs = SkGetTargetAndWeaponNeeds(m_skill, m_owner, FrameGetStyle(Frame(), kSkImageMarksUnmet));
         if (const HFrame marks = Show(kSkOverlayNeeds, needs != SkNeeds{})) SkNeedsSet(marks, needs);
         m_isUnmet = needs.isUnmet;
         ApplyPrecedence();
@@ -255,17 +255,17 @@ HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size) {
     return FrameIsValid(image) ? image : 0;
 }
 
-Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 partOrigin, Vec2 textureSize) {
+Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize) {
     EdCheck(material);
-    return Owned(FrModelMakeQuad(rect, partOrigin, partOrigin + textureSize, material));
+    return Owned(FrModelMakeQuad(rect, textureOrigin, textureOrigin + textureSize, material));
 }
 
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key) {
-    constexpr uint32_t kRadix = 10, kFunctionKeys = 12;
+    constexpr uint32_t kDigits = 10, kFunctionKeys = 12;
     for (const uint32_t zero : {uint32_t('0'), uint32_t(kKeyPad0)}) {
-        if (key == zero) return kRadix - 1;  // the label of 0 follows that of 9
-        if (key > zero && key < zero + kRadix) return key - zero - 1;
+        if (key == zero) return kDigits - 1;  // the label of 0 follows that of 9
+        if (key > zero && key < zero + kDigits) return key - zero - 1;
     }
-    if (key >= kKeyF1 && key < kKeyF1 + kFunctionKeys) return kRadix + key - kKeyF1;
+    if (key >= kKeyF1 && key < kKeyF1 + kFunctionKeys) return kDigits + key - kKeyF1;
     return {};
 }

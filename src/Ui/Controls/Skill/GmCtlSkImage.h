@@ -53,7 +53,7 @@ struct SkDrag {
 };
 HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // returns the skill image that follows the pointer
 
-Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 partOrigin, Vec2 textureSize);
+Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize);
 
 // Returns the cell of a key's label. The labels are in sheets of 5 x 5 cells: the digits, then F1 to F12. Other keys
 // have none.

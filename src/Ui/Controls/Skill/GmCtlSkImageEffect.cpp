@@ -210,8 +210,8 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
         const Vec2 mark = {r.Width() * 4 / 7, r.Height() * 4 / 7};
         if (m_needs.isUnmet && paint.Wants(kFrLayerFace)) s_unmet.Draw(Frame(), r, 0, kFrLayerFace);
         if (!paint.Wants(kFrLayerImage)) return;
-        if (m_needs.kind != SkNeeds::kNoKind)
-            s_kinds.Draw(Frame(), {r.x1 - mark.x, r.y1 - mark.y, r.x1, r.y1}, m_needs.kind, kFrLayerImage);
+        if (m_needs.skillKind != SkNeeds::kNoKind)
+            s_kinds.Draw(Frame(), {r.x1 - mark.x, r.y1 - mark.y, r.x1, r.y1}, m_needs.skillKind, kFrLayerImage);
         if (m_needs.weapon != SkNeeds::kAnyWeapon)
             s_weapons.Draw(Frame(), {r.x0, r.y1 - 2 * mark.y, r.x0 + r.Width() * 0.375f, r.y1}, m_needs.weapon,
                            kFrLayerImage);
@@ -226,7 +226,7 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
 class Capture : public UiWindow {
     static constexpr float kSeconds = 3;
     struct Light {
-        Vec2 partOrigin;
+        Vec2 textureOrigin;
         float textureSide;
         float firstScale, lastScale, halfTurns;
     };
@@ -240,7 +240,7 @@ class Capture : public UiWindow {
         const GrMaterialStage stage = {texture, kGrBlendAddByAlpha, kUiStageTinted};
         const Owned material(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
         for (size_t i = 0; i < m_models.size(); ++i)
-            m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].partOrigin,
+            m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].textureOrigin,
                                            {kLights[i].textureSide, kLights[i].textureSide});
         FrameSubscribe(Frame(), kFrPreDraw);
         OnPreDraw(0);

@@ -57,7 +57,7 @@ class SkillList : public UiWindow {
 
     std::vector<HFrame> Groups() const { return UiGetChildren(CtlViewGetContent(Get(kView))); }
     HFrame FindGroup(uint32_t key) const { return CtlFrameListGetItem(Get(kView), int32_t(key)); }
-    HFrame GroupOf(uint32_t skill) const { return FindGroup(SkListGetGrouping(m_mode, skill, m_agent).key); }
+    HFrame GroupOf(uint32_t skill) const { return FindGroup(SkListGetGroupInfo(m_mode, skill, m_agent).key); }
     GmSkListGroupKey KeyOf(HFrame group) const { return {m_kind, m_mode, uint32_t(FrameGetId(group))}; }
     SkListSkill GetSelection() const {
         const CtlListSelection selection = CtlFrameListGetSelection(Get(kView));
@@ -90,19 +90,19 @@ class SkillList : public UiWindow {
 
     void Add(const SkListSkill& skill) const {
         EdCheck(skill.skill);
-        const SkGroupInfo grouping = SkListGetGrouping(m_mode, skill.skill, m_agent);
+        const SkGroupInfo info = SkListGetGroupInfo(m_mode, skill.skill, m_agent);
         const HFrame view = Get(kView);
         const bool isFirst = CtlFrameListIsEmpty(view);
-        HFrame group = FindGroup(grouping.key);
+        HFrame group = FindGroup(info.key);
         if (!group) {
-            group = CtlFrameListAddItem(view, {FrameGetStyle(Frame(), kSkListHasNoCard), int32_t(grouping.key),
-                                               GmCtlSkListGroupProc, UserWord(&grouping)});
+            group = CtlFrameListAddItem(view, {FrameGetStyle(Frame(), kSkListHasNoCard), int32_t(info.key),
+                                               GmCtlSkListGroupProc, UserWord(&info)});
             SkPartSetAgent(group, m_agent);
             SkPartSetEntryKind(group, m_entryKind);
             SkGroupSetOpen(group, GmSkListCtxGetState(m_agent, KeyOf(group)));
         }
         SkGroupAdd(group, skill);
-        if (isFirst) CtlFrameListSelect(view, int32_t(grouping.key));  // the group then selects this skill
+        if (isFirst) CtlFrameListSelect(view, int32_t(info.key));  // the group then selects this skill
     }
     void Remove(uint32_t skill) const {
         const HFrame group = GroupOf(skill);

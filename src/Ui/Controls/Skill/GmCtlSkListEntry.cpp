@@ -80,7 +80,7 @@ class Entry : public UiWindow {
         if (ConstSkillGet(m_entry.skill).flags & kSkillElite) CtlTextSetColor(name, kElite);
         ShowName();
         // A dimmed skill has its tag in place of its costs. Other tags follow the name: see ShowName.
-        if (const TextId tag = SkGetTag(m_entry.flags); tag != kTextNone && m_entry.flags & kSkIsDimmed)
+        if (const TextId tag = SkGetKnownOrLockedTag(m_entry.flags); tag != kTextNone && m_entry.flags & kSkIsDimmed)
             return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kStyleDetail);
         for (uint32_t column = 0; column < kSkStatColumns; ++column) {
             const SkStat stat = {m_entry.skill, SkGetStatOfColumn(m_entry.skill, column)};
@@ -90,7 +90,7 @@ class Entry : public UiWindow {
 
     void ShowName() const {
         constexpr TextId kTextNameAndTag = 31485;
-        const TextId tag = SkGetTag(m_entry.flags);
+        const TextId tag = SkGetKnownOrLockedTag(m_entry.flags);
         if (!Get(kName)) return;
         if (tag == kTextNone || m_entry.flags & kSkIsDimmed) return CtlTextSetBaseText(Get(kName), m_name.c_str());
         CtlTextSetText(Get(kName),
@@ -115,7 +115,7 @@ class Entry : public UiWindow {
 
     void OnLayout(const FrPlaced& placed) override {
         if (m_kind != kSkRows) return FrameSetTooltipPlacement(Frame());
-        const bool isAtRight = UiGetMiddleOnScreen(Frame(), placed).x > 0.5f;
+        const bool isAtRight = UiGetMiddleInScreenFractions(Frame(), placed).x > 0.5f;
         FrameSetTooltipPlacement(Frame(), kFrTipBottom | (isAtRight ? kFrTipLeft : kFrTipRight),
                                  kFrTipTop | (isAtRight ? kFrTipRight : kFrTipLeft));
     }

@@ -49,9 +49,9 @@ class Group : public UiWindow {
 
     void OnCreate(UserWord record) override {
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
-        const SkGroupInfo& grouping = *reinterpret_cast<const SkGroupInfo*>(record);
-        m_order = grouping.order;
-        m_title = grouping.title ? grouping.title : u"";
+        const SkGroupInfo& info = *reinterpret_cast<const SkGroupInfo*>(record);
+        m_order = info.order;
+        m_title = info.title ? info.title : u"";
         if (!m_title.empty()) UiGroupHeaderSetOpen(FrameCreate(Frame(), kStyle, kHeader, UiCtlGroupHeaderProc), false);
         const HFrame list =
             FrameCreate(Frame(), kStyle | kFrHidden | kCtlListMovesSelection, kList, CtlFrameListSelectProc);

@@ -81,7 +81,7 @@ SkGroupInfo SkListGroupByActivation(const SkillRecord& skill, AgentId) {
 
 }  // namespace
 
-SkGroupInfo SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent) {
+SkGroupInfo SkListGetGroupInfo(SkListMode mode, uint32_t skill, AgentId agent) {
     // In the order of SkListMode.
     constexpr SkGroupInfo (*kRules[kSkListModes])(const SkillRecord&, AgentId) = {
         SkListGroupByAttribute,  SkListGroupByChapter,  SkListGroupByCost, SkListGroupByFlag,

@@ -14,7 +14,7 @@ struct SkGroupInfo {
     uint32_t order;
     CodedString title;
 };
-SkGroupInfo SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
+SkGroupInfo SkListGetGroupInfo(SkListMode mode, uint32_t skill, AgentId agent);
 
 // A skill list contains groups, and each group contains entries. Groups and entries take the style kSkListHasNoCard.
 // They send these notifications besides those of CtlListItemNotify.

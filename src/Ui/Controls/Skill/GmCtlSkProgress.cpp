@@ -107,7 +107,7 @@ class Progress : public UiWindow {
         if (notify.childId == kBar && notify.code == kCtlProgressDone) FrameNotifyParent(Frame(), kSkProgressDone);
     }
     void OnLayout(const FrPlaced& placed) override {
-        if (Assign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
+        if (Assign(m_isLow, UiGetMiddleInScreenFractions(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
     }
 
     // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen. There it

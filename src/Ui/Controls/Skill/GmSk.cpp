@@ -225,12 +225,12 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
     return TextEncodeId(attribute == kAttributeNone ? kTextEmpty : ConstAttribGetName(attribute));
 }
 
-TextId GmSkGetTypeCaptionId(uint32_t skill, bool isOneColor) {
+TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     const SkillRecord& record = ConstSkillGet(skill);
     if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
-    if (isOneColor) return captions->plain.usual;
+    if (isPlain) return captions->plain.usual;
 
     // Concise descriptions don't mention the range, so the caption does.
     const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);

@@ -26,7 +26,7 @@ constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
     {kSkillWeaponScythe, SkNeeds::kScythe},   {kSkillWeaponSpear, SkNeeds::kSpear},
     {kSkillWeaponSword, SkNeeds::kSword}};
 
-SkNeeds::Kind GetKind(const SkillRecord& skill) {
+SkNeeds::SkillKind GetSkillKind(const SkillRecord& skill) {
     switch (skill.comboState) {
         case 1: return SkNeeds::kLead;
         case 2: return SkNeeds::kOffHand;
@@ -68,30 +68,30 @@ SkNeeds::Weapon GetWeaponMark(uint32_t weapons) {
 }
 
 uint32_t GetHeldWeaponBit(AgentId owner) {
-    const uint32_t items = SkGetOwnersItems(owner);
+    const uint32_t items = SkGetInventoryId(owner);
     const uint32_t weapon = items ? ItCliGetEquippedItemId(items, kEquipMainHand) : 0;
     return weapon ? ConstSkillGetWeaponBit(ItCliItemGetInfo(weapon).type) : 0;
 }
 
 }  // namespace
 
-uint32_t SkGetOwnersItems(AgentId owner) {
+uint32_t SkGetInventoryId(AgentId owner) {
     if (owner == ChCliGetOwnAgentId()) return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0;
     const HeroEntry* hero = ChCliHeroFindByAgent(owner);
     return hero && ItCliHasInventory(hero->inventory) ? hero->inventory : 0;
 }
 
-SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
+SkNeeds SkGetTargetAndWeaponNeeds(uint32_t id, AgentId owner, bool onlyUnmet) {
     if (!id) return {};
     const SkillRecord& skill = ConstSkillGet(id);
-    SkNeeds needs = {.kind = GetKind(skill)};
+    SkNeeds needs = {.skillKind = GetSkillKind(skill)};
     if (!owner) return needs;
     if (skill.neededOnTarget && owner == ChCliGetOwnAgentId()) {
-        const uint32_t met = isLive ? GetTargetsConditions() : 0;
+        const uint32_t met = onlyUnmet ? GetTargetsConditions() : 0;
         // If only some conditions are met, the mark may still show one that is met.
         if (skill.neededOnTarget & ~met) needs.target = GetTargetMark(skill.neededOnTarget);
     }
-    if (!isLive) return needs;
+    if (!onlyUnmet) return needs;
     if (skill.weapons && !MsCliIsObserving() && !(skill.weapons & GetHeldWeaponBit(owner)))
         needs.weapon = GetWeaponMark(skill.weapons);
     needs.isUnmet = needs.target != SkNeeds::kAnyTarget || needs.weapon != SkNeeds::kAnyWeapon;

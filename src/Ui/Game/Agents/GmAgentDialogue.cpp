@@ -74,7 +74,7 @@ class Speech : public GmQueuedText<> {
         FrameSubscribe(Frame(), kFrTick);
         Rearrange();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
         stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsSubtractWidth, UiFixed(70, 70));
         stack.Gap(side, 4);

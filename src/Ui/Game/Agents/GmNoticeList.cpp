@@ -31,7 +31,7 @@ private:
             UiBulletSetOn(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth);
         stack.Place(Get(kText), kMarginsFill);
     }

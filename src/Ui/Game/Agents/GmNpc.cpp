@@ -85,11 +85,11 @@ private:
     }
     void OnGetInsets(FrInsets& insets) override { insets = m_isPressed ? FrInsets{5, 3, 3, 5} : FrInsets{4, 4, 4, 4}; }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kUsual = {31110}, kHovered = {31111};
+        constexpr UiPictureFile kUsual = {31110}, kHovered = {31111};
         if (paint.Wants(kFrLayerFace))
             UiDrawPatch(Frame(), paint.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kIcon), kUiFromLeft);
         stack.Place(Get(kSkill), kUiFromLeft, UiFixed(32, 32));
         stack.Gap(kMarginsLeft, 4);
@@ -178,7 +178,7 @@ class Body : public GmStackedWindow {
         GmStackedWindow::OnMeasure(measure);
         measure.wanted->x = measure.width;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kText), kUiFullRow);
         float gap = LineHeight();  // above the first button; the others are closer together
         for (Child kind : {kLinkAnswer, kSentAnswer})
@@ -250,11 +250,11 @@ class Talk : public GmWindow {
         stack.Place(Get(kView), kMarginsFill);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 buttons = StackButtons(UiStack::Fitting(0));
+        const Vec2 buttons = StackButtons(UiStack::ForTightMeasuring(0));
         const float width = std::max(kWidth, buttons.x);
-        UiStack stack = UiStack::Fitting(width);
+        UiStack stack = UiStack::ForTightMeasuring(width);
         StackName(stack);
-        const float height = buttons.y + stack.extent.y;
+        const float height = buttons.y + stack.neededSize.y;
         const float roomForView = std::clamp(measure.height - height, 1.0f, kMostHeight);
         *measure.wanted = {width, height + FrameMeasure(Get(kView), {width, roomForView}).y};
     }

@@ -219,7 +219,7 @@ class BkTurningBook : public BkWindow {
         m_open.LayFlat();
         m_leaf.LayLeaf(m_turn.Edge(), m_turn.IsForward());
     }
-    void Stack(UiStack& stack) const override { stack.extent = BkTurn::kSize; }
+    void StackChildren(UiStack& stack) const override { stack.neededSize = BkTurn::kSize; }
 
     BkTurn m_turn{[](BkTurn::Sound sound) { UiPlaySound(FileIdToName(sound)); }};
     Spread m_open, m_leaf;

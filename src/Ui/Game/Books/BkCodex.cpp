@@ -33,7 +33,7 @@ class BkCodexPage : public BkPage {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kTake && notify.code == kCtlBtnActivated) BkChooseTake(BkGetBookFrame(), m_page);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         StackHead(stack);
         stack.Gap(kMarginsTop, LineHeight() / 2);
         stack.Place(Get(kTake), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight);
@@ -59,7 +59,7 @@ class BkCodexSlot : public UiWindow {
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
     void OnMouseMove(const FrameMouseMsg& mouse) override { m_grip.Pull(Frame(), mouse, m_item); }
     void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         if (*drag.result) BkDropChoice(BkGetBookFrame());
@@ -101,7 +101,7 @@ class BkTocCipher : public BkPage {
         Rearrange();
         return true;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         StackHead(stack);
         stack.Place(Get(kSlot), kUiCenteredLine, UiFixed(64, 64));
         stack.Gap(kMarginsBottom, 32);
@@ -197,7 +197,7 @@ class BkCodex : public BkWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
         const bool isEmpty = !BkContextGet().filledPages;  // the codex takes no second item
         if (item != m_previousIndices && isEmpty && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
@@ -231,7 +231,7 @@ class BkCodex : public BkWindow {
         }
         FrameMove(Get(kClose), {left + width - 139, 400});
     }
-    void Stack(UiStack& stack) const override { stack.extent = kSize; }
+    void StackChildren(UiStack& stack) const override { stack.neededSize = kSize; }
 
     MathSmoothDamp m_opening = {.smoothTime = 1, .current = 1, .target = 1, .velocity = 0};  // 0: folded, 1: unfolded
     uint32_t m_page = 0, m_previousIndices = 0;

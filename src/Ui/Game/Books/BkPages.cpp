@@ -42,7 +42,7 @@ class BkTocRow : public BkWindow {
         if (notify.childId == kLink) BkChooseLink(BkGetBookFrame(), m_page);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 4, 0, 4}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float line = FrameFontGetHeight(kStyleBook);
         stack.Place(Get(kButton), kUiFromLeft);
         stack.Gap(kMarginsLeft, 2);
@@ -87,7 +87,7 @@ class BkToc : public BkPage {
         Rearrange();
         return true;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         StackHead(stack);
         if (FrameIsVisible(Get(kPicture))) {
             stack.Place(Get(kPicture), kUiCenteredLine);
@@ -135,7 +135,7 @@ class BkLeftPage : public BkPage {
         if (notify.childId == kTake) BkChooseTake(BkGetBookFrame(), m_page);
         if (notify.childId == kAction) ItCliBookAction(BkContextGet().item);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         StackHead(stack);
         for (Child button : {kAction, kTake})
             stack.Place(Get(button), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight, {kMarginsMinWidth, 100});
@@ -174,7 +174,7 @@ class BkRightPage : public BkPage {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPut && notify.code == kCtlBtnActivated) BkChoosePut(BkGetBookFrame(), m_page);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kGap = 10;
         stack.Place(Get(kNumber), kMarginsBottom | kMarginsCenter);
         stack.Gap(kMarginsBottom, kFoot);

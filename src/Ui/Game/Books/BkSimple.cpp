@@ -38,7 +38,7 @@ class BkGridSlot : public UiWindow {
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmBookPageDrag{BkContextGet().item, m_page - 1});
     }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
 
     uint32_t m_page;
@@ -70,7 +70,7 @@ class BkGridBook : public BkWindow {
         const uint32_t page = drag.value == kGmDragItem ? BkContextGet().PageOfItem(GmDragGetItem(drag)) : 0;
         return BkContextGet().GetPage(page).isFilled ? 0 : page;  // page 0 always counts as filled
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (FindEmptyPage(drag)) *drag.result = kGmDropPut;
         return true;
     }
@@ -79,10 +79,10 @@ class BkGridBook : public BkWindow {
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFill)) BkArtDraw(Frame(), paint.Client(), {332773, {1, 0.5f}}, kFrLayerFill);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
         const Vec2 grid = kSlotSize * Vec2{float(kColumns), float(rows)};
-        stack.extent = {256, std::max(256.0f, grid.y)};
+        stack.neededSize = {256, std::max(256.0f, grid.y)};
         if (stack.IsMeasuring()) return;
         const Vec2 corner = {(stack.rect.Width() - grid.x) / 2, (stack.rect.Height() + grid.y) / 2 - kSlotSize.y};
         for (uint32_t i = 0; i < count; ++i)
@@ -109,11 +109,11 @@ class BkSheetBook : public BkWindow {
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {329768, kSize * (1.0f / 512)}, kFrLayerFace);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kMarginsTop | kMarginsBottom, 80);
         stack.Gap(kMarginsLeft | kMarginsRight, 30);
         stack.Place(Get(kBody), kMarginsFill);
-        stack.extent = kSize;
+        stack.neededSize = kSize;
     }
 };
 

@@ -67,7 +67,7 @@ class AttribStats : public UiStackWindow {
         CtlProgressSetValue(bar, GetExperience() - level.start);
         CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{kNum1, GetExperience()}}));
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const MarginsSize levelWidth = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
         stack.Place(Get(kBalanceExperience), kUiLastRow);
         stack.Gap(kMarginsBottom, 2);
@@ -119,7 +119,7 @@ class StatGroup : public UiStackWindow {
                 UiStatSetText(Get(kind), TextEncodeId(stat.zero));
         }
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kTitle), kUiFullRow);
         for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiFullRow);
     }
@@ -161,7 +161,7 @@ class GeneralPage : public UiStackWindow {
                              TextEncodeFormat(kTextCharacter, {{kStr1, CtlTextMlQuote(record.name).c_str()}}));
         Rearrange();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (Child text : {kCharacter, kNotice})
             if (stack.Place(Get(text), kUiFullRow).Height() > 0) stack.Gap(kMarginsTop, LineHeight());
         stack.Place(Get(kGroup), kUiLeftLine, {kMarginsFixedWidth, 120});
@@ -214,7 +214,7 @@ class AttribFrame : public UiStackWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPages && notify.code == kCtlPagePicked) s_page = CtlPageGetCurrent(Get(kPages));
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.PlaceBeside(Get(kDoll), UiFixed(52, 52), 10, [this](UiStack& beside) {
             beside.Gap(kMarginsTop, 8);
             beside.Place(Get(kName), kUiLeftLine);

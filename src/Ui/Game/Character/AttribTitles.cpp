@@ -53,7 +53,7 @@ private:
         Rearrange();
         return true;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kGap = 6;
         if (!m_position.isFirst) stack.Gap(kMarginsTop, kGap);
         stack.PlaceBeside(Get(kLeft), UiFixed(32, 32), 4, [this](UiStack& beside) {

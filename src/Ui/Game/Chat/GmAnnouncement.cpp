@@ -21,7 +21,7 @@ class NotifyText : public GmQueuedText<> {
         if (notify.code == kCtlTextArrived) SetReadingTime(GmTextDisplaySeconds(CtlTextGetText(notify.child)));
     }
     float Begin(float readingSeconds) override { return std::max(readingSeconds + 1, 4.0f); }
-    void Stack(UiStack& stack) const override { stack.Place(Get(0), kMarginsFill); }
+    void StackChildren(UiStack& stack) const override { stack.Place(Get(0), kMarginsFill); }
 };
 
 }  // namespace

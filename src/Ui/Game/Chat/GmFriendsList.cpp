@@ -97,7 +97,7 @@ class Row : public GmStackedWindow {
         }
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 1, 0, 1}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kActions), kUiFromLeft);
         stack.Place(Get(kState), kUiFromRight);
         stack.Gap(kMarginsLeft | kMarginsRight, 4);
@@ -195,7 +195,7 @@ class Group : public GmStackedWindow {
         else
             FriendApiAdd(name.c_str(), name.c_str(), m_group->type);  // may be the name of a character or an account
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         if (!FrameIsVisible(Get(kHeader))) return;
         for (Child part : {kHeader, kBox, kRows})
             if (stack.Place(Get(part), kUiFullRow).Height() > 0) stack.Gap(kMarginsTop, 4);

@@ -77,7 +77,7 @@ private:
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
         measure.wanted->x = width;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float half = LineHeight() / 2;
         stack.Gap(kUiAllSides, half);
         stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth);

@@ -33,7 +33,7 @@ private:
         return true;
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kSelected = {257163}, kHighlighted = {265544};
+        constexpr UiPictureFile kSelected = {257163}, kHighlighted = {265544};
         if (!paint.Wants(kFrLayerImage)) return;
         const FrRect around = UiGrow(paint.Client(), 4);
         if (m_isSelected) UiDrawPatch(Frame(), around, kSelected, kFrLayerImage);
@@ -70,7 +70,7 @@ class AgentDoll : public UiWindow {
         if (notify.code == kGmDollPressed) FrameNotifyParent(Frame(), kGmAgentDollPressed, notify.data);
         if (notify.code == kGmDollHovered) FrameNotifyParent(Frame(), kGmAgentDollHovered, notify.data);
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         return true;
     }

@@ -56,7 +56,7 @@ class NameLabel : public GmStackedWindow {
         return true;
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);  // lowers the texts, but adds no height
         stack.Place(Get(kProfessions), kUiFromLeft);
         stack.Gap(kMarginsLeft, 6);

@@ -227,7 +227,7 @@ class Status : public GmWindow {
         const bool isSameNumber = hasNumbers && before && before->reading && before->reading->points == reading.points;
         if (!isSameNumber) CtlProgressSetText(bar, hasNumbers ? TextEncodeNumber(reading.points) : nullptr);
         UiProgressStatusSetMarker(bar, reading.limit);
-        UiProgressSetMarks(bar, hasNumbers ? reading.arrows : 0);
+        UiProgressSetArrows(bar, hasNumbers ? reading.arrows : 0);
         UiProgressStatusSetTeam(bar, now.team);
         UiProgressStatusSetFill(bar, now.fill);
     }

@@ -55,7 +55,7 @@ private:
         else
             GmDragBegin(Frame(), GmStoredGoldDrag());
     }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { SetCursor(); }
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
@@ -251,8 +251,8 @@ private:
 
     void Track(bool isOn) {
         if (!isOn || !HasStyle(kModes)) {
-            Forget(kGoldChanged);
-            return Forget(kStoredGoldChanged);
+            StopListening(kGoldChanged);
+            return StopListening(kStoredGoldChanged);
         }
         Listen(kGoldChanged, &Entry::FollowGold);
         Listen(kStoredGoldChanged, &Entry::FollowGold);

@@ -50,7 +50,7 @@ protected:
         CtlTextMlSetText(child, text && *text ? text : TextEncodeId(kTextEmpty));
         return child;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (int32_t name = 1; Get(name); name += 2) {
             if (name > 1) stack.Gap(kMarginsTop, LineHeight() / 2);
             stack.Place(Get(name), kUiFullRow);
@@ -114,8 +114,8 @@ class Portions : public ItemTip {
                            ? TextEncodeFormat(kTextPortions, {{kCoded1, name}, {kNum1, portions}, {kNum2, m_tip.value}})
                            : TextEncodeFormat(kTextNoPortion, {{kCoded1, name}}));
     }
-    void Stack(UiStack& stack) const override {
-        ItemTip::Stack(stack);
+    void StackChildren(UiStack& stack) const override {
+        ItemTip::StackChildren(stack);
         stack.Gap(kMarginsTop, LineHeight());
         stack.Place(Get(kLine), kUiFullRow);
     }
@@ -137,7 +137,7 @@ private:
         CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterName(upkeep.agent)), kUiCaption);
         CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (HFrame line : UiGetChildren(Frame())) stack.Place(line, kUiFullRow);
     }
 };

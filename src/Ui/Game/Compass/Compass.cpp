@@ -221,7 +221,7 @@ class Compass : public UiWindow {
                                  point + Vec2{isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance});
     }
 
-    bool OnHitTest(const FrHitTest& test) override {
+    bool AnswersHitTest(const FrHitTest& test) override {
         const Vec2 point = {test.x, test.y};
         *test.hit = m_view.IsOnDisc(point) || IsOnButtons(point) || m_markers->FindAtPoint(m_view, point)
                         ? kFrPartClient
@@ -255,7 +255,7 @@ class Compass : public UiWindow {
         if (m_canvas->strokes.Finish(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
     }
 
-    void OnDragMove(const FrameDragMsg& drag) override {
+    void OnDragPointerMove(const FrameDragMsg& drag) override {
         // A flag that has just been placed is no longer armed, although its drag hasn't ended yet.
         const uint32_t flag = m_scheduledChecks == kCompassNoFlag ? kCompassPartyFlag : m_scheduledChecks;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});
@@ -270,7 +270,7 @@ class Compass : public UiWindow {
     void OnDropOver(bool isOver) override {
         if (!isOver) HoverMarker(nullptr);
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (drag.value != kGmDragFlag) return true;
         *drag.result = kGmDropFlag;
         HoverButton(FindButton({drag.x, drag.y}));

@@ -60,7 +60,7 @@ class Group : public GmStackedWindow {
         FrameShow(Get(kRows), IsOpen());
         Rearrange();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsLeft, 16);
         const float line = LineHeight(), halfLine = std::floor(line / 2);

@@ -100,7 +100,7 @@ private:
         insets.top += 2;
         insets.bottom += 2;
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (Child line : {kName, kAccount}) stack.Place(Get(line), kUiLeftLine);
         stack.Gap(kMarginsTop, LineHeight());
         for (Child line : {kJoined, kInviter, kNote, kState}) stack.Place(Get(line), kUiLeftLine);
@@ -230,7 +230,7 @@ class MemberRow : public GmStackedWindow {
     }
 
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 4, 2}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kMenu), kUiFromLeft, UiFixed(32, 16));
         stack.Place(Get(kState), kUiFromRight);
         stack.Gap(kMarginsLeft | kMarginsRight, 6);

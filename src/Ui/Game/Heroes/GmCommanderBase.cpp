@@ -26,7 +26,7 @@ class OrderButton : public GmWindow {
         if (!mouse.button) Notify(m_notifyCode);
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr UiPatch kHighlight = {31103};
+        constexpr UiPictureFile kHighlight = {31103};
         const float x = paint.width / 2, y = paint.height / 2, halfSide = std::min(16.0f, x);
         const FrRect square = {x - halfSide, y - halfSide, x + halfSide, y + halfSide};
         if (paint.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);

@@ -173,7 +173,7 @@ class Group : public UiStackWindow {
             if (!isPreview) CtlFrameListSortItem(m_list, item.childId);
         }
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiFullRow, {kMarginsFixedHeight, 0, 26});
         stack.Gap(kMarginsLeft, 24);
         stack.Place(m_list, kUiFullRow);
@@ -200,7 +200,7 @@ class Content : public UiStackWindow {
         if (notify.code == kFrNotifySize) Rearrange();
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (HFrame child : UiGetChildren(Frame())) {
             stack.Place(child, kUiFullRow);
             if (FrameIsVisible(child)) stack.Gap(kMarginsTop, FrameGetId(child) == kGeneralLinks ? 12 : 4);

@@ -75,7 +75,7 @@ private:
         FrameSetTimer(Frame(), kVanishes, 10);
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kSide}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kFigure), kUiFromTopLeft, UiFixed(kSide, kSide));
         stack.Gap(kMarginsLeft, 8);
         stack.Place(Get(kName), kUiLeftLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kStyleLabel)});

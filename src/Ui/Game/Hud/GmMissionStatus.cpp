@@ -95,13 +95,13 @@ class Line : public UiStackWindow {
         FrameEnable(notify.child, false);
         PyCliCancelEntry();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kText), kUiCenteredLine, {kMarginsMaxWidth, 300});
         if (Get(kText) && Get(kTime)) stack.Gap(kMarginsTop, 4);
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
-        stack.extent.x += 16;  // 8 more on each side than the insets
+        stack.neededSize.x += 16;  // 8 more on each side than the insets
     }
 
     LineDef m_def = {};
@@ -185,7 +185,7 @@ class Status : public UiStackWindow {
         Rearrange();
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (Child id : {kParty, kClock, kTournament}) {
             if (!Get(id)) continue;
             stack.Place(Get(id), kUiCenteredLine);

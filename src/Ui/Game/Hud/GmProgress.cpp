@@ -63,7 +63,7 @@ private:
             ShowValue(item->value);
             CtlProgressSetSpeed(Get(kBar), item->rate * kSteps);
         }
-        UiProgressSetMarks(Get(kBar), item->kind);
+        UiProgressSetArrows(Get(kBar), item->kind);
         UiProgressTintSetFillColor(Get(kBar), item->fillColor);
         UiProgressTintSetFrameColor(Get(kBar), item->frameColor);
     }
@@ -92,7 +92,7 @@ private:
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143779}, kFrLayerFace);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kName), kUiFullRow);
         if (FrameIsVisible(Get(kName))) stack.Gap(kMarginsTop, kNameGap);
         stack.Place(Get(kBar), kMarginsFill);

@@ -60,7 +60,7 @@ private:
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, kHeight}; }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kMargin = 6;
         stack.Gap(kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom, kMargin);
         stack.Place(Get(kPicture), kUiFromTopLeft, UiFixed(kHeight - 2 * kMargin, kHeight - 2 * kMargin));

@@ -107,7 +107,7 @@ private:
         Icon::SetHeld(Get(kIcon), false);
         if (m_press.End() && mouse.isInside) CtlNotify(Frame(), kGmMenuChosen, m_entry);
     }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         m_press.End();
         FrameClearCursor(Frame());
@@ -139,7 +139,7 @@ private:
         Icon::SetLit(Get(kIcon), isOver);
         FrameSetCursor(Frame(), isOver ? kFrCursorLink : kFrCursorArrow);
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropShortcut;
         return true;
     }
@@ -248,7 +248,7 @@ private:
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143778, {64, 64}}, kFrLayerFace);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiFullRow);
     }
     void OnMeasure(const FrMeasure& measure) override {
@@ -354,7 +354,7 @@ private:
         m_press = {};
         if (wasDrag && Get(kMenu)) Menu::ChooseAt(Get(kMenu), InMenu(mouse));
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropMenuEntry;
         return true;
     }

@@ -132,7 +132,7 @@ private:
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.isDoubleClick) FrameDestroy(Frame());
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const Vec2 picture = m_kind == GmUnlock::kItem ? kItemPicture : kOtherPicture;
         stack.PlaceBeside(Get(kPicture), UiFixed(picture.x, picture.y), 10, [&](UiStack& beside) {
             beside.Place(Get(kHeader), kUiLeftLine);
@@ -179,14 +179,14 @@ private:
     void OnLayout(const FrPlaced&) override {
         if (Assign(m_isLeft, GmQuarter::OnScreen(Frame()).isLeft)) FrameInvalidateLayout(Frame());
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const uint32_t side = m_isLeft ? kMarginsLeft : kMarginsRight;
         const float picture = Get(kPicture) ? m_pictureSize : 0, gap = picture > 0 ? 8 : 0;
         stack.Place(Get(kPicture), kMarginsTop | side, UiFixed(picture, picture));
         stack.Gap(side, picture + gap);
         const FrRect text = stack.Place(Get(kText), kUiLeftLine);
         // The picture and the text are side by side, so their heights don't add up.
-        stack.extent = {picture + gap + text.Width(), std::max(picture, text.Height())};
+        stack.neededSize = {picture + gap + text.Width(), std::max(picture, text.Height())};
     }
 
     uint32_t m_kind = 0;

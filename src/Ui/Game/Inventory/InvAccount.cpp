@@ -152,13 +152,13 @@ class InvAccount : public UiStackWindow {
         if (is(kWithdrawAmount, kGmSplitChosen)) Transfer(kGmGoldWithdraw, value);
     }
     // Accepts the character's gold, which is taken out of the inventory.
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragCarriedGold && GmGoldGetLimit(kGmGoldDeposit)) *drag.result = kGmDropTakeOut;
         return true;
     }
     void OnDrop(const FrameDragMsg&) override { AskAmount(kGmGoldDeposit); }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kWidth = 232, kGap = 4;
         const MarginsSize half = {kMarginsFixedWidth, (kWidth - kGap) / 2};
         stack.Place(Get(kPanes), kUiLeftLine, {kMarginsFixedWidth, kWidth});

@@ -199,9 +199,9 @@ class InvAggregate : public UiStackWindow {
                 FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
         Rearrange();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (int32_t position = 0; position < int32_t(kInvEquipmentPack); ++position) {
-            if (Get(position) && stack.extent.y > 0) stack.Gap(kMarginsTop, 4);
+            if (Get(position) && stack.neededSize.y > 0) stack.Gap(kMarginsTop, 4);
             stack.Place(Get(position), kUiCenteredLine);
         }
     }

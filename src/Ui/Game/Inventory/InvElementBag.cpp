@@ -81,7 +81,7 @@ private:
         if (m_grip.Pull(Frame(), mouse, m_item)) m_isDragged = true;
     }
     void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
         InvShowHand(Frame(), m_item);
@@ -142,7 +142,7 @@ class InvElementBag : public UiWindow {
         if (Cell(KindOf(dropped.item))) InvRequestMove(dropped, m_position, KindOf(dropped.item));
     }
 
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         Light(drag.value == kGmDragItem ? Cell(KindOf(GmDragGetItem(drag))) : 0);
         if (m_lit) *drag.result = kGmDropPut;
         return true;

@@ -103,7 +103,7 @@ private:
             m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
                                 kFrLayerFace);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kMarginsTop, HalfLine());
         stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
             // Without a description, the name is level with the middle of the picture.
@@ -223,7 +223,7 @@ private:
         }
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
         stack.Place(Get(kIntroduction), kUiFullRow);
         stack.Gap(kMarginsTop, HalfLine());
@@ -266,7 +266,7 @@ class Upgrade : public ItemPanel {
             FrameDestroy(Frame());
         }
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
         stack.Place(Get(kIntroduction), kUiFullRow);
         stack.Gap(kMarginsTop, LineHeight());

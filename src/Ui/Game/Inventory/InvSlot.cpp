@@ -154,7 +154,7 @@ private:
         m_isDragged = true;
         UpdateLook();
     }
-    void OnDragMove(const FrameDragMsg& drag) override {
+    void OnDragPointerMove(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
         uint32_t picture = kArtCursorAim;
         if (drag.value == kGmDragSalvageKit)
@@ -182,7 +182,7 @@ private:
     void SetWouldAccept(bool wouldAccept) {
         if (Assign(m_wouldAccept, wouldAccept)) UpdateLook();
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
         // A bag refuses the page of a book, but opens for it.

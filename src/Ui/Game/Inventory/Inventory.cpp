@@ -29,7 +29,7 @@ class InvTrash : public UiWindow {
     static bool CanBeDestroyed(uint32_t item) {
         return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if ((drag.value == kGmDragItem || drag.value == kGmDragBag) && CanBeDestroyed(GmDragGetItem(drag)))
             *drag.result = kAccepted;
         return true;
@@ -248,7 +248,7 @@ class Inventory : public UiStackWindow {
                     if (position != m_open) DestroyChild(int32_t(position));
         }
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         // The storage window, where the drag began, moves the gold.
         if (drag.value == kGmDragStoredGold) *drag.result = kGmDropTakeOut;
         return true;
@@ -271,14 +271,14 @@ class Inventory : public UiStackWindow {
     // Returns false if the open bag would cover the bars along the lower edge of the screen.
     bool HasRoomBelow() const {
         constexpr float kReserved = 150;  // for the bars, and for some space above the window
-        UiStack whole = UiStack::Fitting(0);
+        UiStack whole = UiStack::ForTightMeasuring(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
-        const float height = whole.extent.y + around.top + around.bottom;
+        const float height = whole.neededSize.y + around.top + around.bottom;
         return height + kReserved <= FrameGetPlacement(Frame()).parentSize.y;
     }
     // The open bag is below the equipment, or beside it if there is no room.
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
         if (!bag || !FrameIsVisible(bag) || HasRoomBelow()) return StackBelow(stack);
         stack.PlaceBeside(bag, {}, kBagGap, [this](UiStack& beside) { StackEquipment(beside); });

@@ -67,13 +67,13 @@ private:
         GmDragBegin(Frame(), GmMixedDyeDrag{dye});
         Notify(kItemChosen, 0);
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if ((drag.value != kGmDragItem && drag.value != kGmDragMixedDye) || !GetColor(GmDragGetItem(drag))) return true;
         *drag.result = kGmDropPut;
         ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip | kItemImageIsHovered);
         return true;
     }
-    void OnDropOver(bool) override { RemoveHighlight(); }  // OnQueryDrop follows, and may highlight the slot again
+    void OnDropOver(bool) override { RemoveHighlight(); }  // AnswersDropQuery follows, and may highlight the slot again
     void OnDrop(const FrameDragMsg& drag) override { Notify(kItemChosen, GmDragGetItem(drag)); }
     void RemoveHighlight() const { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
 };
@@ -84,7 +84,7 @@ public:
 
 private:
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem && CanBeDyed(GmDragGetItem(drag))) *drag.result = kGmDropPut;
         return true;
     }

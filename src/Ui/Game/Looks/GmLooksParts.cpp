@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float kTileSize = 84, kTileMargin = 4;
-constexpr UiPatch kBorder = {144524}, kChosenBorder = {257163};
+constexpr UiPictureFile kBorder = {144524}, kChosenBorder = {257163};
 
 class LookDoll : public GmWindow {
 public:

@@ -74,7 +74,7 @@ private:
         constexpr float kWidth = 300;
         GmStackedWindow::OnMeasure({kWidth, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
         for (Child part : {kText, kBox}) {
             stack.Place(Get(part), kUiFullRow);

@@ -34,7 +34,7 @@ public:
 
     void OnDestroy() override;
     void OnPaint(const FrPaint& paint) override;
-    bool OnHitTest(const FrHitTest& test) override;
+    bool AnswersHitTest(const FrHitTest& test) override;
     void OnMouseDown(const FrameMouseMsg& mouse) override;
     void OnMouseOver(bool isOver) override;
 

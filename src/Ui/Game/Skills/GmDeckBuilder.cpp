@@ -57,7 +57,7 @@ class AttributePanel : public UiStackWindow {
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled)
             PrefSetFlag(kPrefDeckShowsAttributes, notify.data != nullptr);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiFullRow);
         stack.Place(Get(kList), kUiFullRow);
     }
@@ -146,7 +146,7 @@ class DeckBuilder : public UiWindow {
             ChCliSetSecondaryProfession(m_agent,
                                         CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         *drag.result = GmSkAcceptTakingOff(drag);
         return true;
     }

@@ -56,7 +56,7 @@ class DescriptionPanel : public UiStackWindow {
             FrameValue(notify.data) == kLinkToPool)
             PrefSetFlag(kPrefDeckShowsPool, true);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float line = LineHeight(), side = 3 * line + 4;
         for (int32_t row = 0; row < kRows; ++row) {
             if (row) stack.Gap(kMarginsTop, line);

@@ -120,7 +120,7 @@ class Strip : public UiWindow {
 
     // The icons begin in the corner that is nearest to a corner of the screen.
     void OnLayout(const FrPlaced& placed) override {
-        const Vec2 middle = UiGetMiddleOnScreen(Frame(), placed);
+        const Vec2 middle = UiGetMiddleInScreenFractions(Frame(), placed);
         const bool isTall = placed.height > placed.width;
         if (!Assign(m_corner, {middle.x >= 0.5f, middle.y < 0.5f, isTall})) return;
         for (const HFrame icon : UiGetChildren(Frame())) PlaceTip(icon);

@@ -182,7 +182,7 @@ class Slot : public UiWindow {
         const bool isOnBar = drag->slot != SkDrag::kFromNoBar;
         return isOnBar || IsInTown();
     }
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         const bool accepts = Accepts(GmDragAs<SkDrag>(drag));
         SkImageMsgShowDropTarget(Image(), accepts);
         *drag.result = accepts ? kGmDropPut : kGmDropRefused;
@@ -200,7 +200,7 @@ class Slot : public UiWindow {
         const bool isStillThere = ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill;
         if (isStillThere) ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
     }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         FrameCursorDetach();

@@ -110,7 +110,7 @@ class Tome : public Choice {
     void Learn(uint32_t skill) const override {
         if (ItCliItemExists(m_item)) ItCliUseTome(m_item, skill);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kText), kUiFullRow);
         StackListAndButtons(stack, 100);
     }
@@ -152,7 +152,7 @@ class Capture : public Choice {
     }
     void Learn(uint32_t skill) const override { ChCliCaptureSkill(skill); }
     void OnCloseRequest(uint32_t&) override { ChCliCaptureNoSkill(); }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         constexpr float kIndent = 20;
         stack.Place(Get(kTitle), kUiFullRow);
         stack.Place(Get(kText), kUiFullRow);

@@ -181,7 +181,7 @@ class AtnPartyCategory : public UiStackWindow {
         FrameShow(Get(kRows), IsOpen());
         Rearrange();
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kMarginsTop, 4);
         for (Child part : {kHeader, kRows}) stack.Place(Get(part), kUiFullRow);
     }

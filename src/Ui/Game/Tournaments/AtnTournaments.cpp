@@ -98,7 +98,7 @@ class Detail : public UiStackWindow {
         FrameShow(Get(line), text);
         if (text) CtlTextMlSetText(Get(line), text);
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         for (Child line : {kName, kPlaces, kSchedule, kSize, kFee, kPrize})
             if (stack.Place(Get(line), kUiFullRow).Height() > 0)
                 stack.Gap(kMarginsTop, line == kPlaces ? LineHeight() : 4);

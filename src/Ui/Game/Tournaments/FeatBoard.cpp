@@ -139,7 +139,7 @@ private:
         if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintShade(Frame(), paint.drawing, 0x20FFFFFF);
     }
     void OnLayout(const FrPlaced& placed) override {
-        const bool isRight = UiGetMiddleOnScreen(Frame(), placed).x > 0.5f;
+        const bool isRight = UiGetMiddleInScreenFractions(Frame(), placed).x > 0.5f;
         FrameSetTooltipPlacement(Frame(), isRight ? kFrTipLeft : kFrTipRight, isRight ? kFrTipRight : kFrTipLeft);
     }
     void OnMeasure(const FrMeasure& measure) override {

@@ -274,12 +274,12 @@ private:
     // The window is only as wide as the carts and the buttons, so that it doesn't reach under the bags. Longer texts
     // about the partner wrap.
     void OnMeasure(const FrMeasure& measure) override {
-        UiStack stack = UiStack::Fitting(0);
+        UiStack stack = UiStack::ForTightMeasuring(0);
         stack.Place(Get(kOwnCart), kUiLeftLine);
         StackButtons(stack, kOfferButtons);
-        GmStackedWindow::OnMeasure({IsViewed() ? stack.extent.x : measure.width, measure.height, measure.wanted});
+        GmStackedWindow::OnMeasure({IsViewed() ? stack.neededSize.x : measure.width, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         const float half = LineHeight() / 2;
         if (!IsViewed()) {
             stack.Place(Get(kPrompt), kUiFullRow);

@@ -120,7 +120,7 @@ private:
         const float width = kSlotSize.x * GmTradeRules::kMostItems + LineHeight();
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) const override {
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
         stack.Place(Get(kSummary), kUiFullRow, {kMarginsMinHeight, 0, LineHeight()});
         stack.Gap(kMarginsTop, LineHeight() / 2);
@@ -174,14 +174,14 @@ private:
         SetLook(kItemImageIsRefused);  // marks where the item comes from
         GmDragBegin(Frame(), GmCartItemDrag{item});
     }
-    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
         if (*drag.result == kGmDropTakeOut && m_cart->IsOpen()) m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
     }
 
-    bool OnQueryDrop(const FrameDragMsg& drag) override {
+    bool AnswersDropQuery(const FrameDragMsg& drag) override {
         const bool takes =
             (drag.value == kGmDragItem || drag.value == kGmDragBag) && m_cart->Takes(GmDragGetItem(drag));
         if (takes) {
