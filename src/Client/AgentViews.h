@@ -51,7 +51,7 @@ struct Impact {  // the projectile with this key arrives
 struct PickUp {
     AgentId item;
 };
-struct Relink {};  // attaches the pieces of the body again, except those that are hidden now
+struct ReattachComposites {};  // attaches the pieces of the body again, except those that are hidden now
 struct SkillHits {};
 struct SkillMisses {};
 struct SkillStops {};
@@ -72,12 +72,12 @@ struct Unequip {
     uint32_t viewSlot;
 };
 }  // namespace AvAction
-using AvCharAction =
-    std::variant<AvAction::AttackHits, AvAction::AttackMisses, AvAction::AttackStops, AvAction::Attack,
-                 AvAction::Animate, AvAction::Emote, AvAction::RankEmote, AvAction::TitleEmote, AvAction::Equip,
-                 AvAction::Launch, AvAction::Impact, AvAction::PickUp, AvAction::Relink, AvAction::SkillHits,
-                 AvAction::SkillMisses, AvAction::SkillStops, AvAction::UseSkill, AvAction::CastEnds,
-                 AvAction::CastInterrupted, AvAction::NextCastTime, AvAction::Cast, AvAction::Unequip>;
+using AvCharAction = std::variant<AvAction::AttackHits, AvAction::AttackMisses, AvAction::AttackStops, AvAction::Attack,
+                                  AvAction::Animate, AvAction::Emote, AvAction::RankEmote, AvAction::TitleEmote,
+                                  AvAction::Equip, AvAction::Launch, AvAction::Impact, AvAction::PickUp,
+                                  AvAction::ReattachComposites, AvAction::SkillHits, AvAction::SkillMisses,
+                                  AvAction::SkillStops, AvAction::UseSkill, AvAction::CastEnds,
+                                  AvAction::CastInterrupted, AvAction::NextCastTime, AvAction::Cast, AvAction::Unequip>;
 
 enum AvMeterKind : uint32_t { kAvEnergy, kAvHealth };
 
@@ -87,14 +87,14 @@ struct Aura {
     uint32_t aura;
     bool isOn;
 };
-struct Quake {};    // shakes the camera near the character
-struct Indicator {  // the state of the character's combo
-    uint32_t value;
+struct Quake {};     // shakes the camera near the character
+struct ComboState {  // how far the combo against the character has come
+    uint32_t value;  // 0: no combo
 };
 struct Experience {
     uint32_t points;
 };
-struct Standing {
+struct StandingGain {       // the player's character has gained this many points
     uint32_t kind, points;  // kind: one of kStandings in ChCliOwnState.cpp
 };
 struct Avoided {  // an attack that was blocked, evaded and so on
@@ -155,8 +155,8 @@ struct StatusChange {  // for example, the character has just died
     uint32_t status;
 };
 }  // namespace AvEffect
-using AvCharEffect = std::variant<AvEffect::Aura, AvEffect::Quake, AvEffect::Indicator, AvEffect::Experience,
-                                  AvEffect::Standing, AvEffect::Avoided, AvEffect::Allegiance, AvEffect::Model,
+using AvCharEffect = std::variant<AvEffect::Aura, AvEffect::Quake, AvEffect::ComboState, AvEffect::Experience,
+                                  AvEffect::StandingGain, AvEffect::Avoided, AvEffect::Allegiance, AvEffect::Model,
                                   AvEffect::InWorld, AvEffect::Number, AvEffect::KnockDown>;
 using AvCharChange =
     std::variant<AvEffect::Damage, AvEffect::MeterChange, AvEffect::MeterReport, AvEffect::MeterMax,
@@ -196,21 +196,21 @@ public:
     virtual void AvHideMarkers(AgentId) {}
     virtual void AvUpdateAgentAllyFlag(AgentId) {}
     virtual void AvUpdateAllAllyFlags() {}
-    virtual void AvPreloadModel(uint32_t /*fileId*/) {}  // the model will be needed soon
+    virtual void AvPreloadModelFile(uint32_t /*fileId*/) {}  // the model will be needed soon
 
     // Actions and effects.
     virtual void AvQueueCharAction(AgentId, const AvCharAction&) {}
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
     virtual void AvSetMeterValue(AgentId, AvMeterKind, float /*fraction*/) {}
-    virtual void AvDoubleNextAttack(AgentId) {}                                      // the next attack has two blows
+    virtual void AvAlternateNextAttack(AgentId) {}  // lets the next attack have two blows
     virtual void AvSetAttackTiming(AgentId, float /*seconds*/, float /*factor*/) {}  // an attack takes their product
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
     virtual void AvDefer(void (*callback)()) { callback(); }  // calls back when everything queued so far has been shown
 
     // The camera, the selection and the music.
     virtual void AvSetControlledAgent(AgentId) {}
-    virtual void AvFollowMapMarker(uint32_t /*marker*/) {}
+    virtual void AvFollowMapMarker(uint32_t /*marker*/) {}  // the observer's camera looks at the marker
     virtual void AvSelectSetTarget(AgentId) {}
     virtual AgentId AvSelectGetExplicitTarget() { return 0; }
     virtual void AvSetMusicTheme(uint32_t /*theme*/) {}
@@ -242,7 +242,7 @@ public:
     virtual void AvGadgetQueueProjectile(AgentId, const AvAction::Launch&) {}
     virtual void AvGadgetQueueEffect(AgentId, const AvAction::Impact&) {}
     virtual void AvGadgetSetTeamColor(AgentId, uint32_t /*team*/) {}
-    virtual void AvGadgetSetSide(AgentId, uint32_t /*member*/) {}  // `member`: a side in a match
+    virtual void AvGadgetSetAppearance(AgentId, uint32_t /*side*/) {}  // shows the emblem of a side in a match
     virtual void AvGadgetSetUntargetable(AgentId, bool /*isUntargetable*/) {}
 
     // Items on the ground, by their agents.
@@ -262,7 +262,7 @@ public:
     virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
     // Paints the emblem of a side in a match. Returns false if the side has none.
-    virtual bool CpsPaintSideEmblem(HGrTexture, uint32_t /*member*/) { return false; }
+    virtual bool CpsPaintSideEmblem(HGrTexture, uint32_t /*side*/) { return false; }
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };
 

@@ -39,7 +39,7 @@ AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uin
     return (word & ~mask) | CharDataPackField(field, value);
 }
 
-int32_t CharDataBodyScale(AppearanceWord word) {
+int32_t CharDataBodyScaleStep(AppearanceWord word) {
     return int32_t(CharDataUnpackField(kAppearanceBodyScale, word) ^ 8) - 8;  // extends the sign of the four bits
 }
 

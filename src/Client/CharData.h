@@ -11,7 +11,7 @@ enum AppearanceField : uint32_t {
     kAppearanceHairStyle,
     kAppearanceProfession,
     kAppearanceCampaign,
-    kAppearanceBodyScale,  // -8 to 7 in four bits: see CharDataBodyScale
+    kAppearanceBodyScale,  // -8 to 7 in four bits: see CharDataBodyScaleStep
     kAppearanceBodyType,   // 0: male, 1: female; also chooses the wording of texts
     kAppearanceSkinColor,
     kAppearanceFields,
@@ -19,7 +19,7 @@ enum AppearanceField : uint32_t {
 uint32_t CharDataPackField(AppearanceField field, uint32_t value);  // bits that don't fit are cut off
 uint32_t CharDataUnpackField(AppearanceField field, AppearanceWord word);
 AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value);  // keeps the other fields
-int32_t CharDataBodyScale(AppearanceWord word);
+int32_t CharDataBodyScaleStep(AppearanceWord word);
 
 // Levels start from 0 here: a character without experience has level 0.
 uint32_t ExperienceForLevel(uint32_t level);  // the experience at which the level begins; 0xFFFFFFFF: out of reach

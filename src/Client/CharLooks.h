@@ -4,7 +4,7 @@
 #include "Client/CharData.h"
 #include "Const/ConstLooks.h"
 
-inline bool CharLooksArePossible(AppearanceWord word) {
-    return CharDataUnpackField(kAppearanceProfession, word) < kConstProfessions &&
-           CharDataUnpackField(kAppearanceCampaign, word) < kConstLooksSets;
+inline bool ProfessionAndCampaignExist(AppearanceWord looks) {
+    return CharDataUnpackField(kAppearanceProfession, looks) < kConstProfessions &&
+           CharDataUnpackField(kAppearanceCampaign, looks) < kConstLooksSets;
 }

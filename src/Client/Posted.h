@@ -12,7 +12,7 @@ public:
     explicit Posted(const void* eventData) : m_message(*static_cast<const EvtMessage*>(eventData)) {}
 
     // Messages with other tags aren't from Gc.h: their ids mean something else.
-    GcPosted Id() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
+    GcPosted Kind() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
     // Copies the message into a record. If the record ends with a text, the message ends where that text does, and the
     // rest of the record is 0.
     template <class Record>

@@ -13,7 +13,7 @@
 
 template <class State, PropSlot Slot>
 struct ServiceState {
-    static void Register() {
+    static void RegisterSlot() {
         PropRegisterSlot(Slot, [] { return reinterpret_cast<UserWord>(new State); });
         PropRegisterSlotDestroy(Slot, [](UserWord state) { delete reinterpret_cast<State*>(state); });
     }
@@ -39,7 +39,7 @@ const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map:
 
 // Whether `key` is at most the highest number that the server has used. All smaller numbers are valid, even without an
 // entry.
-bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
+bool IsUpToHighestKey(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
 // GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgToNotice posts a message's fields
 // as the record of a notice.

@@ -25,7 +25,7 @@ public:
         m_slots[slot] = std::make_unique<T>(std::move(record));
         return *m_slots[slot];
     }
-    void Erase(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put; see Free for those from Add
+    void EraseWithoutReuse(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put
 
     // Whether Add may take another record: in a freed slot, or because there are fewer than `most`. Slot 0 doesn't
     // count.
@@ -38,9 +38,9 @@ public:
         if (!m_freed.empty()) m_freed.pop_back();
         return Put(slot, std::move(record));
     }
-    // Removes a record, and lets Add use its slot again.
-    void Free(uint32_t slot) {
-        Erase(slot);
+    // For records from Add, which may use the slot again.
+    void EraseForReuse(uint32_t slot) {
+        EraseWithoutReuse(slot);
         m_freed.push_back(slot);
     }
     void Clear() { *this = {}; }

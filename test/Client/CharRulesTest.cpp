@@ -11,7 +11,7 @@ TEST(CharData, LooksFitIntoOneWord) {
     EXPECT_EQ(word, 0x49228D9Bu);
     EXPECT_EQ(CharDataUnpackField(kAppearanceHairStyle, word), 9u);
     EXPECT_EQ(CharDataUnpackField(kAppearanceBodyScale, word), 13u);
-    EXPECT_EQ(CharDataBodyScale(word), -3);
+    EXPECT_EQ(CharDataBodyScaleStep(word), -3);
     EXPECT_EQ(CharDataPackField(kAppearanceBodyType, 5), 1u);
 }
 

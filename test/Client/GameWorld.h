@@ -24,8 +24,8 @@ inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 class GameWorld {
 public:
     GameWorld() {
-        // Registers the service without EvtRegister, whose context would end the program when it is destroyed.
-        ServiceState<EvtContext, kPropEvents>::Register();
+        // Registers the slot without EvtRegister, whose context would end the program when it is destroyed.
+        ServiceState<EvtContext, kPropEvents>::RegisterSlot();
         LoadPreferences();
         DnSetEnabled(false);
         TextRegister();

@@ -15,7 +15,7 @@ TEST(Slots, FreedSlotsAreReused) {
         EXPECT_EQ(table.Add({}, &Record::slot).slot, slot);
     }
     EXPECT_FALSE(table.HasRoom(2));
-    table.Free(1);
+    table.EraseForReuse(1);
     EXPECT_TRUE(table.HasRoom(2));
     EXPECT_EQ(table.Add({}, &Record::slot).slot, 1u);
     EXPECT_FALSE(table.HasRoom(2));

@@ -26,7 +26,7 @@ public:
         PropContextSetCurrent(m_context);
         AgWorld& world = AgGetWorld();
         for (int tick = 0; tick < 10; ++tick) {
-            world.Tick(100);
+            world.OnServerTick(100);
             for (AgentId id = 1; id <= m_count; ++id)
                 if (AgAgent& agent = world.server[id]; !agent.IsMoving())
                     agent.MoveToGoal({Near(agent.Position().x), Near(agent.Position().y)}, 0);

@@ -26,7 +26,8 @@ double CostOfLine() {
 }
 
 void ChatLineLateAndEarly(benchmark::State& state) {
-    ServiceState<EvtContext, kPropEvents>::Register();  // the log needs this; EvtRegister would also run the event pump
+    ServiceState<EvtContext,
+                 kPropEvents>::RegisterSlot();  // the log needs this; EvtRegister would also run the event pump
     TextRegister();
     EvtContext* context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
     PropContextSetCurrent(context->prop);

@@ -95,7 +95,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 void AcctCliRegister() {
-    AcctCliState::Register();
+    AcctCliState::RegisterSlot();
     GameMsgJoin({}, kReceives);
     ServiceAddMapReset(ServiceResetTurn::kAccount, AcctCliGameEnd);
 }

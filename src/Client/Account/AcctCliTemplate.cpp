@@ -170,7 +170,7 @@ TemplateError Rename(uint32_t id, std::u16string_view name) {
 }
 
 void Forget(uint32_t id) {
-    Store().templates.Free(id);
+    Store().templates.EraseForReuse(id);
     FrameBroadcast(kTemplateRemoved, id);
 }
 
@@ -192,7 +192,7 @@ bool AcctCliTemplateIsLoaded(TemplateKind kind) { return Store().isLoaded[IndexO
 
 void AcctCliTemplateUnloadKind(TemplateKind kind) {
     for (uint32_t cursor = 0; const TemplateFolder* folder = Store().folders.Next(cursor);)
-        if (folder->kind == kind) Store().folders.Free(folder->id);  // there is no notice about folders
+        if (folder->kind == kind) Store().folders.EraseForReuse(folder->id);  // there is no notice about folders
     for (uint32_t cursor = 0; const StoredTemplate* record = Store().templates.Next(cursor);)
         if (record->kind == kind) Forget(record->id);
     Store().isLoaded[IndexOf(kind)] = false;

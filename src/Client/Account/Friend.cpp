@@ -43,7 +43,7 @@ const Friend& Add(FriendType type, FriendStatus status, const char16_t* account,
 }
 
 void Remove(uint32_t index) {
-    s_table.Free(index);
+    s_table.EraseForReuse(index);
     FrameBroadcast(kFriendRemoved, index);
 }
 
@@ -100,7 +100,7 @@ void OnResult(const GcFriendResult& told) {
 }
 
 void OnPosted(const EvtInfo&, const void* data) {
-    switch (const Posted posted(data); posted.Id()) {
+    switch (const Posted posted(data); posted.Kind()) {
         case GcPosted::kFriend: return OnResult(posted.As<GcFriendResult>());
         case GcPosted::kFriendValue: return OnMap(posted.As<GcFriendValue>());
         case GcPosted::kFriendStatus: return OnStatus(posted.As<GcFriendStatus>());

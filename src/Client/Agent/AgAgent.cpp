@@ -24,16 +24,16 @@ AgAgent::AgAgent(AgView& view, const AgAgentState& state)
     if (IsTurning()) m_targetHeading = HeadingAt(stateTime);
 }
 
-void AgAgent::Enter() {
+void AgAgent::EnterGrid() {
     AgLocation here = Position();
-    m_obstacleCells = m_cells = {};  // a new grid doesn't list the agent yet
+    m_blockerCells = m_cells = {};  // a new grid doesn't list the agent yet
     UpdateCells(here);
     m_nextObstacleCheck = m_nextContactCheck = After(0);
-    CheckApproachers(here);
+    WarnApproachers(here);
     Schedule();
 }
 
-void AgAgent::Remove() {
+void AgAgent::MarkRemoved() {
     if (m_isRemoved) return;
     // This has to come first, because nothing can be posted about removed agents.
     if (!m_view.isClient) m_view.world.notify.Post(AgNotifyCode::kRemoved, *this);
@@ -47,7 +47,7 @@ uint32_t AgAgent::Now() const { return m_view.timer.Now(); }
 bool AgAgent::IsDue(uint32_t eventTime) const { return eventTime && !TimeBefore()(Now(), eventTime); }
 uint32_t AgAgent::After(uint32_t delay) const { return AgNonzeroTime(Now() + delay); }
 
-void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
+void AgAgent::ReportAndClear(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
     if (!m_view.isClient) return;
     m_view.world.notify.Post(code, *this, other, parameter);
     parameter = 0;
@@ -91,7 +91,7 @@ void AgAgent::UpdateState() {
     stateTime = Now();
 }
 
-void AgAgent::SetMoveStyle(AgMoveStyle newStyle) {
+void AgAgent::SetNextMoveStyle(AgMoveStyle newStyle) {
     EdCheck(newStyle.IsValid());
     style = newStyle;
     m_awaitsGoal = true;
@@ -117,22 +117,22 @@ void AgAgent::Steer(const AgLocation& point, Leg leg) {
     arrivalTime = After(duration);
     velocity = direction * pace;
     if (leg == Leg::kFirst) SetFacingByMode(direction, style.facingMode);
-    m_view.world.tracks.OnChange(*this, m_view);
+    m_view.world.tracks.RecordOrVerify(*this, m_view);
 }
 
-void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter) {
+void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> requestId) {
     m_awaitsGoal = false;
-    m_moveRequestId = parameter.value_or(m_moveRequestId);
+    m_moveRequestId = requestId.value_or(m_moveRequestId);
     goal = newGoal;
     target = newTarget;
     Steer(newGoal, Leg::kFirst);
 
     AgLocation here = location;
     UpdateCells(here);
-    CheckObstacles(here);
+    HandleObstacles(here);
     m_nextContactCheck = 0;
-    CheckContacts(here);
-    CheckApproachers(here);
+    HandleContacts(here);
+    WarnApproachers(here);
     Schedule();
 }
 
@@ -142,19 +142,19 @@ void AgAgent::StopAt(AgLocation where) {
     velocity = {};
     destination = goal = kAgNowhere;
     target = 0;
-    m_nextCellCheck = m_nextObstacleCheck = arrivalTime =
-        0;  // m_nextContactCheck may stay: standing agents touch nobody
-    m_view.world.tracks.OnChange(*this, m_view);
+    m_nextCellCheck = m_nextObstacleCheck = arrivalTime = 0;
+    // m_nextContactCheck may stay, because standing agents touch nobody.
+    m_view.world.tracks.RecordOrVerify(*this, m_view);
 }
 
-void AgAgent::StopMove(std::optional<uint32_t> parameter) {
-    m_moveRequestId = parameter.value_or(m_moveRequestId);
+void AgAgent::StopMove(std::optional<uint32_t> requestId) {
+    m_moveRequestId = requestId.value_or(m_moveRequestId);
     GiveUp(Position());
-    CheckApproachers(location);
+    WarnApproachers(location);
 }
 
 void AgAgent::GiveUp(const AgLocation& here) {
-    Report(AgNotifyCode::kMoveEnded, m_moveRequestId);
+    ReportAndClear(AgNotifyCode::kMoveEnded, m_moveRequestId);
     StopAt(here);
 }
 
@@ -162,12 +162,12 @@ void AgAgent::Place(const AgLocation& where) {
     StopAt(where);
     UpdateCells(location);
     m_nextContactCheck = 0;
-    CheckApproachers(location, Who::kAll);
+    WarnApproachers(location, Who::kAll);
     Schedule();
 }
 
-void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> parameter) {
-    m_turnRequestId = parameter.value_or(m_turnRequestId);
+void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> requestId) {
+    m_turnRequestId = requestId.value_or(m_turnRequestId);
     if (IsMoving() && !(flags & kAgTurnsWhileMoving)) return;
     UpdateState();
     float angle = std::abs(Wrap(heading - HeadingAt(Now())));
@@ -177,9 +177,9 @@ void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> parameter)
     Schedule();
 }
 
-void AgAgent::StopTurn(std::optional<uint32_t> parameter) {
-    m_turnRequestId = parameter.value_or(m_turnRequestId);
-    Report(AgNotifyCode::kTurnStopped, m_turnRequestId);
+void AgAgent::StopTurn(std::optional<uint32_t> requestId) {
+    m_turnRequestId = requestId.value_or(m_turnRequestId);
+    ReportAndClear(AgNotifyCode::kTurnStopped, m_turnRequestId);
     UpdateState();
     ClearTurn();
 }
@@ -196,13 +196,13 @@ void AgAgent::SetHeading(float heading) {
     facing = Towards(m_heading);
 }
 
-void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
+void AgAgent::SetFacingByMode(Vec2 moveDirection, uint32_t facingMode) {
     // An agent that steps to its left looks to the right of its direction.
-    Vec2 right = {direction.y, -direction.x}, left = -right;
-    Vec2 back = -direction;
-    Vec2 ahead = direction * 2;  // so that an agent that walks forward looks at most 27 degrees aside
-    switch (mode) {
-        case kAgFaceForward: facing = direction; break;
+    Vec2 right = {moveDirection.y, -moveDirection.x}, left = -right;
+    Vec2 back = -moveDirection;
+    Vec2 ahead = moveDirection * 2;  // so that an agent that walks forward looks at most 27 degrees aside
+    switch (facingMode) {
+        case kAgFaceForward: facing = moveDirection; break;
         case kAgFaceForwardLeft: facing = Vec2Normalize(ahead + right); break;
         case kAgFaceForwardRight: facing = Vec2Normalize(ahead + left); break;
         case kAgFaceBackward: facing = back; break;
@@ -224,8 +224,8 @@ void AgAgent::SetSpeed(float newSpeed) {
 void AgAgent::SetFlags(uint32_t newFlags) {
     const uint32_t changed = flags ^ newFlags;
     flags = newFlags;
-    if (!(changed & kAgNoObstacle)) return;
-    // An agent that is still moving is in the client view, which is a little behind: in the server view, kAgNoObstacle
+    if (!(changed & kAgNeverBlocks)) return;
+    // An agent that is still moving is in the client view, which is a little behind: in the server view, kAgNeverBlocks
     // never changes during a move.
     if (IsMoving())
         MoveToGoal(goal, target);
@@ -235,7 +235,7 @@ void AgAgent::SetFlags(uint32_t newFlags) {
 
 void AgAgent::SetAllegiance(uint32_t tag) {
     allegiance = tag;
-    Report(AgNotifyCode::kAllegiance, tag);
+    ReportAndClear(AgNotifyCode::kAllegiance, tag);
 }
 
 void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
@@ -244,7 +244,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
     if (IsMoving()) StopMove();
     Place(twin.PositionAt(Now()));
     if (goesOnUntil(twin.arrivalTime)) {
-        SetMoveStyle(twin.style);
+        SetNextMoveStyle(twin.style);
         MoveToGoal(twin.goal, twin.target);
     }
     if (!withHeading) return;
@@ -254,37 +254,37 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
     if (goesOnUntil(twin.turnEndTime) && twin.m_turnRate > 0) Turn(twin.m_targetHeading, twin.m_turnRate);
 }
 
-void AgAgent::Arrive() {
+void AgAgent::EndLeg() {
     if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
-    Report(AgNotifyCode::kArrived, m_moveRequestId);
+    ReportAndClear(AgNotifyCode::kArrived, m_moveRequestId);
 }
 
-void AgAgent::Fire() {
+void AgAgent::OnDue() {
     if (std::exchange(m_awaitsGoal, false)) LogPrintf(kLogProblem, "Agent %u was told how to move, but not where", id);
 
     bool arrives = IsDue(arrivalTime);
-    if (arrives) Arrive();
+    if (arrives) EndLeg();
     if (IsDue(turnEndTime)) {
         SetHeading(std::isinf(m_targetHeading) ? HeadingAt(Now()) : m_targetHeading);
-        Report(AgNotifyCode::kTurnCompleted, m_turnRequestId);
+        ReportAndClear(AgNotifyCode::kTurnCompleted, m_turnRequestId);
     }
 
     AgLocation here = Position();
     bool hasNewCells = false, hasNewWay = false;
     if (arrives || IsDue(m_nextCellCheck)) hasNewCells = UpdateCells(here);
-    if (arrives || IsDue(m_nextObstacleCheck) || hasNewCells) hasNewWay = CheckObstacles(here);
+    if (arrives || IsDue(m_nextObstacleCheck) || hasNewCells) hasNewWay = HandleObstacles(here);
     const bool isContactOutdated = arrives || IsDue(m_nextContactCheck) || hasNewWay;
     if (isContactOutdated) m_nextContactCheck = 0;
-    if (isContactOutdated || hasNewCells) hasNewWay |= CheckContacts(here);
-    if (arrives || hasNewWay || hasNewCells) CheckApproachers(here);
+    if (isContactOutdated || hasNewCells) hasNewWay |= HandleContacts(here);
+    if (arrives || hasNewWay || hasNewCells) WarnApproachers(here);
     Schedule();
 }
 
 void AgAgent::Schedule() {
     std::optional<uint32_t> delay;
     auto add = [&](uint32_t time, uint32_t end) {
-        if (time) delay = std::min(delay.value_or(kAgNever), AgTimerDelay(Now(), time, end));
+        if (time) delay = std::min(delay.value_or(kAgNever), AgTimerLongestDelay(Now(), time, end));
     };
     for (uint32_t time : {arrivalTime, turnEndTime}) add(time, time);
     for (uint32_t time : {m_nextCellCheck, m_nextObstacleCheck, m_nextContactCheck}) add(time, time | kTimeSlotMask);

@@ -18,13 +18,13 @@ constexpr float kAgKindSpacing = 56;                // the gap between agents of
 
 // An agent's flags, which the server sets.
 enum AgAgentFlags : uint32_t {
-    kAgSolid = 0x1,       // obstacles and other solid agents stop it
-    kAgNoObstacle = 0x2,  // it never stops others
+    kAgSolid = 0x1,        // obstacles and other solid agents stop it
+    kAgNeverBlocks = 0x2,  // it never stops others
     kAgTurnsWhileMoving = 0x4,
     kAgPressesOn = 0x8,  // an obstacle next to its goal doesn't end its move
 };
 
-inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
+inline bool AgIsHeadingOrInfinite(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
 constexpr uint32_t AgNonzeroTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
 
 struct AgMoveStyle {
@@ -45,7 +45,7 @@ struct AgAgentState {
     Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
-    float radius, friendRadius;  // friends may come closer, up to the inner radius
+    float radius, friendRadius;  // friends may come as close as `friendRadius`
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
@@ -60,8 +60,8 @@ struct AgAgentState {
 class AgAgent final : public AgTimerEntry, private AgAgentState {
 public:
     AgAgent(AgView& view, const AgAgentState& state);
-    void Enter();  // call this after adding the agent to its view, and again when the grid has changed
-    void Remove();
+    void EnterGrid();    // call this after adding the agent to its view, and again when the grid has changed
+    void MarkRemoved();  // the view deletes the agent once its owner has been notified
 
     const AgAgentState& State() const { return *this; }
     bool IsRemoved() const { return m_isRemoved; }
@@ -75,13 +75,13 @@ public:
     Vec2 FacingAt(uint32_t time) const;
     uint32_t PositionChecksum() const;
 
-    void SetMoveStyle(AgMoveStyle newStyle);  // for the next move
-    void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter = {});
-    void StopMove(std::optional<uint32_t> parameter = {});
+    void SetNextMoveStyle(AgMoveStyle newStyle);
+    void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> requestId = {});
+    void StopMove(std::optional<uint32_t> requestId = {});
     void Place(const AgLocation& where);
-    void Turn(float heading, float rate, std::optional<uint32_t> parameter = {});
-    void StopTurn(std::optional<uint32_t> parameter = {});
-    void SetFacingByMode(Vec2 direction, uint32_t mode);
+    void Turn(float heading, float rate, std::optional<uint32_t> requestId = {});
+    void StopTurn(std::optional<uint32_t> requestId = {});
+    void SetFacingByMode(Vec2 moveDirection, uint32_t facingMode);
     void SetSpeed(float newSpeed);
     void SetFlags(uint32_t newFlags);
     void SetAllegiance(uint32_t tag);
@@ -93,32 +93,32 @@ public:
 private:
     AgLocation Extrapolate(uint32_t time) const;  // PositionAt, but a little short at the end of a leg
 
-    void Fire() override;
+    void OnDue() override;
     void Schedule();
     bool IsDue(uint32_t eventTime) const;
     uint32_t After(uint32_t delay) const;
     // Notifies the owner; does nothing in the server view. Sets `parameter` to 0, so that it is reported only once.
-    void Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
+    void ReportAndClear(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
     void UpdateState();
     enum class Leg { kFirst, kDetour, kAfterDetour };
     void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
     void StopAt(AgLocation where);                 // reports nothing
-    void Arrive();
+    void EndLeg();                                 // after a detour, continues to the goal; otherwise the move ends
     void SetHeading(float heading);
     void ClearTurn();
 
     // These functions are in AgContact.cpp. Each looks ahead from `here`, and notes when to look again. UpdateCells
-    // returns whether the cells have changed, CheckObstacles and CheckContacts whether the agent touched something.
+    // returns whether the cells have changed, HandleObstacles and HandleContacts whether the agent touched something.
     enum class Who { kClosing, kAll };  // only agents that come closer, or also those that don't
     bool UpdateCells(const AgLocation& here);
-    bool CheckObstacles(const AgLocation& here);
-    bool CheckContacts(const AgLocation& here);
-    void CheckApproachers(const AgLocation& here, Who who = Who::kClosing);
-    const AgAgent* FindTouched(const AgLocation& here);
-    void Touch(const AgLocation& here, const AgAgent& other);
-    void ExpectContact(
-        float seconds);  // keeps an earlier m_nextContactCheck; clear that first if the agent's way is new
+    bool HandleObstacles(const AgLocation& here);
+    bool HandleContacts(const AgLocation& here);
+    void WarnApproachers(const AgLocation& here, Who who = Who::kClosing);
+    const AgAgent* FindTouchedOrExpectContact(const AgLocation& here);
+    void ReactToTouch(const AgLocation& here, const AgAgent& other);
+    // Keeps an earlier m_nextContactCheck. Clear that first if the agent's way is new.
+    void ExpectContact(float seconds);
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
     void GiveUp(const AgLocation& here);  // ends the move before the goal, and reports that
     float ContactDistanceSquared(const AgAgent& other) const;
@@ -127,9 +127,9 @@ private:
     float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
     uint32_t m_moveRequestId = 0, m_turnRequestId = 0;
-    uint32_t m_nextCellCheck = 0, m_nextObstacleCheck = 0,
-             m_nextContactCheck = 0;                   // when to check each again; 0: never
-    AgMapCellRect m_obstacleCells = {}, m_cells = {};  // where AgView::obstacles and AgView::everybody list the agent
+    // When to check each again; 0: never.
+    uint32_t m_nextCellCheck = 0, m_nextObstacleCheck = 0, m_nextContactCheck = 0;
+    AgMapCellRect m_blockerCells = {}, m_cells = {};  // where AgView::blockers and AgView::everybody list the agent
     bool m_isRemoved = false;
     bool m_isOnDetour;
     bool m_awaitsGoal = false;  // the next move has a style, but no goal yet

@@ -25,36 +25,36 @@ void AgSetWorldBounds(Vec4 map) {
     world.bounds = {map.x - kWorldMargin, map.y - kWorldMargin, map.z + kWorldMargin, map.w + kWorldMargin};
     for (AgView* view : {&world.server, &world.client}) {
         view->everybody.Reset(AgMapRectOver(world.bounds));
-        view->obstacles.Reset(AgMapRectOver(world.bounds));
+        view->blockers.Reset(AgMapRectOver(world.bounds));
         for (auto& agent : view->agents)
-            if (agent && !agent->IsRemoved()) agent->Enter();
+            if (agent && !agent->IsRemoved()) agent->EnterGrid();
     }
 }
 
 bool AgIsInsideWorld(Vec2 point) { return AgGetWorld().Clamp(point) == point; }
 
-void AgRemoveAllAgents(bool tells) {
+void AgRemoveAllAgents(bool notifiesAtOnce) {
     AgWorld& world = AgGetWorld();
-    if (tells) AgWorldAdvance(0);  // delivers what is queued, while the agents still exist
+    if (notifiesAtOnce) AgWorldAdvance(0);  // delivers what is queued, while the agents still exist
     for (AgView* view : {&world.server, &world.client})
         for (AgentId id = AgentId(view->agents.size()); id--;)
-            if (AgAgent* agent = view->Find(id)) agent->Remove();
-    if (tells) AgWorldAdvance(0);  // delivers the removals
+            if (AgAgent* agent = view->Find(id)) agent->MarkRemoved();
+    if (notifiesAtOnce) AgWorldAdvance(0);  // delivers the removals
 }
 
 void AgWorldAdvance(uint32_t elapsedMs) {
     EdCheck(int32_t(elapsedMs) >= 0);
     AgWorld& world = AgGetWorld();
-    uint32_t scaled = world.pace.Scale(elapsedMs);
-    world.tracks.Follow();
+    uint32_t scaled = world.clockRate.AdvanceAndScale(elapsedMs);
+    world.tracks.FollowAll();
     world.Advance(world.client, scaled);
 }
 
 void AgWorldAdvanceSeconds(float elapsed) {
-    AgClockRate& pace = AgGetWorld().pace;
-    double ms = pace.fractionMs + double(elapsed) * 1000;
+    AgClockRate& clockRate = AgGetWorld().clockRate;
+    double ms = clockRate.fractionMs + double(elapsed) * 1000;
     double wholeMs = std::floor(ms + 0.5);
-    pace.fractionMs = ms - wholeMs;
+    clockRate.fractionMs = ms - wholeMs;
     AgWorldAdvance(uint32_t(wholeMs));
 }
 
@@ -67,11 +67,11 @@ Vec2 AgGetAgentFacing(AgentId id) { return Seen(id).FacingAt(Seen(id).Now()); }
 Vec2 AgGetAgentVelocity(AgentId id) { return Seen(id).State().velocity; }
 uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; }
 
-void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter) {
+void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t requestId) {
     EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Place()));
     AgGetWorld().tracks.TakeControl(id);
-    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});
-    Seen(id).MoveToGoal(goal, 0, parameter);
+    Seen(id).SetNextMoveStyle({speedFactor, facingMode % kAgFacingModes});
+    Seen(id).MoveToGoal(goal, 0, requestId);
 }
 
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
@@ -80,24 +80,24 @@ void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
     Seen(id).SetFacingByMode(direction, facingMode);
 }
 
-void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate) {
-    EdCheck(AgAgentExists(id) && AgIsHeading(heading) && rate > 0);
-    Seen(id).Turn(heading, std::clamp(rate, kSlowestOwnTurn, kFastestOwnTurn), parameter);
+void AgAgentTurnTo(AgentId id, uint32_t requestId, float heading, float rate) {
+    EdCheck(AgAgentExists(id) && AgIsHeadingOrInfinite(heading) && rate > 0);
+    Seen(id).Turn(heading, std::clamp(rate, kSlowestOwnTurn, kFastestOwnTurn), requestId);
 }
 
-void AgAgentStopMove(AgentId id, uint32_t parameter) {
-    if (!Seen(id).IsRemoved()) Seen(id).StopMove(parameter);
+void AgAgentStopMove(AgentId id, uint32_t requestId) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopMove(requestId);
 }
 
-void AgAgentStopTurn(AgentId id, uint32_t parameter) {
-    if (!Seen(id).IsRemoved()) Seen(id).StopTurn(parameter);
+void AgAgentStopTurn(AgentId id, uint32_t requestId) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopTurn(requestId);
 }
 
 void AgAgentRelease(AgentId id) {
     Seen(id);  // fatal if there is no such agent
-    AgGetWorld().tracks.Release(id);
+    AgGetWorld().tracks.ReleaseControl(id);
 }
-void AgResyncAll() { AgGetWorld().tracks.Resync(); }
+void AgResyncAll() { AgGetWorld().tracks.MoveAllToServer(); }
 void AgRequestResync() { AgGetWorld().hasMismatchedPaths = true; }
 
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator) {

@@ -48,8 +48,8 @@ float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
 bool AgAgent::UpdateCells(const AgLocation& here) {
     float halfSize = kAgKindSpacing / 2 + radius;  // two agents whose squares don't meet can't touch
     AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Place(), halfSize);
-    AgMapCellRect obstacleCells = flags & kAgNoObstacle ? AgMapCellRect{} : cells;
-    bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, obstacleCells);
+    AgMapCellRect blockerCells = flags & kAgNeverBlocks ? AgMapCellRect{} : cells;
+    bool hasChanged = m_view.blockers.Move(id, m_blockerCells, blockerCells);
     hasChanged |= m_view.everybody.Move(id, m_cells, cells);
 
     Vec4 edges = m_cells.InWorld();
@@ -59,11 +59,11 @@ bool AgAgent::UpdateCells(const AgLocation& here) {
     return hasChanged;
 }
 
-bool AgAgent::CheckObstacles(const AgLocation& here) {
+bool AgAgent::HandleObstacles(const AgLocation& here) {
     m_nextObstacleCheck = 0;
     bool hasTouched = false;
     while (velocity != Vec2{} && flags & kAgSolid) {  // once for each direction that the agent tries
-        AgObstacleHit hit = AgGetGround().Sweep(here, velocity, radius, m_obstacleCells.InWorld());
+        AgObstacleHit hit = AgGetGround().Sweep(here, velocity, radius, m_blockerCells.InWorld());
         float ms = std::nearbyint(hit.seconds * 1000);
         if (!(ms < float(kAgNever))) break;
         if (ms > 0) {
@@ -89,9 +89,9 @@ void AgAgent::ExpectContact(float seconds) {
 }
 
 // Notes when this agent will touch other agents ahead of it. If it already touches one, returns that agent at once.
-const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
+const AgAgent* AgAgent::FindTouchedOrExpectContact(const AgLocation& here) {
     if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
-    for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
+    for (AgentId otherId : m_view.blockers.Collect(m_cells)) {
         const AgAgent& other = m_view[otherId];
         if (otherId == id || !(other.flags & kAgSolid)) continue;
         Vec2 offset = other.Extrapolate(Now()).Place() - here.Place(), relativeVelocity = other.velocity - velocity;
@@ -104,31 +104,31 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     return nullptr;
 }
 
-void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
+void AgAgent::ReactToTouch(const AgLocation& here, const AgAgent& other) {
     if (other.id == target) {
-        Report(AgNotifyCode::kArrived, m_moveRequestId, &other);
+        ReportAndClear(AgNotifyCode::kArrived, m_moveRequestId, &other);
         return StopAt(here);
     }
     if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
     // Unlike in MoveToGoal, the search for obstacles still uses the old cells.
-    CheckObstacles(here);
+    HandleObstacles(here);
     UpdateCells(here);
 }
 
-bool AgAgent::CheckContacts(const AgLocation& here) {
+bool AgAgent::HandleContacts(const AgLocation& here) {
     bool hasTouched = false;
-    while (const AgAgent* other = FindTouched(here)) {
-        Touch(here, *other);
+    while (const AgAgent* other = FindTouchedOrExpectContact(here)) {
+        ReactToTouch(here, *other);
         hasTouched = true;
         m_nextContactCheck = 0;  // the times found so far were for the old direction
     }
     return hasTouched;
 }
 
-void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
+void AgAgent::WarnApproachers(const AgLocation& here, Who who) {
     if (!(flags & kAgSolid)) return;
-    // m_obstacleCells is empty if the agent never stops others.
-    for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
+    // m_blockerCells is empty if the agent never stops others.
+    for (AgentId otherId : m_view.everybody.Collect(m_blockerCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
         Vec2 offset = here.Place() - other.Extrapolate(Now()).Place(), relativeVelocity = velocity - other.velocity;
@@ -157,8 +157,8 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
 
     AgGround& ground = AgGetGround();
     if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
-    AgLocation room[4];
-    for (const AgLocation& corner : ground.Trace(here, step, room))
+    AgLocation buffer[4];
+    for (const AgLocation& corner : ground.Trace(here, step, buffer))
         if (corner.plane != here.plane) return false;  // `point` is only right on this plane
     Steer(point, Leg::kDetour);
     return true;
@@ -166,13 +166,13 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
 
 bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
     Vec2 way = to.Place() - from.Place();
-    for (AgentId otherId : m_view.obstacles.Collect(m_obstacleCells)) {
+    for (AgentId otherId : m_view.blockers.Collect(m_blockerCells)) {
         const AgAgent& other = m_view[otherId];
         Vec2 offset = other.Position().Place() - from.Place();
         if (otherId != id && IsAhead(way, offset) && LengthSquared(offset) <= ContactDistanceSquared(other))
             return false;
     }
     Vec2 pace = Vec2Normalize(way) * (speed * style.speedFactor);
-    constexpr float kHalfMs = 0.0005f;  // CheckObstacles rounds shorter times to 0, and 0 is a contact
-    return AgGetGround().Sweep(from, pace, radius, m_obstacleCells.InWorld()).seconds >= kHalfMs;
+    constexpr float kHalfMs = 0.0005f;  // HandleObstacles rounds shorter times to 0, and 0 is a contact
+    return AgGetGround().Sweep(from, pace, radius, m_blockerCells.InWorld()).seconds >= kHalfMs;
 }

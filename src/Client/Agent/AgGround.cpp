@@ -24,25 +24,25 @@ class MapGround final : public AgGround {
         hit.seconds = MapQueryObstacleHit(from.Place(), velocity, radius, within, hit.obstacle);
         return hit;
     }
-    Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room) override {
-        return Fill(room, [&](std::span<MapPathPoint> points) { return MapFindPath({from}, {to}, limit, points); });
+    Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way buffer) override {
+        return Fill(buffer, [&](std::span<MapPathPoint> points) { return MapFindPath({from}, {to}, limit, points); });
     }
-    Way Trace(const AgLocation& from, Vec2 offset, Way room) override {
-        return Fill(room, [&](std::span<MapPathPoint> points) {
+    Way Trace(const AgLocation& from, Vec2 offset, Way buffer) override {
+        return Fill(buffer, [&](std::span<MapPathPoint> points) {
             return MapTracePath({from}, offset, MapTrace::kSliding, points);
         });
     }
 
     template <class Search>
-    static Way Fill(Way room, Search search) {
-        std::vector<MapPathPoint> points(room.size());
+    static Way Fill(Way buffer, Search search) {
+        std::vector<MapPathPoint> points(buffer.size());
         const uint32_t count = search(points);
-        std::copy_n(points.begin(), count, room.begin());
-        return room.first(count);
+        std::copy_n(points.begin(), count, buffer.begin());
+        return buffer.first(count);
     }
 };
 
-AgGround s_openPlane;
+AgGround s_openGround;
 MapGround s_map;
 AgGround* s_ground;
 
@@ -52,15 +52,15 @@ float AgGround::Distance(const AgLocation& from, const AgLocation& to, float) {
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 
-AgGround::Way AgGround::FindPath(const AgLocation&, const AgLocation& to, float, Way room) {
-    room[0] = to;
-    return room.first(1);
+AgGround::Way AgGround::FindPath(const AgLocation&, const AgLocation& to, float, Way buffer) {
+    buffer[0] = to;
+    return buffer.first(1);
 }
 
-AgGround::Way AgGround::Trace(const AgLocation& from, Vec2 offset, Way room) {
-    room[0] = AgLocationAt(AgGetWorld().Clamp(from.Place() + offset), from.plane);
-    return room.first(1);
+AgGround::Way AgGround::Trace(const AgLocation& from, Vec2 offset, Way buffer) {
+    buffer[0] = AgLocationAt(AgGetWorld().Clamp(from.Place() + offset), from.plane);
+    return buffer.first(1);
 }
 
-AgGround& AgGetGround() { return s_ground ? *s_ground : MapIsLoaded() ? s_map : s_openPlane; }
+AgGround& AgGetGround() { return s_ground ? *s_ground : MapIsLoaded() ? s_map : s_openGround; }
 void AgSetGround(AgGround* ground) { s_ground = ground; }

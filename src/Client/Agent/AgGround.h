@@ -1,4 +1,4 @@
-// The ground on which agents walk: that of the current map, or an open plane while no map is loaded.
+// The ground on which agents walk: that of the current map, or open ground while no map is loaded.
 #pragma once
 
 #include <span>
@@ -10,7 +10,7 @@ struct AgObstacleHit {
     Circle obstacle = {};
 };
 
-// The open plane. Other grounds override what is different on them.
+// Open ground without paths or obstacles. Other grounds override what is different on them.
 class AgGround {
 public:
     virtual ~AgGround() = default;
@@ -23,11 +23,11 @@ public:
     // Finds the first obstacle in the rectangle `within` that a moving agent touches.
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
-    // FindPath and Trace write the corners of a way into `room`, as many as fit, and return the part of `room` that
+    // FindPath and Trace write the corners of a way into `buffer`, as many as fit, and return the part of `buffer` that
     // they filled. If there is no way, the result is empty.
     using Way = std::span<AgLocation>;
-    virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room);
-    virtual Way Trace(const AgLocation& from, Vec2 offset, Way room);
+    virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way buffer);
+    virtual Way Trace(const AgLocation& from, Vec2 offset, Way buffer);
 };
 
 AgGround& AgGetGround();

@@ -22,7 +22,7 @@ public:
         : server(AgGetWorld().server.Find(id)), client(AgGetWorld().client.Find(id)) {
         if (!GameMsgRequire(server && areValuesValid, handler)) server = client = nullptr;
     }
-    ~Twins() { AgGetWorld().notify.Fire(); }
+    ~Twins() { AgGetWorld().notify.DeliverQueued(); }
 
     void ForBoth(auto change) const {
         if (server) {
@@ -30,11 +30,11 @@ public:
             change(*client);
         }
     }
-    // While the player controls the agent, only changes the server view.
+    // Changes only the server view if the player controls the agent, or was the last to do so.
     void ForBothUnlessLocal(auto change) const {
         if (!server) return;
         change(*server);
-        if (!AgGetWorld().tracks.IsLocallyControlled(server->State().id)) change(*client);
+        if (!AgGetWorld().tracks.IsOrWasControlled(server->State().id)) change(*client);
     }
 
     AgAgent *server, *client;
@@ -53,11 +53,11 @@ bool IsValid(const AgAgentState& agent) {
 }
 
 void OnTick(uint32_t elapsedMs) {
-    AgGetWorld().Tick(elapsedMs);
-    AgGetWorld().notify.Fire();  // what the last handlers have posted
+    AgGetWorld().OnServerTick(elapsedMs);
+    AgGetWorld().notify.DeliverQueued();  // what the last handlers have posted
 }
 
-void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
+void OnSetClock(uint32_t now) { AgGetWorld().RebaseClocks(now); }
 
 // The message about a new agent, with its fields in order.
 struct Spawn {
@@ -106,17 +106,17 @@ void OnSpawn(const Spawn& told) {
         agent.destination = AgLocationAt(told.destination, told.destinationPlane);
     }
     AgWorld& world = AgGetWorld();
-    world.notify.FireAll();  // deletes the previous agent with this id, if its owner still has to be notified
+    world.notify.DeliverUntilEmpty();  // deletes the previous agent with this id, if its owner still has to be notified
     const AgKindCreator create = world.creators[told.kind];
     if (!GameMsgRequire(IsValid(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
     AgOwner owner = create(told.id, told.kindValue, told.allegiance);
     if (!GameMsgRequire(owner.handler)) return;
     world.Create(agent, owner);
-    world.notify.Fire();
+    world.notify.DeliverQueued();
 }
 
 void OnRemove(AgentId id) {
-    Twins(id).ForBoth([](AgAgent& agent) { agent.Remove(); });
+    Twins(id).ForBoth([](AgAgent& agent) { agent.MarkRemoved(); });
 }
 
 void OnAnnounce(AgentId id, uint32_t flags) {
@@ -124,7 +124,7 @@ void OnAnnounce(AgentId id, uint32_t flags) {
     AgWorld& world = AgGetWorld();
     if (const AgAgent* agent = world.server.Find(id)) {
         world.notify.Post(AgNotifyCode::kAnnounced, *agent, agent, flags);
-        world.notify.Fire();
+        world.notify.DeliverQueued();
     }
 }
 
@@ -138,14 +138,14 @@ void OnKindValue(AgentId id, uint32_t value) {
     Twins(id).ForBoth([&](AgAgent& agent) { agent.SetKindValue(value); });
 }
 
-void OnFace(AgentId id, Vec2 direction, uint32_t mode) {
-    Twins(id).ForBothUnlessLocal([&](AgAgent& agent) { agent.SetFacingByMode(direction, mode); });
+void OnFace(AgentId id, Vec2 moveDirection, uint32_t facingMode) {
+    Twins(id).ForBothUnlessLocal([&](AgAgent& agent) { agent.SetFacingByMode(moveDirection, facingMode); });
 }
 
 void OnFlags(AgentId id, uint32_t flags) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     // An agent can't become an obstacle, or stop being one, while it moves.
-    bool changesDuringMove = known && known->IsMoving() && (known->State().flags ^ flags) & kAgNoObstacle;
+    bool changesDuringMove = known && known->IsMoving() && (known->State().flags ^ flags) & kAgNeverBlocks;
     Twins(id, !changesDuringMove).ForBoth([&](AgAgent& agent) { agent.SetFlags(flags); });
 }
 
@@ -159,18 +159,18 @@ void OnStop(AgentId id) {
 
 // Refuses agents without a style. Items and gadgets are spawned without one, so the server has to send it before it
 // moves them.
-void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
+void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t requestId, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();
     if (Twins twins(id, canMove && AgIsInsideWorld(goal)); twins.server)
-        twins.server->MoveToGoal(AgLocationAt(goal, plane), target, parameter);
+        twins.server->MoveToGoal(AgLocationAt(goal, plane), target, requestId);
 }
 
-void OnMove(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter) { OnMoveToAgent(id, goal, plane, parameter, 0); }
+void OnMove(AgentId id, Vec2 goal, uint32_t plane, uint32_t requestId) { OnMoveToAgent(id, goal, plane, requestId, 0); }
 
 void OnMoveStyle(AgentId id, float speedFactor, uint32_t facingMode) {
     AgMoveStyle style = {speedFactor, facingMode};
-    if (Twins twins(id, style.IsValid()); twins.server) twins.server->SetMoveStyle(style);
+    if (Twins twins(id, style.IsValid()); twins.server) twins.server->SetNextMoveStyle(style);
 }
 
 void OnPlace(AgentId id, Vec2 point, uint32_t plane) {
@@ -184,7 +184,7 @@ void OnStopTurn(AgentId id) {
 }
 
 void OnTurn(AgentId id, float heading, float rate) {
-    Twins twins(id, AgIsHeading(heading) && rate >= kSlowestServerTurn);
+    Twins twins(id, AgIsHeadingOrInfinite(heading) && rate >= kSlowestServerTurn);
     twins.ForBothUnlessLocal([&](AgAgent& agent) { agent.Turn(heading, rate); });
 }
 

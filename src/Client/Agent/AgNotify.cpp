@@ -4,10 +4,10 @@
 
 #include "Client/Agent/AgWorld.h"
 
-void AgNotify::Register(AgentId id, AgOwner entry) {
-    EdCheck(id && entry.handler);
+void AgNotify::Register(AgentId id, AgOwner owner) {
+    EdCheck(id && owner.handler);
     if (id >= m_owners.size()) m_owners.resize(id + 1);
-    m_owners[id] = entry;
+    m_owners[id] = owner;
 }
 
 void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other, uint32_t parameter) {
@@ -24,17 +24,17 @@ void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* othe
     m_queue.push_back(notification);
 }
 
-void AgNotify::Fire() {
-    if (m_queue.empty() || std::exchange(m_isFiring, true)) return;
+void AgNotify::DeliverQueued() {
+    if (m_queue.empty() || std::exchange(m_isDelivering, true)) return;
     for (const AgNotifyRecord& notification : std::exchange(m_queue, {})) {
         m_owners[notification.agent].handler(notification);
         if (notification.code != AgNotifyCode::kRemoved) continue;
         m_owners[notification.agent] = {};
         m_world.Delete(notification.agent);
     }
-    m_isFiring = false;
+    m_isDelivering = false;
 }
 
-void AgNotify::FireAll() {
-    while (!m_queue.empty() && !m_isFiring) Fire();
+void AgNotify::DeliverUntilEmpty() {
+    while (!m_queue.empty() && !m_isDelivering) DeliverQueued();
 }

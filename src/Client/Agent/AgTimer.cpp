@@ -18,7 +18,7 @@ void AgTimerEntry::Cancel() {
     if (IsQueued()) m_timer->m_queue.Remove(this);
 }
 
-void AgTimer::SetClock(uint32_t now) {
+void AgTimer::RebaseClock(uint32_t now) {
     // All times change by the same amount, so the queue stays in order.
     for (uint32_t i = 0; i < m_queue.Count(); ++i) m_queue[i]->m_node.priority.due += now - m_now;
     m_now = now;
@@ -28,7 +28,7 @@ void AgTimer::Schedule(AgTimerEntry& entry, uint32_t due) {
     EdCheck(!TimeBefore()(due, m_now));
     entry.Cancel();
     entry.m_timer = this;
-    m_queue.Insert(&entry, AgTimerEntry::Order{due, entry.m_tieBreaker});
+    m_queue.Insert(&entry, AgTimerEntry::SortKey{due, entry.m_tieBreaker});
 }
 
 int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
@@ -43,16 +43,16 @@ int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
         EdCheck(firings <= mostFirings);
         m_now += delay;
         ms -= delay;
-        m_queue.First()->Fire();
+        m_queue.First()->OnDue();
     }
     m_now += ms;
     m_isAdvancing = false;
     return m_queue.IsEmpty() ? -1 : int32_t(m_queue.First()->Due() - m_now);
 }
 
-uint32_t AgTimerDelay(uint32_t now, uint32_t time, uint32_t end) {
-    const int32_t shortest = TimeBefore()(now, time) ? 1 : 0;
-    return uint32_t(std::max(int32_t(end - now), shortest));
+uint32_t AgTimerLongestDelay(uint32_t now, uint32_t due, uint32_t putOffUntil) {
+    const int32_t shortest = TimeBefore()(now, due) ? 1 : 0;
+    return uint32_t(std::max(int32_t(putOffUntil - now), shortest));
 }
 
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due) { AgGetWorld().server.timer.Schedule(entry, due); }
@@ -65,5 +65,5 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
     if (!earliest) return entry.Cancel();
     // If the server has set its clock forward, the deadline may have passed. Then the entry is due at once.
     const uint32_t now = AgGetServerTime();
-    AgTimerScheduleServer(entry, now + AgTimerDelay(now, *earliest, *earliest));
+    AgTimerScheduleServer(entry, now + AgTimerLongestDelay(now, *earliest, *earliest));
 }

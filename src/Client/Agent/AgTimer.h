@@ -2,7 +2,7 @@
 // depends on the server's time.
 //
 //     struct Reservation : AgTimerEntry {
-//         void Fire() override { Cancel(), ...; }
+//         void OnDue() override { Cancel(), ...; }
 //     };
 //     AgTimerScheduleServer(reservation, AgGetServerTime() + 5000);
 #pragma once
@@ -16,12 +16,12 @@ class AgTimer;
 class AgTimerEntry {
 public:
     // Of entries that are due together, the one with the lowest key fires first.
-    explicit AgTimerEntry(uint32_t orderKey = 0) : m_tieBreaker(orderKey) {}
+    explicit AgTimerEntry(uint32_t tieBreaker = 0) : m_tieBreaker(tieBreaker) {}
     AgTimerEntry(const AgTimerEntry&) = delete;
     virtual ~AgTimerEntry() { Cancel(); }
 
-    // Called when the clock reaches the due time. Fire() must schedule the entry again, cancel it or delete it.
-    virtual void Fire() = 0;
+    // Called when the clock reaches the due time. OnDue() must schedule the entry again, cancel it or delete it.
+    virtual void OnDue() = 0;
 
     bool IsQueued() const { return m_node.IsQueued(); }
     uint32_t Due() const {
@@ -32,18 +32,18 @@ public:
 
 private:
     friend AgTimer;
-    struct Order {
-        uint32_t due, key;
+    struct SortKey {
+        uint32_t due, tieBreaker;
     };
-    PriQNode<AgTimerEntry, Order> m_node;
+    PriQNode<AgTimerEntry, SortKey> m_node;
     AgTimer* m_timer = nullptr;
     uint32_t m_tieBreaker;
 };
 
-// Returns how long to wait for an event that is due at `time` and may be put off until `end`. The result is at least 1
-// if the event isn't due yet: with 0, its entry would fire at once, find nothing to do, and so on without end. (If the
-// server has set its clock by half of its range, `end - now` is negative even then.)
-uint32_t AgTimerDelay(uint32_t now, uint32_t time, uint32_t end);
+// Returns the ms until `putOffUntil`, the latest time for an event that is due at `due`. The result is at least 1 if
+// the event isn't due yet: with 0, its entry would fire at once, find nothing to do, and so on without end. (If the
+// server has set its clock by half of its range, `putOffUntil - now` is negative even then.)
+uint32_t AgTimerLongestDelay(uint32_t now, uint32_t due, uint32_t putOffUntil);
 
 // `due` must not be in the past.
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due);
@@ -55,7 +55,7 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
 class AgTimer {
 public:
     uint32_t Now() const { return m_now; }
-    void SetClock(uint32_t now);  // queued entries keep their delays
+    void RebaseClock(uint32_t now);  // queued entries keep their delays
     void Schedule(AgTimerEntry& entry, uint32_t due);
 
     // Advances the clock, and fires each entry at its due time. Calls `between` before each firing and at the end.
@@ -65,8 +65,8 @@ public:
 private:
     friend AgTimerEntry;
     struct Before {
-        bool operator()(AgTimerEntry::Order a, AgTimerEntry::Order b) const {
-            return a.due == b.due ? a.key < b.key : TimeBefore()(a.due, b.due);
+        bool operator()(AgTimerEntry::SortKey a, AgTimerEntry::SortKey b) const {
+            return a.due == b.due ? a.tieBreaker < b.tieBreaker : TimeBefore()(a.due, b.due);
         }
     };
     PriQ<AgTimerEntry, &AgTimerEntry::m_node, Before> m_queue;

@@ -65,7 +65,7 @@ void AgTracks::Track::Record(const AgAgent& agent) {
 
 // Finds the point of the track that is nearest to the follower, within kLeeway and kLeewayMs. If there is none, takes
 // the point for the current time. Drops the nodes before it.
-AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStanding) {
+AgTracks::Course AgTracks::Track::AdvanceToFollower(uint32_t now, Vec2 follower, bool isFollowerStanding) {
     if (MsFromTo(end.time, now) > kLeewayMs) return {end.location};
 
     // Skips the nodes that are too far in the future.
@@ -80,16 +80,16 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
     constexpr float kNoneNear = kLeeway * kLeeway;
     float nearestSquared = kNoneNear;
     std::optional<size_t> chosen;
-    Lead lead = {};
+    Course course = {};
     while (true) {
         const Node& node = nodes[index];
         bool moves = node.velocity != Vec2{};
         auto choose = [&](const AgLocation& point) {
             chosen = index;
-            lead = {point, moves ? next.location : kAgNowhere, node.style, node.velocity};
+            course = {point, moves ? next.location : kAgNowhere, node.style, node.velocity};
         };
         auto consider = [&](const AgLocation& point) {
-            float distanceSquared = DistanceSquared(position, point.Place());
+            float distanceSquared = DistanceSquared(follower, point.Place());
             if (distanceSquared <= nearestSquared) {
                 nearestSquared = distanceSquared;
                 choose(point);
@@ -107,7 +107,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         if (moves) {
             float along = 0;  // a very short leg counts as a point
             if (DistanceSquared(node.location.Place(), next.location.Place()) >= 1)
-                MathDistSqPointSegment2dT(position, node.location.Place(), next.location.Place(), along);
+                MathDistSqPointSegment2dT(follower, node.location.Place(), next.location.Place(), along);
             uint32_t passingTime = node.time + uint32_t(std::llrint(float(MsFromTo(node.time, next.time)) * along));
             uint32_t time = now + uint32_t(std::clamp(MsFromTo(now, passingTime), -kLeewayMs, kLeewayMs));
             bool isOnLeg = MsFromTo(node.time, time) >= 0 && MsFromTo(time, next.time) >= 0;
@@ -115,13 +115,13 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         } else {
             consider(node.location);
         }
-        bool isNearEnough = isStanding && nearestSquared < kNoneNear;  // a follower that stands may stay there
+        bool isNearEnough = isFollowerStanding && nearestSquared < kNoneNear;  // a follower that stands may stay there
         if (index == 0 || isNearEnough || MsFromTo(node.time, now) > kLeewayMs) break;
         next = node;
         --index;
     }
     nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(*chosen));
-    return lead;
+    return course;
 }
 
 // Returns false if no leg of the track is near `point`. Otherwise drops the nodes before the first such leg.
@@ -150,11 +150,11 @@ void AgTracks::TakeControl(AgentId id) {
     m_ownId = id;
 }
 
-void AgTracks::Release(AgentId id) {
+void AgTracks::ReleaseControl(AgentId id) {
     if (m_tracks[id].isLocal) m_tracks[id] = {};
 }
 
-void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
+void AgTracks::RecordOrVerify(const AgAgent& agent, const AgView& view) {
     if (agent.IsRemoved()) return;
     Track& track = m_tracks[agent.State().id];
     if (!track.isLocal) {
@@ -164,9 +164,9 @@ void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
     if (view.isClient) return track.Record(agent);
     if (ConfirmPrediction(track, agent)) return;
     // The server disagrees, so everybody is moved to where the server has them.
-    Release(agent.State().id);
+    ReleaseControl(agent.State().id);
     track.Record(agent);
-    Resync();
+    MoveAllToServer();
 }
 
 bool AgTracks::ConfirmPrediction(Track& track, const AgAgent& serverAgent) const {
@@ -175,16 +175,16 @@ bool AgTracks::ConfirmPrediction(Track& track, const AgAgent& serverAgent) const
     if (track.DropUntilNear(state.location)) return true;
     AgLocation there = serverAgent.Position(), here = m_world.client[state.id].Position();
     if (AgGetGround().Distance(there, here, kNearAgent) > kNearAgent) return false;
-    AgLocation room[4];
-    AgGround::Way way = AgGetGround().FindPath(there, here, kNearAgent, room);
+    AgLocation buffer[4];
+    AgGround::Way way = AgGetGround().FindPath(there, here, kNearAgent, buffer);
     return !way.empty() && serverAgent.CanPass(there, way.front());
 }
 
-void AgTracks::Resync() {
+void AgTracks::MoveAllToServer() {
     for (AgentId id = 1; id < m_tracks.size(); ++id) {
         AgAgent* agent = m_world.client.Find(id);
         if (!agent) continue;
-        Release(id);
+        ReleaseControl(id);
         const bool withHeading = id != m_ownId;
         agent->CopyFrom(m_world.server[id], withHeading);
     }
@@ -192,21 +192,21 @@ void AgTracks::Resync() {
 
 void AgTracks::Follow(Track& track, AgAgent& agent) {
     AgLocation here = agent.Position();
-    Lead lead = track.Locate(agent.Now(), here.Place(), agent.State().velocity == Vec2{});
-    if (here != lead.expected && AgGetGround().Distance(here, lead.expected, kLeeway) > kLeeway) {
-        here = AgLocationAt(m_world.Clamp(lead.expected.Place()), lead.expected.plane);
+    Course course = track.AdvanceToFollower(agent.Now(), here.Place(), agent.State().velocity == Vec2{});
+    if (here != course.expected && AgGetGround().Distance(here, course.expected, kLeeway) > kLeeway) {
+        here = AgLocationAt(m_world.Clamp(course.expected.Place()), course.expected.plane);
         agent.Place(here);
     }
-    Vec2 destination = lead.destination.Place();
-    if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
+    Vec2 destination = course.destination.Place();
+    if (!AgIsSomewhere(course.destination) || destination == here.Place() || destination == agent.State().goal.Place())
         return;
     // The agent may have passed the end of the track. It goes back there without turning round.
-    if (Vec2Dot(destination - here.Place(), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
-    agent.SetMoveStyle(lead.style);
-    agent.MoveToGoal(lead.destination, 0);
+    if (Vec2Dot(destination - here.Place(), course.velocity) < 0) course.style.facingMode = kAgFaceUnchanged;
+    agent.SetNextMoveStyle(course.style);
+    agent.MoveToGoal(course.destination, 0);
 }
 
-void AgTracks::Follow() {
+void AgTracks::FollowAll() {
     for (AgentId id = 1; id < m_tracks.size(); ++id) {
         Track& track = m_tracks[id];
         AgAgent* agent = track.nodes.empty() ? nullptr : m_world.client.Find(id);

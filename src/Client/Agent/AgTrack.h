@@ -16,14 +16,14 @@ public:
     void Add(AgentId id);
     void Forget(AgentId id);
 
-    // Also true after Release: the server doesn't turn an agent that the player has controlled.
-    bool IsLocallyControlled(AgentId id) const { return m_tracks[id].isLocal || id == m_ownId; }
+    // Also true after ReleaseControl: the server doesn't turn an agent that the player has controlled.
+    bool IsOrWasControlled(AgentId id) const { return m_tracks[id].isLocal || id == m_ownId; }
     void TakeControl(AgentId id);
-    void Release(AgentId id);
+    void ReleaseControl(AgentId id);
 
-    void OnChange(const AgAgent& agent, const AgView& view);
-    void Follow();  // call this before the client view's clock advances
-    void Resync();
+    void RecordOrVerify(const AgAgent& agent, const AgView& view);
+    void FollowAll();  // call this before the client view's clock advances
+    void MoveAllToServer();
 
 private:
     struct Mark {
@@ -38,7 +38,7 @@ private:
         AgLocation At(uint32_t when, const Mark& next) const;
     };
     // Where a follower should be now, and where it should go next.
-    struct Lead {
+    struct Course {
         AgLocation expected;
         AgLocation destination = kAgNowhere;
         AgMoveStyle style = {};
@@ -50,7 +50,7 @@ private:
         Mark end = {};            // the end of the newest node's leg
 
         void Record(const AgAgent& agent);
-        Lead Locate(uint32_t now, Vec2 position, bool isStanding);
+        Course AdvanceToFollower(uint32_t now, Vec2 follower, bool isFollowerStanding);
         bool DropUntilNear(const AgLocation& point);
     };
     void Follow(Track& track, AgAgent& agent);

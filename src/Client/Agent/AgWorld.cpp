@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kStallMs = 1250;     // the client view slows down after this time without a tick
 constexpr uint32_t kSlowDownMs = 2000;  // how long the slowing client view takes to stop
-constexpr uint32_t kEvenPace = 32;      // at this pace, the client view keeps up with real time
+constexpr uint32_t kEvenRate = 32;      // at this rate, the client view keeps up with real time
 
 // How far the client view may be behind the server view before it speeds up, slows down or jumps.
 constexpr int32_t kHurryAboveMs = 250, kDawdleBelowMs = -50;
@@ -16,21 +16,21 @@ constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
 
 }  // namespace
 
-uint32_t AgClockRate::Scale(uint32_t elapsedMs) {
+uint32_t AgClockRate::AdvanceAndScale(uint32_t elapsedMs) {
     sinceTickMs = std::min(sinceTickMs + elapsedMs, kStallMs + kSlowDownMs);
     bool isStalled = sinceTickMs >= kStallMs;
     if (Assign(wasStalled, isStalled)) AgSendStalled(isStalled);
 
-    uint32_t pace = kEvenPace;
+    uint32_t rate = kEvenRate;
     if (isStalled)
-        pace -= kEvenPace * (sinceTickMs - kStallMs) / kSlowDownMs;
+        rate -= kEvenRate * (sinceTickMs - kStallMs) / kSlowDownMs;
     else if (behindMs > kHurryAboveMs)
-        ++pace;
+        ++rate;
     else if (behindMs < kDawdleBelowMs)
-        --pace;
-    uint32_t scaled = remainder + elapsedMs * pace;
-    remainder = scaled % kEvenPace;
-    return scaled / kEvenPace;
+        --rate;
+    uint32_t scaled = remainder + elapsedMs * rate;
+    remainder = scaled % kEvenRate;
+    return scaled / kEvenRate;
 }
 
 Vec2 AgWorld::Clamp(Vec2 point) const {
@@ -48,7 +48,7 @@ void AgWorld::Create(AgAgentState state, AgOwner owner) {
         if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);
         EdCheck(!view->agents[state.id]);
         view->agents[state.id] = std::make_unique<AgAgent>(*view, state);
-        view->agents[state.id]->Enter();
+        view->agents[state.id]->EnterGrid();
     }
     notify.Post(AgNotifyCode::kCreated, server[state.id]);
 }
@@ -60,33 +60,33 @@ void AgWorld::Delete(AgentId id) {
     }
     tracks.Forget(id);
     if (--agentCount) return;
-    // The world is empty, for example between two maps. The next tick sets the other values of the pace.
-    pace.remainder = 0;
-    pace.wasStalled = false;
+    // The world is empty, for example between two maps. The next tick sets the other values of `clockRate`.
+    clockRate.remainder = 0;
+    clockRate.wasStalled = false;
 }
 
 void AgWorld::Advance(AgView& view, uint32_t ms) {
-    view.timer.Advance(ms, [] { AgGetWorld().notify.Fire(); });
+    view.timer.Advance(ms, [] { AgGetWorld().notify.DeliverQueued(); });
 }
 
-void AgWorld::Tick(uint32_t elapsedMs) {
+void AgWorld::OnServerTick(uint32_t elapsedMs) {
     Advance(server, elapsedMs);
-    pace.sinceTickMs = 0;
-    pace.behindMs = int32_t(server.timer.Now() - client.timer.Now());
+    clockRate.sinceTickMs = 0;
+    clockRate.behindMs = int32_t(server.timer.Now() - client.timer.Now());
     // The client's clock can't be set back. If it is far ahead, it is advanced until it wraps around to the right time:
     // by half of its range now, and by the rest at the next tick.
-    if (pace.behindMs < kLeapBelowMs) pace.behindMs = INT32_MAX;
-    if (pace.behindMs > kLeapAboveMs) {
-        const auto leap = uint32_t(pace.behindMs);
-        pace.behindMs = 0;
+    if (clockRate.behindMs < kLeapBelowMs) clockRate.behindMs = INT32_MAX;
+    if (clockRate.behindMs > kLeapAboveMs) {
+        const auto leap = uint32_t(clockRate.behindMs);
+        clockRate.behindMs = 0;
         Advance(client, leap);
     }
 }
 
-void AgWorld::SetClock(uint32_t now) {
-    notify.FireAll();
-    pace.behindMs = 0;
-    pace.sinceTickMs = 0;
-    client.timer.SetClock(now);
-    server.timer.SetClock(now);
+void AgWorld::RebaseClocks(uint32_t now) {
+    notify.DeliverUntilEmpty();
+    clockRate.behindMs = 0;
+    clockRate.sinceTickMs = 0;
+    client.timer.RebaseClock(now);
+    server.timer.RebaseClock(now);
 }

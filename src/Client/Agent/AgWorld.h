@@ -13,7 +13,7 @@ struct AgView {
     const bool isClient;
     AgTimer timer;
     AgMap everybody;
-    AgMap obstacles;                               // the agents that can stop others
+    AgMap blockers;                                // the agents that can stop others
     std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed agents stay until their owners have been notified
 
     AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }
@@ -36,14 +36,14 @@ struct AgClockRate {
     double fractionMs = 0;    // frame time that isn't a whole ms yet
     bool wasStalled = false;  // in the last frame; the server is told of each change
 
-    uint32_t Scale(uint32_t elapsedMs);
+    uint32_t AdvanceAndScale(uint32_t elapsedMs);
 };
 
 struct AgWorld {
     AgView server = {*this, false}, client = {*this, true};
     AgNotify notify{*this};
     AgTracks tracks{*this};
-    AgClockRate pace;
+    AgClockRate clockRate;
     std::array<AgKindCreator, uint32_t(AgKind::kLast) + 1> creators = {};
     Vec4 bounds = {};
     uint32_t agentCount = 0;
@@ -53,8 +53,8 @@ struct AgWorld {
     void Create(AgAgentState state, AgOwner owner);
     void Delete(AgentId id);
     void Advance(AgView& view, uint32_t ms);
-    void Tick(uint32_t elapsedMs);
-    void SetClock(uint32_t now);
+    void OnServerTick(uint32_t elapsedMs);
+    void RebaseClocks(uint32_t now);
 };
 
 inline AgWorld& AgGetWorld() { return *reinterpret_cast<AgWorld*>(PropGet(kPropAgents)); }

@@ -1,7 +1,7 @@
 // Agents: everything that stands or moves on the map, identified by the numbers that the server gives them.
 //
 //     AgSetWorldBounds(mapRect);                   // before the server spawns anybody
-//     AgWorldAdvanceSeconds(smoothedTime);            // every frame
+//     AgWorldAdvanceSeconds(smoothedTime);         // every frame
 //     if (AgAgentExists(id)) Draw(AgGetAgentLocation(id), AgGetAgentFacing(id));
 //
 // Each agent exists twice. In the *server view*, it obeys each message at once, on a clock that only the server's ticks
@@ -27,10 +27,10 @@ constexpr bool AgIsSomewhere(const AgLocation& where) { return where.x != kAgInf
 constexpr AgLocation AgLocationAt(Vec2 point, uint32_t plane) { return {point.x, point.y, plane}; }
 
 // The world.
-void AgRegister();                   // call this once, before the first context is created
-void AgSetWorldBounds(Vec4 map);     // least x and y, then greatest
-bool AgIsInsideWorld(Vec2 point);    // the map and a margin around it
-void AgRemoveAllAgents(bool tells);  // true: notifies their owners at once
+void AgRegister();                            // call this once, before the first context is created
+void AgSetWorldBounds(Vec4 map);              // least x and y, then greatest
+bool AgIsInsideWorld(Vec2 point);             // the map and a margin around it
+void AgRemoveAllAgents(bool notifiesAtOnce);  // false: the owners are notified with the next update
 
 // Time.
 void AgWorldAdvance(uint32_t elapsedMs);
@@ -61,21 +61,21 @@ enum AgFacingMode : uint32_t {
     kAgFacingModes = 16,
 };
 
-// Local control: these calls move the player's own agent before the server does. `parameter` comes back in the
-// notification about the end of the move or the turn.
-void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter);
+// Local control: these calls move the player's own agent before the server does. `requestId` comes back as the
+// parameter of the notification about the end of the move or the turn.
+void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t requestId);
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode);
-void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate);  // infinite `heading`: it keeps turning
-void AgAgentStopMove(AgentId id, uint32_t parameter);
-void AgAgentStopTurn(AgentId id, uint32_t parameter);
+void AgAgentTurnTo(AgentId id, uint32_t requestId, float heading, float rate);  // infinite `heading`: it keeps turning
+void AgAgentStopMove(AgentId id, uint32_t requestId);
+void AgAgentStopTurn(AgentId id, uint32_t requestId);
 void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
-// Call this if the map's paths aren't those of the server. Positions will then differ, too, so this is no longer
-// logged.
+// Stops logging that positions differ from those of the server. Call this if the map's paths aren't those of the
+// server, because positions will then differ, too.
 void AgRequestResync();
 
 // Kinds of agents. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens
-// to them. Kinds 6 to 8 have no owner yet.
+// to them. Kinds 6 to 8 have no owner.
 enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, kActor, kLast = 8 };
 
 enum class AgNotifyCode : uint32_t {

@@ -25,7 +25,7 @@ ChCliDeeds& ChCliOwnDeeds() {
 }
 
 void ChCliRegister() {
-    State::Register();
+    State::RegisterSlot();
     ServiceAddMapReset(ServiceResetTurn::kCharacter, ChCliReset);
     CommCliSetPlayerNames(ChCliPlayerGetNameText);
     PyCliSetPlayerAgents(ChCliPlayerGetAgentId);

@@ -115,7 +115,7 @@ struct ExploredGrid {
 };
 
 struct ObserverRanking final : AgTimerEntry {
-    void Fire() override {
+    void OnDue() override {
         Cancel();
         ChCliObserverRank();
     }

@@ -88,7 +88,7 @@ constexpr float kStumbleSeconds = 0.4f;
 
 bool IsValid(Event event, AgentId agent, uint32_t other, uint32_t value) {
     switch (event) {
-        case Event::kAppearance: return CharLooksArePossible(value);
+        case Event::kAppearance: return ProfessionAndCampaignExist(value);
         case Event::kAuraOn:
         case Event::kAuraOff: return value < kConstAuras;
         case Event::kShowMarker: return value < kConstNpcMarkers;
@@ -200,8 +200,8 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kCastEnds: return act(AvAction::CastEnds{});
         case Event::kCastInterrupted: return act(AvAction::CastInterrupted{});
         case Event::kPickUp: return act(AvAction::PickUp{value});
-        case Event::kHiddenComposites: return act(AvAction::Relink{});
-        case Event::kNextAttackAlternates: return views.AvDoubleNextAttack(agent);
+        case Event::kHiddenComposites: return act(AvAction::ReattachComposites{});
+        case Event::kNextAttackAlternates: return views.AvAlternateNextAttack(agent);
         case Event::kInstantSkill: return FrameBroadcast(kChCliInstantSkillUsed, {agent, value});
 
         case Event::kNextVariant: map.nextAnimation.variant = value; return;

@@ -35,7 +35,7 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
     if (worn < kConstAuras) Views().AvQueueCharEffect(agent, AvEffect::Aura{worn, false});
     worn = aura;
     if (aura >= kConstAuras) return;
-    if (uint32_t file = ConstAuraGet(aura).file) Views().AvPreloadModel(file);
+    if (uint32_t file = ConstAuraGet(aura).file) Views().AvPreloadModelFile(file);
     Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
 }
 
@@ -90,7 +90,7 @@ void OnAttackTiming(AgentId agent, float time, float speed) {
 void OnCapeShown(AgentId agent, uint32_t isShown) { Views().AvSetCapeShown(agent, isShown); }
 
 void OnComboState(AgentId viewer, AgentId agent, uint32_t value) {
-    if (viewer == ChCliGetOwnAgentId()) Views().AvQueueCharEffect(agent, AvEffect::Indicator{value});
+    if (viewer == ChCliGetOwnAgentId()) Views().AvQueueCharEffect(agent, AvEffect::ComboState{value});
 }
 
 void OnLaunch(AgentId agent, Vec2 target, uint32_t plane, float flightTime, uint32_t effect, uint32_t key, uint32_t) {

@@ -14,7 +14,7 @@ using Six = std::span<const uint32_t, 6>;
 
 constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
 
-// The standings, by AvEffect::Standing::kind.
+// The standings, by AvEffect::StandingGain::kind.
 constexpr ChCliBalance kStandings[] = {kBalanceStanding1, kBalanceStanding2, kBalanceStanding3, kBalanceStanding4};
 
 void OnStats(const char16_t* name, Six values) {
@@ -63,7 +63,7 @@ void OnBalanceChange(uint32_t balance, uint32_t change) {
     if (const CharAgent* own = CharAgentOwn(); own && isGain) {
         if (balance == kBalanceExperience) Views().AvQueueCharEffect(own->id, AvEffect::Experience{change});
         for (uint32_t kind = 0; kind < std::size(kStandings); ++kind)
-            if (balance == kStandings[kind]) Views().AvQueueCharEffect(own->id, AvEffect::Standing{kind, change});
+            if (balance == kStandings[kind]) Views().AvQueueCharEffect(own->id, AvEffect::StandingGain{kind, change});
     }
     if (!std::exchange(map.hasNewBalances, true)) Views().AvDefer(ShowBalances);
 }

@@ -45,7 +45,8 @@ bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
 void SkillPreloadEffects(uint32_t skill) {
     if (!skill) return;
     for (uint32_t effect : ConstSkillGet(skill).effects)
-        if (effect < kConstEffects && ConstEffectGet(effect).file) Views().AvPreloadModel(ConstEffectGet(effect).file);
+        if (effect < kConstEffects && ConstEffectGet(effect).file)
+            Views().AvPreloadModelFile(ConstEffectGet(effect).file);
 }
 
 uint32_t RechargeEnd(float seconds) {

@@ -37,7 +37,7 @@ void OnLine(PlayerNumber speaker, uint32_t channel) {
     CodedString text = TakeLine(NameOf(speaker));
     if (!text || !GameMsgRequire(channel < kChatChannels)) return;
     if (!speaker) speaker = ChCliMap().ownPlayer;
-    if (speaker && *text && Covers(ChCliMap().players, speaker)) {
+    if (speaker && *text && IsUpToHighestKey(ChCliMap().players, speaker)) {
         const bool isFemale = CharDataUnpackField(kAppearanceBodyType, ChCliPlayerGetCharRecord(speaker).appearance);
         text = TextAppendId(text, isFemale ? kTextFemale : kTextMale);
     }

@@ -81,7 +81,8 @@ void CharAgentNotify(const AgNotifyRecord& notification) {
 AgOwner CharAgentCreate(AgentId id, OwnerCode owner, uint32_t allegiance) {
     ChCliMapState& map = ChCliMap();
     const uint32_t number = OwnerNumber(owner);
-    bool isKnown = OwnerIsNpc(owner) ? Covers(map.npcs, number) : OwnerIsPlayer(owner) && Covers(map.players, number);
+    bool isKnown = OwnerIsNpc(owner) ? IsUpToHighestKey(map.npcs, number)
+                                     : OwnerIsPlayer(owner) && IsUpToHighestKey(map.players, number);
     bool isOwn = map.ownPlayer && owner == kOwnerPlayer + map.ownPlayer;
     if (!isKnown || (isOwn && allegiance != map.ownAllegiance)) return {};
     CharAgent& character = ChCli().records.try_emplace(id, id, owner).first->second;

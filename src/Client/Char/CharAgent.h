@@ -31,7 +31,7 @@ public:
 private:
     enum Check : uint32_t { kTurnCheck, kMoveCheck, kChecks };
     void Arm(Check check, uint32_t delayMs);
-    void Fire() override;
+    void OnDue() override;
     void CheckTurn();
     void CheckMove();
     void NoteActivity();

@@ -202,7 +202,7 @@ void CharMover::Arm(Check check, uint32_t delayMs) {
     AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
 }
 
-void CharMover::Fire() {
+void CharMover::OnDue() {
     if (CharAgentOwn() != &m_character) m_scheduledChecks = 0;
     for (Check check : {kTurnCheck, kMoveCheck}) {
         if (!(m_scheduledChecks >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;

@@ -102,7 +102,7 @@ using Profession = Below<kConstProfessions, U8>;
 using MapOrNone = Below<kConstMaps + 1, U16>;
 using Real = Sane<FloatBits>;
 struct Looks : U32 {
-    static bool Accepts(AppearanceWord word) { return CharLooksArePossible(word); }
+    static bool Accepts(AppearanceWord word) { return ProfessionAndCampaignExist(word); }
 };
 struct PointOrNone : Point {
     static bool Accepts(Vec2 point) { return IsSane(point) || point == kAgNowhere.Place(); }

@@ -90,7 +90,7 @@ void OnTextRecordsLeft(uint32_t count) {
 }
 
 void OnPosted(const EvtInfo&, const void* data) {
-    switch (const Posted posted(data); posted.Id()) {
+    switch (const Posted posted(data); posted.Kind()) {
         case GcPosted::kWhisper: return OnWhisper(posted.As<GcWhisper>());
         case GcPosted::kChatResult: return OnWhisperResult(posted.As<GcChatResult>());
         case GcPosted::kTextRecord: return OnNewTextRecord(posted.As<GcId>());

@@ -70,7 +70,7 @@ void OnNotification(const AgNotifyRecord& notification) {
 
 AgOwner CreateGadget(AgentId agent, uint32_t type, uint32_t) {
     GdCliContext& context = State::Get();
-    if (!Covers(context.types, type)) return {};
+    if (!IsUpToHighestKey(context.types, type)) return {};
     GadgetRecord& gadget = context.gadgets[agent];
     gadget = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)};
     return {OnNotification, &gadget};
@@ -107,7 +107,7 @@ void OnTeam(AgentId agent, uint32_t team) {
 }
 
 void OnSide(AgentId agent, uint32_t member) {
-    if (IsShown(agent) && GameMsgRequire(MsCliMemberIsSide(member))) Views().AvGadgetSetSide(agent, member);
+    if (IsShown(agent) && GameMsgRequire(MsCliSideExistsInField(member))) Views().AvGadgetSetAppearance(agent, member);
 }
 
 void OnName(AgentId agent, CodedString name) {
@@ -147,7 +147,7 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 // Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
 // when the prop is first seen. Only the second texture shows the emblem.
 void PaintPropForSide(HGrTexture texture, uint32_t member, bool isSecondTexture) {
-    if (!MsCliMemberIsSide(member)) return;
+    if (!MsCliSideExistsInField(member)) return;
     const bool hasEmblem = isSecondTexture && Views().CpsPaintSideEmblem(texture, member);
     if (hasEmblem) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
@@ -155,7 +155,7 @@ void PaintPropForSide(HGrTexture texture, uint32_t member, bool isSecondTexture)
 }
 
 void OnPropSide(uint32_t prop, uint32_t member) {
-    if (GameMsgRequire(!member || MsCliMemberIsSide(member)))
+    if (GameMsgRequire(!member || MsCliSideExistsInField(member)))
         MapPropSetTextureHook(prop, member, member ? PaintPropForSide : nullptr);
 }
 
@@ -191,7 +191,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 void GdCliRegister() {
-    State::Register();
+    State::RegisterSlot();
     // Keeps the types. The gadgets are removed with their agents.
     ServiceAddMapReset(ServiceResetTurn::kGadget, [] { State::Get().speech.clear(); });
     GameMsgJoin({}, kReceives);

@@ -20,7 +20,7 @@ const Guild& GuildOrBlank(uint32_t index) {
 }  // namespace
 
 void GuCliRegister() {
-    GuCliState::Register();
+    GuCliState::RegisterSlot();
     GameMsgJoin(GuCliSends(), GuCliReceives());
     ServiceAddMapReset(ServiceResetTurn::kGuild, GuCliLeaveMap);
     // The mission client, on which this service depends, calls these.

@@ -115,7 +115,7 @@ void OnStatus(uint32_t index, uint32_t status) {
 // Invitations.
 
 void RemoveInvitation(uint32_t slot) {
-    State().invitations.Free(slot);
+    State().invitations.EraseForReuse(slot);
     FrameBroadcast(kGuildInvitationRemoved, slot);
 }
 
@@ -145,7 +145,7 @@ void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     State().characterName = MsCliGetCharacterName();
     // This needs no notices: at kGuildJoined, the windows list the invitations anew.
     for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
-        if (invitation->kind == GuildInvitationKind::kMember) State().invitations.Free(invitation->slot);
+        if (invitation->kind == GuildInvitationKind::kMember) State().invitations.EraseForReuse(invitation->slot);
     FrameBroadcast(kGuildJoined, *guild);
 }
 
@@ -204,7 +204,7 @@ void OnMemberGone(const char16_t* name) {
     const Member* member = FindMember(name);
     if (!member) return;
     const uint32_t slot = member->slot;
-    Own().members.Free(slot);
+    Own().members.EraseForReuse(slot);
     FrameBroadcast(kGuildMemberRemoved, slot);
 }
 

@@ -85,12 +85,12 @@ ItCliContext::ItCliContext() { ItCliWorldRegisterKind(); }  // ItCliRegister run
 ItCliContext::~ItCliContext() { ForgetFiles(files); }
 
 void ItCliRegister() {
-    ItCliState::Register();
-    ItCliItemJoin();
-    ItCliInvJoin();
-    ItCliWorldJoin();
-    ItCliMarketJoin();
-    ItCliWindowsJoin();
+    ItCliState::RegisterSlot();
+    ItCliItemRegister();
+    ItCliInvRegister();
+    ItCliWorldRegister();
+    ItCliMarketRegister();
+    ItCliRequestsRegister();
     ServiceAddMapReset(ServiceResetTurn::kItem, ItCliReset);
     g_msCliCallbacks.ItCliEnableFileNotify = ItCliEnableFileNotify;
 }

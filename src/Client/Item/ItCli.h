@@ -140,7 +140,7 @@ uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
 std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);    // carried, then worn
-uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);  // see ItEquipped
+uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isOnBody = nullptr);  // see ItEquipped
 
 // Requests. Those with a result return whether there was anything to ask for. Nothing is sent about a bag or an
 // inventory that the server has removed.
@@ -170,8 +170,8 @@ void ItCliSalvageFinish();
 void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
-void ItCliUpgradeApply(uint32_t kind, uint32_t item);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
-void ItCliUpgradeEnd();      // when the player closes the question whether to replace an upgrade
+void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
+void ItCliUpgradeCancel();   // when the player closes the question whether to replace an upgrade
 void ItCliUpgradeConfirm();  // when the player answers it with yes
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created

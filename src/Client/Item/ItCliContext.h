@@ -23,7 +23,7 @@ struct CItem;
 // Runs while an item is reserved for one player. After that, anybody may pick it up.
 struct ItemTimer final : AgTimerEntry {
     ItemTimer(CItem& itsItem, AgentId itsOwner);
-    void Fire() override;
+    void OnDue() override;
 
     CItem& item;
     AgentId owner;
@@ -80,7 +80,7 @@ struct ItCliInventory {
     using WeaponSet = std::array<CItem*, 2>;  // by kEquipMainHand and kEquipOffHand
 
     CItem* Worn(uint32_t slot) const { return bags[kBagEquipment] ? bags[kBagEquipment]->At(slot) : nullptr; }
-    bool IsActive(const CItem& worn) const;
+    bool IsOnBody(const CItem& worn) const;
 
     uint32_t owner = 0;
     bool isOthers = false;  // not the player's own
@@ -109,7 +109,7 @@ struct ItCliMarket {
         std::vector<Offer> offers;
         uint32_t value;
     };
-    std::vector<Offer> coming;  // for the list whose number hasn't arrived yet
+    std::vector<Offer> arriving;  // for the list whose number hasn't arrived yet
     std::array<std::optional<List>, 6> lists;
 };
 
@@ -143,11 +143,11 @@ ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();
 
 // Each of these registers the messages of one file.
-void ItCliItemJoin();
-void ItCliInvJoin();
-void ItCliWorldJoin();
-void ItCliMarketJoin();
-void ItCliWindowsJoin();
+void ItCliItemRegister();
+void ItCliInvRegister();
+void ItCliWorldRegister();
+void ItCliMarketRegister();
+void ItCliRequestsRegister();
 
 void ItCliTakeFromAll(ItemClient::CItem& item);  // removes it from bags, hands and weapon sets; notifies the windows
 void ItCliLeaveSlot(ItemClient::CItem& item);    // removes it only from its slot, and notifies nobody

@@ -52,7 +52,7 @@ ItItemInfo InfoOf(const Basics& basics) {
     return {basics.file & ~kFetchNow, basics.type, basics.tint, basics.dye, basics.value, basics.flags};
 }
 
-bool AreSound(const Basics& basics, CodedString name = nullptr) {
+bool AreValid(const Basics& basics, CodedString name = nullptr) {
     constexpr size_t kMostItems = 0x40000;
     const bool hasRoom = HasRoomFor(ItCliState::Get().items, basics.id, kMostItems);
     const bool hasFile = InfoOf(basics).file != 0;
@@ -105,7 +105,7 @@ std::optional<CItem> Draft(const ItItemInfo& info, uint32_t extraValue, const Pa
     Compose(draft);
     // The server leaves out the mark that ends a list.
     const bool hasEnd = !modifiers.empty() && modifiers.back() == ItemModifier::kEndOfList;
-    if (!GameMsgRequire(draft.details->wording.isSound && !hasEnd && BookOf(draft) <= kBookNone)) return {};
+    if (!GameMsgRequire(draft.details->wording.isValid && !hasEnd && BookOf(draft) <= kBookNone)) return {};
     return draft;
 }
 
@@ -124,7 +124,7 @@ void SetDetails(CItem& item, CItem&& draft) {
 
 template <bool Replaces>
 void OnItem(const Basics& basics) {
-    if (AreSound(basics) && SetBasics<Replaces>(basics)) Announce(ItCliGetItem(basics.id));
+    if (AreValid(basics) && SetBasics<Replaces>(basics)) Announce(ItCliGetItem(basics.id));
 }
 
 void OnDetails(uint32_t id, const Particulars& told) {
@@ -139,7 +139,7 @@ void OnDetails(uint32_t id, const Particulars& told) {
 
 template <bool Replaces>
 void OnWholeItem(const Basics& basics, const Particulars& told) {
-    if (!AreSound(basics, told.name)) return;
+    if (!AreValid(basics, told.name)) return;
     const CItem* old = Replaces ? nullptr : ItCliFindItem(basics.id);
     std::optional<CItem> draft = Draft(InfoOf(basics), old ? old->extraValue : 0, told);
     if (!draft) return;
@@ -171,7 +171,7 @@ void OnProfession(uint32_t id, uint32_t profession) {
     if (CItem* item = ItCliFindItem(id); GameMsgRequire(item)) item->profession = profession;
 }
 
-void OnFile(uint32_t id, uint32_t file) {
+void OnFileNeeded(uint32_t id, uint32_t file) {
     if (GameMsgRequire(ItCliItemExists(id))) ItCliRequestFiles(id, {&file, 1});
 }
 
@@ -203,7 +203,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<313, OnBookPage, Entry, U8, Str<8>, Str<8>, Str<8>, Str<8>>,
     R<314, OnQuantity, U32, U32>,
     R<315, OnCustomText, U32, Str<32>>,
-    R<316, OnFile, U32, FileNumber>,
+    R<316, OnFileNeeded, U32, FileNumber>,
     R<318, GameMsgIgnore, U32, U16, U8>,
     R<343, OnExtraValue, U32, U32>,
     R<344, [](uint32_t id) { OnExtraValue(id, 0); }, U32>,
@@ -219,7 +219,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ItCliItemJoin() { GameMsgJoin(ItemSends::kRows, kReceives); }
+void ItCliItemRegister() { GameMsgJoin(ItemSends::kRows, kReceives); }
 
 ItemFacts CItem::Facts() const {
     return {details->baseName.c_str(), info.quantity, info.type, info.flags, info.value, extraValue,

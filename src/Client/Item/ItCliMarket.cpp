@@ -13,13 +13,13 @@ constexpr uint32_t kLists = std::tuple_size_v<decltype(ItCliMarket::lists)>;
 ItCliMarket& Market() { return ItCliState::Get().market; }
 
 void OnOffer(uint32_t item, uint32_t valueA, uint32_t valueB, uint32_t age) {
-    if (GameMsgRequire(HasRoom(Market().coming)))
-        Market().coming.push_back({item, valueA, valueB, TimeGetSeconds() - age});
+    if (GameMsgRequire(HasRoom(Market().arriving)))
+        Market().arriving.push_back({item, valueA, valueB, TimeGetSeconds() - age});
 }
 
 void OnList(uint32_t index, uint32_t value) {
     auto& list = Market().lists[index];
-    list = {std::exchange(Market().coming, {}), value};
+    list = {std::exchange(Market().arriving, {}), value};
     FrameBroadcast(kMarketListChanged, {index, uint32_t(list->offers.size())});
 }
 
@@ -30,7 +30,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ItCliMarketJoin() { GameMsgJoin({}, kReceives); }
+void ItCliMarketRegister() { GameMsgJoin({}, kReceives); }
 
 void ItCliMarketRemove(uint32_t item) {
     for (uint32_t index = 0; index < kLists; ++index) {

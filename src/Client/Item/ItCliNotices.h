@@ -40,7 +40,7 @@ struct ItSlot {
 };
 struct ItEquipped {
     uint32_t owner, item, slot;
-    bool isActive;  // false: the item isn't held, because another one takes up both hands
+    bool isOnBody;  // false: the item isn't held, because another one takes up both hands
 };
 struct ItUnequipped {
     uint32_t owner, item, slot;

@@ -223,10 +223,10 @@ bool ItCliHasInventory(uint32_t owner) { return ItCliFindInventory(owner); }
 
 bool ItCliOwnerExists(uint32_t owner) { return ItCliFindInventory(owner); }
 
-uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive) {
+uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isOnBody) {
     // Null if the server hasn't sent the inventory, for example a hero's.
     const ItCliInventory* inventory = ItCliFindInventory(owner);
     const CItem* item = inventory ? inventory->Worn(slot) : nullptr;
-    if (isActive) *isActive = item && inventory->IsActive(*item);
+    if (isOnBody) *isOnBody = item && inventory->IsOnBody(*item);
     return IdOf(item);
 }

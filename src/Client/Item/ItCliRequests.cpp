@@ -43,7 +43,7 @@ constexpr MsgRecvDef kReceives[] = {
 };
 
 // Returns `item`. It is fatal if there is no such item.
-uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
+uint32_t Required(uint32_t item) { return ItCliGetItem(item).id; }
 
 // Compares with `!=`, because `used` may be larger than the number of slots in a bag that has shrunk. Whether there is
 // room is then up to the server.
@@ -63,7 +63,7 @@ const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
 
 }  // namespace
 
-void ItCliWindowsJoin() { GameMsgJoin({}, kReceives); }
+void ItCliRequestsRegister() { GameMsgJoin({}, kReceives); }
 
 bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot) {
     const CBag* target = FindTarget(item, position, slot);
@@ -78,16 +78,16 @@ bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, 
     return true;
 }
 
-void ItCliItemDestroy(uint32_t item) { ItMsgSend<kItSendDestroy>(Known(item)); }
-void ItCliItemUse(uint32_t item) { ItMsgSend<kItSendUse>(Known(item)); }
-void ItCliItemConsume(uint32_t item) { ItMsgSend<kItSendConsume>(Known(item)); }
-void ItCliItemUseOnItem(uint32_t item, uint32_t target) { ItMsgSend<kItSendUseOn>(Known(item), Known(target)); }
-void ItCliUseTome(uint32_t tome, uint32_t skill) { ItMsgSend<kItSendTome>(Known(tome), skill); }
+void ItCliItemDestroy(uint32_t item) { ItMsgSend<kItSendDestroy>(Required(item)); }
+void ItCliItemUse(uint32_t item) { ItMsgSend<kItSendUse>(Required(item)); }
+void ItCliItemConsume(uint32_t item) { ItMsgSend<kItSendConsume>(Required(item)); }
+void ItCliItemUseOnItem(uint32_t item, uint32_t target) { ItMsgSend<kItSendUseOn>(Required(item), Required(target)); }
+void ItCliUseTome(uint32_t tome, uint32_t skill) { ItMsgSend<kItSendTome>(Required(tome), skill); }
 void ItCliGoldTransfer(uint32_t carried, uint32_t stored) { ItMsgSend<kItSendGold>(carried, stored); }
 
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
     EdCheck(!dyes.empty() && dyes.size() <= 4 && std::ranges::all_of(dyes, ItCliItemExists));
-    ItMsgSend<kItSendDye>(Known(item), dyes);
+    ItMsgSend<kItSendDye>(Required(item), dyes);
 }
 
 // The next two messages count positions and slots from 1. kBagAny wraps to 0, which stands for any.
@@ -112,9 +112,9 @@ void ItCliBagAcceptAll(uint32_t position) {
     if (const CBag* bag = ItCliFindOwnBag(position)) ItMsgSend<kItSendAcceptAll>(bag->id);
 }
 
-void ItCliBookAction(uint32_t book) { ItMsgSend<kItSendBookAction>(Known(book)); }
+void ItCliBookAction(uint32_t book) { ItMsgSend<kItSendBookAction>(Required(book)); }
 void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page) {
-    ItMsgSend<kItSendBookPut>(Known(book), Known(item), page);
+    ItMsgSend<kItSendBookPut>(Required(book), Required(item), page);
 }
 
 void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t slot) {
@@ -126,7 +126,7 @@ void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t
 }
 
 void ItCliSalvageBegin(uint32_t kit, uint32_t owner, uint32_t item) {
-    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendSalvage>(owner, Known(kit), Known(item));
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendSalvage>(owner, Required(kit), Required(item));
 }
 void ItCliSalvageMaterials() { ItMsgSend<kItSendSalvageMaterials>(); }
 void ItCliSalvageUpgrade(uint32_t which) { ItMsgSend<kItSendSalvageUpgrade>(which); }
@@ -134,10 +134,10 @@ void ItCliSalvageFinish() { ItMsgSend<kItSendSalvageFinish>(); }
 void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
-    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Known(item));
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Required(item));
 }
-void ItCliUpgradeApply(uint32_t kind, uint32_t item) { ItMsgSend<kItSendUpgradeApply>(kind, Known(item)); }
-void ItCliUpgradeEnd() { ItMsgSend<kItSendUpgradeEnd>(); }
+void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeApply>(kind, Required(upgrade)); }
+void ItCliUpgradeCancel() { ItMsgSend<kItSendUpgradeCancel>(); }
 void ItCliUpgradeConfirm() { ItMsgSend<kItSendUpgradeConfirm>(); }
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye) {

@@ -60,9 +60,9 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 ItemTimer::ItemTimer(CItem& itsItem, AgentId itsOwner) : AgTimerEntry(itsItem.id), item(itsItem), owner(itsOwner) {}
-void ItemTimer::Fire() { ItCliEndReservation(item); }  // also deletes this timer
+void ItemTimer::OnDue() { ItCliEndReservation(item); }  // also deletes this timer
 
-void ItCliWorldJoin() { GameMsgJoin({}, kReceives); }
+void ItCliWorldRegister() { GameMsgJoin({}, kReceives); }
 void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }
 
 void ItCliEndReservation(CItem& item) {

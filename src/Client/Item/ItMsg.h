@@ -27,7 +27,7 @@ enum ItSend : uint16_t {
     kItSendConsume = 129,
     kItSendUpgradeApply = 130,
     kItSendUpgrade = 131,
-    kItSendUpgradeEnd = 132,
+    kItSendUpgradeCancel = 132,
     kItSendUpgradeConfirm = 133,
     kItSendDyePreview = 135,
     kItSendListPvp = 136,
@@ -60,7 +60,7 @@ using ItemSends =
               S<kItSendConsume, U32>,                             // item
               S<kItSendUpgradeApply, U8, U32>,                    // kind, item
               S<kItSendUpgrade, U16, U32>,                        // owner, item
-              S<kItSendUpgradeEnd>,                               //
+              S<kItSendUpgradeCancel>,                            //
               S<kItSendUpgradeConfirm>,                           //
               S<kItSendDyePreview, U8, U8>,                       // slot, dye
               S<kItSendListPvp, U16>,                             // owner

@@ -47,16 +47,16 @@ enum class LineStyle : TextId {
 enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {
-    void Write(LineSection where, LineStyle how, const Coded& text);
-    void Qualify(const Coded& text);  // adds a remark in brackets after the line
-    void Flush();                     // ends the line
+    void AppendToLine(LineSection where, LineStyle how, const Coded& text);
+    void AddInBrackets(const Coded& text);  // the brackets follow the line
+    void EndLine();
     // Unique items keep their names, except for those for PvP.
     bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
 
     const ItemFacts& item;
     const uint32_t flags;  // ItTextFlags
     const uint32_t level;
-    bool isSound = true;
+    bool isValid = true;
 
     uint32_t requiredAttribute = kAttributeNone, requiredRank = 0;
 
@@ -65,10 +65,10 @@ struct ItemComposer {
     bool hasBonus = false;
     bool suffixIsDye = false;
 
-    Coded line, qualifier;
+    Coded line, textInBrackets;
     LineSection section = kLinesNotes;
     LineStyle style = LineStyle::kBasic;
-    bool qualifierIsRequirement = false;
+    bool bracketsHoldRequirement = false;
     Coded sections[kLineSections];
 };
 

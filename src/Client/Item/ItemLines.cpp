@@ -17,19 +17,19 @@ using namespace ItemPhrases;
 using Step = void (*)(Reader&);
 template <Phrase Text>
 void Main(Reader& r) {
-    r.Main(Text(r));
+    r.AddMainLine(Text(r));
 }
 template <Phrase Text>
 void Bonus(Reader& r) {
-    r.Bonus(Text(r));
+    r.AddBonusLine(Text(r));
 }
 template <LineSection Where, LineStyle How, Phrase Text>
 void Line(Reader& r) {
-    r.out.Write(Where, How, Text(r));
+    r.out.AppendToLine(Where, How, Text(r));
 }
 template <Phrase Text>
-void MainLineIfLastOfKind(Reader& r) {
-    if (r.IsLastOfItsKind()) r.Main(Text(r));
+void MainLineIfLastWithId(Reader& r) {
+    if (r.IsLastWithItsId()) r.AddMainLine(Text(r));
 }
 template <auto What, Number Amount = Low>
 constexpr Step Plus = Bonus<Say<kPlus, What, Amount>>;
@@ -42,17 +42,17 @@ constexpr Step MinusPercent = Bonus<Say<kMinusPercent, What, Amount>>;
 
 template <TextId Id, auto... Parts>
 void When(Reader& r) {
-    r.out.Qualify(Say<Id, Parts...>(r));
+    r.out.AddInBrackets(Say<Id, Parts...>(r));
 }
 template <TextId Id, auto... Parts>
 void Needs(Reader& r) {
-    r.Require(Say<Id, Parts...>(r));
+    r.AddRequirement(Say<Id, Parts...>(r));
 }
 template <TextId Id>
 void NeedsSkillType(Reader& r) {
-    if (SkillTypeName(Arg(r)) != kTextNone) Needs<Id, From<SkillTypeName, Arg>>(r);
+    if (SkillTypeName(Arg(r)) != kTextNone) Needs<Id, LookUp<SkillTypeName, Arg>>(r);
 }
-constexpr Step NeedsRequired = Needs<kRequires, Attribute<Required>, RequiredRank>;
+constexpr Step NeedsRequired = Needs<kRequires, Attribute<RequiredAttribute>, RequiredRank>;
 constexpr Step ByChance = When<kIsPercent, kChance, Arg>;
 constexpr Step WhileHealthy = When<kWhileAbove, kHealth, Arg>;
 constexpr Step WhileHurt = When<kWhileBelow, kHealth, Arg>;
@@ -60,7 +60,7 @@ constexpr Step WhileHurt = When<kWhileBelow, kHealth, Arg>;
 void Level(Reader& r) {
     constexpr uint32_t kQualifies = 2;
     if (r.Word().Kind() == kQualifies) return Needs<kRequires, kLevel, Arg>(r);
-    r.Note(Say<kWithNumber, kMadeForLevel, Arg>(r));
+    r.AddNoteLine(Say<kWithNumber, kMadeForLevel, Arg>(r));
 }
 
 void AddNamePart(Reader& r) {
@@ -75,16 +75,16 @@ void AddNamePart(Reader& r) {
         if (std::exchange(r.hasWholeName, true)) return;
         r.out.wholeName = text;
         if (text == kTextNone || r.out.item.type == kItemTypeUpgrade) return;
-        r.Bonus(Coded(kTextInscription, Coded(text)));
-        r.out.Flush();
+        r.AddBonusLine(Coded(kTextInscription, Coded(text)));
+        r.out.EndLine();
     } else if (Value(r) & kIsSuffix) {
         r.namePartHere = NamePart::kSuffix;
         const bool isFirst = !std::exchange(r.hasSuffix, true);
-        if (isFirst && text != kTextNone) r.Suffix(Coded(text));
+        if (isFirst && text != kTextNone) r.SetNameSuffix(Coded(text));
     } else {
         r.namePartHere = NamePart::kPrefix;
         const bool isFirst = !std::exchange(r.hasPrefix, true);
-        if (isFirst && text != kTextNone) r.Prefix(Coded(text));
+        if (isFirst && text != kTextNone) r.SetNamePrefix(Coded(text));
     }
 }
 
@@ -102,21 +102,21 @@ bool IsNamedForCreatures(const Reader& r) {
 }
 template <TextId FormAbove0, TextId FormBelow0>
 void DamageBonus(Reader& r) {
-    r.Bonus(Signed<kWeaponDamage, SignedArg, FormAbove0, FormBelow0>(r));
-    if (IsNamedForCreatures(r)) r.Suffix(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
+    r.AddBonusLine(Signed<kWeaponDamage, SignedArg, FormAbove0, FormBelow0>(r));
+    if (IsNamedForCreatures(r)) r.SetNameSuffix(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
 }
 
 void AttributeBonus(Reader& r) {
     Plus<Attribute<Arg>>(r);
-    r.NameSuffixIfAsked(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
+    r.SetNameSuffixIfLeftOpen(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
 }
 void AttributeAtTimes(Reader& r) {
     Plus<Attribute<Arg>, One>(r);
-    r.NameSuffixIfAsked(Attribute<Arg>(r));
+    r.SetNameSuffixIfLeftOpen(Attribute<Arg>(r));
 }
 void AttributeForSkill(Reader& r) {
     Plus<Attribute<KeptAttribute>, Kept>(r);
-    r.NameSuffixIfAsked(Say<kAsItIs, Skill>(r));
+    r.SetNameSuffixIfLeftOpen(Say<kAsItIs, Skill>(r));
 }
 
 void HalvedRecharge(Reader& r) {
@@ -129,24 +129,26 @@ void HalvedRecharge(Reader& r) {
 
 void Customized(Reader& r) {
     const uint32_t percent = Arg(r);  // of the usual damage
-    if (percent > 100) r.out.Write(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), percent - 100));
+    if (percent > 100)
+        r.out.AppendToLine(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), percent - 100));
 }
 
 void DamageKind(Reader& r) {
     r.damageKind = Arg(r);
     if (r.namePartBefore == NamePart::kPrefix) {
-        r.Prefix(Coded(ConstCharGetDamagePrefix(Arg(r))));
+        r.SetNamePrefix(Coded(ConstCharGetDamagePrefix(Arg(r))));
         r.damageKindIsBonus = true;
     }
-    if (r.out.item.type == kItemTypeUpgrade) r.Bonus(Say<kDetailed, kDamage, Damage<Arg>>(r));
+    if (r.out.item.type == kItemTypeUpgrade) r.AddBonusLine(Say<kDetailed, kDamage, DamageKindName<Arg>>(r));
 }
 void WriteDamage(Reader& r) {
-    if (r.damageKind == kConstDamageKinds) return r.Main(Say<kRange, kWeaponDamage, Low, Arg>(r));
-    r.out.Write(kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
-                Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
+    if (r.damageKind == kConstDamageKinds) return r.AddMainLine(Say<kRange, kWeaponDamage, Low, Arg>(r));
+    r.out.AppendToLine(
+        kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
+        Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
 }
 void DamageWithoutRequirement(Reader& r) {
-    if (!r.IsLastOfItsKind()) return;
+    if (!r.IsLastWithItsId()) return;
     WriteDamage(r);
     r.damageKindIsBonus = false;
 }
@@ -154,18 +156,18 @@ void DamageWithoutRequirement(Reader& r) {
 void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attributes) {
     for (TextId attribute : attributes) {
         write(r);
-        r.Require(Coded(kRequires, Coded(attribute), RequiredRank(r)));
-        r.out.Flush();
+        r.AddRequirement(Coded(kRequires, Coded(attribute), RequiredRank(r)));
+        r.out.EndLine();
     }
 }
 void DamageWithRequirement(Reader& r) {
-    ForEachRequired(r, WriteDamage, AttributeNames(Required(r)));
+    ForEachRequired(r, WriteDamage, AttributeNamesInGroup(RequiredAttribute(r)));
     r.damageKindIsBonus = false;
 }
 void EnergyWithRequirement(Reader& r) {
     constexpr Step write = Main<Signed<kMaxEnergy>>;
     // Only this group of attributes has a line for each.
-    if (Required(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNames(kAnyPrimary));
+    if (RequiredAttribute(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNamesInGroup(kAnyPrimary));
     write(r);
     NeedsRequired(r);
 }
@@ -175,21 +177,21 @@ void Dye(Reader& r) {
     if (!Arg(r)) return;
     const Coded name(ConstItemGetDyeName(Arg(r)));
     // Other dyes have no line for the colour.
-    if (Arg(r) == kMixed) r.Main(Coded(kLabelled, Coded(kColor), name));
-    r.Suffix(Coded(kAsItIs, name));
+    if (Arg(r) == kMixed) r.AddMainLine(Coded(kLabelled, Coded(kColor), name));
+    r.SetNameSuffix(Coded(kAsItIs, name));
     r.out.suffixIsDye = true;
 }
 
 // A skill's description serves as the line. Grades 1 to 3 stand for the ranks 0, 8 and 15.
 void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     const SkillRecord& skill = ConstSkillGet(id);
-    r.NameSuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
+    r.SetNameSuffixIfLeftOpen(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
-        r.out.Qualify(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
+        r.out.AddInBrackets(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
     const uint32_t rank = ((grade - 1) * 15 + 1) / 2;  // 7.5 for each grade after the first, rounded up
     const uint32_t value = ConstSkillScaleValue(rank, skill.scaleA.atRank0, skill.scaleA.atRank15);
-    r.Bonus(Coded(kAsItIs, Coded(skill.description, value)));
-    r.out.Flush();
+    r.AddBonusLine(Coded(kAsItIs, Coded(skill.description, value)));
+    r.out.EndLine();
 }
 void SkillOrKeep(Reader& r) {
     if (!r.Later(kModifierSkillRank)) return WriteSkill(r, Value(r), 1);
@@ -201,29 +203,29 @@ void GradedSkill(Reader& r) { WriteSkill(r, ShortSkill(r), (Value(r) >> 16) + 1)
 void Fits(Reader& r) {
     const TextId type = ConstItemGetType(Arg(r)).name;
     const bool inscribes = r.out.item.type == kItemTypeUpgrade && r.out.item.itemFlags & kItemInscription;
-    if (type != kTextNone) r.Note(Coded(inscribes ? kInscribes : kFits, Coded(type)));
+    if (type != kTextNone) r.AddNoteLine(Coded(inscribes ? kInscribes : kFits, Coded(type)));
 }
 
 constexpr TextId kKitUses[] = {2446, 2448, 2449, 2450, 2447, 74690, 74699, kTextNone};
 void KitUse(Reader& r) {
-    if (r.out.flags & kItTextsUse && kKitUses[Arg(r)] != kTextNone) r.Note(Coded(kKitUses[Arg(r)]));
+    if (r.out.flags & kItTextsUse && kKitUses[Arg(r)] != kTextNone) r.AddNoteLine(Coded(kKitUses[Arg(r)]));
 }
 constexpr uint32_t kBowKinds = 5;
 void BowKind(Reader& r) {
-    if (r.out.item.type == kItemTypeBow) r.Note(Coded(kBowKind, Coded(kFirstBow + Arg(r))));
+    if (r.out.item.type == kItemTypeBow) r.AddNoteLine(Coded(kBowKind, Coded(kFirstBow + Arg(r))));
 }
 void OnlyOnce(Reader& r) {
-    if (Arg(r)) r.Note(Coded(kOnlyOnce));
+    if (Arg(r)) r.AddNoteLine(Coded(kOnlyOnce));
 }
 void Remark(Reader& r) {
-    if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.Note(Coded(text));
+    if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.AddNoteLine(Coded(text));
 }
 
 // Writes the bonus of an armour upgrade. It counts three times on the chest and twice on the legs. If the item isn't a
 // piece of armour yet, there is a line for each of the three cases.
 template <TextId Form, auto What, Number Amount>
 void ByPiece(Reader& r) {
-    auto write = [&](uint32_t factor) { r.Bonus(Coded(Form, Evaluate<What>(r), factor * Amount(r))); };
+    auto write = [&](uint32_t factor) { r.AddBonusLine(Coded(Form, Evaluate<What>(r), factor * Amount(r))); };
     switch (r.out.item.type) {
         case kItemTypeFeet:
         case kItemTypeHands:
@@ -239,7 +241,7 @@ void ByPiece(Reader& r) {
             writeFor(kOnLegs, 2);
             writeFor(kOnOthers, 1);
     }
-    r.out.Flush();
+    r.out.EndLine();
 }
 
 // Writes one of several lines that promise the same armour, each under its own condition.
@@ -264,8 +266,8 @@ void ArmorByWounds(Reader& r) {
 }
 
 void Shorten(Reader& r, uint32_t condition, TextId stacking) {
-    r.out.Qualify(Coded(stacking));
-    r.Bonus(Coded(kShortens, Coded(ConstCharGetConditionName(condition))));
+    r.out.AddInBrackets(Coded(stacking));
+    r.AddBonusLine(Coded(kShortens, Coded(ConstCharGetConditionName(condition))));
 }
 void ShortensOne(Reader& r) {
     if (Arg(r) != kConstConditions) Shorten(r, Arg(r), kStacks);
@@ -273,7 +275,7 @@ void ShortensOne(Reader& r) {
 void ShortensTwo(Reader& r) {
     if (Low(r) == kConstConditions || Arg(r) == kConstConditions) return;
     Shorten(r, Low(r), kDoesNotStack);
-    r.out.Flush();
+    r.out.EndLine();
     Shorten(r, Arg(r), kDoesNotStack);
 }
 
@@ -281,13 +283,13 @@ void ShortensTwo(Reader& r) {
 
 using Check = bool (*)(const Reader&);
 template <uint32_t End, Number... Numbers>
-bool Below(const Reader& r) {
+bool NumbersAreBelow(const Reader& r) {
     return ((Numbers(r) < End) && ...);
 }
 template <Number Index>
-constexpr Check IsAttribute = Below<kConstAttributes, Index>;
+constexpr Check IsAttribute = NumbersAreBelow<kConstAttributes, Index>;
 template <Number Index>
-constexpr Check IsSkill = Below<kConstSkills, Index>;
+constexpr Check IsSkill = NumbersAreBelow<kConstSkills, Index>;
 
 bool HasValidCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
 bool HasSkillAndAttribute(const Reader& r) { return IsSkill<Value>(r) && IsAttribute<KeptAttribute>(r); }
@@ -304,7 +306,7 @@ bool LaterAttributeIsValidIfAny(const Reader& r) {
 struct Rule {
     uint32_t id;
     Step line;
-    Step qualifier = nullptr;
+    Step inBrackets = nullptr;
     Check check = nullptr;
 };
 constexpr Rule kRules[] = {
@@ -315,8 +317,9 @@ constexpr Rule kRules[] = {
     {4, nullptr, When<kAgainstWeapons>},
     {5, nullptr, When<kAgainstDamage, DamageKindOrUnknown>},
     {6, Level},
-    {7, AddNamePart, nullptr, Below<kConstNameParts, PartIndex>},
-    {kModifierAgainstCreatures, KeepCreatures, When<kAgainstCreatures, Creatures>, Below<kConstCreatureKinds, Arg>},
+    {7, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, PartIndex>},
+    {kModifierAgainstCreatures, KeepCreatures, When<kAgainstCreatures, Creatures>,
+     NumbersAreBelow<kConstCreatureKinds, Arg>},
     {9, nullptr, When<kWhileAttacking>},
     {10, nullptr, When<kWhileSuffering>},
     {11, nullptr, NeedsSkillType<kWhileUnder>},
@@ -346,10 +349,10 @@ constexpr Rule kRules[] = {
     {526, Minus<kHealthUpkeep>},
     {527, Bonus<Signed<kArmor>>},
     {528, Plus<kArmor>},
-    {529, Plus<kArmor>, When<kAgainstDamage, Damage<Arg>>, Below<kConstDamageKinds, Arg>},
+    {529, Plus<kArmor>, When<kAgainstDamage, DamageKindName<Arg>>, NumbersAreBelow<kConstDamageKinds, Arg>},
     {530, Plus<kArmor>, When<kAgainstElements>},
     {531, Plus<kArmor>, When<kAgainstElements>},
-    {532, Plus<kArmor>, When<kAgainstCreatures, Creatures>, Below<kConstCreatureKinds, Arg>},
+    {532, Plus<kArmor>, When<kAgainstCreatures, Creatures>, NumbersAreBelow<kConstCreatureKinds, Arg>},
     {533, Plus<kArmor>, When<kAgainstWeapons>},
     {534, Plus<kArmor>, When<kAgainstWeapons>},
     {535, Plus<kArmor>, When<kWhileAttacking>},
@@ -373,7 +376,7 @@ constexpr Rule kRules[] = {
     {553, PlusPercent<kDamage>, When<kWhileCursed>},
     {554, PlusPercent<kDamage>, When<kWhileInStance>},
     {555, Bonus<Say<kDrains, Low>>},
-    {556, MainLineIfLastOfKind<Signed<kMaxEnergy>>},
+    {556, MainLineIfLastWithId<Signed<kMaxEnergy>>},
     {557, Plus<kEnergy>},
     {558, Bonus<Signed<kEnergyRegeneration>>},
     {559, Plus<kEnergy>, When<kWhileBlessed>},
@@ -389,7 +392,7 @@ constexpr Rule kRules[] = {
     {569, Bonus<Say<kHalvedFor, kRechargeTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
     {570, HalvedRecharge, ByChance},
     {571, Bonus<Say<kConditionsEnd>>, When<kIsPercent, kChance, Low>},
-    {572, MainLineIfLastOfKind<Say<kIs, kArmor, Arg>>},
+    {572, MainLineIfLastWithId<Say<kIs, kArmor, Arg>>},
     {573, Main<ArmorByLevel>, When<kByLevel>},
     {574, PlusPercent<kAttackSpeed>},
     {575, PlusPercent<kAttackSpeed>, ByChance},
@@ -403,23 +406,23 @@ constexpr Rule kRules[] = {
     {584, DamageWithoutRequirement},
     {585, Customized},
     {kModifierDamageKind, DamageKind, nullptr, HasValidDamageKind},
-    {589, Dye, nullptr, Below<kConstDyes, Arg>},
+    {589, Dye, nullptr, NumbersAreBelow<kConstDyes, Arg>},
     {593, Main<Say<kIs, kUses, Low>>},
     {594, Main<Say<kIs, kSlots, Arg>>},
-    {595, AddNamePart, nullptr, Below<kConstNameParts, PartIndex>},
+    {595, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, PartIndex>},
     {596, Bonus<Say<kIsPercent, kRareChance, Low>>},
     {600, SkillOrKeep, nullptr, IsSkill<Value>},
     {kModifierSkillRank, KeptSkill, nullptr, IsSkill<Kept>},
     {602, Bonus<Say<kDoubleAdrenaline>>, When<kIsPercent, kChance, Low>},
     {kModifierFits, Fits},
-    {kModifierKit, KitUse, nullptr, Below<std::size(kKitUses), Arg>},
+    {kModifierKit, KitUse, nullptr, NumbersAreBelow<std::size(kKitUses), Arg>},
     {607, Bonus<Say<kSalvagesWell>>},
     {608, Bonus<Say<kCollectable>>},
     {609, BowKind, nullptr, HasValidBowKind},
     {610, Line<kLinesBonus, LineStyle::kBasic, Say<kBound>>},
-    {611, OnlyOnce, nullptr, Below<2, Arg>},
+    {611, OnlyOnce, nullptr, NumbersAreBelow<2, Arg>},
     {613, Bonus<Signed<kMaxEnergy>>},
-    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, Below<1, Low>},  // Low has to be 0
+    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, NumbersAreBelow<1, Low>},  // Low has to be 0
     {619, Bonus<Signed<kDamageTaken>>},
     {620, ByPiece<kPlus, kEnergy, Low>},
     {621, ByPiece<kPlus, kHealth, Arg>},
@@ -430,22 +433,22 @@ constexpr Rule kRules[] = {
     {626, ArmorSteps<kWhileMinions, 1, 3, 5>},
     {627, ArmorByWounds},
     {628, Plus<kArmor, Arg>, When<kWhileKnockedDown>},
-    {629, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
-    {631, ShortensTwo, nullptr, Below<kConstConditions + 1, Low, Arg>},
-    {632, Remark, nullptr, Below<kConstRemarks, Value>},
-    {634, DamageWithRequirement, nullptr, IsAttribute<Required>},
-    {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<Required>},
-    {636, EnergyWithRequirement, nullptr, IsAttribute<Required>},
-    {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<Required>},
+    {629, ByPiece<kAbsorbs, DamageKindName<Low>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, Low>},
+    {631, ShortensTwo, nullptr, NumbersAreBelow<kConstConditions + 1, Low, Arg>},
+    {632, Remark, nullptr, NumbersAreBelow<kConstRemarks, Value>},
+    {634, DamageWithRequirement, nullptr, IsAttribute<RequiredAttribute>},
+    {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<RequiredAttribute>},
+    {636, EnergyWithRequirement, nullptr, IsAttribute<RequiredAttribute>},
+    {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<RequiredAttribute>},
     {638, GradedSkill, nullptr, IsSkill<ShortSkill>},
     {639, Minus<kDamageTaken, Arg>},
     {640, Bonus<HalvedForAttribute<kCastingTime>>, ByChance},
-    {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<Required>},
+    {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<RequiredAttribute>},
     {642, Bonus<HalvedForAttribute<kRechargeTime>>, ByChance},
     {643, Plus<RequiredAttributeName, One>, ByChance},
-    {644, Plus<LaterAttribute>, When<kStacks>, LaterAttributeIsValidIfAny},
-    {645, ShortensOne, nullptr, Below<kConstConditions + 1, Arg>},
-    {646, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
+    {644, Plus<LaterAttributeName>, When<kStacks>, LaterAttributeIsValidIfAny},
+    {645, ShortensOne, nullptr, NumbersAreBelow<kConstConditions + 1, Arg>},
+    {646, ByPiece<kAbsorbs, DamageKindName<Low>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, Low>},
     {649, Bonus<Signed<kMaxHealth, SignedValue>>},
 };
 static_assert(std::ranges::is_sorted(kRules, {}, &Rule::id));
@@ -454,10 +457,10 @@ void Apply(Reader& r) {
     const Rule* rule = std::ranges::lower_bound(kRules, r.Word().Id(), {}, &Rule::id);
     if (rule == std::end(kRules) || rule->id != r.Word().Id()) return;
     if (rule->check && !rule->check(r)) {
-        r.out.isSound = false;
+        r.out.isValid = false;
         return;
     }
-    if (rule->qualifier) rule->qualifier(r);
+    if (rule->inBrackets) rule->inBrackets(r);
     if (rule->line) rule->line(r);
 }
 
@@ -469,10 +472,10 @@ void ItemLinesWrite(ItemComposer& composer) {
         const bool isSkipped = std::exchange(r.skipsNext, false);
         if (!isSkipped && !r.Word().IsHidden()) Apply(r);
         if (!r.Word().EndsGroup()) continue;
-        composer.Flush();
+        composer.EndLine();
         r.groupStart = r.at + 1;
         r.namePartHere = NamePart::kNone;
         r.skipsNext = false;
     }
-    composer.Flush();
+    composer.EndLine();
 }

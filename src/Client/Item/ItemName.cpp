@@ -84,8 +84,8 @@ bool ShowsExtraValue(const ItemComposer& composer) {
 }
 
 void WriteLine(ItemComposer& composer, LineSection where, LineStyle how, const Coded& text) {
-    composer.Write(where, how, text);
-    composer.Flush();
+    composer.AppendToLine(where, how, text);
+    composer.EndLine();
 }
 
 void WriteHeader(ItemComposer& composer) {
@@ -121,7 +121,7 @@ void FindRequirement(ItemComposer& composer) {
         const ItemModifier modifier{word};
         if (modifier.Id() != kModifierRequirement) continue;
         if (modifier.Argument() > kAttributeNone) {
-            composer.isSound = false;
+            composer.isValid = false;
             continue;
         }
         composer.requiredAttribute = modifier.Argument();
@@ -159,25 +159,25 @@ Coded Name(const ItemComposer& composer, uint32_t count) {
 
 }  // namespace
 
-void ItemComposer::Write(LineSection where, LineStyle how, const Coded& text) {
+void ItemComposer::AppendToLine(LineSection where, LineStyle how, const Coded& text) {
     section = where;
     style = how;
     line.Append(text);
 }
 
-void ItemComposer::Qualify(const Coded& text) { qualifier.AppendAfter(kTextItemComma, text); }
+void ItemComposer::AddInBrackets(const Coded& text) { textInBrackets.AppendAfter(kTextItemComma, text); }
 
-void ItemComposer::Flush() {
+void ItemComposer::EndLine() {
     if (line.IsEmpty()) return;
     const bool isBonus = style == LineStyle::kBonus;
     if (isBonus) hasBonus = true;
     const TextId color = isBonus ? BonusColor(item.itemFlags) : TextId(style);
     sections[section].AppendAfter(kTextLineBreak, Colored(*this, color, std::exchange(line, {})));
-    if (qualifier.IsEmpty()) return;
-    const bool isUnmet = qualifierIsRequirement && flags & kItTextsUnmet;
-    qualifierIsRequirement = false;
+    if (textInBrackets.IsEmpty()) return;
+    const bool isUnmet = bracketsHoldRequirement && flags & kItTextsUnmet;
+    bracketsHoldRequirement = false;
     sections[section].Append(
-        Colored(*this, isUnmet ? kColorUnmet : kColorDull, Coded(kTextInBrackets, std::exchange(qualifier, {}))));
+        Colored(*this, isUnmet ? kColorUnmet : kColorDull, Coded(kTextInBrackets, std::exchange(textInBrackets, {}))));
 }
 
 ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level) {
@@ -191,7 +191,7 @@ ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t leve
     for (const Coded& section : composer.sections)
         if (!section.IsEmpty()) description.AppendAfter(kTextLineBreak, section);
     const uint32_t count = item.type == kItemTypeGold ? item.value : item.quantity;  // gold is one item of that value
-    return {Name(composer, count).Text(), Name(composer, 1).Text(), description.Text(), composer.isSound};
+    return {Name(composer, count).Text(), Name(composer, 1).Text(), description.Text(), composer.isValid};
 }
 
 std::u16string ItemNameFormatGold(uint32_t amount, bool cutsLongText) { return Gold(amount, cutsLongText).Text(); }

@@ -66,7 +66,7 @@ struct ItemFacts {
 // Coded strings. The description may be empty.
 struct ItemWording {
     std::u16string fullName, singularName, description;
-    bool isSound = true;  // false: a modifier refers to something that no table has, and is left out
+    bool isValid = true;  // false: a modifier refers to something that no table has, and is left out
 };
 ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
 std::u16string ItemNameFormatGold(uint32_t amount, bool cutsLongText);

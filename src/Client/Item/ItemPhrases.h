@@ -40,7 +40,7 @@ enum : TextId {
     kItemsAttribute = 56454,
 
     // Templates for lines.
-    kAsItIs = kTextPlain,  // shows only its parameter; why some texts are wrapped in it isn't known
+    kAsItIs = kTextPlain,  // shows only its parameter
     kMinus = 2430,
     kMinusPercent = 2431,
     kHalved = 2432,
@@ -120,28 +120,28 @@ struct Reader {
             if (ItemModifier{word}.Id() == id) return ItemModifier{word};
         return {};
     }
-    bool IsLastOfItsKind() const { return !Later(Word().Id()); }
+    bool IsLastWithItsId() const { return !Later(Word().Id()); }
 
-    void Main(const Coded& text) { out.Write(kLinesMain, LineStyle::kBasic, text); }
-    void Bonus(const Coded& text) { out.Write(kLinesBonus, LineStyle::kBonus, text); }
-    void Note(const Coded& text) { out.Write(kLinesNotes, LineStyle::kDull, text); }
-    void Require(const Coded& text) {
-        out.Qualify(text);
-        out.qualifierIsRequirement = true;
+    void AddMainLine(const Coded& text) { out.AppendToLine(kLinesMain, LineStyle::kBasic, text); }
+    void AddBonusLine(const Coded& text) { out.AppendToLine(kLinesBonus, LineStyle::kBonus, text); }
+    void AddNoteLine(const Coded& text) { out.AppendToLine(kLinesNotes, LineStyle::kDull, text); }
+    void AddRequirement(const Coded& text) {
+        out.AddInBrackets(text);
+        out.bracketsHoldRequirement = true;
     }
-    void EndLineWith(const Coded& qualifier) {
-        out.Qualify(qualifier);
-        out.Flush();
+    void EndLineWith(const Coded& textInBrackets) {
+        out.AddInBrackets(textInBrackets);
+        out.EndLine();
     }
-    void Prefix(const Coded& text) {
+    void SetNamePrefix(const Coded& text) {
         if (out.prefix.IsEmpty() && out.TakesNameParts()) out.prefix = text;
     }
-    void Suffix(const Coded& text) {
+    void SetNameSuffix(const Coded& text) {
         if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
     }
     // If a name part has no text of its own, the modifier after it supplies the suffix.
-    void NameSuffixIfAsked(const Coded& text) {
-        if (namePartBefore == NamePart::kSuffix) Suffix(text);
+    void SetNameSuffixIfLeftOpen(const Coded& text) {
+        if (namePartBefore == NamePart::kSuffix) SetNameSuffix(text);
     }
 
     ItemComposer& out;
@@ -172,7 +172,7 @@ inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }      /
 inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }  // between the flags of AddNamePart
 inline uint32_t Kept(const Reader& r) { return r.keptValue; }
 inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
-inline uint32_t Required(const Reader& r) { return r.out.requiredAttribute; }
+inline uint32_t RequiredAttribute(const Reader& r) { return r.out.requiredAttribute; }
 inline uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
 
 // Functions that compose texts from a modifier.
@@ -200,34 +200,34 @@ Coded Signed(const Reader& r) {
 }
 
 template <TextId (*Table)(uint32_t), Number Index>
-Coded From(const Reader& r) {
+Coded LookUp(const Reader& r) {
     return Coded(Table(Index(r)));
 }
 inline TextId SkillName(uint32_t skill) { return ConstSkillGet(skill).name; }
 template <Number Index>
-constexpr Phrase Attribute = From<ConstAttribGetName, Index>;
+constexpr Phrase Attribute = LookUp<ConstAttribGetName, Index>;
 template <Number Index>
-constexpr Phrase Damage = From<ConstCharGetDamageName, Index>;
-constexpr Phrase Creatures = From<ConstCharGetCreatureName, Arg>;
-constexpr Phrase Skill = From<SkillName, Value>;
+constexpr Phrase DamageKindName = LookUp<ConstCharGetDamageName, Index>;
+constexpr Phrase Creatures = LookUp<ConstCharGetCreatureName, Arg>;
+constexpr Phrase Skill = LookUp<SkillName, Value>;
 
 inline Coded DamageKindOrUnknown(const Reader& r) {
-    return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown);
+    return Arg(r) < kConstDamageKinds ? DamageKindName<Arg>(r) : Coded(kTextUnknown);
 }
 inline Coded RequiredAttributeName(const Reader& r) {
-    return Required(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<Required>(r);
+    return RequiredAttribute(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<RequiredAttribute>(r);
 }
 template <auto What>
 Coded HalvedForAttribute(const Reader& r) {
-    return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
-                                         : Say<kHalvedFor, What, Attribute<Required>>(r);
+    return RequiredAttribute(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
+                                                  : Say<kHalvedFor, What, Attribute<RequiredAttribute>>(r);
 }
 inline Coded ArmorByLevel(const Reader& r) {
     constexpr uint32_t kTopLevel = 20;
     if (!r.out.level) return Say<kRange, kArmor, Low, Arg>(r);
     return Coded(kIs, Coded(kArmor), Low(r) + r.out.level * (Arg(r) - Low(r)) / kTopLevel);
 }
-inline Coded LaterAttribute(const Reader& r) {
+inline Coded LaterAttributeName(const Reader& r) {
     const auto bonus = r.Later(kModifierAttributeBonus);
     return Coded(bonus ? ConstAttribGetName(bonus->Argument()) : kItemsAttribute);
 }
@@ -247,7 +247,7 @@ inline TextId SkillTypeName(uint32_t type) {
 
 // The attribute numbers from 45 to 50 each stand for several attributes, of which a character needs only one.
 constexpr uint32_t kAnyPrimary = 45;
-inline std::vector<TextId> AttributeNames(uint32_t attribute) {
+inline std::vector<TextId> AttributeNamesInGroup(uint32_t attribute) {
     switch (attribute) {
         case kAnyPrimary: return {2104, 2078, 2092, 2098, 2146};
         case 46: return {2078, 2080, 2082, 2084};

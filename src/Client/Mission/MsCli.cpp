@@ -5,7 +5,7 @@ constinit MsCliCallbacks g_msCliCallbacks;
 
 namespace {
 
-enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // as the server sends them
+enum Permissions : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // as the server sends them
 
 const MsPlace& Place() { return MsCliVisit().place; }
 
@@ -17,14 +17,14 @@ const MapRecord& Map() {
 }  // namespace
 
 void MsCliRegister() {
-    MsCliState::Register();
-    MsCliTravelJoin();
-    MsCliMapJoin();
-    MsCliDisplayJoin();
-    MsCliSidesJoin();
-    MsCliListsJoin();
-    MsCliTournJoin();
-    MsCliManJoin();
+    MsCliState::RegisterSlot();
+    MsCliTravelRegister();
+    MsCliMapRegister();
+    MsCliDisplayRegister();
+    MsCliSidesRegister();
+    MsCliListsRegister();
+    MsCliTournRegister();
+    MsCliManRegister();
 }
 
 uint32_t MsCliGetMapId() { return Place().map; }

@@ -17,7 +17,7 @@ public:
 
     bool IsRunning() const { return m_isRunning; }
     uint32_t Elapsed() const { return m_isRunning ? TimeGetMs() - m_time : m_time; }
-    uint32_t Shown() const { return m_limit ? m_limit - std::min(Elapsed(), m_limit) : Elapsed(); }
+    uint32_t RemainingOrElapsed() const { return m_limit ? m_limit - std::min(Elapsed(), m_limit) : Elapsed(); }
     void RunFrom(uint32_t elapsed) {
         m_time = TimeGetMs() - elapsed;
         m_isRunning = true;
@@ -36,7 +36,7 @@ private:
 // Remembers when something was last requested or received.
 class MsStamp {
 public:
-    void Touch() { m_time = TimeGetMs(); }
+    void SetToNow() { m_time = TimeGetMs(); }
     bool IsYoungerThan(uint32_t ms) const { return m_time && TimeGetMs() - *m_time < ms; }
 
 private:
@@ -92,7 +92,7 @@ struct MsDisplay {
     };
     std::optional<Clock> clock;
     std::map<uint32_t, Bar> bars;
-    std::u16string pieces;  // the pieces of the next text that have arrived
+    std::u16string textPieces;  // the pieces of the next text that have arrived
 };
 
 // A side of a match: a player, or a guild's party.
@@ -108,20 +108,20 @@ struct MsSide {
     std::optional<Details> player, guild;
 };
 struct MsSides {
-    std::map<uint32_t, MsSide> members;                     // by index
-    std::vector<uint32_t> order;                            // the members' indexes, in the order of arrival
+    std::map<uint32_t, MsSide> byIndex;
+    std::vector<uint32_t> order;                            // the sides' indexes, in the order of arrival
     std::map<uint32_t, std::optional<MsStopwatch>> scores;  // by index
 };
 
 struct MsMatches {
-    std::vector<MsMatch> listed, coming;
+    std::vector<MsMatch> listed, arriving;
     MsStamp asked;
 };
 
 struct MsFeats {
     std::map<uint32_t, MsFeat> entries;
-    bool isComplete = false;
-    MsStamp completed;
+    bool hasArrived = false;
+    MsStamp arrivedAt;
 };
 
 struct MsTournaments {
@@ -135,16 +135,16 @@ struct MsTournaments {
         std::map<uint32_t, List> lists;
     };
     using Table = std::map<uint32_t, Entry>;
-    struct Date {  // a tournament in which the player's party takes part
+    struct Participation {  // a tournament in which the player's party takes part
         uint32_t tournament, list, state;
         std::u16string name;
     };
 
-    Table& Receiving() { return coming ? *coming : shown; }
+    Table& Receiving() { return arriving ? *arriving : shown; }
 
     Table shown;
-    std::optional<Table> coming;  // while the server sends the whole table again
-    std::vector<Date> schedule;
+    std::optional<Table> arriving;  // while the server sends the whole table again
+    std::vector<Participation> participations;
     std::vector<MsTournamentRow> arrivingRows;
     bool isReminding = false;
 };
@@ -191,13 +191,13 @@ using MsCliState = ServiceState<MsCliContext, kPropMission>;
 inline MsVisit& MsCliVisit() { return MsCliState::Get().visit; }
 
 // Each of these registers the messages of one file.
-void MsCliTravelJoin();
-void MsCliMapJoin();
-void MsCliDisplayJoin();
-void MsCliSidesJoin();
-void MsCliListsJoin();
-void MsCliTournJoin();
-void MsCliManJoin();
+void MsCliTravelRegister();
+void MsCliMapRegister();
+void MsCliDisplayRegister();
+void MsCliSidesRegister();
+void MsCliListsRegister();
+void MsCliTournRegister();
+void MsCliManRegister();
 
 void MsCliConnect(const MsConnection& connection, bool isNewJourney = true);  // see MsConnecting
 void MsCliSendReady();
@@ -206,9 +206,9 @@ void MsCliSendReady();
 std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();
-void MsCliStopReconnectRecord();  // stops updating the record, but keeps the file
+void MsCliStopReconnectRecordUpdates();  // the file stays
 
-void MsCliManBegin();  // called when a game begins
+void MsCliManCollectSkillImageIds();  // called when a game begins
 void MsCliManSendNext();
 void MsCliManCancel();  // the map whose files were being downloaded doesn't count as up to date
 void MsCliManStop();

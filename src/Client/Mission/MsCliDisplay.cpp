@@ -85,9 +85,9 @@ void OnBarRemoved(uint32_t index) {
 }
 
 void OnPiece(const char16_t* piece) {
-    if (GameMsgRequire(HasRoom(Display().pieces))) Display().pieces += piece;
+    if (GameMsgRequire(HasRoom(Display().textPieces))) Display().textPieces += piece;
 }
-std::u16string TakeText() { return TakeWhole(Display().pieces); }
+std::u16string TakeText() { return TakeWhole(Display().textPieces); }
 
 void OnBanner(uint32_t isGood) {
     FrameBroadcast(kMsBanner, {.title = TakeText().c_str(), .color = isGood ? kGreen : kRed});
@@ -115,7 +115,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void MsCliDisplayJoin() { GameMsgJoin({}, kReceives); }
+void MsCliDisplayRegister() { GameMsgJoin({}, kReceives); }
 
 std::optional<MsClockShown> MsCliGetClock() {
     const auto& clock = Display().clock;
@@ -126,7 +126,7 @@ std::optional<MsClockShown> MsCliGetClock() {
 std::optional<uint32_t> MsCliGetClockTime() {
     const auto& clock = Display().clock;
     if (!clock) return {};
-    return clock->watch.Shown();
+    return clock->watch.RemainingOrElapsed();
 }
 
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index) {

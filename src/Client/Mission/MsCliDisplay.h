@@ -50,9 +50,10 @@ constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
 constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 
-// The sides of a match, by index. Outside kInstanceField, only MsCliMemberExists and MsCliMemberIsSide may be called.
+// The sides of a match, which the functions call members. Outside kInstanceField, only MsCliMemberExists and
+// MsCliSideExistsInField may be called.
 bool MsCliMemberExists(uint32_t key);
-bool MsCliMemberIsSide(uint32_t key);  // true: the side exists, and the functions below may be called
+bool MsCliSideExistsInField(uint32_t key);  // true: the side exists, and the functions below may be called
 uint32_t MsCliGetMemberCount();
 uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0: none; skips the first `skip` sides with this key
 std::vector<uint32_t> MsCliMemberListKeys();

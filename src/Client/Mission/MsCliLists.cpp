@@ -13,16 +13,16 @@ MsMatches& Matches() { return MsCliVisit().matches; }
 
 using Sides = Repeat<2, U8, Times<6, U8>, U16, U8, Str<48>>;
 void OnMatch(uint32_t id, std::span<const uint32_t, 2> halves, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
-    if (!GameMsgRequire(HasRoom(Matches().coming))) return;
+    if (!GameMsgRequire(HasRoom(Matches().arriving))) return;
     MsMatch match = {id, {halves[0], halves[1], bytes[0], bytes[1], bytes[2]}};
     for (auto [flags, v, half, last, name] : sides)
         match.sides.push_back(
             {(flags & 1) != 0, (flags & 2) != 0, {v[0], v[1], v[2], v[3], v[4], v[5], half, last}, name});
-    Matches().coming.push_back(std::move(match));
+    Matches().arriving.push_back(std::move(match));
 }
 
 void OnMatchesComplete() {
-    Matches().listed = std::exchange(Matches().coming, {});
+    Matches().listed = std::exchange(Matches().arriving, {});
     FrameBroadcast(kMsMatchesListed);
 }
 
@@ -33,7 +33,7 @@ void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, u
             Names::Type names) {
     if (!GameMsgRequire(FindFeats({category, board}) || HasRoom(MsCliVisit().feats))) return;
     MsFeats& feats = MsCliVisit().feats[{category, board}];
-    if (std::exchange(feats.isComplete, false)) feats.entries.clear();  // the first feat of a new list
+    if (std::exchange(feats.hasArrived, false)) feats.entries.clear();  // the first feat of a new list
     MsFeat& feat = feats.entries[index];
     feat = {index, value, score, text};
     for (auto [name] : names) feat.names.emplace_back(name);
@@ -43,8 +43,8 @@ void OnFeatsComplete(uint32_t category, uint32_t board) {
     MsFeats* feats = FindFeats({category, board});
     if (!feats) return;  // there is no notice for a board that has never had any feats
     // No feats have arrived since the last time, so the board is empty now.
-    if (std::exchange(feats->isComplete, true)) feats->entries.clear();
-    feats->completed.Touch();
+    if (std::exchange(feats->hasArrived, true)) feats->entries.clear();
+    feats->arrivedAt.SetToNow();
     FrameBroadcast(kMsFeatBoardReady, {category, board});
 }
 
@@ -57,7 +57,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void MsCliListsJoin() { GameMsgJoin({}, kReceives); }
+void MsCliListsRegister() { GameMsgJoin({}, kReceives); }
 
 uint32_t MsCliObserveCount() { return uint32_t(Matches().listed.size()); }
 const MsMatch* MsCliObserveGet(uint32_t index) {
@@ -72,7 +72,7 @@ const MsMatch* MsCliObserveFind(uint32_t id) {
 void MsCliObserveRefresh() {
     if (Matches().asked.IsYoungerThan(kMatchesGoodMs)) return FrameBroadcast(kMsMatchesListed);
     MsMsgSend<kMsSendListMatches>();
-    Matches().asked.Touch();
+    Matches().asked.SetToNow();
 }
 
 void MsCliObserveMatch(uint32_t id) {
@@ -81,7 +81,7 @@ void MsCliObserveMatch(uint32_t id) {
 }
 
 void MsCliFeatRequest(uint32_t category, uint32_t board) {
-    if (const MsFeats* feats = FindFeats({category, board}); feats && feats->completed.IsYoungerThan(kFeatsGoodMs))
+    if (const MsFeats* feats = FindFeats({category, board}); feats && feats->arrivedAt.IsYoungerThan(kFeatsGoodMs))
         return FrameBroadcast(kMsFeatBoardReady, {category, board});
     MsMsgSend<kMsSendListFeats>(category, board);
 }

@@ -50,7 +50,7 @@ void MsCliManOnDownloaded() {
     if (!fetch) return;
     // During a cinematic, the downloads are only interrupted, and the map's files may still be missing.
     if (!DnIsSuspended() && IsRemembered(fetch->kind) && fetch->map < kConstMaps) {
-        Cache().SetVersion(fetch->map, fetch->version);
+        Cache().MarkUpToDate(fetch->map, fetch->version);
         Cache().Save();
     }
     if (fetch->kind == kToPreload) MsCliManSendNext();
@@ -119,7 +119,7 @@ void OnVersions(Versions::Type versions) {
         if (!GameMsgRequire(map < kConstMaps)) return;
     for (auto [map, version] : versions) {
         if (Cache().HasVersion(map, version))
-            Cache().SetVersion(map, version);  // also marks the map as up to date
+            Cache().MarkUpToDate(map, version);
         else if (!std::ranges::count(Manifests().wanted, map))
             Manifests().wanted.push_back(map);
     }
@@ -148,9 +148,9 @@ constexpr MsgRecvDef kReceives[] = {
 
 MsCliContext::~MsCliContext() { DnRemoveIdleCallback(MsCliManOnDownloaded); }
 
-void MsCliManJoin() { GameMsgJoin({}, kReceives); }
+void MsCliManRegister() { GameMsgJoin({}, kReceives); }
 
-void MsCliManBegin() {
+void MsCliManCollectSkillImageIds() {
     auto& images = MsCliState::Get().skillImages;
     if (!images.empty()) return;
     for (uint32_t id = 0; id < kConstSkills; ++id)
@@ -160,7 +160,7 @@ void MsCliManBegin() {
 
 void MsCliManSendNext() {
     std::deque<uint32_t>& wanted = Manifests().wanted;
-    if (wanted.empty()) return MsMsgSend<kMsSendCurrentMaps>(std::span<const uint8_t>(Cache().Current()));
+    if (wanted.empty()) return MsMsgSend<kMsSendUpToDateMaps>(std::span<const uint8_t>(Cache().UpToDateMaps()));
     MsMsgSend<kMsSendListFiles>(wanted.front());
     wanted.pop_front();
 }

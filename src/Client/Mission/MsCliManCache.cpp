@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kCacheFile = 5;
-enum Chunk : uint32_t { kHeader, kCurrent, kVersions };
+enum Chunk : uint32_t { kHeader, kUpToDateMaps, kVersions };
 constexpr uint64_t kGoodFor = 24ull * 60 * 60 * 10'000'000;  // a day, in the units of a file time
 
 #pragma pack(push, 4)
@@ -45,7 +45,7 @@ std::optional<MsManCache::Contents> MsManCache::Load() {
     Header header;
     Contents contents;
     if (!ReadChunk(riff, kHeader, header) || header.maps != kConstMaps ||
-        !ReadChunk(riff, kCurrent, contents.current) || !ReadChunk(riff, kVersions, contents.versions))
+        !ReadChunk(riff, kUpToDateMaps, contents.upToDateMaps) || !ReadChunk(riff, kVersions, contents.versions))
         return {};
     contents.resetTime = header.resetTime;
     return contents;
@@ -55,7 +55,7 @@ MsManCache::Contents& MsManCache::Get() {
     if (m_contents) return *m_contents;
     m_contents = Load();
     if (!m_contents) {
-        m_contents = Contents();  // with `resetTime` 0, so that Get clears `current` after the next Load
+        m_contents = Contents();  // with `resetTime` 0, so that Get clears `upToDateMaps` after the next Load
         m_hasChanged = true;
     } else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor) {
         ClearUpToDateMaps();
@@ -63,18 +63,18 @@ MsManCache::Contents& MsManCache::Get() {
     return *m_contents;
 }
 
-void MsManCache::SetVersion(uint32_t map, uint32_t version) {
+void MsManCache::MarkUpToDate(uint32_t map, uint32_t version) {
     EdCheck(map < kConstMaps);
     Contents& contents = Get();
     const uint8_t bit = uint8_t(1 << map % 8);
-    if (contents.current[map / 8] & bit && contents.versions[map] == version) return;
-    contents.current[map / 8] |= bit;
+    if (contents.upToDateMaps[map / 8] & bit && contents.versions[map] == version) return;
+    contents.upToDateMaps[map / 8] |= bit;
     contents.versions[map] = version;
     m_hasChanged = true;
 }
 
 void MsManCache::ClearUpToDateMaps() {
-    Get().current = {};
+    Get().upToDateMaps = {};
     Get().resetTime = TimeGetFileTime();
     m_hasChanged = true;
 }
@@ -83,7 +83,7 @@ void MsManCache::Save() {
     if (!std::exchange(m_hasChanged, false)) return;
     const Owned riff(RiffCreate(kRiffManifests));
     WriteChunk(riff, kHeader, Header{m_contents->resetTime});
-    WriteChunk(riff, kCurrent, m_contents->current);
+    WriteChunk(riff, kUpToDateMaps, m_contents->upToDateMaps);
     WriteChunk(riff, kVersions, m_contents->versions);
     Array<uint8_t> file;
     RiffWrite(riff, file);

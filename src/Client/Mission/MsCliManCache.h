@@ -14,16 +14,16 @@ public:
     using MapBits = std::array<uint8_t, 112>;
 
     bool HasVersion(uint32_t map, uint32_t version) { return Get().versions[map] == version; }
-    void SetVersion(uint32_t map, uint32_t version);
+    void MarkUpToDate(uint32_t map, uint32_t version);
     // The maps whose version the server has confirmed. The list is cleared after a day.
-    const MapBits& Current() { return Get().current; }
+    const MapBits& UpToDateMaps() { return Get().upToDateMaps; }
     void ClearUpToDateMaps();
     void Save();  // writes the file if anything has changed
 
 private:
     struct Contents {
         uint64_t resetTime = 0;
-        MapBits current = {};
+        MapBits upToDateMaps = {};
         std::array<uint32_t, kConstMaps> versions = {};
     };
     static std::optional<Contents> Load();

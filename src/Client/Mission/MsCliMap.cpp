@@ -168,4 +168,4 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void MsCliMapJoin() { GameMsgJoin({}, kReceives); }
+void MsCliMapRegister() { GameMsgJoin({}, kReceives); }

@@ -9,7 +9,7 @@ constexpr TextId kTextGuildWithTag = 2654, kTextPartyOf = 2656, kTextWinsInARow 
 
 MsSides& Sides() { return MsCliVisit().sides; }
 
-MsSide* SideAt(uint32_t index) { return ServiceFind(Sides().members, index); }
+MsSide* SideAt(uint32_t index) { return ServiceFind(Sides().byIndex, index); }
 
 std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
     for (uint32_t index : Sides().order) {
@@ -27,30 +27,30 @@ const MsSide* SideInField(uint32_t index) {
     return SideAt(index);
 }
 
-// Returns null if there is no member, or if its details haven't arrived: the server sends them after the member itself.
-const MsSide::Details* DetailsOf(const MsSide* member) {
-    if (!member) return nullptr;
-    const auto& details = member->flags & MsSide::kIsPlayer ? member->player : member->guild;
+// Returns null if there is no side, or if its details haven't arrived: the server sends them after the side itself.
+const MsSide::Details* DetailsOf(const MsSide* side) {
+    if (!side) return nullptr;
+    const auto& details = side->flags & MsSide::kIsPlayer ? side->player : side->guild;
     return details ? &*details : nullptr;
 }
 
 void OnSide(uint32_t index, uint32_t key, uint32_t flags, uint32_t team, uint32_t region, const char16_t* name) {
     if (!GameMsgRequire(!SideAt(index))) return;
-    Sides().members[index] = {key, flags, team, region, name};
+    Sides().byIndex[index] = {key, flags, team, region, name};
     Sides().order.push_back(index);
 }
 
 void OnPlayerDetails(uint32_t index, uint32_t rank, uint32_t rating, const char16_t* name) {
-    MsSide* member = SideAt(index);
-    if (GameMsgRequire(member && member->flags & MsSide::kIsPlayer)) member->player = {rank, rating, name};
+    MsSide* side = SideAt(index);
+    if (GameMsgRequire(side && side->flags & MsSide::kIsPlayer)) side->player = {rank, rating, name};
 }
 
 void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t emblem, uint32_t trim, uint32_t rank,
                     uint32_t rating, const char16_t* name, const char16_t* tag) {
-    MsSide* member = SideAt(index);
-    if (!GameMsgRequire(member && member->flags & MsSide::kIsGuild)) return;
+    MsSide* side = SideAt(index);
+    if (!GameMsgRequire(side && side->flags & MsSide::kIsGuild)) return;
     // A tag has four letters at most, although the message has room for five.
-    member->guild = {
+    side->guild = {
         rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
 
@@ -78,7 +78,7 @@ void OnScoreClockResumed(uint32_t index, uint32_t /*unused*/) {
     if (MsStopwatch* clock = ScoreClock(index)) clock->RunFrom(clock->Elapsed());
 }
 
-void OnScoreStopped(uint32_t index, uint32_t elapsed) {
+void OnScoreClockStopped(uint32_t index, uint32_t elapsed) {
     if (MsStopwatch* clock = ScoreClock(index); clock && clock->IsRunning()) clock->StopAt(elapsed);
 }
 
@@ -150,9 +150,9 @@ void OnAnnouncement(uint32_t kind, uint32_t key) {
         else
             color = watches || isOwn ? kGreen : kRed;
     }
-    const TextId side = team ? ConstColorGetTeamText(team) : kTextUnknown;
+    const TextId teamText = team ? ConstColorGetTeamText(team) : kTextUnknown;
     const CodedString title = wording.extra == kWithSide
-                                  ? TextEncodeFormat(wording.text, {{kCoded1, TextEncodeId(side)}})
+                                  ? TextEncodeFormat(wording.text, {{kCoded1, TextEncodeId(teamText)}})
                                   : TextEncodeId(wording.text);
     FrameBroadcast(kMsBanner, {.title = title, .subtitle = Subtitle(wording.extra), .color = color});
 }
@@ -165,7 +165,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<420, OnScore, U8, U8, U32, Str<122>, U32, Str<122>, U32, U8, U8>,
     R<421, OnScoreRemoved, U8>,
     R<422, OnScoreClockResumed, U8, U32>,
-    R<423, OnScoreStopped, U8, U32>,
+    R<423, OnScoreClockStopped, U8, U32>,
     R<426, OnPlayerDetails, U16, U32, U32, Str<20>>,
     R<427, OnSide, U16, U32, U8, U8, U8, Str<20>>,
     R<428, OnGuildDetails, U16, Times<5, U8>, U16, U8, U32, U32, Str<32>, Str<6>>,
@@ -173,10 +173,10 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void MsCliSidesJoin() { GameMsgJoin({}, kReceives); }
+void MsCliSidesRegister() { GameMsgJoin({}, kReceives); }
 
 bool MsCliMemberExists(uint32_t key) { return FindIndex(key).has_value(); }
-bool MsCliMemberIsSide(uint32_t key) { return MsCliGetInstanceType() == kInstanceField && MsCliMemberExists(key); }
+bool MsCliSideExistsInField(uint32_t key) { return MsCliGetInstanceType() == kInstanceField && MsCliMemberExists(key); }
 
 uint32_t MsCliGetMemberCount() {
     CheckIsInField();
@@ -196,23 +196,23 @@ std::vector<uint32_t> MsCliMemberListKeys() {
 }
 
 CodedString MsCliMemberGetNameText(uint32_t index) {
-    const MsSide* member = SideInField(index);
-    if (!member) return TextEncodeId(kTextUnknown);
-    if (member->player) return TextEncodePlain(member->player->name.c_str());
-    if (const auto& guild = member->guild)
+    const MsSide* side = SideInField(index);
+    if (!side) return TextEncodeId(kTextUnknown);
+    if (side->player) return TextEncodePlain(side->player->name.c_str());
+    if (const auto& guild = side->guild)
         return TextEncodeFormat(kTextGuildWithTag, {{kStr1, guild->name.c_str()}, {kStr2, guild->tag.c_str()}});
-    return TextEncodeFormat(kTextPartyOf, {{kStr1, member->name.c_str()}});
+    return TextEncodeFormat(kTextPartyOf, {{kStr1, side->name.c_str()}});
 }
 
 uint32_t MsCliMemberGetTeamValue(uint32_t index) {
-    const MsSide* member = SideInField(index);
-    return member ? member->team : 0;
+    const MsSide* side = SideInField(index);
+    return side ? side->team : 0;
 }
 
 uint32_t MsCliMemberGetRegion(uint32_t index) {
     constexpr uint32_t kNoRegion = 7;
-    const MsSide* member = SideInField(index);
-    return member ? member->region : kNoRegion;
+    const MsSide* side = SideInField(index);
+    return side ? side->region : kNoRegion;
 }
 
 uint32_t MsCliMemberGetRank(uint32_t index) {
@@ -226,11 +226,11 @@ uint32_t MsCliMemberGetRating(uint32_t index) {
 }
 
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {
-    const MsSide* member = SideInField(index);
-    return member && member->flags & MsSide::kShowsCape && member->guild ? &member->guild->cape : nullptr;
+    const MsSide* side = SideInField(index);
+    return side && side->flags & MsSide::kShowsCape && side->guild ? &side->guild->cape : nullptr;
 }
 
 uint32_t MsCliScoreGetTime(uint32_t index) {
     const MsStopwatch* clock = ScoreClock(index);
-    return clock ? clock->Shown() : 0;
+    return clock ? clock->RemainingOrElapsed() : 0;
 }

@@ -6,7 +6,7 @@
 namespace {
 
 using namespace MsgTable;
-using Date = MsTournaments::Date;
+using Participation = MsTournaments::Participation;
 template <size_t N>
 using Numbers = std::span<const uint32_t, N>;
 
@@ -20,9 +20,10 @@ MsTournaments& Store() { return MsCliVisit().tournaments; }
 constexpr uint32_t kAnyList = 0;
 
 // Finds the tournament among those of the player's party.
-Date* FindParticipation(uint32_t tournament, uint32_t list = kAnyList) {
-    for (Date& date : Store().schedule)
-        if (date.tournament == tournament && (list == kAnyList || date.list == list)) return &date;
+Participation* FindParticipation(uint32_t tournament, uint32_t list = kAnyList) {
+    for (Participation& participation : Store().participations)
+        if (participation.tournament == tournament && (list == kAnyList || participation.list == list))
+            return &participation;
     return nullptr;
 }
 
@@ -33,7 +34,7 @@ const std::vector<MsTournamentRow>* FindRows(uint32_t id, uint32_t list) {
 }
 
 void TellTable() {
-    if (!Store().coming) FrameBroadcast(kMsTournamentsChanged);
+    if (!Store().arriving) FrameBroadcast(kMsTournamentsChanged);
 }
 
 void TellSchedule() {
@@ -42,14 +43,14 @@ void TellSchedule() {
 }
 
 void OnTableBegins() {
-    if (!GameMsgRequire(!Store().coming)) return;
-    Store().coming.emplace();
-    Store().schedule.clear();  // the server sends the schedule again, too
+    if (!GameMsgRequire(!Store().arriving)) return;
+    Store().arriving.emplace();
+    Store().participations.clear();  // the server sends these again, too
 }
 
 void OnTableComplete() {
-    if (!GameMsgRequire(Store().coming.has_value())) return;
-    Store().shown = *std::exchange(Store().coming, {});
+    if (!GameMsgRequire(Store().arriving.has_value())) return;
+    Store().shown = *std::exchange(Store().arriving, {});
     FrameBroadcast(kMsScheduleChanged);
     TellTable();
     MsCliTournRemind();
@@ -83,23 +84,23 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
 }
 
 void OnParticipation(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
-    if (!GameMsgRequire(HasRoom(Store().schedule))) return;
-    Store().schedule.push_back({tournament, list, state, GcText<32>(name).text});
+    if (!GameMsgRequire(HasRoom(Store().participations))) return;
+    Store().participations.push_back({tournament, list, state, GcText<32>(name).text});
     TellSchedule();
 }
 
 void OnParticipationChanged(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
-    Date* date = FindParticipation(tournament);  // in any list, as the list may be what has changed
-    if (!date) return;
-    *date = {tournament, list, state, GcText<32>(name).text};
+    Participation* participation = FindParticipation(tournament);  // in any list, as the list may be what has changed
+    if (!participation) return;
+    *participation = {tournament, list, state, GcText<32>(name).text};
     TellSchedule();
 }
 
 void OnParticipationRemoved(uint32_t tournament, uint32_t list) {
-    Date* date = FindParticipation(tournament, list);
-    if (!date) return;
-    std::swap(*date, Store().schedule.back());
-    Store().schedule.pop_back();
+    Participation* participation = FindParticipation(tournament, list);
+    if (!participation) return;
+    std::swap(*participation, Store().participations.back());
+    Store().participations.pop_back();
     TellSchedule();
 }
 
@@ -143,7 +144,7 @@ void OnRowsComplete(uint32_t id, uint32_t list, uint32_t version) {
     if (!entry) return;
     MsTournaments::List& received = entry->lists[list];
     received = {.version = version, .rows = std::move(rows)};
-    received.fetched.Touch();
+    received.fetched.SetToNow();
     FrameBroadcast(kMsTournamentRowsArrived, {id, list});
 }
 
@@ -177,9 +178,9 @@ enum : TextId {
 };
 constexpr uint32_t kPartySitsOut = 1;
 
-bool IsStillIn(const Date& date) {
+bool IsStillIn(const Participation& participation) {
     constexpr uint32_t kStates = 0b1'1111'1101'0010;  // a bit for each state in which the party is still in
-    return date.state < 32 && kStates >> date.state & 1;
+    return participation.state < 32 && kStates >> participation.state & 1;
 }
 
 bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
@@ -188,26 +189,26 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
 }
 
 // Returns the text of the reminder that a round has been called, and the button that the reminder has besides kView.
-std::pair<TextId, uint32_t> CallToRound(const Date& date) {
-    if (date.state == kPartySitsOut) return {kTextSitsOut, 0};
+std::pair<TextId, uint32_t> CallToRound(const Participation& participation) {
+    if (participation.state == kPartySitsOut) return {kTextSitsOut, 0};
     if (!g_msCliCallbacks.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
     const bool canCancel = g_msCliCallbacks.PyCliIsEntering() && g_msCliCallbacks.PyCliIsLeader();
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
 // Composes the reminder. Its text is null if the tournament's state needs none.
-MsReminder Compose(const MsTournament& tournament, const Date& date) {
+MsReminder Compose(const MsTournament& tournament, const Participation& participation) {
     const ConstTournamentProgress& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);
     switch (tournament.state) {
         case MsTournament::kTakesEntries:
             return {TextEncodeFormat(kTextTakesEntries, {{kCoded1, name}}), MsReminder::kView};
         case MsTournament::kRoundIsCalled: {
-            const auto [text, button] = CallToRound(date);
+            const auto [text, button] = CallToRound(participation);
             return {TextEncodeFormat(text, {{kNum1, rounds.count},
                                             {kNum2, rounds.current},
                                             {kCoded1, name},
-                                            {kStr2, date.name.c_str()},
+                                            {kStr2, participation.name.c_str()},
                                             {kCoded3, round}}),
                     MsReminder::kView | button};
         }
@@ -222,21 +223,21 @@ MsReminder Compose(const MsTournament& tournament, const Date& date) {
 
 }  // namespace
 
-void MsCliTournJoin() { GameMsgJoin({}, kReceives); }
+void MsCliTournRegister() { GameMsgJoin({}, kReceives); }
 
 void MsCliTournRemind() {
     MsTournaments& store = Store();
     const uint32_t mapType = MsCliGetMapType();
-    if (store.coming || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby)) return;
+    if (store.arriving || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby)) return;
     MsReminder next = {};
     for (const auto& [id, entry] : store.shown) {
         const MsTournament& tournament = entry.tournament;
-        const Date* date = FindParticipation(id);
+        const Participation* participation = FindParticipation(id);
         const uint32_t left = uint32_t(std::max(int32_t(tournament.base + tournament.start - TimeGetSeconds()), 0));
-        if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType)) continue;
+        if (!participation || !IsStillIn(*participation) || !IsPlayedFrom(tournament, mapType)) continue;
         const bool isSooner = !next.text || left < next.secondsLeft;
         if (!isSooner) continue;
-        if (const MsReminder reminder = Compose(tournament, *date); reminder.text)
+        if (const MsReminder reminder = Compose(tournament, *participation); reminder.text)
             next = {reminder.text, reminder.buttons, id, left};
     }
     const bool wasReminding = store.isReminding;
@@ -260,8 +261,8 @@ const MsTournament* MsCliTournamentNext(uint64_t& cursor) {
 }
 
 uint32_t MsCliTournamentGetScheduleKind(uint32_t id) {
-    const Date* date = FindParticipation(id);
-    return date ? date->list : 0;
+    const Participation* participation = FindParticipation(id);
+    return participation ? participation->list : 0;
 }
 
 bool MsCliTournRequestRows(uint32_t id, uint32_t list) {
@@ -271,7 +272,7 @@ bool MsCliTournRequestRows(uint32_t id, uint32_t list) {
     if (known.fetched.IsYoungerThan(kAskAgainMs)) return true;
     const bool isVersionGood = known.fetched.IsYoungerThan(kVersionGoodMs + 1);  // still good when exactly this old
     MsMsgSend<kMsSendListParties>(id, list, isVersionGood ? known.version : 0);
-    known.fetched.Touch();
+    known.fetched.SetToNow();
     return true;
 }
 

@@ -30,13 +30,13 @@ void JoinGame() {
     MsCliVisit().travel.hasJoined = true;
     g_msCliCallbacks.AcctCliGameBegin();
     g_msCliCallbacks.GuCliClearOwnGuild();
-    MsCliManBegin();
+    MsCliManCollectSkillImageIds();
 }
 
 void LeaveGame() {
     if (!MsCliHasJoinedGame()) return;
     MsCliManStop();
-    MsCliStopReconnectRecord();
+    MsCliStopReconnectRecordUpdates();
     MsCliVisit() = {};
     ServiceResetMapState();
 }
@@ -79,13 +79,13 @@ void OnGameLost(uint32_t reason) {
         MsCliWriteReconnectRecord();
     else
         MsCliDeleteReconnectRecord();
-    MsCliStopReconnectRecord();
+    MsCliStopReconnectRecordUpdates();
     FrameBroadcast(kMsGameLost, reason);
     LeaveGame();
 }
 
 void OnPosted(const EvtInfo&, const void* data) {
-    switch (const Posted posted(data); posted.Id()) {
+    switch (const Posted posted(data); posted.Kind()) {
         case GcPosted::kTicket: return OnTicket(posted.As<GcTicket>());
         case GcPosted::kGameConnected: return OnConnected(posted.As<GcGameConnection>());
         case GcPosted::kGameLost: return OnGameLost(posted.As<uint32_t>());
@@ -123,7 +123,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void MsCliTravelJoin() { GameMsgJoin(MissionSends::kRows, kReceives); }
+void MsCliTravelRegister() { GameMsgJoin(MissionSends::kRows, kReceives); }
 
 void MsCliStart() { EvtHandlerAdd(EvtType::kMessage, OnPosted); }
 

@@ -16,7 +16,7 @@ enum MsSend : uint16_t {
     kMsSendListMatches = 147,
     kMsSendMapLoaded = 148,
     kMsSendReady = 149,
-    kMsSendCurrentMaps = 150,
+    kMsSendUpToDateMaps = 150,
     kMsSendListFiles = 151,
     kMsSendTextLanguage = 152,
     kMsSendSpeechLanguage = 153,
@@ -37,7 +37,7 @@ using MissionSends = SendTable<S<kMsSendFilesArrived>,                    //
                                S<kMsSendListMatches>,                     //
                                S<kMsSendMapLoaded, FixedBytes<16>>,       // zeros
                                S<kMsSendReady, U8, U8>,                   // the languages of texts and speech
-                               S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each map whose files are up to date
+                               S<kMsSendUpToDateMaps, Bytes<112>>,    // a bit for each map whose files are up to date
                                S<kMsSendListFiles, U16>,              // map
                                S<kMsSendTextLanguage, U8>,            // language
                                S<kMsSendSpeechLanguage, U8>,          // language

@@ -50,7 +50,7 @@ void SendIfListed(std::span<const Party* const> invitations, uint32_t party) {
 }  // namespace
 
 void PyCliRegister() {
-    PyCliState::Register();
+    PyCliState::RegisterSlot();
     GameMsgJoin(MsgTable::PartySends::kRows, PyCliRosterReceives());
     GameMsgJoin({}, PyCliEntryReceives());
     GameMsgJoin({}, PyCliSearchReceives());

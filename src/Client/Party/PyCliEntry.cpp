@@ -112,7 +112,7 @@ void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valu
 
 void OnBattleGone(uint32_t index) {
     if (index >= State().battles.End()) return LogPrintf(kLogProblem, "Party: there is no battle %u", index);
-    State().battles.Erase(index);  // may be empty already
+    State().battles.EraseWithoutReuse(index);  // may be empty already
     TellBattlesChanged();
 }
 

@@ -155,7 +155,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 void TrdCliRegister() {
-    State::Register();
+    State::RegisterSlot();
     GameMsgJoin(Sends::kRows, kReceives);
     ServiceAddMapReset(ServiceResetTurn::kTrade, TrdCliReset);
 }

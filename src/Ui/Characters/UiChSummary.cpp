@@ -13,13 +13,13 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
     const bool hasOnlyLooks = bytes.size() == kOnlyLooks, isEmpty = bytes.size() == 1 && bytes[0] == 0;
     if (hasOnlyLooks || isEmpty) {
         if (hasOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);
-        if (!CharLooksArePossible(summary.appearance)) return {};
+        if (!ProfessionAndCampaignExist(summary.appearance)) return {};
         summary.serverValue = kNewcomer;
         summary.isIncomplete = true;
         return summary;
     }
     const std::optional<MsCharacterSummary> read = MsCliSummaryRead(bytes, &summary.isIncomplete);
-    if (!read || !CharLooksArePossible(read->appearance)) return {};
+    if (!read || !ProfessionAndCampaignExist(read->appearance)) return {};
     static_cast<MsCharacterSummary&>(summary) = *read;
     return summary;
 }

@@ -23,7 +23,7 @@ std::optional<std::map<UiDistrictCountsKey, Entry>> s_entries;
 
 void OnPosted(const EvtInfo&, const void* data) {
     const Posted posted(data);
-    if (posted.Id() != GcPosted::kDistrictCounts) return;
+    if (posted.Kind() != GcPosted::kDistrictCounts) return;
     const auto answer = posted.As<GcDistrictCountsResult>();
     const UiDistrictCountsKey key = {answer.mapId, answer.region};
     const auto found = s_entries->find(key);

@@ -97,7 +97,7 @@ class Height : public CrWindow {
         Listen(kCrSexChanged, &Height::ShowValue);
         ShowValue();
     }
-    void ShowValue() { CtlSliderSetValue(Get(kSlider), CharDataBodyScale(m_context->GetAppearanceWord())); }
+    void ShowValue() { CtlSliderSetValue(Get(kSlider), CharDataBodyScaleStep(m_context->GetAppearanceWord())); }
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kSlider || (notify.code != kCtlSliderChanged && notify.code != kCtlSliderReleased))

@@ -37,7 +37,7 @@ Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
 }  // namespace
 
 bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member) {
-    if (!MsCliMemberIsSide(member)) return false;
+    if (!MsCliSideExistsInField(member)) return false;
     const uint32_t index = MsCliMemberFind(member);
     const MsCape* words = MsCliMemberGetGuildDetails(index);
     if (!words) return false;

@@ -148,7 +148,7 @@ class StateViews : public IdleViews {
     void AvUpdateAllAllyFlags() override {
         if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::RefreshIsInParty));
     }
-    void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
+    void AvPreloadModelFile(uint32_t file) override { ::AvPreloadModelFile(file); }
 
     // Actions and effects.
     void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
@@ -167,7 +167,7 @@ class StateViews : public IdleViews {
     void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
-    void AvDoubleNextAttack(AgentId agent) override {
+    void AvAlternateNextAttack(AgentId agent) override {
         if (AvCharLookup(agent)) AvCharAlternateNextAttack();
     }
     void AvSetAttackTiming(AgentId agent, float time, float speed) override {
@@ -248,7 +248,7 @@ class StateViews : public IdleViews {
     void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
     }
-    void AvGadgetSetSide(AgentId agent, uint32_t member) override {
+    void AvGadgetSetAppearance(AgentId agent, uint32_t member) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(member); });
     }
     void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {

@@ -50,7 +50,7 @@ void CharDeeds::Play(const CharAction& action) {
                    [&](const AvAction::NextCastTime& it) { s_nextCastSeconds = it.seconds; },
                    [&](const AvAction::Equip& it) { m_view.gear.Equip(it.viewSlot, it.item); },
                    [&](const AvAction::Unequip& it) { m_view.gear.Equip(it.viewSlot, 0); },
-                   [&](const AvAction::Relink&) { m_view.look.Relink(); },
+                   [&](const AvAction::ReattachComposites&) { m_view.look.Relink(); },
                    [&](const auto& other) {  // gestures; all other kinds wait for a moment, and don't come here
                        if constexpr (requires { m_view.gestures.Play(other); }) m_view.gestures.Play(other);
                    },

@@ -34,7 +34,7 @@ public:
         constexpr ChCliShake kShake = {.strength = 16, .seconds = 0.25f};
         FrameBroadcast(kChCliShakeNearAgent, {kShake, m_view.Id()});
     }
-    void operator()(const AvEffect::Indicator& it) { m_view.SetComboState(uint8_t(it.value)); }
+    void operator()(const AvEffect::ComboState& it) { m_view.SetComboState(uint8_t(it.value)); }
     void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
     void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
 
@@ -63,7 +63,7 @@ public:
         constexpr TextId kExperience = 1149;
         ShowPoints(kExperience, it.points, 0xFF00FF00);
     }
-    void operator()(const AvEffect::Standing& it) {
+    void operator()(const AvEffect::StandingGain& it) {
         constexpr TextId kStanding = 1150;
         constexpr uint32_t kColors[] = {0xFF0000FF, 0xFFFF0000, 0xFFFADC46, 0xFF7D6E96, 0xFFFFFFFF};
         ShowPoints(kStanding, it.points, kColors[std::min<size_t>(it.kind, std::size(kColors) - 1)]);
@@ -166,11 +166,11 @@ CharEffect& CharEffects::Add() {
     return effect;
 }
 
-// Only the last reported state of a combo counts. If the combo is over, its indicator disappears at once.
+// Only the last reported state of a combo counts. If the combo is over, its icon disappears at once.
 void CharEffects::Queue(const AvCharEffect& effect) {
-    if (const auto* indicator = std::get_if<AvEffect::Indicator>(&effect)) {
-        m_queue.remove_if(Is<AvEffect::Indicator>);
-        if (!indicator->value) return m_view.SetComboState(0);
+    if (const auto* comboState = std::get_if<AvEffect::ComboState>(&effect)) {
+        m_queue.remove_if(Is<AvEffect::ComboState>);
+        if (!comboState->value) return m_view.SetComboState(0);
     }
     Add().what = effect;
 }

@@ -129,7 +129,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 void CiCliRegister() {
-    CiCliState::Register();
+    CiCliState::RegisterSlot();
     GameMsgJoin(Sends::kRows, kReceives);
     ServiceAddMapReset(ServiceResetTurn::kCinematics, CiCliReset);
 }

@@ -94,7 +94,7 @@ float CpsBuild::Scale(AppearanceWord word) const {
     constexpr float kByProfession[kConstProfessions] = {1, 1.05f, 1, 0.95f, 1.03f, 1.05f, 1.05f, 1, 1.03f, 1, 1};
     constexpr float kRange = 0.16f, kWomenSmaller = 0.06f;
     const float lowest = kByProfession[profession] - kRange / 2 - (sex ? kWomenSmaller : 0);
-    return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;  // the body scale is -8 to 7
+    return lowest + float(CharDataBodyScaleStep(word) + 8) * kRange / 15;  // the body scale is -8 to 7
 }
 
 // If this body lacks a part, tries other races first, then the other sex, and other professions last.

@@ -217,13 +217,13 @@ TEST_F(Agents, AgentsWalkRoundTreesUnlessTheGoalIsAtOne) {
 TEST_F(Agents, FlagsMayChangeWhileOnlyTheClientsAgentStillWalks) {
     Add({1});
     Say(42, {1, 150.f, 0.f});
-    Say(39, {1, kAgNoObstacle});
+    Say(39, {1, kAgNeverBlocks});
     EXPECT_EQ(OnServer(1).State().flags, 0u);
     Live(400);
     Say(31, {100});
-    Say(39, {1, kAgNoObstacle});
-    EXPECT_EQ(OnServer(1).State().flags, kAgNoObstacle);
-    EXPECT_EQ(AgGetWorld().client[1].State().flags, kAgNoObstacle);
+    Say(39, {1, kAgNeverBlocks});
+    EXPECT_EQ(OnServer(1).State().flags, kAgNeverBlocks);
+    EXPECT_EQ(AgGetWorld().client[1].State().flags, kAgNeverBlocks);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 120, 0.01);
     Live(150);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{150, 0}));
@@ -311,7 +311,7 @@ TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
     }
 
     struct Check : AgTimerEntry {
-        void Fire() override {
+        void OnDue() override {
             if (TimeBefore()(AgGetServerTime(), due))
                 AgTimerScheduleEarliest(*this, 1, {&due, 1});
             else
@@ -320,7 +320,7 @@ TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
         uint32_t due = 1000;
     } check;
     Say(32, {check.due + kHalf});
-    check.Fire();
+    check.OnDue();
     Live(50);
     EXPECT_EQ(check.Due(), check.due);
 }
@@ -328,7 +328,7 @@ TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
 TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
     struct Timer : AgTimerEntry {
         Timer(uint32_t key, std::string& log) : AgTimerEntry(key), key(key), log(log) {}
-        void Fire() override {
+        void OnDue() override {
             Cancel();
             log += std::to_string(key) + '@' + std::to_string(AgGetServerTime()) + ' ';
         }

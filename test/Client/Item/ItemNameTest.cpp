@@ -108,7 +108,7 @@ TEST_F(ItemName, ModifiersBecomeLines) {
     };
     for (const Case& c : kCases) {
         const ItemWording wording = Compose(c.modifiers, c.type);
-        EXPECT_TRUE(wording.isSound) << c.description;
+        EXPECT_TRUE(wording.isValid) << c.description;
         EXPECT_EQ(Readable(wording.description), c.description);
     }
 }
@@ -161,7 +161,7 @@ TEST_F(ItemName, NoModifierReadsPastATable) {
             for (uint32_t word : {Word(id, number), Word(id, 0, number & 255)})
                 for (uint32_t type : {kItemTypeBow, kItemTypeUpgrade}) {
                     const ItemWording alone = Compose({word}, type, 0, kItTextsUse);
-                    EXPECT_TRUE(alone.isSound || alone.description == Compose({}, type, 0, kItTextsUse).description)
+                    EXPECT_TRUE(alone.isValid || alone.description == Compose({}, type, 0, kItTextsUse).description)
                         << id;
                     EXPECT_TRUE(TextIsCodedString(
                         Compose({some(), some(), some(), word, some()}, type, 0, 255).fullName.c_str()));

@@ -381,7 +381,7 @@ TEST_F(MsCli, ListsAreServedFromMemoryWhileTheyAreFresh) {
 Bytes Tournament(uint32_t id, uint32_t kind, uint32_t startsIn) {
     return Bytes().U16(372).U32(id).U8(kind).U32(500).U32(0).U32(1000).Zeros(8).U32(1000 + startsIn).Zeros(25).U8(1);
 }
-Bytes Date(uint32_t id) { return Bytes().U16(376).U32(id).U16(1).U8(4).CountedText(u"Us"); }
+Bytes Participation(uint32_t id) { return Bytes().U16(376).U32(id).U16(1).U8(4).CountedText(u"Us"); }
 
 TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
     Heard reminded(kMsReminder);
@@ -395,7 +395,7 @@ TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
                      .Add(Tournament(2, 1, 60))
                      .Add(Tournament(3, 0, 5))
                      .Add(Tournament(4, 1, 1)));
-    m_world.Tell(Date(0xFFFFFFFF).Add(Date(2)).Add(Date(3)));
+    m_world.Tell(Participation(0xFFFFFFFF).Add(Participation(2)).Add(Participation(3)));
     EXPECT_TRUE(!MsCliTournamentGet(2) && reminded.records.empty());
     m_world.Tell(Bytes().U16(371));
     uint32_t count = 0;
@@ -410,7 +410,7 @@ TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
 TEST_F(MsCli, TheReminderDisappearsWithTheLastTournament) {
     Heard reminded(kMsReminder);
     Enter(kHall, 0);
-    m_world.Tell(Tournament(2, 1, 60).Add(Date(2)));
+    m_world.Tell(Tournament(2, 1, 60).Add(Participation(2)));
     ASSERT_TRUE(!reminded.records.empty() && reminded.records.back().text);
     m_world.Tell(Bytes().U16(370).U16(371));
     EXPECT_FALSE(reminded.records.back().text);

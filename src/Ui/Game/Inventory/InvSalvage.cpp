@@ -256,7 +256,7 @@ class Upgrade : public ItemPanel {
         AddButton(kCancel, kTextCancel);
         AddButton(kConfirm, kTextUpgrade);
     }
-    void OnCloseRequest(uint32_t&) override { ItCliUpgradeEnd(); }
+    void OnCloseRequest(uint32_t&) override { ItCliUpgradeCancel(); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) {

@@ -113,7 +113,7 @@ class Makeover : public GmWindow {
         AddLabel(kSizeLabel, kTextSize, u"ScaleLabel");
         const HFrame size = FrameCreate(Frame(), 0, kSize, UiCtlSliderSkinProc, 0, u"SizeSlider");
         CtlSliderSetRange(size, {0, kLargestSize});
-        CtlSliderSetValue(size, CharDataBodyScale(m_word) + kUsualSize);
+        CtlSliderSetValue(size, CharDataBodyScaleStep(m_word) + kUsualSize);
         const uint32_t plain = AcctCliFeatureGetFree(kPlainMakeover), full = AcctCliFeatureGetFree(kFullMakeover);
         AddMarkup(kInfo, 0,
                   TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{kNum1, plain}, {kNum2, full}}),
