@@ -40,7 +40,9 @@ struct MsFeat {
     std::u16string text;
     std::vector<std::u16string> names;  // players' names, which aren't coded strings
 };
-void MsCliFeatRequest(uint32_t category, uint32_t board);  // ends with kMsFeatBoardReady; a board is kept for a minute
+// Asks for a board, unless it arrived less than a minute ago. kMsFeatBoardReady reports that the board can be read.
+// There is no notice for a board that has never had any feats, because a window has nothing to add then.
+void MsCliFeatRequest(uint32_t category, uint32_t board);
 const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null
 constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
 
