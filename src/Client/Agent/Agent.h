@@ -1,7 +1,7 @@
 // Agents: everything that stands or moves on the map, identified by the numbers that the server gives them.
 //
 //     AgSetWorldBounds(mapRect);                   // before the server spawns anybody
-//     AgWorldAdvanceSeconds(smoothedTime);         // every frame
+//     AgWorldAdvanceSeconds(seconds);              // every frame
 //     if (AgAgentExists(id)) Draw(AgGetAgentLocation(id), AgGetAgentFacing(id));
 //
 // Each agent exists twice. In the *server view*, it obeys each message at once, on a clock that only the server's ticks

@@ -50,15 +50,15 @@ bool IsConsistent(const ItCliContext& context, const CItem& item) {
 }
 
 bool IsConsistent(const ItCliContext& context, const CBag& bag) {
-    auto isImmobile = [&](const CItem* item) { return IsNullOrIn(context.items, item) && item->holder == &bag; };
+    auto isHeldHere = [&](const CItem* item) { return IsNullOrIn(context.items, item) && item->holder == &bag; };
     size_t used = bag.spilled.size();
     for (uint32_t slot = 0; slot < bag.slots.size(); ++slot) {
         const CItem* item = bag.slots[slot];
         if (!item) continue;
-        if (!isImmobile(item) || item->slot != slot) return false;
+        if (!isHeldHere(item) || item->slot != slot) return false;
         ++used;
     }
-    return used == bag.used && std::ranges::all_of(bag.spilled, isImmobile) &&
+    return used == bag.used && std::ranges::all_of(bag.spilled, isHeldHere) &&
            IsNullOrIn(context.inventories, bag.inventory) && IsNullOrIn(context.items, bag.item) &&
            (!bag.item || bag.item->standsFor == &bag);
 }

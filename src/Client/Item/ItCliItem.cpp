@@ -75,7 +75,7 @@ bool SetBasics(const Basics& basics) {
         Destroy(*old);
         ItCliMarketRemove(basics.id);  // Destroy leaves the market lists alone
     }
-    auto [entry, isNewVertex] = ItCliState::Get().items.try_emplace(basics.id);
+    auto [entry, isNew] = ItCliState::Get().items.try_emplace(basics.id);
     CItem& item = entry->second;
     ItCliEndReservation(item);
     item.id = basics.id;
@@ -91,7 +91,7 @@ bool SetBasics(const Basics& basics) {
         item.weaponSets = 0;
     }
     if (basics.file & kFetchNow && !(basics.flags & kItemIsComposite)) ItCliRequestFiles(item.id, {&item.info.file, 1});
-    return !isNewVertex;
+    return !isNew;
 }
 
 // Creates a separate item with the new details, and composes its texts to check them. Returns nothing if the details

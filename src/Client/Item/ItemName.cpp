@@ -72,11 +72,11 @@ Coded Colored(const ItemComposer& composer, TextId color, const Coded& text) {
     return composer.flags & kItTextsColored ? Coded(color, text) : text;
 }
 
-Coded Gold(uint32_t amount, bool cutsLongText) {
+Coded Gold(uint32_t amount, bool omitsAnd) {
     const uint32_t platinum = amount / 1000, gold = amount % 1000;
     if (!platinum) return Coded(kTextGold, gold);
     if (!gold) return Coded(kTextPlatinum, platinum);
-    return Coded(cutsLongText ? kTextPlatinumGoldShort : kTextPlatinumGold, platinum, gold);
+    return Coded(omitsAnd ? kTextPlatinumGoldShort : kTextPlatinumGold, platinum, gold);
 }
 
 bool ShowsExtraValue(const ItemComposer& composer) {
@@ -194,4 +194,4 @@ ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t leve
     return {Name(composer, count).Text(), Name(composer, 1).Text(), description.Text(), composer.isValid};
 }
 
-std::u16string ItemNameFormatGold(uint32_t amount, bool cutsLongText) { return Gold(amount, cutsLongText).Text(); }
+std::u16string ItemNameFormatGold(uint32_t amount, bool omitsAnd) { return Gold(amount, omitsAnd).Text(); }

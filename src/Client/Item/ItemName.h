@@ -69,4 +69,4 @@ struct ItemWording {
     bool isValid = true;  // false: a modifier refers to something that no table has, and is left out
 };
 ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
-std::u16string ItemNameFormatGold(uint32_t amount, bool cutsLongText);
+std::u16string ItemNameFormatGold(uint32_t amount, bool omitsAnd);

@@ -122,14 +122,14 @@ void OnListsRemoved(uint32_t id) {
 
 void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> bytes,
            Numbers<2> shorts, Numbers<4> groupBytes, Numbers<2> groupShorts, Numbers<3> words, uint32_t state) {
-    constexpr uint32_t kNoSuchPlayer = 0xFFFF;
+    constexpr uint32_t kNoOpponent = 0xFFFF;
     auto& rows = Store().arrivingRows;
     if (!GameMsgRequire(HasRoom(rows))) return;
     rows.push_back(
         {.id = id,
          .name = GcText<32>(name).text,
          .tag = GcText<5>(tag).text,
-         .opponent = opponent == kNoSuchPlayer ? -1 : int32_t(opponent),
+         .opponent = opponent == kNoOpponent ? -1 : int32_t(opponent),
          // The server sends the points before the tie-break.
          .values = {bytes[0], bytes[1], bytes[2], bytes[3], shorts[1], shorts[0]},
          .valuesInGroup = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupShorts[1], groupShorts[0]},
