@@ -49,7 +49,7 @@ TEST_F(Progress, BalancesChangeTogetherOnceTheViewsHaveShownWhy) {
     Heard lines(kChatLine);
     Say(234, {5, 6});
     for (auto [balance, change] : {std::pair{9, 1}, {0, 100}, {0, 20}, {1, -2}, {3, 0}}) Say(239, {balance, change});
-    EXPECT_EQ(views.Take(), "Experience 2; Experience 2; Standing 2; ");
+    EXPECT_EQ(views.Take(), "Experience 2; Experience 2; StandingGain 2; ");
     EXPECT_EQ(ChCliGetPointBalance(0), 5);
     ASSERT_EQ(views.deferred.size(), 1u);
     views.deferred[0]();
