@@ -10,7 +10,8 @@ float RegenPoolValueAt(const RegenPool& pool, uint32_t time) {
 }
 
 float RegenPoolAdvance(RegenPool& pool, uint32_t time) {
-    return RegenPoolSetFrom(pool, time, pool.value, float(time - pool.time) * 0.001f * pool.rate, true);
+    constexpr bool kClampsLow = true;
+    return RegenPoolSetFrom(pool, time, pool.value, float(time - pool.time) * 0.001f * pool.rate, kClampsLow);
 }
 
 float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow) {

@@ -38,7 +38,7 @@ const ItItemInfo& ItCliItemGetInfo(uint32_t item);
 uint32_t ItCliItemGetQuantity(uint32_t item);
 uint32_t ItCliItemGetFlags(uint32_t item);
 uint32_t ItCliItemGetRecipe(uint32_t item);         // or kRecipeNone
-uint32_t ItCliItemGetConstItemByte(uint32_t item);  // arrives with the recipe; nothing uses it yet
+uint32_t ItCliItemGetConstItemByte(uint32_t item);  // arrives with the recipe
 uint32_t ItCliItemGetProfession(uint32_t item);     // the profession that it is for; kConstProfessions: any
 bool ItCliItemHasCustomText(uint32_t item);
 bool ItCliItemIsPlain(uint32_t item);  // a single item, not customised, and without kItemNotPlain
@@ -81,7 +81,7 @@ uint32_t ItCliItemGetMaterialKind(uint32_t item);
 uint32_t ItCliItemGetGrip(uint32_t item);        // for bundles; not 0: the bundle is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
 uint32_t ItCliItemGetKitKind(uint32_t item);
-uint32_t ItCliItemGetModifier614(uint32_t item);  // nothing uses this modifier yet
+uint32_t ItCliItemGetModifier614(uint32_t item);
 uint32_t ItCliItemGetBookKind(uint32_t item);
 uint32_t ItCliItemGetBookPages(uint32_t item);  // the filled pages, as bits
 uint32_t ItCliItemGetPvpItemId(uint32_t item);

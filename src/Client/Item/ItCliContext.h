@@ -99,7 +99,7 @@ struct ItCliFiles {
     bool notifies = false;          // whether the windows are told when files have arrived
 };
 
-// No window shows these lists yet, so the meaning of their values isn't settled.
+// Lists of items on offer, with the values of the server's messages.
 struct ItCliMarket {
     struct Offer {
         uint32_t item, valueA, valueB;

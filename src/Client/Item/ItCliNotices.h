@@ -94,11 +94,11 @@ constexpr UiEventCode<uint32_t> kBookClosed{0x100000F0};  // the file of a sound
 constexpr UiEventCode<ItTomeOpened> kTomeOpened{0x10000100};
 constexpr UiEventCode<ItChoices> kSalvageOffered{0x100000FA};
 constexpr UiEventCode<> kSalvageClosed{0x100000FB};
-constexpr UiEventCode<> kSalvageAcknowledged{0x100000FC};  // not used by any window yet
+constexpr UiEventCode<> kSalvageAcknowledged{0x100000FC};
 constexpr UiEventCode<> kSalvagedMaterials{0x100000FD};
 constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};                   // which upgrade was salvaged
 constexpr UiEventCode<ItChoices> kUpgradeOffered{0x10000105};                   // answers ItCliUpgradeBegin
 constexpr UiEventCode<ItUpgradeReplaceAsked> kUpgradeReplaceAsked{0x10000106};  // asks whether to replace an upgrade
 constexpr UiEventCode<> kUpgradeClosed{0x10000107};
-constexpr UiEventCode<> kUpgradeAcknowledged{0x10000108};  // not used by any window yet
-constexpr UiEventCode<uint32_t> kUpgradeDone{0x10000109};  // a value that no window uses yet
+constexpr UiEventCode<> kUpgradeAcknowledged{0x10000108};
+constexpr UiEventCode<uint32_t> kUpgradeDone{0x10000109};  // the number in the server's message

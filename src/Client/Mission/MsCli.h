@@ -154,8 +154,8 @@ constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 // The server's messages that this service only passes on to the windows.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
-// Whether the server has chosen mode 2. No window uses this yet.
-constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
+constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // true: the server has chosen mode 2
+
 struct MsCharacterSummaryDue {  // asks for a new MsCharacterSummary with these values
     uint32_t map, unused, serverValue;
 };

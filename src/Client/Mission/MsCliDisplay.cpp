@@ -58,15 +58,25 @@ MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, ind
 void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
            uint32_t fillColor, uint32_t frameColor) {
     if (!GameMsgRequire(!FindBar(index))) return;
-    Display().bars[index] = {
-        {index, nullptr, nullptr, int8_t(kind), rate, value, fillColor, frameColor}, name, description};
+    const MsProgressBar values = {.index = index,
+                                  .kind = int8_t(kind),
+                                  .rate = rate,
+                                  .value = value,
+                                  .fillColor = fillColor,
+                                  .frameColor = frameColor};
+    Display().bars[index] = {values, name, description};
     FrameBroadcast(kMsProgressAdded, index);
 }
 
 void OnBarMoved(uint32_t index, uint32_t kind, float rate, float value, uint32_t fillColor, uint32_t frameColor) {
     MsDisplay::Bar* bar = FindBar(index);
     if (!GameMsgRequire(bar)) return;
-    bar->values = {index, nullptr, nullptr, int8_t(kind), rate, value, fillColor, frameColor};
+    bar->values = {.index = index,
+                   .kind = int8_t(kind),
+                   .rate = rate,
+                   .value = value,
+                   .fillColor = fillColor,
+                   .frameColor = frameColor};
     FrameBroadcast(kMsProgressChanged, {index, rate, value});
 }
 

@@ -65,7 +65,7 @@ uint32_t MsCliMemberGetRating(uint32_t index);
 using MsCape = std::array<uint32_t, 7>;                    // the last two are the emblem and the trim
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: the side shows no cape
 
-// Scores, each with a clock of its own. No window shows them yet, so the server's numbers have no names.
+// Scores, each with a clock of its own. The notice passes the server's numbers on.
 uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: the score has no clock
 struct MsScore {
     enum Flags : uint32_t { kHasClock = 2 };

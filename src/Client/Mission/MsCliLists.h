@@ -9,8 +9,7 @@
 #include "Const/ConstMatch.h"
 #include "Engine/Frame/FrNotice.h"
 
-// The matches that the player can watch. The window that lists them is still empty, so the server's values have no
-// names.
+// The matches that the player can watch, with the flags and values of the server's messages.
 struct MsMatch {
     struct Side {
         bool flagA, flagB;
@@ -70,7 +69,7 @@ struct MsTournamentRow {
     int32_t opponent;  // -1: none
     // Wins, losses, draws, byes, tie-break and points: of the whole tournament, and of this round's group.
     std::array<uint32_t, 6> values, valuesInGroup;
-    std::array<uint32_t, 3> words;  // the rating; whether the party plays this round; not used
+    std::array<uint32_t, 3> words;  // the first is the rating; the second: whether the party plays this round
     uint32_t position;              // from 1
     uint32_t state;
 };

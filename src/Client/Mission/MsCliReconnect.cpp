@@ -82,6 +82,7 @@ bool MsCliReconnect() {
     if (!record) return false;
     MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
     g_msCliCallbacks.GuCliReset();
-    MsCliConnect(record->first, false);
+    constexpr bool kIsNewJourney = false;
+    MsCliConnect(record->first, kIsNewJourney);
     return true;
 }

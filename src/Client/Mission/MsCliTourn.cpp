@@ -56,7 +56,7 @@ void OnTableComplete() {
     MsCliTournRemind();
 }
 
-// `bytes`, `shorts` and the words are named by their width, because not all of their meanings are known.
+// `bytes`, `shorts` and the words are named by their width. MsTournament says what they mean.
 template <bool Replaces>
 void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, uint32_t serverNow, Numbers<3> times,
                   Numbers<5> bytes, Numbers<5> shorts, uint32_t word, Numbers<2> pair, uint32_t lastWord,

@@ -52,8 +52,12 @@ void OnTicket(const GcTicket& ticket) {
         result = kGcUnreachable;
     }
     if (result == 0)
-        MsCliConnect({ticket.connectionValue, ticket.mapId, IsField(ticket.mapId), ticket.address, ticket.key,
-                      request.isReturning});
+        MsCliConnect({.value = ticket.connectionValue,
+                      .map = ticket.mapId,
+                      .isField = IsField(ticket.mapId),
+                      .address = ticket.address,
+                      .key = ticket.key,
+                      .isReturning = request.isReturning});
     else if (result == kNoSuchPlace && hadDestination)
         MsCliRedirect(kRequestKindHome, 0);  // has no destination, so it isn't tried twice
     else if (result != kGcCancelled)         // the player knows about a cancelled journey
