@@ -77,9 +77,7 @@ CodedString ItCliItemGetDescription(uint32_t id, uint32_t flags, uint32_t level)
 }
 
 CodedString ItCliItemKindGetName(uint32_t kind) { return TextEncodeId(ConstItemGetKindEntry(kind).name); }
-CodedString ItCliFormatGold(uint32_t amount, bool omitsAnd) {
-    return Keep(ItemNameFormatGold(amount, omitsAnd));
-}
+CodedString ItCliFormatGold(uint32_t amount, bool omitsAnd) { return Keep(ItemNameFormatGold(amount, omitsAnd)); }
 
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags) {
     const ConstPvpItem& row = ConstItemPvpGetItem(pvpItem);

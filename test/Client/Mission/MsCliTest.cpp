@@ -67,9 +67,7 @@ protected:
     static void Save(uint32_t file, const std::vector<uint8_t>& bytes) {
         FileSave(FileIdToName(file), bytes.data(), uint32_t(bytes.size()));
     }
-    static std::string Current(uint8_t firstByte) {
-        return Hex(Bytes().U16(150).U16(112).U8(firstByte).Zeros(111));
-    }
+    static std::string Current(uint8_t firstByte) { return Hex(Bytes().U16(150).U16(112).U8(firstByte).Zeros(111)); }
 
     Archive m_archive;
     GameWorld m_world;
