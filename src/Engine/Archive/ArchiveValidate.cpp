@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kWindow = 1 << 20;  // how many bytes are read at a time
+constexpr uint32_t kWindowBytes = 1 << 20;  // read at a time
 
 struct Repair {
     ExeArchive& archive;
@@ -45,9 +45,9 @@ ArchiveCondition LoadNewestTables(Repair& repair) {
     ArchiveTablePlace newest = {};
     uint64_t loaded = 0;  // where in the file the loaded table is; 0: none is loaded
     bool isWhole = true;
-    for (uint64_t start = 0; start < repair.fileSize; start += kWindow) {
+    for (uint64_t start = 0; start < repair.fileSize; start += kWindowBytes) {
         Step(repair);
-        isWhole &= ReadWindow(repair, start, uint32_t(std::min<uint64_t>(kWindow, repair.fileSize - start)));
+        isWhole &= ReadWindow(repair, start, uint32_t(std::min<uint64_t>(kWindowBytes, repair.fileSize - start)));
         for (uint32_t at = 0; at + sizeof(MftHead) <= repair.window.Count(); at += repair.archive.header.sectorSize) {
             MftHead head;
             std::memcpy(&head, repair.window.Data() + at, sizeof head);
@@ -71,7 +71,7 @@ enum class StreamCondition { kSound, kDamaged, kUnreadable };
 StreamCondition CheckStream(Repair& repair, const MftEntry& entry) {
     uint32_t check = 0;
     for (uint32_t at = 0; at < entry.size; at += repair.window.Count()) {
-        repair.window.SetCount(std::min(kWindow, entry.size - at));
+        repair.window.SetCount(std::min(kWindowBytes, entry.size - at));
         if (!ArchiveRead(repair.archive, repair.window.Data(), entry.offset + at, repair.window.Count()))
             return StreamCondition::kUnreadable;
         check = CrcCompute(check, repair.window.Data(), repair.window.Count());
@@ -119,7 +119,7 @@ ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, Arch
     if (isLoaded && condition == ArchiveCondition::kSound) return condition;
 
     LogPrintf(kLogNotice, "Repairing corrupt archive");
-    auto windows = uint32_t((fileSize + kWindow - 1) / kWindow);
+    auto windows = uint32_t((fileSize + kWindowBytes - 1) / kWindowBytes);
     uint32_t scanSteps = isLoaded ? 0 : windows;
     uint32_t checkSteps = std::max(windows, 10u);  // even a small archive shows some progress
     Repair repair = {archive, fileSize, progress, 0, scanSteps + checkSteps};

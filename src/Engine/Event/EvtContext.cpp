@@ -36,9 +36,9 @@ EvtContext* Create(EvtHandler start) {
 }
 
 void Quit(EvtContext& context) {
-    EvtDispatchEvent(
-        context,
-        {.type = EvtType::kQuit, .isFromLiveSession = context.events.isLiveSession, .size = 0, .data = nullptr}, false);
+    const bool isLiveSession = context.events.isLiveSession;
+    EvtDispatchEvent(context, {.type = EvtType::kQuit, .isFromLiveSession = isLiveSession, .size = 0, .data = nullptr},
+                     false);
 }
 
 void StepLive(EvtContext& context, EvtNumber elapsed) {

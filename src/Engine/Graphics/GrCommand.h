@@ -244,6 +244,14 @@ public:
         command->op = Command::kOp;
         return *command;
     }
+    // Adds a command that was filled in elsewhere. Its size and kind needn't be set.
+    template <class Command>
+    void AddCopy(const Command& filled) {
+        auto& command = Add<Command>();
+        const GrCommand head = command;
+        command = filled;
+        static_cast<GrCommand&>(command) = head;
+    }
     void Append(std::span<const uint8_t> records) { m_bytes.Append(records); }
     uint32_t Offset() const { return m_bytes.Count(); }
     template <class Command>

@@ -15,28 +15,30 @@ namespace {
 constexpr uint32_t kCapsReferenceDevice = 0x40000;
 
 constexpr uint32_t kDefaultShaderLevel = 3;
+constexpr bool kTellBackEnd = true;
 
-// The flags that tell the back-end of a changed setting, in the order of GrDevSetting. Settings from 17 on come from
-// the back-end itself.
-constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
-    kGrDirtyColorDepth,
-    0,  // no setting has this number
-    kGrDirtyLockable,
-    kGrDirtyFrameRate,
-    kGrDirtyGamma,
-    kGrDirtyAntiAliasing,
-    kGrDirtyPosition,
-    kGrDirtyPosition,
-    kGrDirtyPresentation,
-    kGrDirtyShaderLevel,
-    kGrDirtySize,
-    kGrDirtySize,
-    kGrDirtyAnisotropy,
-    kGrDirtyMipLevels,
-    kGrDirtyShaderEffects,
-    kGrDirtyPresentation,
-    kGrDirtyPosition | kGrDirtySize,
-};
+// Returns the GrDeviceDirtyFlags that tell the back-end of a changed setting.
+uint32_t DirtyFlagsOf(GrDevSetting setting) {
+    switch (setting) {
+        case GrDevSetting::kColorDepth: return kGrDirtyColorDepth;
+        case GrDevSetting::kLockableBackBuffer: return kGrDirtyLockable;
+        case GrDevSetting::kFrameRateLimit: return kGrDirtyFrameRate;
+        case GrDevSetting::kGamma: return kGrDirtyGamma;
+        case GrDevSetting::kAntiAliasing: return kGrDirtyAntiAliasing;
+        case GrDevSetting::kLeft:
+        case GrDevSetting::kTop: return kGrDirtyPosition;
+        case GrDevSetting::kRefreshRate:
+        case GrDevSetting::kVerticalSync: return kGrDirtyPresentation;
+        case GrDevSetting::kShaderLevel: return kGrDirtyShaderLevel;
+        case GrDevSetting::kWidth:
+        case GrDevSetting::kHeight: return kGrDirtySize;
+        case GrDevSetting::kAnisotropy: return kGrDirtyAnisotropy;
+        case GrDevSetting::kSkippedMipLevels: return kGrDirtyMipLevels;
+        case GrDevSetting::kShaderEffects: return kGrDirtyShaderEffects;
+        case GrDevSetting::kBorderless: return kGrDirtyPosition | kGrDirtySize;
+        default: return 0;  // comes from the back-end itself
+    }
+}
 
 CIGrDevice* s_current;
 uint32_t s_deviceCount;
@@ -51,12 +53,9 @@ GrBackEndKind Chosen(GrBackEndKind kind) { return kind == GrBackEndKind::kChoose
 
 // Runs a single command at once, without the device's buffers. Queries about adapters don't even need a device.
 template <class Command>
-GrDdiResult ExecuteAlone(GrBackEndKind kind, GrDeviceId device, const Command& filled) {
+GrDdiResult ExecuteAlone(GrBackEndKind kind, GrDeviceId device, const Command& command) {
     GrCommandBuffer buffer;
-    auto& command = buffer.Add<Command>();
-    const GrCommand head = command;  // the size and the kind, which `filled` lacks
-    command = filled;
-    static_cast<GrCommand&>(command) = head;
+    buffer.AddCopy(command);
     return GrBackEndGet(kind)(device, buffer.Bytes());
 }
 
@@ -189,9 +188,9 @@ uint32_t GrDeviceGetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting s
 }
 
 void GrDeviceSetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    // No settings have these numbers. No setting has the number 1, either, but that is accepted.
+    // These are gaps in GrDevSetting. It has another gap at 1, but that number may be set, and has no effect.
     EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));
-    GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, true);
+    GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, kTellBackEnd);
 }
 
 GrDevMode GrDeviceGetMode(HGrDevice handle) {
@@ -202,7 +201,7 @@ GrDevMode GrDeviceGetMode(HGrDevice handle) {
 }
 
 void GrDeviceSetMode(HGrDevice handle, GrDevMode mode) {
-    GrDeviceIndexSetMode(GrDeviceGet(handle).DeviceId(), mode, true);
+    GrDeviceIndexSetMode(GrDeviceGet(handle).DeviceId(), mode, kTellBackEnd);
 }
 
 bool GrDeviceFillsScreen(HGrDevice handle) {
@@ -260,7 +259,7 @@ void GrDeviceIndexSetSetting(GrDeviceId id, GrDevMode mode, GrDevSetting setting
     EdCheck(mode < GrDevMode::kNone && setting < GrDevSetting::kCount);
     CIGrDevice& device = GrIdGet<CIGrDevice>(id);
     device.settings[uint32_t(mode)][uint32_t(setting)] = {value, true};
-    if (tellBackEnd && mode == device.mode) device.dirty |= kDirtyOf[uint32_t(setting)];
+    if (tellBackEnd && mode == device.mode) device.dirty |= DirtyFlagsOf(setting);
 }
 
 void GrDeviceIndexSetMode(GrDeviceId id, GrDevMode mode, bool tellBackEnd) {

@@ -33,7 +33,7 @@ public:
     // Passes everything written so far to the back-end. Commands that the layer writes meanwhile go into a later
     // buffer.
     bool Submit();
-    bool IsSubmitting() const { return m_runningBuffer != kIdle; }
+    bool IsSubmitting() const { return m_runningBuffer != kNoBuffer; }
     bool ApplySettings();  // sends the settings that have changed
 
     // Drawing begins a frame if none is open. A frame consists of scenes, which are submitted one by one.
@@ -66,12 +66,12 @@ public:
 
 private:
     static constexpr uint32_t kBuffers = 3;
-    static constexpr uint32_t kIdle = kBuffers;  // the phase after the last buffer
+    static constexpr uint32_t kNoBuffer = kBuffers;
 
     void AddFrameTime();
 
     GrCommandBuffer m_buffers[kBuffers];
-    uint32_t m_runningBuffer = kIdle;  // the index of the buffer that is being executed
+    uint32_t m_runningBuffer = kNoBuffer;  // the index of the buffer that is being executed
     bool m_isFrameOpen = false;
     bool m_isSceneOpen = false;
     uint64_t m_lastFrameEnd = 0;  // from TimeGetFileTime

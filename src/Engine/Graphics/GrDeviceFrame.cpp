@@ -50,11 +50,11 @@ float SmoothFrameTime(float seconds) {
 }  // namespace
 
 bool CIGrDevice::Submit() {
-    EdCheck(m_runningBuffer == kIdle);
+    EdCheck(!IsSubmitting());
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
-    GrDdiResult result = GrDdiResult::kOk;  // only the last buffer's result counts
-    for (m_runningBuffer = 0; m_runningBuffer < kIdle; ++m_runningBuffer) {
+    GrDdiResult result = GrDdiResult::kOk;                                      // only the last buffer's result counts
+    for (m_runningBuffer = 0; m_runningBuffer < kBuffers; ++m_runningBuffer) {  // ends at kNoBuffer
         GrCommandBuffer& buffer = m_buffers[m_runningBuffer];
         if (buffer.Bytes().empty()) continue;
         result = GrBackEndGet(backEnd)(DeviceId(), buffer.Bytes());

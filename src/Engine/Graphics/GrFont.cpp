@@ -165,7 +165,7 @@ bool GrTextLine::Next(Step& step) {
     if (const FntGlyph* glyph = step.letter.glyph) {
         const bool isKerned = glyph->profile.isMeasured;
         uint32_t gap = isKerned ? m_font->glyphSpacing + boldness : boldness;
-        // An unmeasured letter leaves no gap behind it, so a measured one that follows also needs a gap before it.
+        // A letter that isn't kerned leaves no gap behind it. So a kerned one that follows also needs a gap before it.
         const uint32_t gapBefore = isKerned && !m_lastWasKerned ? gap : 0;
         step.x = m_pen.Place(glyph->profile, gapBefore, m_lastWasKerned);
         m_width = m_pen.Advance(glyph->profile, gap);

@@ -59,8 +59,8 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
     contact = {0, 0, onAxis};
     if (across == 0) return true;
     float slope = across / normal.z;
-    // The volume's radius at the contact, where z = slope * radius + onAxis. A cone's radius there is spread * z, which
-    // has been solved for the radius.
+    // The volume's radius at the contact. There, z = slope * radius + onAxis, and a cone has radius = spread * z.
+    // Solved for the radius, this gives the formula for cones.
     float radius = volume.spread ? onAxis * volume.spread / (1 - volume.spread * slope) : volume.radius;
     contact = {-normal.x * radius / across, -normal.y * radius / across, slope * radius + onAxis};
     return true;
@@ -69,7 +69,8 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
 // The depth at which the segment from `p` to `end` enters the volume. Infinity: the segment misses the volume.
 float SegmentEntryDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     Vec3 d = end - p;
-    // The point p + t * d is on the volume's surface where a * t * t + b * t + c = 0.
+    // The point p + t * d is on the volume's surface where a * t * t + b * t + c = 0. For a cone, this also holds on
+    // its mirror image, behind the apex.
     float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
     float a = d.x * d.x + d.y * d.y - s2 * d.z * d.z;
     float b = 2 * (p.x * d.x + p.y * d.y - s2 * p.z * d.z);
@@ -89,10 +90,13 @@ float SegmentEntryDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     }
     // Which of the two crossings are on the segment.
     const bool hasFirst = t0 >= 0 && t0 <= 1, hasSecond = t1 >= 0 && t1 <= 1;
-    if (hasFirst && hasSecond) return p.z + d.z * (d.z > 0 ? t0 : t1);
-    if (hasFirst) return d.z >= 0 ? p.z + t0 * d.z : end.z;  // `end` is inside
-    if (hasSecond) return d.z >= 0 ? p.z : p.z + t1 * d.z;   // `p` is inside
-    return kInfinite;  // the segment misses the volume, or lies inside: then the triangle's other edges give the depth
+    // Without crossings, the segment misses the volume or lies inside. If it lies inside, the triangle's other edges
+    // give the depth.
+    if (!hasFirst && !hasSecond) return kInfinite;
+    // The segment counts as inside between its two crossings, or up to its own end if one is missing. For a segment
+    // that is steeper than the cone, this is only approximate, because one crossing is on the mirror image.
+    if (d.z >= 0) return hasFirst ? p.z + t0 * d.z : p.z;
+    return hasSecond ? p.z + t1 * d.z : end.z;
 }
 
 float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3& c, float best) {
@@ -110,11 +114,11 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
         {SegmentEntryDepth(volume, a, b), SegmentEntryDepth(volume, b, c), SegmentEntryDepth(volume, c, a)});
 }
 
-// Calls `hit` for each triangle that is hit nearer than `best`, with the position of its first index, and the depth.
-// `hit` may lower `best` for the triangles that follow.
+// Calls `hit` for each triangle that is hit nearer than `limit`, with the position of its first index, and the depth.
+// `hit` returns the limit for the triangles that follow.
 template <class Hit>
 void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, const Vec3& origin,
-             const Vec3& direction, const Volume& volume, const float& best, Hit hit) {
+             const Vec3& direction, const Volume& volume, float limit, Hit hit) {
     static std::vector<Vec3> s_points;
     static std::vector<uint8_t> s_sides;
     s_points.resize(geoset.vertexCount);
@@ -135,7 +139,7 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, 
             Vec3 point;
             std::memcpy(&point, &geoset.vertices->bytes[vertex * size], sizeof point);
             s_points[vertex] = GrTransForwardPoint(toQuery, point);
-            s_sides[vertex] = uint8_t(SidesOf(s_points[vertex], volume, best));
+            s_sides[vertex] = uint8_t(SidesOf(s_points[vertex], volume, limit));
             commonSides &= s_sides[vertex];
         }
     }
@@ -147,15 +151,16 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, 
         if (s_sides[ia] & s_sides[ib] & s_sides[ic]) continue;
         const Vec3 &a = s_points[ia], &b = s_points[ib], &c = s_points[ic];
         if (CrossZ(c - b, a - b) > 0) continue;  // a back face
-        float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, best);
-        if (depth < best) hit(i, depth);
+        float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, limit);
+        if (depth < limit) limit = hit(i, depth);
     }
 }
 
 bool Intersect(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, const Vec3& origin,
                const Vec3& direction, const Volume& volume, float& depth) {
     float before = depth;
-    ForHits(geoset, groupMatrices, origin, direction, volume, depth, [&](uint32_t, float found) { depth = found; });
+    ForHits(geoset, groupMatrices, origin, direction, volume, depth,
+            [&](uint32_t, float found) { return depth = found; });
     return depth != before;
 }
 
@@ -185,5 +190,6 @@ void GrGeosetCollectTriangles(HGrGeoset handle, const Vec3& origin, const Vec3& 
     ForHits(geoset, World(), origin, unitDirection, {radius, 0}, kInfinite, [&](uint32_t first, float) {
         for (uint32_t i = first; i < first + 3; ++i)
             std::memcpy(&corners.Add(), &geoset.vertices->bytes[geoset.indices[i] * size], sizeof(Vec3));
+        return kInfinite;
     });
 }

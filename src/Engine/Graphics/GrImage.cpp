@@ -82,7 +82,7 @@ bool GrImageSaveFile(const char16_t* name, const ImgView& picture) {
     std::u16string_view extension = OsPathExtension(name);
     Array<uint8_t> contents(65536);
     if (extension.empty()) return false;
-    const char16_t* withoutDot = extension.data() + 1;
+    const char16_t* withoutDot = extension.data() + 1;  // ends with the name, so a 0 follows
     if (!GrImageSaveMemory(contents, withoutDot, picture)) return false;
     return FileSave(name, contents.Data(), contents.Count());
 }
@@ -107,15 +107,17 @@ void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, cons
 void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness) {
     EdCheck(first > 0);
     if (first >= picture.levelCount) return;
-    uint32_t count = picture.levelCount - first;
-    ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
+    const uint32_t count = picture.levelCount - first;
+    // The levels as ARGB: the one before `first`, from which the others are made, and then these.
+    const uint32_t source = first - 1, sourceCount = count + 1;
+    ImgView colors = ImgGetLevel(picture, source, sourceCount);
     ImgPicture converted;
     if (picture.format != kImgArgb8888) {
         // `converted` gets all levels of the picture, even those that aren't needed. If it began with the first level
         // that is needed, it might have too few: if a side isn't a power of two, the last two levels can both be 1 x 1.
         converted = ImgPicture(kImgArgb8888, picture.size, picture.levelCount);
-        ImgBltConvert(ImgGetLevel(converted, first - 1), ImgGetLevel(colors, 0));
-        colors = ImgGetLevel(converted, first - 1, count + 1);
+        ImgBltConvert(ImgGetLevel(converted, source), ImgGetLevel(colors, 0));
+        colors = ImgGetLevel(converted, source, sourceCount);
     }
     for (uint32_t level = 1; level <= count; ++level) {
         ImgView to = ImgGetLevel(colors, level), from = ImgGetLevel(colors, level - 1);

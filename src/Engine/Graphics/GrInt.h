@@ -10,6 +10,7 @@
 // into the next one.
 enum GrBuffer : uint32_t { kGrBufferReleases, kGrBufferTextures, kGrBufferDrawing };
 GrCommandBuffer& GrDeviceGetBuffer(GrDeviceId device, GrBuffer buffer);
+// These functions take a device's id, like back-ends, and not its handle.
 uint32_t GrDeviceIndexGetShaderLevel(GrDeviceId device);
 std::span<const Vec4> GrDeviceIndexGetShaderConstants(GrDeviceId device);
 bool GrDeviceIndexGetSetting(GrDeviceId device, GrDevSetting setting, uint32_t& value);

@@ -123,13 +123,13 @@ void EnsureHeaderRead(CIGrMaterial& material) {
         LogPrintf(kLogTrace, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         if (material.textures->Count() < header->textures) material.isValid = false;
     }
-    if (uint32_t kinds = material.textures->CubeMask(); kinds != header->cubeMask) {
+    if (uint32_t cubeMask = material.textures->CubeMask(); cubeMask != header->cubeMask) {
         if (file.name.empty())
             LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!", header->cubeMask,
-                      kinds);
+                      cubeMask);
         else
             LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
-                      header->cubeMask, kinds);
+                      header->cubeMask, cubeMask);
     }
     uint32_t transforms = uint32_t(desc.FileToModelTransforms().size());
     if (header->transforms != transforms) {

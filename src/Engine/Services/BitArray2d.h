@@ -1,6 +1,6 @@
-// A table of 32-bit words in levels and columns, for a few bits about each pair of things. The column stands for one of
-// them. The level stands for several others, which share the bits of its words. Levels and columns can be added, and
-// are 0 at first.
+// A table of 32-bit words, for a few bits about each pair of things. Its rows are called levels. The column stands for
+// one thing of the pair, and the level for several others, which share the bits of its words. Levels and columns can be
+// added, and are 0 at first.
 #pragma once
 
 #include <span>

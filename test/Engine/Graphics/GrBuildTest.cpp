@@ -8,8 +8,8 @@
 namespace {
 
 TEST(GrBuild, ShapesFaceTheWayTheirNormalsPoint) {
-    const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
-    const GrMaterialPass pass = {0, {&state, 1}};
+    const GrDeviceStage state = {nullptr, kGrInputLightColor, kGrBlendReplace, kGrStageKeep};
+    const GrMaterialPass pass = {kGrBlendReplace, {&state, 1}};
     HGrMaterial material = GrMaterialCreateWithStates({&pass, 1});
     HGrModel disc = GrModelCreateDisc({1, 2, 3}, 5, 4, GrMapping::kWhole, material);
     HGrGeoset box = GrGeosetCreateBox({-1, -2, -3}, {4, 5, 6});

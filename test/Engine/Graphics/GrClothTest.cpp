@@ -49,8 +49,8 @@ protected:
                                .flags = kGrClothTwoSided | kGrClothUnitNormals});
         GrClothSetConstraints(cloth, 0, pairs, lengths);
 
-        const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
-        const GrMaterialPass pass = {0, {&state, 1}};
+        const GrDeviceStage state = {nullptr, kGrInputLightColor, kGrBlendReplace, kGrStageKeep};
+        const GrMaterialPass pass = {kGrBlendReplace, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
         const GrModelPartDesc part = {cloth, material};
         model = GrModelCreate({&part, 1});

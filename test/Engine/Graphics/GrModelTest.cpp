@@ -56,8 +56,8 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
         GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
-        const GrDeviceStage state = {nullptr, kGrInputLightColor, 0, 16};
-        const GrMaterialPass pass = {0, {&state, 1}};
+        const GrDeviceStage state = {nullptr, kGrInputLightColor, kGrBlendReplace, kGrStageKeep};
+        const GrMaterialPass pass = {kGrBlendReplace, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
     }
     ~GrModels() override {
@@ -101,8 +101,8 @@ TEST_F(GrModels, DrawWhatTheCameraSeesInOneBatch) {
 }
 
 TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) {
-    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 16};
-    const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, kGrBlendReplace, kGrStageKeep};
+    const GrMaterialPass solid = {kGrBlendReplace, {&state, 1}}, glass = {kGrBlendByAlpha, {&state, 1}};
     HGrMaterial other = Keep(GrMaterialCreateWithStates({&solid, 1}));
     HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
     const struct {
@@ -116,7 +116,7 @@ TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) 
     }
     GrDeviceRenderModels(device, models);
     GrDeviceEndFrame(device);
-    // The model and the state group of each draw.
+    // The model and the reorderGroup of each draw.
     const uint32_t expected[][2] = {{1, 1}, {4, 1}, {2, 1}, {3, 2}, {5, 3}, {0, 4}};
     auto draws = Recorded<GrCmdBatchDrawGeoset>();
     ASSERT_EQ(draws.size(), std::size(expected));
@@ -174,8 +174,8 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
 TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
     const HGrModel third = MakeTriangle(300);
-    const GrDeviceStage state = {nullptr, kGrInputTintColor, 0, 16};
-    const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
+    const GrDeviceStage state = {nullptr, kGrInputTintColor, kGrBlendReplace, kGrStageKeep};
+    const GrMaterialPass solid = {kGrBlendReplace, {&state, 1}}, glass = {kGrBlendByAlpha, {&state, 1}};
     const HGrMaterial unlit = Keep(GrMaterialCreateWithStates({&solid, 1}));
     const HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
     for (HGrModel model : {models[0], models[1], third}) GrModelSetMaterial(model, unlit);
