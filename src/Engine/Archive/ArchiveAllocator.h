@@ -25,8 +25,10 @@ struct ArchiveAllocator {
 
 uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns the extent's offset
 void ArchiveFreeExtent(ArchiveAllocator& allocator, uint64_t offset, uint64_t size);
-void ArchiveBeginCommitFrees(ArchiveAllocator& allocator);  // holds back all space that was freed, until the next call
-void ArchiveReleaseFrees(ArchiveAllocator& allocator);      // makes this space usable again: the commit is on disk
+// Space that was freed before ArchiveBeginCommitFrees can be used again after ArchiveReleaseFrees. Call the first one
+// when a commit begins, and the second one when the commit is on disk.
+void ArchiveBeginCommitFrees(ArchiveAllocator& allocator);
+void ArchiveReleaseFrees(ArchiveAllocator& allocator);
 
 void ArchiveAllocatorReset(ArchiveAllocator& allocator);
 // Sets up the free space between the extents in use, which are sorted by offset. Returns false if two of them overlap,

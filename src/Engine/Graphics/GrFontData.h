@@ -89,4 +89,4 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
 
 uint32_t GrTextFrameTime();  // when the last frame ended, in ms
 void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
-void GrTextReleaseSheets();  // texts keep their textures, but new ones get others
+void GrTextReleaseSheets();  // existing texts keep their textures; new texts get others
