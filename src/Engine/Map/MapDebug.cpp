@@ -16,8 +16,8 @@ std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cel
 }
 
 HGrTexture PaintCoverage(const PathBlockedGrid& grid) {
-    // Makes a texture that is never higher than wide.
-    const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
+    const uint32_t height = std::bit_ceil(grid.rows);
+    const uint32_t width = std::max(std::bit_ceil(grid.columns), height);  // the texture is never higher than wide
     auto blocked = [&](uint32_t column, uint32_t row) {
         const size_t cell = std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1);
         return grid.cells[cell] ? 1.0f : 0.0f;

@@ -17,9 +17,8 @@ public:
     void Relink();  // attaches the pieces of an NPC's body again
     CpsCreated<HComposite> MakeCopy() const;
 
-    bool IsWhole() const {
-        return CpsCanBeDrawn(Shown().made.composite);
-    }  // returns false if the body can't be shown yet
+    // Returns false if the body can't be shown yet.
+    bool IsWhole() const { return CpsCanBeDrawn(Shown().made.composite); }
     bool IsTransformed() const { return m_form.has_value(); }
     CharAnimSet& AnimSet() const { return *Shown().animSet; }
     uint32_t Generation() const { return m_generation; }  // changes whenever the model does

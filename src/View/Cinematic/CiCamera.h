@@ -7,7 +7,7 @@
 #include "View/Cinematic/CiCli.h"
 #include "View/Cinematic/CiScript.h"
 
-// The characters and positions for which the actorsAndPlaces in a script stand.
+// The characters and positions for which the tokens in a script stand.
 struct CiActorsAndPlaces {
     struct Character {
         uint32_t agent;

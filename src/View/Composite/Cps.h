@@ -47,7 +47,7 @@ enum CpsPlayerFlags : uint32_t {
     kCpsOnlyBuiltItems = 0x4,  // hands stay empty instead of holding a white pillar
     kCpsShowsAtOnce = 0x20,    // doesn't wait for its textures
     // For the figures of a crowd: several calls of CpsUpdate share the work.
-    kCpsComesGradually = 0x8,     // a new figure isn't whole (CpsCanBeDrawn) until the work is done
+    kCpsComesGradually = 0x8,     // a new figure can't be drawn (CpsCanBeDrawn) until the work is done
     kCpsChangesGradually = 0x10,  // a change only becomes visible when it is complete
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
@@ -56,7 +56,7 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsCanBeDrawn(HComposite composite);  // returns false if the composite can't be drawn yet
+bool CpsCanBeDrawn(HComposite composite);  // false: it is still being put together
 // The player's character, or null. It is used wherever `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 

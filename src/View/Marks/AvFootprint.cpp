@@ -46,11 +46,14 @@ struct Surface {
 };
 constexpr Surface kSurfaces[] = {
     // code, depth, relief row, plain row
-    {8, 0, 0, 0},                                        // stone
-    {12, 0, 0, 0},                                       // a floor
-    {16, 4, 0, 1}, {24, 0.1f, 0, 0},                     // sand
-    {28, 0, 0, 0}, {40, 0, 0, 0},    {44, 0.15f, 0, 0},  // snow
-    {48, 4, 1, 0},                                       // ash
+    {8, 0, 0, 0},       // stone
+    {12, 0, 0, 0},      // a floor
+    {16, 4, 0, 1},      // soft ground
+    {24, 0.1f, 0, 0},   // sand
+    {28, 0, 0, 0},      // some props
+    {40, 0, 0, 0},      // some props
+    {44, 0.15f, 0, 0},  // snow
+    {48, 4, 1, 0},      // ash
 };
 
 Surface SurfaceOf(uint32_t code) {
@@ -171,8 +174,8 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
             return MapGetAltitude({place.x, place.y, 0}, 0);
         },
         s_footprints->shape);
-    if (s_footprints->shape.vertices.size() > AvPrintRing::kMostVertices / 2)
-        return;  // a giant's print is too large for the ring
+    const bool fitsIntoRing = s_footprints->shape.vertices.size() <= AvPrintRing::kMostVertices / 2;
+    if (!fitsIntoRing) return;  // a giant's print
     s_footprints->Store(
         position, {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});
 }

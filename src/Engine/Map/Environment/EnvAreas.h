@@ -36,7 +36,7 @@ struct EnvAreas {
 };
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
-constexpr uint32_t kEnvHasHazeLift = 0x10000;  // set in the version if skies have a haze offset
+constexpr uint32_t kEnvHasHazeLift = 0x10000;  // set in the version if skies have a `hazeLift`
 constexpr uint8_t kEnvTables = 8;              // their tags are 0 to 7
 // The tags of the other records. kEnvTagTags begins the list of the tags by which EnvFade finds areas.
 enum EnvTag : uint8_t { kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };

@@ -38,7 +38,7 @@ bool LocationsBloat(ByteCursor delivered, Array<uint8_t>& bytes) {
             while (count-- && in.Ok()) {
                 const auto [x, y] = in.Get<Vec2>();
                 float heading = float(in.U8()) * 2 * std::numbers::pi_v<float> / 256;
-                float value = float(in.U16()) * 65535 / 65536;  // 65535 becomes 65534
+                float value = float(in.U16()) * 65535 / 65536;  // from 0 to 65534
                 out.Put(MapLocation{x, y, value, heading});
             }
         });

@@ -1,6 +1,6 @@
-// A map's background sounds and its music. Zones are circles with up to two sounds: a background
-// sound, such as surf, which blends with those of all other zones in reach, and an exclusive sound, such as music,
-// which plays alone. Where the zones are faint or silent, the map's two default sounds take over.
+// A map's background sounds and its music. Zones are circles with up to two sounds. The background sound, such as surf,
+// blends with those of all other zones in reach. The exclusive sound, such as music, plays alone. Where the zones are
+// faint or silent, the map's two default sounds take over.
 #pragma once
 
 #include <vector>

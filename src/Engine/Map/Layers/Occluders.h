@@ -9,7 +9,7 @@
 // A tree of spheres, which finds the occluders near the camera quickly. Each node has two occluders. Below each of the
 // two are the occluders that are nearer to it than to the other.
 struct OccludersLayer {
-    struct Occluder {  // with its place in the tree
+    struct Occluder {
         GrQuad quad;
         Vec3 center;
         float radius = 0;    // a sphere around `center` with this radius contains the centres of all occluders below

@@ -37,8 +37,8 @@ PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files
 PropsLayer* PropsCreate(const Vec4& rect);
 void PropsDestroy(PropsLayer* layer);
 
-void PropsSetDistanceMultiplier(
-    uint32_t multiplier);  // 2: props are visible from farther away, in layers made from now on
+// With a `multiplier` of 2, props are visible from farther away, in layers made from now on.
+void PropsSetDistanceMultiplier(uint32_t multiplier);
 using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map still belongs to the source
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 

@@ -40,8 +40,8 @@ public:
     // Sets how tall objects are assumed to be in tiles that are read from now on.
     void SetObjectHeight(float height) { m_objectHeight = height; }
     void SetTileRaiser(TileRaiser raise) { m_raise = std::move(raise); }
-    void
-    ToggleVisDataUse();  // for developers: ignores the TileRaiser, or uses it again; also resets the objects' height
+    // For developers: ignores the TileRaiser, or uses it again. Also resets the objects' height.
+    void ToggleVisDataUse();
 
     struct Result {
         bool hasChanged;  // turning the camera doesn't count
@@ -74,7 +74,7 @@ private:
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool CastRayAndFindNearHill(Point from, Point to, float cutoff);  // marks the visible cells
+    bool CastRayAndFindNearHill(Point from, Point to, float cutoff);  // also marks the cells that it sees
     void CutToFrustum(const Vec4& mapRect);
 
     float m_objectHeight;

@@ -16,12 +16,12 @@ enum StTag : uint8_t {
     kStTagHulls,
 };
 struct StNodeRecord {
-    uint32_t childOffsets[2];  // the offsets of the two halves; 0: none
+    uint32_t childOffsets[2];  // for the two halves; 0: none
     float split;
     uint32_t blockerCount;
 };
 struct StBlockerRecord {
-    uint32_t hullsOffset;  // the offset of its model's hulls
+    uint32_t hullsOffset;  // for the hulls of its model
     Vec4 toModel[3];
     uint32_t id;
 };

@@ -14,7 +14,7 @@ namespace IZones {
 constexpr int32_t kClusterSide = 4;       // in cells of level 0
 constexpr uint32_t kPlantStatsLayer = 8;  // the plants' number in the statistics
 
-struct ModelSlot {
+struct ModelSlot {  // a model with a place in the atlas
     std::u16string name;
     uint32_t textureSizeClass;  // of its texture in the atlas
     bool isUsed = false;        // a zone uses the model

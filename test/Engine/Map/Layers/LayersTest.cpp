@@ -135,7 +135,7 @@ std::map<int32_t, float> Weights(const MapSoundMixer& mixer) {
     return weights;
 }
 MapSoundZone Zone(float x, float inner, float middle, float outer) {
-    return {u"blended", u"exclusive", {x, 0}, inner * inner, outer * outer, middle * middle};
+    return {u"background", u"exclusive", {x, 0}, inner * inner, outer * outer, middle * middle};
 }
 
 TEST(MapSound, ZonesAndTheMapShareTheWeight) {
@@ -150,9 +150,9 @@ TEST(MapSound, ZonesAndTheMapShareTheWeight) {
         {1900, {{1, 1000}}, {{1, 1000}}},            // on the rim of a zone without a transition
         {2100, {{1, 1000}, {2, 940}}, {{1, 1000}}},  // the listener is in the inner ring of the farther zone
     };
-    for (const auto& [x, blended, exclusive] : kCases) {
+    for (const auto& [x, background, exclusive] : kCases) {
         MapSoundUpdate(layer, {x, 0});
-        EXPECT_EQ(Weights(layer.background), blended) << x;
+        EXPECT_EQ(Weights(layer.background), background) << x;
         EXPECT_EQ(Weights(layer.exclusive), exclusive) << x;
     }
     MapSoundEnable(layer, false, true);
