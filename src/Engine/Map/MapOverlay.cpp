@@ -190,6 +190,8 @@ void MapOverlaysDraw(MapOverlayList& list, float seconds, std::vector<HGrModel>&
 
 namespace {
 
+constexpr bool kIsCircle = true;  // for SetShape
+
 MapOverlay& Get(HMapOverlay handle) {
     EdCheck(handle);
     return *HandleGet<MapOverlay>(handle, HandleKey("ovrl"));
@@ -221,12 +223,12 @@ void MapOverlayUpdate(HMapOverlay handle, const MapPoint& place, Vec2 direction)
 }
 
 void MapOverlaySetRadius(HMapOverlay overlay, float radius) {
-    Get(overlay).SetShape(PartitionSquare({}, std::fmax(radius, 1.0f)), true);
+    Get(overlay).SetShape(PartitionSquare({}, std::fmax(radius, 1.0f)), kIsCircle);
 }
 
 void MapOverlaySetRect(HMapOverlay overlay, const Vec4& rect) {
     EdCheck(rect.z > rect.x && rect.w > rect.y);
-    Get(overlay).SetShape({rect.x, rect.y, std::max(rect.z, rect.x + 1), std::max(rect.w, rect.y + 1)}, false);
+    Get(overlay).SetShape({rect.x, rect.y, std::max(rect.z, rect.x + 1), std::max(rect.w, rect.y + 1)}, !kIsCircle);
 }
 
 void MapOverlaySetScale(HMapOverlay overlay, float scale) {

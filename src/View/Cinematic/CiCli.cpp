@@ -36,6 +36,8 @@ CiCliContext& State() { return CiCliState::Get(); }
 
 // The map, the views and the downloader must hear exactly once that a cinematic begins, and once that it ends.
 
+constexpr bool kHasScript = true, kSendsNotice = true;
+
 void Begin(bool hasScript) {
     if (State().cinematic->HasBegun()) return;
     State().cinematic->Begin();
@@ -60,7 +62,7 @@ void End(bool sendsNotice) {
 void MakeRoom() {
     if (!CiCliIsRunning()) return;
     LogPrintf(kLogTrace, "Cinematic already running (map #%d)", MapIsLoaded() ? MapGetMissionId() : 0);
-    End(true);
+    End(kSendsNotice);
 }
 
 // Scripts arrive in pieces, and end with an empty one.
@@ -80,7 +82,7 @@ void OnScript(std::span<const uint8_t> piece) {
 void OnBlackScreen(bool isForced) {
     State().script = {};
     OnScript({});  // makes a cinematic without a script
-    Begin(false);
+    Begin(!kHasScript);
     if (isForced) FrameBroadcast(kCinematicCantBeSkipped);
 }
 
@@ -89,7 +91,7 @@ void OnCharacterToken(uint32_t token, uint32_t agent, const char16_t* name) {
 }
 
 void OnBegin() {
-    if (GameMsgRequire(CiCliIsRunning())) Begin(true);
+    if (GameMsgRequire(CiCliIsRunning())) Begin(kHasScript);
 }
 
 void OnStartTrack(uint32_t track) {
@@ -135,7 +137,7 @@ void CiCliRegister() {
 }
 
 void CiCliReset() {
-    End(false);
+    End(!kSendsNotice);
     State().script = {};
 }
 
@@ -148,8 +150,9 @@ void CiCliRequestSkip() {
 // After CiCliReset, the game's camera may still call this, and gets the last view.
 CinematicView CiCliUpdate(float seconds) {
     CinematicView& last = State().lastView;
-    if (!CiCliIsRunning()) return {last.eye, last.lookAt, kCiFieldOfView, false, true};
+    if (!CiCliIsRunning())
+        return {.eye = last.eye, .lookAt = last.lookAt, .fieldOfView = kCiFieldOfView, .isOver = true};
     last = State().cinematic->Advance(seconds);
-    if (last.isOver) End(true);
+    if (last.isOver) End(kSendsNotice);
     return last;
 }

@@ -106,10 +106,12 @@ void Cinematic::Execute(const Event& event) {
 // The commands whose first operand is a character. The comment on each case names the others, `b` and `c`.
 void Cinematic::Direct(const CiActorsAndPlaces::Character& character, const Event& event) {
     constexpr float kUsualHeight = 80;
+    constexpr bool kLoops = true, kRuns = true;
+    constexpr uint32_t kNoOffset = 0;
     const AgentId agent = character.agent;
     const uint32_t b = event.operands[1], c = event.operands[2];
     auto animateAtOffset = [&](bool loops, const char* name) {
-        if (c == 0) LogPrintf(kLogProblem, "%s will choose a random animation if offset is 0!", name);
+        if (c == kNoOffset) LogPrintf(kLogProblem, "%s will choose a random animation if offset is 0!", name);
         Views().AvCharacterAnimate(agent, b, loops, c);
     };
     switch (event.opcode) {
@@ -129,14 +131,14 @@ void Cinematic::Direct(const CiActorsAndPlaces::Character& character, const Even
         case kCharacterHideHeldItems:                                               // whether to hide them
             return Views().AvCharacterHideHeldItems(agent, b);
         // An animation. In the two commands with an offset, also the offset.
-        case kCharacterAnimate: return Views().AvCharacterAnimate(agent, b, false, 0);
-        case kCharacterAnimateLoopBegin: return Views().AvCharacterAnimate(agent, b, true, 0);
-        case kCharacterAnimateOffset: return animateAtOffset(false, "CharacterAnimateOffset");
-        case kCharacterAnimateLoopBeginOffset: return animateAtOffset(true, "CharacterAnimateLoopBeginOffset");
+        case kCharacterAnimate: return Views().AvCharacterAnimate(agent, b, !kLoops, kNoOffset);
+        case kCharacterAnimateLoopBegin: return Views().AvCharacterAnimate(agent, b, kLoops, kNoOffset);
+        case kCharacterAnimateOffset: return animateAtOffset(!kLoops, "CharacterAnimateOffset");
+        case kCharacterAnimateLoopBeginOffset: return animateAtOffset(kLoops, "CharacterAnimateLoopBeginOffset");
         case kCharacterAnimateLoopEnd: return Views().AvCharacterAnimateStop(agent);
         // A sequence. In kCharacterSequenceSetPosition, also the position in percent.
-        case kCharacterSequencePlay: return Views().AvCharacterPlaySequence(agent, b, false);
-        case kCharacterSequencePlayVariant: return Views().AvCharacterPlaySequence(agent, b, true);
+        case kCharacterSequencePlay: return Views().AvCharacterPlaySequence(agent, b, !kRuns);
+        case kCharacterSequencePlayVariant: return Views().AvCharacterPlaySequence(agent, b, kRuns);
         case kCharacterSequenceStop: return Views().AvCharacterStopSequence(agent, b);
         case kCharacterSequenceSetPosition: return Views().AvCharacterSetSequencePosition(agent, b, Share(c));
         default: EdAssert("a command without an effect");

@@ -32,16 +32,17 @@ bool TakeText(ByteCursor& bytes, uint32_t& word, CiScript& script) {
 }
 
 bool TakeOperand(ByteCursor& bytes, CiOperand operand, uint32_t& word, CiScript& script) {
+    constexpr bool kIsAngle = true;
     switch (operand) {
         case CiOperand::kNone: break;
         case CiOperand::kByte: return TakeNumber<uint8_t>(bytes, word);
         case CiOperand::kShort: return TakeNumber<uint16_t>(bytes, word);
         case CiOperand::kWord: return TakeNumber<uint32_t>(bytes, word);
         case CiOperand::kText: return TakeText(bytes, word, script);
-        case CiOperand::kShortDistance: return TakeReal<uint16_t>(bytes, word, false);
-        case CiOperand::kDistance: return TakeReal<int32_t>(bytes, word, false);
-        case CiOperand::kByteAngle: return TakeReal<int8_t>(bytes, word, true);
-        case CiOperand::kShortAngle: return TakeReal<int16_t>(bytes, word, true);
+        case CiOperand::kShortDistance: return TakeReal<uint16_t>(bytes, word, !kIsAngle);
+        case CiOperand::kDistance: return TakeReal<int32_t>(bytes, word, !kIsAngle);
+        case CiOperand::kByteAngle: return TakeReal<int8_t>(bytes, word, kIsAngle);
+        case CiOperand::kShortAngle: return TakeReal<int16_t>(bytes, word, kIsAngle);
     }
     return true;
 }

@@ -25,8 +25,9 @@ void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size, ui
         paint.mask = load(mask);
         paint.takesDye = paint.mask.file || isDyedWhole || isBodyPart;
     };
-    set(kCpsAtlasClothes, kCpsSlotClothes, kCpsSlotClothesMask, false);
-    set(kCpsAtlasSkin, kCpsSlotSkin, kCpsSlotSkinMask, record->word & CompositeRecord::kDyesSkinWhole);
+    const bool isSkinDyedWhole = record->word & CompositeRecord::kDyesSkinWhole, areClothesDyedWhole = false;
+    set(kCpsAtlasClothes, kCpsSlotClothes, kCpsSlotClothesMask, areClothesDyedWhole);
+    set(kCpsAtlasSkin, kCpsSlotSkin, kCpsSlotSkinMask, isSkinDyedWhole);
 }
 
 void CompositeComponent::SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint) {

@@ -62,6 +62,8 @@ Owned<HModel> CreateItemModel(uint32_t item, const Vec3& position) {
     return model;
 }
 
+constexpr bool kFalls = true;  // for Appear
+
 std::set<AgentId> s_pendingDrops;
 
 }  // namespace
@@ -69,7 +71,7 @@ std::set<AgentId> s_pendingDrops;
 AvItemView::AvItemView(AgentId id, uint32_t item) : AvAgentView(id, kKind), m_item(item) {
     CreateModel();
     const bool waitsForDrop = s_pendingDrops.erase(id) > 0;
-    if (!waitsForDrop) Appear(false);
+    if (!waitsForDrop) Appear(!kFalls);
 }
 
 void AvItemView::CreateModel() {
@@ -202,7 +204,7 @@ void AvItemReleaseDrop(AgentId itemAgent) {
     s_pendingDrops.erase(itemAgent);
     AvItemView* view = AvLookup<AvItemView>(itemAgent);
     if (!view) return;
-    view->Appear(true);
+    view->Appear(kFalls);
     AvRefreshNameFlags(*view);  // from now on, its name can be shown
 }
 

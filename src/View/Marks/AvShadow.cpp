@@ -19,6 +19,7 @@ namespace {
 constexpr uint32_t kBlobFile = 9087;
 constexpr uint32_t kPicturesByQuality[kAvBestShadows + 1] = {0, 0, 1, 9};
 constexpr ImgSize kPictureSize = {128, 128}, kFinePictureSize = {256, 256};
+constexpr bool kHasAlpha = true, kHasDepth = true;  // for render targets
 constexpr float kSwapSeconds = 0.25f;
 constexpr float kNearest = 1.0f / 1024;  // the depth of a camera's near plane
 
@@ -83,7 +84,7 @@ struct Shadows {
 std::unique_ptr<Shadows> s_shadows;
 uint32_t s_quality = kAvBestShadows;
 
-Studio::Studio() : finePicture(GrTextureCreateRenderTarget(kFinePictureSize, false)) {
+Studio::Studio() : finePicture(GrTextureCreateRenderTarget(kFinePictureSize, !kHasAlpha)) {
     const GrMaterialStage stage = {.texture = finePicture};
     GrDevicePreloadTextures(nullptr, {&stage.texture, 1});
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen));
@@ -174,7 +175,7 @@ void Shadow::DrawSilhouette() const {
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so near that all models become white
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, s_shadows->studio->finePicture, false);
+    GrDeviceSetRenderTarget(nullptr, s_shadows->studio->finePicture, !kHasDepth);
     GrDeviceClear(nullptr, kGrClearColor, 0);
     GrDeviceSetViewport(nullptr, {kBorder, kBorder, 1 - kBorder, 1 - kBorder});
     GrDeviceRenderModels(nullptr, s_shadows->drawn, kGrRenderPreviousOrder);
@@ -182,10 +183,10 @@ void Shadow::DrawSilhouette() const {
     GrDeviceFlush(nullptr);
 
     const HGrModel shrinker = s_shadows->studio->shrinker;
-    GrDeviceSetRenderTarget(nullptr, picture, false);
+    GrDeviceSetRenderTarget(nullptr, picture, !kHasDepth);
     GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderPreviousOrder);
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
     GrDevicePopHaze(nullptr);
 }
 
@@ -254,7 +255,7 @@ void BuildPool() {
     if (!s_shadows->studio) s_shadows->studio.emplace();
     std::vector<HGrTexture> made;
     while (made.size() < pictures)
-        made.push_back(s_shadows->freePictures.emplace_back(GrTextureCreateRenderTarget(kPictureSize, false)));
+        made.push_back(s_shadows->freePictures.emplace_back(GrTextureCreateRenderTarget(kPictureSize, !kHasAlpha)));
     GrDevicePreloadTextures(nullptr, made);
 }
 

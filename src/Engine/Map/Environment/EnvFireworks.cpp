@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t kMostShots = 19;
 constexpr size_t kMostParticles = 0x10000 / 4;  // per list; a particle has four vertices, and indices have 16 bits
+constexpr bool kWantsLight = true;
 constexpr float kFlightSeconds = 1, kTrailInterval = 1.0f / 40;
 
 constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }
@@ -130,7 +131,7 @@ void EnvFireworks::Add(List list, FireworkParticle particle, bool wantsLight) {
 
 bool EnvFireworks::Fly(Shot& shot, float seconds) {
     if (shot.kind == Kind::kFlash) {
-        Add(kFlashes, Flash(shot.end), true);
+        Add(kFlashes, Flash(shot.end), kWantsLight);
         return false;
     }
     shot.flightTime += seconds;
@@ -157,7 +158,7 @@ void EnvFireworks::Burst(const Shot& shot) {
             star.velocity = velocity();
             Add(list, star);
         }
-        Add(list, unseen, true);
+        Add(list, unseen, kWantsLight);
     };
     if (shot.kind == Kind::kBurstRocket)
         return scatter(kStars, 100, 1000, [] { return Vec3Normalize(RandomDirection()) * 2000; });

@@ -207,9 +207,10 @@ void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float wat
     layer.clock += seconds;
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});  // rises with the water, but never sinks
+    constexpr bool kIsSecond = true;
     for (const auto& [place, chunk] : layer.chunks) {
-        Animate(layer, chunk, chunk.waves[0], false);
-        Animate(layer, chunk, chunk.waves[1], true);
+        Animate(layer, chunk, chunk.waves[0], !kIsSecond);
+        Animate(layer, chunk, chunk.waves[1], kIsSecond);
     }
     GrTransLoadIdentity(kGrStackWorld);
 }

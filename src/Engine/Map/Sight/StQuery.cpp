@@ -82,7 +82,8 @@ bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t op
     ++layer.queries;
     const uint32_t categories = (options ? options : kSightSolid) & (kSightCamera | kSightSolid);
     Query query = {layer, from, to, categories, radius};
-    query.Walk(layer.nodes[0], {from.x, from.y}, {to.x, to.y}, true, std::max(radius, 0.0f));
+    constexpr bool kSplitsX = true;  // as the root does
+    query.Walk(layer.nodes[0], {from.x, from.y}, {to.x, to.y}, kSplitsX, std::max(radius, 0.0f));
     fraction = query.fraction;
     return fraction < 1;
 }
