@@ -239,7 +239,7 @@ void AgAgent::SetAllegiance(uint32_t tag) {
 }
 
 void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
-    const bool isBehindTwin = TimeBefore()(Now(), twin.Now());  // then the twin's motion may not have begun yet
+    const bool isBehindTwin = TimeBefore()(Now(), twin.Now());  // the twin's motion may begin later
     auto goesOnUntil = [&](uint32_t end) { return end && !isBehindTwin && !TimeBefore()(end, Now()); };
     if (IsMoving()) StopMove();
     Place(twin.PositionAt(Now()));
@@ -283,8 +283,8 @@ void AgAgent::OnDue() {
 
 void AgAgent::Schedule() {
     std::optional<uint32_t> delay;
-    auto add = [&](uint32_t time, uint32_t end) {
-        if (time) delay = std::min(delay.value_or(kAgNever), AgTimerLongestDelay(Now(), time, end));
+    auto add = [&](uint32_t due, uint32_t putOffUntil) {
+        if (due) delay = std::min(delay.value_or(kAgNever), AgTimerLongestDelay(Now(), due, putOffUntil));
     };
     for (uint32_t time : {arrivalTime, turnEndTime}) add(time, time);
     for (uint32_t time : {m_nextCellCheck, m_nextObstacleCheck, m_nextContactCheck}) add(time, time | kTimeSlotMask);

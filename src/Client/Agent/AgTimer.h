@@ -15,7 +15,7 @@ class AgTimer;
 
 class AgTimerEntry {
 public:
-    // Of entries that are due together, the one with the lowest key fires first.
+    // If several entries are due together, the one with the lowest tie-breaker fires first.
     explicit AgTimerEntry(uint32_t tieBreaker = 0) : m_tieBreaker(tieBreaker) {}
     AgTimerEntry(const AgTimerEntry&) = delete;
     virtual ~AgTimerEntry() { Cancel(); }

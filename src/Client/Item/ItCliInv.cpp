@@ -26,17 +26,17 @@ void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items
         FrameBroadcast(kItemWeaponSetsChanged, {inventory.owner, item.id, item.weaponSets});
     };
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
-        CItem*& place = inventory.weaponSets[set][hand];
-        if (place == items[hand]) continue;
-        if (place) {
-            place->weaponSets &= ~(1u << set);
-            tell(*place);
+        CItem*& stored = inventory.weaponSets[set][hand];
+        if (stored == items[hand]) continue;
+        if (stored) {
+            stored->weaponSets &= ~(1u << set);
+            tell(*stored);
         }
         if (items[hand]) {
             items[hand]->weaponSets |= 1u << set;
             tell(*items[hand]);
         }
-        place = items[hand];
+        stored = items[hand];
     }
     FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});  // even without a change
 }
@@ -259,8 +259,8 @@ void OnBagCompacted(Inventory& inventory, uint32_t id) {
     CBag* bag = ItCliFindBag(id);
     if (!GameMsgRequire(bag)) return;
     uint32_t next = 0;
-    for (CItem*& place : bag->slots) {
-        CItem* item = std::exchange(place, nullptr);
+    for (CItem*& slot : bag->slots) {
+        CItem* item = std::exchange(slot, nullptr);
         if (!item) continue;
         item->slot = next;
         bag->slots[next] = item;

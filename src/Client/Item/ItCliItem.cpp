@@ -176,17 +176,17 @@ void OnFileNeeded(uint32_t id, uint32_t file) {
 }
 
 // The server sends the item's number twice. Different numbers are ignored.
-void OnRenewed(uint32_t came, uint32_t went) {
-    if (came && came == went) FrameBroadcast(kItemRenewed, came);
+void OnRenewed(uint32_t newItem, uint32_t oldItem) {
+    if (newItem && newItem == oldItem) FrameBroadcast(kItemRenewed, newItem);
 }
 
-void OnExchanged(uint32_t came, uint32_t went) {
-    if (came && came == went) return FrameBroadcast(kItemExchangedSame, came);
-    if (CItem* item = ItCliFindItem(went)) {
+void OnExchanged(uint32_t newItem, uint32_t oldItem) {
+    if (newItem && newItem == oldItem) return FrameBroadcast(kItemExchangedSame, newItem);
+    if (CItem* item = ItCliFindItem(oldItem)) {
         Destroy(*item);
-        FrameBroadcast(kItemExchangedOld, went);
+        FrameBroadcast(kItemExchangedOld, oldItem);
     }
-    if (came) FrameBroadcast(kItemExchangedNew, came);
+    if (newItem) FrameBroadcast(kItemExchangedNew, newItem);
 }
 
 void OnBookPage(uint32_t book, uint32_t page, CodedString title, CodedString emptyTitle, CodedString text,

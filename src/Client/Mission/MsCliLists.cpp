@@ -12,12 +12,14 @@ constexpr uint32_t kMatchesGoodMs = 15'000, kFeatsGoodMs = 60'000;
 MsMatches& Matches() { return MsCliVisit().matches; }
 
 using Sides = Repeat<2, U8, Times<6, U8>, U16, U8, Str<48>>;
-void OnMatch(uint32_t id, std::span<const uint32_t, 2> halves, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
+void OnMatch(uint32_t id, std::span<const uint32_t, 2> shorts, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
     if (!GameMsgRequire(HasRoom(Matches().arriving))) return;
-    MsMatch match = {id, {halves[0], halves[1], bytes[0], bytes[1], bytes[2]}};
-    for (auto [flags, v, half, last, name] : sides)
-        match.sides.push_back(
-            {(flags & 1) != 0, (flags & 2) != 0, {v[0], v[1], v[2], v[3], v[4], v[5], half, last}, name});
+    MsMatch match = {id, {shorts[0], shorts[1], bytes[0], bytes[1], bytes[2]}};
+    for (auto [flags, six, seventh, eighth, name] : sides)
+        match.sides.push_back({.flagA = (flags & 1) != 0,
+                               .flagB = (flags & 2) != 0,
+                               .values = {six[0], six[1], six[2], six[3], six[4], six[5], seventh, eighth},
+                               .name = name});
     Matches().arriving.push_back(std::move(match));
 }
 
