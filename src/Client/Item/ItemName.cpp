@@ -45,7 +45,8 @@ constexpr TypeLines kTypeLines[] = {
 };
 
 TypeLines LinesOf(const ItemFacts& item) {
-    // A rare material is one without kItemCommonMaterial. With kItemRare, a material gets neither line.
+    // A rare material is one without kItemCommonMaterial. With kItemRare or kItemUntradable, a material gets
+    // neither line.
     if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
         return {kItemTypeMaterial, item.itemFlags & kItemCommonMaterial ? kTextCommonMaterial : kTextRareMaterial,
                 kTextNone};
