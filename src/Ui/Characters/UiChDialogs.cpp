@@ -8,7 +8,7 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiLook.h"
-#include "Ui/Widgets/UiCheckLine.h"
+#include "Ui/Widgets/UiRequirement.h"
 
 namespace {
 

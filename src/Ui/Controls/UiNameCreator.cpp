@@ -7,7 +7,7 @@
 #include "Net/Client/GcLogin.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiStack.h"
-#include "Ui/Widgets/UiCheckLine.h"
+#include "Ui/Widgets/UiRequirement.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "Client/Item/ItCli.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
-#include "Ui/Characters/UiLineUp.h"
+#include "Ui/Characters/UiChModelList.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiPicture.h"

@@ -12,7 +12,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Login/UiAccount.h"
-#include "Ui/Widgets/UiCheckLine.h"
+#include "Ui/Widgets/UiRequirement.h"
 
 namespace {
 

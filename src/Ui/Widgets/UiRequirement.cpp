@@ -1,4 +1,4 @@
-#include "Ui/Widgets/UiCheckLine.h"
+#include "Ui/Widgets/UiRequirement.h"
 
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiPicture.h"

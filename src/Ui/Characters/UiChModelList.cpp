@@ -1,4 +1,4 @@
-#include "Ui/Characters/UiLineUp.h"
+#include "Ui/Characters/UiChModelList.h"
 
 #include <algorithm>
 
