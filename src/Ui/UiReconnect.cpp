@@ -36,7 +36,7 @@ private:
         const CtlImageListPicture icon = {s_icons.List(), kQuestionMark};
         FrameCreate(Frame(), 0, kIcon, CtlImageListProc, UserWord(&icon), u"ImgIcon");
         if (offer.mustWait) {
-            m_countdown.SetSeconds(-kWaitSeconds);  // a negative time counts down to 0
+            m_countdown.SetSecondsPastEnd(-kWaitSeconds);  // a negative time counts down to 0
             FrameEnable(Get(kYes), false);
             FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle, kTimer, CtlTextProc, UserWord(m_countdown.Text()),
                         u"TxtTimer");
@@ -46,8 +46,8 @@ private:
     }
 
     void OnTick(const FrUpdate& update) override {
-        if (!m_countdown.Advance(update.stepTime)) return;
-        if (m_countdown.GetSeconds() < 0) return CtlTextSetText(Get(kTimer), m_countdown.Text());
+        if (!m_countdown.AdvanceAndReportNewSecond(update.stepTime)) return;
+        if (m_countdown.GetSecondsPastEnd() < 0) return CtlTextSetText(Get(kTimer), m_countdown.Text());
         DestroyChild(kTimer);
         FrameEnable(Get(kYes), true);
         FrameUnsubscribe(Frame(), kFrTick);

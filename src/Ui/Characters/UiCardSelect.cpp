@@ -308,7 +308,7 @@ HFrame UiCardSelectCreate(HFrame parent, int32_t id, const CardSelectCreate& sha
     return cards;
 }
 
-void UiCardSelectAddPicture(HFrame cards, int32_t index, uint32_t file, TextId caption) {
+void UiCardSelectAddPicture(HFrame cards, int32_t nextIndex, uint32_t file, TextId caption) {
     CardSelectAddCard(cards, {UiCardLoadMaterial(file)});
-    CardSelectSetCardText(cards, {index, TextEncodeId(caption)});
+    CardSelectSetCardText(cards, {nextIndex, TextEncodeId(caption)});
 }

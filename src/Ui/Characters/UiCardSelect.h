@@ -47,4 +47,4 @@ constexpr CtlMessage<void(CardSelectText)> CardSelectSetCardText{73};
 
 // Creates a carousel that fills its parent, behind the other children, and has large captions.
 HFrame UiCardSelectCreate(HFrame parent, int32_t id, const CardSelectCreate& shape);
-void UiCardSelectAddPicture(HFrame cards, int32_t index, uint32_t file, TextId caption);
+void UiCardSelectAddPicture(HFrame cards, int32_t nextIndex, uint32_t file, TextId caption);

@@ -67,7 +67,7 @@ class ChInfo : public UiWindow {
     }
 
     // Returns how much room the texts need. If `places` is true, also places them.
-    Vec2 Stack(Vec2 room, float gap, bool places) const {
+    Vec2 StackTexts(Vec2 room, float gap, bool places) const {
         const float width = room.x - kMargin;
         Vec2 used = {};
         for (Child child : kTexts) {
@@ -78,10 +78,10 @@ class ChInfo : public UiWindow {
         }
         return used;
     }
-    void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), Gap(arrange.Size()), true); }
+    void OnArrange(const FrArrange& arrange) override { StackTexts(arrange.Size(), Gap(arrange.Size()), true); }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr Vec2 kLeastSize = {256, 140};
-        const Vec2 used = Stack(measure.Size(), UsualGap(), false);
+        const Vec2 used = StackTexts(measure.Size(), UsualGap(), false);
         *measure.wanted = {std::max(used.x, kLeastSize.x), std::max(used.y, kLeastSize.y)};
     }
 

@@ -76,12 +76,13 @@ void UiPregameCamera::Aim() {
     m_aimHeight.target = std::max(height / 2, height - room / 2);
 }
 
-void UiPregameCamera::TurnByDrag(Vec2 drag) {
+void UiPregameCamera::TurnByDrag(Vec2 windowFraction) {
     constexpr float kYawPerDrag = 0.67f * kPi, kPitchPerDrag = kPi / 2;  // for a drag across the whole window
     constexpr float kLowestPitch = -0.078f * kPi, kHighestPitch = 0.3f * kPi;
-    if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * kYawPerDrag));
-    if (drag.y && CanTiltAndZoom())
-        Jump(m_pitch, std::clamp(m_pitch.current - drag.y * kPitchPerDrag, kLowestPitch, kHighestPitch));
+    if (windowFraction.x && m_mode != UiCameraMode::kScenery)
+        Jump(m_yaw, Wrap(m_yaw.current + windowFraction.x * kYawPerDrag));
+    if (windowFraction.y && CanTiltAndZoom())
+        Jump(m_pitch, std::clamp(m_pitch.current - windowFraction.y * kPitchPerDrag, kLowestPitch, kHighestPitch));
 }
 
 void UiPregameCamera::ZoomOut(float distance) {

@@ -28,7 +28,7 @@ public:
     void SetHeights(const UiChModel::Heights& heights);  // the character must have been drawn
 
     // The player turns and zooms the camera with the mouse, as far as the camera's mode allows.
-    void TurnByDrag(Vec2 drag);
+    void TurnByDrag(Vec2 windowFraction);
     void ZoomOut(float distance);
 
     void Advance(float seconds);

@@ -132,7 +132,7 @@ void GmDollCamera::Restart() {
 }
 
 void GmDollCamera::TurnBy(float radians) { m_angle = Resting(m_angle.current + radians); }
-void GmDollCamera::ZoomBy(float share) { m_zoom.target = std::clamp(m_zoom.target + share, 0.0f, 1.0f); }
+void GmDollCamera::ZoomBy(float shareOfRange) { m_zoom.target = std::clamp(m_zoom.target + shareOfRange, 0.0f, 1.0f); }
 
 void GmDollCamera::Advance(HModel figure, float seconds) {
     if (!ModelHasPose(figure)) return;

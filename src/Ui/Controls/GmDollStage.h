@@ -16,7 +16,7 @@ public:
     void AllowZoomTo(GmDollPreset preset);
     void Restart();  // call this for a new figure
     void TurnBy(float radians);
-    void ZoomBy(float share);
+    void ZoomBy(float shareOfRange);
     void Advance(HModel figure, float seconds);
 
     float Angle() const { return m_angle.current; }

@@ -13,10 +13,10 @@ bool HasDone(uint32_t map) { return ChCliGetMapGoalBits().Get(map) || ChCliGetMa
 }  // namespace
 
 uint32_t GmMapGetEntryKind(uint32_t map) {
-    constexpr uint32_t kOpenLastMission = 5;  // a type that MapType doesn't name
+    constexpr uint32_t kOpenFinalMission = 5;  // a type that MapType doesn't name
     if (map >= kConstMaps) return 0;
     if (map == kFinalMission)
-        return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenLastMission : kGmMapTypeClosed;
+        return std::ranges::all_of(kMissionsBefore, HasDone) ? kOpenFinalMission : kGmMapTypeClosed;
     const MapRecord& record = ConstMissionGet(map);
     const bool isInThirdCampaign =
         record.regionKind == kRegionOfThirdCampaign || record.regionKind == kRegionRestOfThirdCampaign;

@@ -8,17 +8,17 @@
 
 class UiCountdown {
 public:
-    void SetSeconds(int32_t seconds) { m_seconds = float(seconds); }
-    int32_t GetSeconds() const { return int32_t(std::floor(m_seconds)); }
-    // Returns true if GetSeconds has changed.
-    bool Advance(float seconds) {
-        const int32_t before = GetSeconds();
+    void SetSecondsPastEnd(int32_t seconds) { m_seconds = float(seconds); }
+    int32_t GetSecondsPastEnd() const { return int32_t(std::floor(m_seconds)); }
+    // Returns true if GetSecondsPastEnd has changed.
+    bool AdvanceAndReportNewSecond(float seconds) {
+        const int32_t before = GetSecondsPastEnd();
         m_seconds += seconds;
-        return GetSeconds() != before;
+        return GetSecondsPastEnd() != before;
     }
     CodedString Text() const {  // "01:16", without a sign
         constexpr TextId kTextTime = 1130;
-        const int32_t all = std::abs(GetSeconds());
+        const int32_t all = std::abs(GetSecondsPastEnd());
         return TextEncodeFormat(
             kTextTime, {{kStr1, CtlFormat(u"%02i", all / 60).c_str()}, {kStr2, CtlFormat(u"%02i", all % 60).c_str()}});
     }

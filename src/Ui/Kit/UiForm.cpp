@@ -55,15 +55,15 @@ void UiForm::DressLink(HFrame link) {
     CtlTextBtnSetGlyphFlags(link, 0);  // not underlined
 }
 
-void UiForm::OpenWaitDialog(int32_t id) const {
+void UiForm::OpenWaitDialog(int32_t dialogId) const {
     FrameEnable(Frame(), false);
-    DestroyChild(id);  // left from an earlier request, if that is still running
-    FrameCreate(Frame(), 0, id, DlgNetCancel);
+    DestroyChild(dialogId);  // left from an earlier request, if that is still running
+    FrameCreate(Frame(), 0, dialogId, DlgNetCancel);
     FrameSubscribe(Frame(), kFrPosted);
 }
-void UiForm::CloseWaitDialog(int32_t id) const {
+void UiForm::CloseWaitDialog(int32_t dialogId) const {
     FrameUnsubscribe(Frame(), kFrPosted);
-    DestroyChild(id);
+    DestroyChild(dialogId);
 }
 
 constexpr float kMargin = 12;  // around the stacked parts

@@ -30,9 +30,9 @@ protected:
     static void DressLink(HFrame link);
 
     // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
-    // `id`. CloseWaitDialog doesn't enable the window again, because it may show an error first.
-    void OpenWaitDialog(int32_t id) const;
-    void CloseWaitDialog(int32_t id) const;
+    // `dialogId`. CloseWaitDialog doesn't enable the window again, because it may show an error first.
+    void OpenWaitDialog(int32_t dialogId) const;
+    void CloseWaitDialog(int32_t dialogId) const;
 
 private:
     uint32_t m_partStyle;

@@ -37,7 +37,7 @@ struct UiPictureFile {  // a nine-patch, or a picture that is drawn whole
     uint32_t file;
     ImgSize size = {32, 32};
 };
-HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPictureFile& patch, uint32_t layer);
+HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPictureFile& ninePatch, uint32_t layer);
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPictureFile& picture, uint32_t layer);
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by the texture's alpha
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);

@@ -34,11 +34,11 @@ public:
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
     explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
-    // Measures a window that is just large enough for its children, at any height. If `width` is 0, the window is as
+    // Measures a window that is just large enough for its children, at any height. If `maxWidth` is 0, the window is as
     // wide as they need.
-    static UiStack ForTightMeasuring(float width) {
+    static UiStack ForTightMeasuring(float maxWidth) {
         constexpr float kEndless = 10000;
-        UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
+        UiStack stack({maxWidth > 0 ? maxWidth : kEndless, kEndless}, true);
         stack.m_allRoom = stack.rect;
         return stack;
     }

@@ -63,13 +63,13 @@ private:
         constexpr int32_t kCountdownSeconds = 10;
         if (timer.id != kTimer) return;  // the base check box has timers of its own
         // Counts from -10 up to 0, so that the seconds shown are rounded up.
-        m_countdown.emplace().SetSeconds(-kCountdownSeconds);
+        m_countdown.emplace().SetSecondsPastEnd(-kCountdownSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        if (!m_countdown || !m_countdown->Advance(update.stepTime)) return;
-        if (m_countdown->GetSeconds() < 0) return ShowSeconds();
+        if (!m_countdown || !m_countdown->AdvanceAndReportNewSecond(update.stepTime)) return;
+        if (m_countdown->GetSecondsPastEnd() < 0) return ShowSeconds();
         StopCounting();
         ShowInterface(false);
     }

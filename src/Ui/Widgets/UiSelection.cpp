@@ -38,9 +38,9 @@ class Selection : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr uint32_t kFile = 164397;
         constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromTint | kGrStageClampV;
-        const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsThin);
-        const float width = (isFine ? 4.0f : 10.0f) / 77;  // a fraction of the frame: 4 or 10 units if it is 77 wide
-        m_speed = isFine ? 0.2f : 0.5f;
+        const bool isThin = FrameGetStyle(Frame(), kUiSelectionIsThin);
+        const float width = (isThin ? 4.0f : 10.0f) / 77;  // a fraction of the frame: 4 or 10 units if it is 77 wide
+        m_speed = isThin ? 0.2f : 0.5f;
         const Owned texture(GrTextureLoad(FileIdToName(kFile), kGrTextureHasOneLevel));
         auto material = [&](uint32_t flags) {
             const GrMaterialStage stage = {texture, kGrBlendAddByAlpha, flags};

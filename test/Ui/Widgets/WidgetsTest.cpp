@@ -79,11 +79,11 @@ TEST_F(Kit, AMenusButtonIsDrawnAgainWhenTheMenuIsSwitchedOnOrOff) {
 
 TEST(Countdown, GoesByWholeSecondsRoundedDown) {
     UiCountdown countdown;
-    countdown.SetSeconds(2);
-    EXPECT_FALSE(countdown.Advance(0.95f));
-    EXPECT_TRUE(countdown.Advance(0.2f));
-    countdown.Advance(-78.65f);
-    EXPECT_EQ(countdown.GetSeconds(), -76);
+    countdown.SetSecondsPastEnd(2);
+    EXPECT_FALSE(countdown.AdvanceAndReportNewSecond(0.95f));
+    EXPECT_TRUE(countdown.AdvanceAndReportNewSecond(0.2f));
+    countdown.AdvanceAndReportNewSecond(-78.65f);
+    EXPECT_EQ(countdown.GetSecondsPastEnd(), -76);
 }
 
 TEST(Bars, SlideTheirPictureWithTheValue) {

@@ -89,9 +89,9 @@ UserWord GmCtlSkCardProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Card>(msg, data, result);
 }
 
-TextId SkGetKnownOrLockedTag(uint32_t flags) {
+TextId SkGetKnownOrLockedTag(uint32_t showFlags) {
     constexpr TextId kTextKnown = 903, kTextLocked = 904;
-    return flags & kSkIsKnown ? kTextKnown : flags & kSkIsLocked ? kTextLocked : kTextNone;
+    return showFlags & kSkIsKnown ? kTextKnown : showFlags & kSkIsLocked ? kTextLocked : kTextNone;
 }
 
 HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize) {

@@ -11,7 +11,7 @@ enum SkShowFlags : uint32_t {
     kSkIsKnown = 0x2,   // adds the tag "known", even if the skill is also locked
     kSkIsLocked = 0x4,  // adds the tag "locked"
 };
-TextId SkGetKnownOrLockedTag(uint32_t flags);  // kTextNone: none
+TextId SkGetKnownOrLockedTag(uint32_t showFlags);  // kTextNone: none
 
 // A skill's card: its picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;

@@ -111,8 +111,8 @@ private:
         Listen(kItemUnequipped, [this](const ItUnequipped& item) { OnWeapon(item.owner, item.slot); });
     }
     void OnDestroy() override { HoldPicture(0); }
-    void OnWeapon(uint32_t items, uint32_t slot) {
-        if (m_owner && slot == kEquipMainHand && items == SkGetInventoryId(m_owner)) ShowNeeds();
+    void OnWeapon(uint32_t inventory, uint32_t slot) {
+        if (m_owner && slot == kEquipMainHand && inventory == SkGetInventoryId(m_owner)) ShowNeeds();
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {

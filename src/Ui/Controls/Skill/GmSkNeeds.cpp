@@ -68,8 +68,8 @@ SkNeeds::Weapon GetWeaponMark(uint32_t weapons) {
 }
 
 uint32_t GetHeldWeaponBit(AgentId owner) {
-    const uint32_t items = SkGetInventoryId(owner);
-    const uint32_t weapon = items ? ItCliGetEquippedItemId(items, kEquipMainHand) : 0;
+    const uint32_t inventory = SkGetInventoryId(owner);
+    const uint32_t weapon = inventory ? ItCliGetEquippedItemId(inventory, kEquipMainHand) : 0;
     return weapon ? ConstSkillGetWeaponBit(ItCliItemGetInfo(weapon).type) : 0;
 }
 
