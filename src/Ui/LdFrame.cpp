@@ -166,7 +166,7 @@ class Loading : public UiWindow {
     }
 
     void AddPicture(const MsConnecting& connecting) {
-        constexpr uint32_t kMapWithoutPreview = 855;  // a map
+        constexpr uint32_t kMapWithoutPreview = 855;
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);
@@ -231,8 +231,8 @@ class Loading : public UiWindow {
         const DnFigures figures = DnPollProgress();
         // DnPollProgress runs the callbacks of finished downloads, which may end this screen.
         if (!IsAlive() || m_hasLoaded) return;
-        if (figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kMsBetweenUpdates) return;
-        m_stamp = figures.stamp;
+        if (figures.hash == m_shownHash || TimeGetMs() - m_shownAt < kMsBetweenUpdates) return;
+        m_shownHash = figures.hash;
         m_shownAt = TimeGetMs();
         CtlProgressSetPercent(Get(kBar), figures.percent);
         CtlTextSetText(Get(kStatus), StatusText(figures));
@@ -247,7 +247,7 @@ class Loading : public UiWindow {
 
     uint32_t m_awaitedArt = 0;  // the picture's file, while it is missing
     uint32_t m_frameRate = 0;   // the limit to restore after loading
-    uint32_t m_stamp = 0;       // the `stamp` of the figures that are shown
+    uint32_t m_shownHash = 0;   // the `hash` of the figures that are shown
     uint32_t m_shownAt = 0;     // the time of their last update, by TimeGetMs
     bool m_hasLoaded = false;
     // How many pictures of the map are still to be drawn behind the loading screen.

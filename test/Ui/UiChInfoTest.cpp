@@ -20,10 +20,10 @@ GcCharacterInfo Character(uint32_t appearance, uint32_t bits) {
 }
 
 TEST_F(UiChInfo, ShowsWhatIsKnown) {
-    constexpr uint32_t kWoman = 1, kHunter = 2 << 20, kNoSuchPlayer = 12 << 20, kLevel20 = 20 << 4, kArena = 1 << 9;
+    constexpr uint32_t kWoman = 1, kHunter = 2 << 20, kNobody = 12 << 20, kLevel20 = 20 << 4, kArena = 1 << 9;
     GcCharacterInfo broken = Character(kWoman, 1);
     broken.summary[0] = 7;
-    GcCharacterInfo isNewVertex = {.name = u"Ada"};
+    GcCharacterInfo neverPlayed = {.name = u"Ada"};
     const struct {
         GcCharacterInfo character;
         const char* texts;
@@ -33,9 +33,9 @@ TEST_F(UiChInfo, ShowsWhatIsKnown) {
          "(767 (2042) (31548))(10) (456)(10) (40925)(10) (458 20)(10) "},
         {Character(kWoman, kArena | 1), "(3)(10) (457)(10) (458 0)(10) "},
         {Character(kWoman, 15), "(3)(10) (456)(10) (458 0)(10) "},
-        {Character(kNoSuchPlayer | kWoman, 1), "(460)(11) "},
+        {Character(kNobody | kWoman, 1), "(460)(11) "},
         {broken, "(460)(11) "},
-        {isNewVertex, "(460)(11) "},
+        {neverPlayed, "(460)(11) "},
     };
     HFrame info = Make(UiChInfoProc, 0, {0, 0, 300, 300});
     for (const auto& [character, texts] : cases) {
