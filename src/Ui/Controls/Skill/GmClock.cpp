@@ -43,10 +43,9 @@ void GmClock::Start(float elapsed, float duration) {
     UpdateGeometry();
 }
 
-bool GmClock::Advance(float seconds) {
+void GmClock::Advance(float seconds) {
     m_elapsed = std::min(m_elapsed + seconds, m_duration);
     UpdateGeometry();
-    return m_elapsed < m_duration;
 }
 
 void GmClock::UpdateGeometry() const {

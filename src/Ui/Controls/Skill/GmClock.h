@@ -15,7 +15,8 @@ public:
     explicit GmClock(const FrRect& rect);
     HGrModel Model() const { return m_model; }
     void Start(float elapsed, float duration);  // in seconds
-    bool Advance(float seconds);                // false: it has run out
+    void Advance(float seconds);
+    bool HasRunOut() const { return m_elapsed >= m_duration; }
 
 private:
     void UpdateGeometry() const;

@@ -190,7 +190,8 @@ class Recharge : public UiWindow {
         return true;
     }
     void OnTick(const FrUpdate& update) override {
-        if (m_clock.Advance(update.smoothedTime)) return;
+        m_clock.Advance(update.smoothedTime);
+        if (!m_clock.HasRunOut()) return;
         FrameUnsubscribe(Frame(), kFrTick);
         FrameNotifyParent(Frame(), kSkRechargeEnded);
     }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
+#include "Ui/Controls/Skill/GmSkNeeds.h"
 
 enum SkOverlay : int32_t {  // the ids of the overlays
     kSkOverlayDisabled,
@@ -32,21 +33,6 @@ constexpr CtlMessage<void(uint32_t)> SkKeyLabelSet{64};
 constexpr CtlMessage<void(SkSeconds)> SkRechargeStart{64};
 constexpr uint32_t kSkRechargeEnded = 6;
 
-// The marks in the corners of the picture. Each enum numbers the cells of one picture file.
-struct SkNeeds {
-    enum SkillKind : uint32_t { kLead, kOffHand, kBlessing, kDual, kCurse, kWeaponSpell, kNoKind };
-    enum Target : uint32_t { kAfterLead, kAfterOffHand, kBlessed, kAfterDual, kCursed, kAnyTarget };
-    enum Weapon : uint32_t { kBow, kSword, kHammer, kAxe, kDaggers, kMelee, kSpear, kRanged, kScythe, kAnyWeapon };
-
-    SkillKind skillKind = kNoKind;
-    Target target = kAnyTarget;
-    Weapon weapon = kAnyWeapon;
-    bool isUnmet = false;
-    bool operator==(const SkNeeds&) const = default;
-};
-SkNeeds SkGetTargetAndWeaponNeeds(uint32_t skill, AgentId owner,
-                                  bool onlyUnmet);  // `onlyUnmet`: only what the owner lacks now
-uint32_t SkGetInventoryId(AgentId owner);           // the id of the owner's inventory; 0: none
 constexpr CtlMessage<void(SkNeeds)> SkNeedsSet{65};
 
 void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // along the lower edge of the image

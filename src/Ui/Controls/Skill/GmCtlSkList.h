@@ -18,7 +18,7 @@ enum SkListKind : uint32_t {
     kSkListCapture = 0,
     kSkListDeck = 1,  // at first, the groups of attributes without points are closed
     kSkListTome = 2,
-    kSkListKinds = 5,                 // nothing uses 3 and 4
+    kSkListKinds = 5,                 // 3 and 4 belong to no list
     kSkListForgetful = kSkListKinds,  // doesn't remember which groups are open
 };
 

@@ -60,7 +60,6 @@ void GmSkListCtxSyncAttribute(AgentId agent, uint32_t attribute) {
 }
 
 void GmSkListCtxSyncAgent(AgentId agent) {
-    // The reason for this order, from the last attribute to the first, isn't known.
     for (uint32_t attribute = kConstAttributes; attribute--;) GmSkListCtxSyncAttribute(agent, attribute);
 }
 

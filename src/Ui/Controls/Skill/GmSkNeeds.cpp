@@ -1,22 +1,25 @@
-// Finds out which target and which weapon a skill needs, and whether its owner has them.
+#include "Ui/Controls/Skill/GmSkNeeds.h"
+
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
-#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "Const/ConstSkill.h"
 #include "View/Agent/AvApi.h"
 
 namespace {
+
+enum ComboState : uint32_t { kNoCombo, kLeadAttack, kOffHandAttack, kDualAttack };  // of skills and of targets
 
 // The bits of SkillRecord::neededOnTarget. If a skill has several, only the first mark is shown.
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;
     uint32_t comboState, status;  // the target must have either this combo state or this status; the other one is 0
-} kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
-                   {0x04, SkNeeds::kAfterOffHand, 2, 0},
-                   {0x01, SkNeeds::kAfterDual, 3, 0},
-                   {0x08, SkNeeds::kBlessed, 0, kStatusBlessed},
-                   {0x10, SkNeeds::kCursed, 0, kStatusCursed}};
+} kConditions[] = {{0x02, SkNeeds::kAfterLead, kLeadAttack, 0},
+                   {0x04, SkNeeds::kAfterOffHand, kOffHandAttack, 0},
+                   {0x01, SkNeeds::kAfterDual, kDualAttack, 0},
+                   {0x08, SkNeeds::kBlessed, kNoCombo, kStatusBlessed},
+                   {0x10, SkNeeds::kCursed, kNoCombo, kStatusCursed}};
 
 // If a skill allows several weapons, the first row that it allows in full is shown.
 constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
@@ -28,9 +31,9 @@ constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
 
 SkNeeds::SkillKind GetSkillKind(const SkillRecord& skill) {
     switch (skill.comboState) {
-        case 1: return SkNeeds::kLead;
-        case 2: return SkNeeds::kOffHand;
-        case 3: return SkNeeds::kDual;
+        case kLeadAttack: return SkNeeds::kLead;
+        case kOffHandAttack: return SkNeeds::kOffHand;
+        case kDualAttack: return SkNeeds::kDual;
     }
     switch (skill.type) {
         case kSkillTypeCurse: return SkNeeds::kCurse;
@@ -88,7 +91,7 @@ SkNeeds SkGetTargetAndWeaponNeeds(uint32_t id, AgentId owner, bool onlyUnmet) {
     if (!owner) return needs;
     if (skill.neededOnTarget && owner == ChCliGetOwnAgentId()) {
         const uint32_t met = onlyUnmet ? GetTargetsConditions() : 0;
-        // If only some conditions are met, the mark may still show one that is met.
+        // GetTargetMark shows the skill's first condition, even if the target meets that one and lacks another.
         if (skill.neededOnTarget & ~met) needs.target = GetTargetMark(skill.neededOnTarget);
     }
     if (!onlyUnmet) return needs;
