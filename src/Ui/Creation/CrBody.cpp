@@ -133,8 +133,7 @@ class Height : public CrWindow {
 };
 
 constexpr uint32_t kMage = 6, kCaptain = 9;
-// Returns true for the professions whose headgear can't be dyed.
-bool CanDyeHeadgear(uint32_t profession) { return profession == kMage || profession == kCaptain; }
+bool CanDyeHeadgear(uint32_t profession) { return profession != kMage && profession != kCaptain; }
 
 // Shows an item that the character wears, and the dyes for it. The frame's id is the slot.
 class ColorPicker : public CrWindow {
@@ -162,12 +161,12 @@ class ColorPicker : public CrWindow {
     void Refresh() {
         const uint32_t item = m_context->GetSlotItem(Slot());
         const bool isHead = Slot() == kCrHeadSlot,
-                   isPlain = isHead && item && CanDyeHeadgear(ItCliItemGetProfession(item));
+                   isUndyeable = isHead && item && !CanDyeHeadgear(ItCliItemGetProfession(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
-        FrameShow(Get(kColors), !isPlain);
-        FrameSetForm(Frame(), isPlain  ? u"CharCreate-ItemColorNoHelmColor"
-                              : isHead ? u"CharCreate-ItemColorPickHead"
-                                       : u"CharCreate-ItemColorPick");
+        FrameShow(Get(kColors), !isUndyeable);
+        FrameSetForm(Frame(), isUndyeable ? u"CharCreate-ItemColorNoHelmColor"
+                              : isHead    ? u"CharCreate-ItemColorPickHead"
+                                          : u"CharCreate-ItemColorPick");
         ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) -
                                               kUiStartDyes.begin()));
     }
@@ -210,8 +209,8 @@ class ItemColors : public CrWindow {
 
     void ShowProfession() {
         const uint32_t profession = m_context->GetProfession();
-        FrameSetForm(Frame(), CanDyeHeadgear(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
-                                                         : u"CharCreate-ItemColorGroup");
+        FrameSetForm(Frame(), CanDyeHeadgear(profession) ? u"CharCreate-ItemColorGroup"
+                                                         : u"CharCreate-ItemColorGroupNoHelmColor");
         constexpr int32_t kHead = 0, kTorso = 1;
         // A mage's headgear can't be dyed, so the torso stands out, too. A captain's can't either, but only the head
         // stands out.
