@@ -58,6 +58,13 @@ public:
         if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
         return place;
     }
+    // Places a frame further to the right than the others. Unlike a Gap, this doesn't make the whole stack wider.
+    void PlaceIndented(HFrame frame, uint32_t flags, float indent) {
+        const float left = rect.x0;
+        MarginsInsetRect(kMarginsLeft, rect, indent);
+        Place(frame, flags);
+        rect.x0 = left;
+    }
     // Leaves a gap at this side. Several sides at once are measured only with ForTightMeasuring.
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);

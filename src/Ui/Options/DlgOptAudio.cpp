@@ -38,16 +38,16 @@ private:
 };
 
 struct Volume {
-    int32_t slider;  // the slider's id; the label's id is one less
-    TextId label;
+    int32_t label, slider;  // the controls' ids
+    TextId text;
     uint32_t channel;
     PrefValue preference;
 };
-constexpr Volume kVolumes[] = {{2, 1413, kSndChannelMusic, kPrefVolMusic},
-                               {4, 1411, kSndChannelBackground, kPrefVolBackground},
-                               {6, 1412, kSndChannelWorld, kPrefVolEffect},
-                               {8, 38705, kSndChannelSpeech, kPrefVolDialog},
-                               {10, 38706, kSndChannelInterface, kPrefVolUi}};
+constexpr Volume kVolumes[] = {{1, 2, 1413, kSndChannelMusic, kPrefVolMusic},
+                               {3, 4, 1411, kSndChannelBackground, kPrefVolBackground},
+                               {5, 6, 1412, kSndChannelWorld, kPrefVolEffect},
+                               {7, 8, 38705, kSndChannelSpeech, kPrefVolDialog},
+                               {9, 10, 38706, kSndChannelInterface, kPrefVolUi}};
 int32_t PercentOf(const Volume& volume) { return int32_t(std::lround(SndGetVolume(volume.channel) * 100)); }
 
 class Audio : public UiOptionsPage {
@@ -69,7 +69,7 @@ class Audio : public UiOptionsPage {
         constexpr TextId kTextQuality = 1414, kTextFastest = 50541, kTextBest = 50542, kTextDefaults = 22;
         AddHeader(kHeader, kTextHeader);
         for (const Volume& volume : kVolumes) {
-            AddLabel(volume.slider - 1, volume.label);
+            AddLabel(volume.label, volume.text);
             AddSlider(volume.slider, 100);
         }
         AddCheckBox(kMuteInBackground, kTextMute);
@@ -137,7 +137,7 @@ class Audio : public UiOptionsPage {
         stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsTop, gap);
         for (const Volume& volume : kVolumes) {
-            stack.Place(Get(volume.slider - 1), kUiFullRow);
+            stack.Place(Get(volume.label), kUiFullRow);
             stack.Place(Get(volume.slider), kUiFullRow);
             stack.Gap(kMarginsTop, gap / 2);
         }
@@ -150,11 +150,7 @@ class Audio : public UiOptionsPage {
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kHardware), kUiLeftLine);
         stack.Gap(kMarginsTop, 6);
-        // Only kEffects is indented, because it depends on kHardware. A Gap would make the whole page wider.
-        const float left = stack.rect.x0;
-        MarginsInsetRect(kMarginsLeft, stack.rect, 20);
-        stack.Place(Get(kEffects), kUiLeftLine);
-        stack.rect.x0 = left;
+        stack.PlaceIndented(Get(kEffects), kUiLeftLine, 20);  // because it depends on kHardware
         stack.Gap(kMarginsTop, gap);
         // In the same row as kDefaults.
         stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});

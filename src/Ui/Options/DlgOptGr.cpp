@@ -41,18 +41,18 @@ private:
         kDetect
     };
     struct Choice {
-        int32_t list;  // the list's id; the label's id is one less
+        int32_t label, list;  // the controls' ids
         const char16_t *labelName, *listName;
-        TextId label;  // the ids of the items' texts follow this one
+        TextId text;  // the label's; the ids of the items' texts follow this one
         uint32_t UiQuality::*value;
         int32_t first, step, count;  // the items' values
     };
     static constexpr Choice kChoices[] = {
-        {2, u"TxtTerrainQlty", u"CboTerrainQlty", 1388, &UiQuality::terrain, 1, 1, 3},
-        {4, u"TxtReflectQlty", u"CboReflectQlty", 1383, &UiQuality::reflections, 0, 1, 4},
-        {6, u"TxtTextureQlty", u"CboTextureQlty", 1406, &UiQuality::skippedMipLevels, 2, -1, 3},
-        {8, u"TxtShadowQlty", u"CboShadowQlty", 1400, &UiQuality::shadows, 0, 1, 4},
-        {10, u"TxtShaderQlty", u"CboShaderQlty", 44168, &UiQuality::shaders, 1, 1, 3},
+        {1, 2, u"TxtTerrainQlty", u"CboTerrainQlty", 1388, &UiQuality::terrain, 1, 1, 3},
+        {3, 4, u"TxtReflectQlty", u"CboReflectQlty", 1383, &UiQuality::reflections, 0, 1, 4},
+        {5, 6, u"TxtTextureQlty", u"CboTextureQlty", 1406, &UiQuality::skippedMipLevels, 2, -1, 3},
+        {7, 8, u"TxtShadowQlty", u"CboShadowQlty", 1400, &UiQuality::shadows, 0, 1, 4},
+        {9, 10, u"TxtShaderQlty", u"CboShaderQlty", 44168, &UiQuality::shaders, 1, 1, 3},
     };
 
     void OnCreate(UserWord) override {
@@ -61,11 +61,11 @@ private:
         constexpr TextId kTextDrawnWith = 1370, kTextDx8 = 1371, kTextDx9 = 1372;
         AddHeader(kHeader, kTextHeader, u"TxtHeader");
         for (const Choice& choice : kChoices) {
-            CtlTextSetColor(AddLabel(choice.list - 1, choice.label, choice.labelName), kUiLabelText);
+            CtlTextSetColor(AddLabel(choice.label, choice.text, choice.labelName), kUiLabelText);
             const HFrame list = AddList(choice.list, choice.listName);
             for (int32_t i = 0; i < choice.count; ++i)
                 CtlDropListAddItem(
-                    list, {TextEncodeId(choice.label + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
+                    list, {TextEncodeId(choice.text + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
         }
         CtlTextSetColor(AddLabel(kGammaLabel, kTextGamma, u"TxtGamma"), kUiLabelText);
         AddSlider(kGammaSlider, 1000, u"SliderGamma");

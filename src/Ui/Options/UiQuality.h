@@ -16,7 +16,7 @@ struct UiQuality {
     uint32_t hasFineCharacters;  // 0 or 1
     bool operator==(const UiQuality&) const = default;
 };
-void UiQualityApplyPreferences();  // applies the preferences
+void UiQualityApplyPreferences();
 UiQuality UiQualityGetInEffect();
 // Applies the settings and stores them as preferences. If `before` is given, only changes those that differ from it.
 // The others keep their current values, even if the options don't offer these.
