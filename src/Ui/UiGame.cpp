@@ -99,14 +99,15 @@ class Game : public UiGameScreens {
             MsCliSetCharacterName(UiContextGet().options.email);  // the character's name isn't known
             EnterWorld({}, FriendStatus::kOnline);
         });
-        Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, true); });
-        Listen(kUiTravelHome, [this] { Travel({.kind = Request::kHome}, true); });
-        Listen(kUiTravelToHall, [this](const GcId& key) { Travel({.kind = Request::kToHall, .guild = key}, true); });
+        Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, kAsksFirst); });
+        Listen(kUiTravelHome, [this] { Travel({.kind = Request::kHome}, kAsksFirst); });
+        Listen(kUiTravelToHall,
+               [this](const GcId& key) { Travel({.kind = Request::kToHall, .guild = key}, kAsksFirst); });
         Listen(kUiTravelToDistrict, [this](const UiDistrictChoice& to) {
-            Travel({Request::kToMap, to.map, to.region, to.language, to.number}, true);
+            Travel({Request::kToMap, to.map, to.region, to.language, to.number}, kAsksFirst);
         });
         Listen(kUiTravelBack, [this] {
-            if (MsCliGetLastMapId() != kMapNone) Travel({.map = MsCliGetLastMapId()}, false);
+            if (MsCliGetLastMapId() != kMapNone) Travel({.map = MsCliGetLastMapId()}, kAtOnce);
         });
     }
 
@@ -189,7 +190,7 @@ class Game : public UiGameScreens {
                     OnReconnectAnswer(Child(notify.childId), notify.code == kUiReconnectYes);
                 return;
             case kTravelQuestion:
-                if (notify.code == kDlgMsgYes) Travel(m_lastRequest, false);
+                if (notify.code == kDlgMsgYes) Travel(m_lastRequest, kAtOnce);
                 if (notify.code == kDlgMsgNo) FrameBroadcast(kUiConnectCancelled);
                 return;
             case kWayOut:
@@ -229,7 +230,7 @@ class Game : public UiGameScreens {
         if (notify.code == kCharCreatePlayFailed) LogOut();
         if (notify.code == kCharCreateCancelled) {
             m_intent = {};
-            FrameBroadcast(kUiLeaveGame, {.isWanted = false});  // only disconnects from the game server
+            UiEndConnection();
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
@@ -247,7 +248,7 @@ class Game : public UiGameScreens {
         MsCliCancelTravel();
         DestroyChild(child);
         if (child == kWaitForCreation)
-            FrameBroadcast(kUiLeaveGame, {.isWanted = false});
+            UiEndConnection();
         else
             FrameBroadcast(kUiConnectCancelled);
         LeaveFinishedCreation();
@@ -332,10 +333,11 @@ class Game : public UiGameScreens {
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);
         m_summary = summary.value_or(UiChSummary{});
-        Travel(map ? UiTravelDropUnreachableMap({.map = *map}) : UiTravelForCharacter(summary), false);
+        Travel(map ? UiTravelDropUnreachableMap({.map = *map}) : UiTravelForCharacter(summary), kAtOnce);
     }
 
     // If `asksFirst` is true, the game server may first warn of what the party would lose.
+    static constexpr bool kAsksFirst = true, kAtOnce = false;
     void Travel(const UiTravelRequest request, bool asksFirst) {
         if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));  // its music doesn't begin any more
         m_intent.creates = m_intent.isForArena = false;

@@ -29,7 +29,7 @@ protected:
         kTravelQuestion = 12,
         kWaitForTravel = 13,
         kAccountMessage = 14,
-        kWayOut = 15,  // to the characters or the login; not opened at present
+        kWayOut = 15,  // asks whether to go to the characters or to the login
         kTravelError = 16,
         kLostMessage = 17,
 

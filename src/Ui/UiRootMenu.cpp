@@ -21,7 +21,7 @@ class RootMenu : public UiWindow {
         for (KeyCommand command : {kCmdLogOut, kCmdOptions, kCmdInterfaceOptions})
             FrameKeyRegister(Frame(), command, kFrKeyAnyModifiers);
         Listen(kUiAskLogOut, &RootMenu::AskLogOut);
-        Listen(kUiToggleOptions, [this] { ToggleOptions(false); });
+        Listen(kUiToggleOptions, [this] { ToggleOptions(); });
         Listen(kUiAskLeave, &RootMenu::AskLeave);
         Listen(kUiQueryAskedToLeave, [this](bool& wasAsked) { wasAsked = m_wasPlayerAsked; });
         Listen(kMsConnecting, [this] {
@@ -35,7 +35,7 @@ class RootMenu : public UiWindow {
             ToggleOptions(key.code == kCmdInterfaceOptions);
     }
 
-    void ToggleOptions(bool atInterfacePage) {
+    void ToggleOptions(bool atInterfacePage = false) {
         const UiState state = UiGetState();
         if (state == UiState::kLoading || state == UiState::kNothing) return;
         if (atInterfacePage && state != UiState::kGame) return;

@@ -78,10 +78,14 @@ class ChInfo : public UiWindow {
         }
         return used;
     }
-    void OnArrange(const FrArrange& arrange) override { StackTexts(arrange.Size(), Gap(arrange.Size()), true); }
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr bool kPlaces = true;
+        StackTexts(arrange.Size(), Gap(arrange.Size()), kPlaces);
+    }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr Vec2 kLeastSize = {256, 140};
-        const Vec2 used = StackTexts(measure.Size(), UsualGap(), false);
+        constexpr bool kPlaces = false;
+        const Vec2 used = StackTexts(measure.Size(), UsualGap(), kPlaces);
         *measure.wanted = {std::max(used.x, kLeastSize.x), std::max(used.y, kLeastSize.y)};
     }
 

@@ -28,7 +28,7 @@ public:
     void FadeTo(float alpha) { m_wantedAlpha = alpha; }
 
     // Groups of animations. PlaySequence picks one from a group at random. The groups without a name here are for
-    // walking and turning, which no screen shows at present.
+    // walking and turning.
     enum Group : uint32_t { kIdle = 1, kGroups = 7 };
     void SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences);
     void PlaySequence(uint32_t group, uint32_t flags = 0);
@@ -41,7 +41,7 @@ public:
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
     struct Heights {
-        float smallestPossible = 0, tallestPossible = 0;  // the heights of the smallest and the tallest possible body
+        float smallestPossible = 0, tallestPossible = 0;  // with any body that the player could choose
         float own = 0;                                    // the character's own height; 0: not drawn yet
     };
     Heights GetHeights() const;

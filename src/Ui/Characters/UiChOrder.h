@@ -8,8 +8,8 @@
 
 #include "Net/Client/GcCharacter.h"
 
-std::vector<GcCharacterInfo> UiChGetUndeletedCharacters();  // without deleted ones
-uint32_t UiChGetSlotCount();                                // how many characters the account may have
+std::vector<GcCharacterInfo> UiChGetUndeletedCharacters();
+uint32_t UiChGetSlotCount();  // how many characters the account may have
 
 enum class UiChSort : uint32_t { kSaved, kByName, kByKind };
 using UiChCards = std::vector<std::optional<GcCharacterInfo>>;
@@ -19,7 +19,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
 // A character was created, deleted or renamed.
 struct UiChRosterChange {
     std::u16string_view before, after;  // the names; `before` is empty for a new character, `after` for a deleted one
-    uint32_t cardIfNew = 0;             // for a new character
+    uint32_t cardIfNew = 0;
 };
 // Updates the saved order after a change. All other characters keep their cards. `characters` may be the list from
 // before or after the change.

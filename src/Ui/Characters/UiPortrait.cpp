@@ -11,6 +11,8 @@
 #include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiPicture.h"
 
+constexpr bool kHasDepth = true;  // for GrDeviceSetRenderTarget
+
 std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     if (!GrDeviceHasCaps(kGrCapsRenderTargets)) return {};
     UiPortrait portrait;
@@ -18,9 +20,9 @@ std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, true));
     if (!portrait.m_target) return {};
     // Some devices make the texture, but can't draw into it. An attempt shows that.
-    GrDeviceSetRenderTarget(nullptr, portrait.m_target, true);
+    GrDeviceSetRenderTarget(nullptr, portrait.m_target, kHasDepth);
     const bool canDraw = GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
     if (!canDraw) return {};
     portrait.m_material = UiCardMakeMaterial(portrait.m_target);
     return portrait;
@@ -46,11 +48,11 @@ void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, con
     GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
     GrModelBindViewList(models);
 
-    GrDeviceSetRenderTarget(nullptr, m_target, true);
+    GrDeviceSetRenderTarget(nullptr, m_target, kHasDepth);
     GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0xFF000000);
     GrDeviceRenderModels(nullptr, {&background, 1});
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDeviceRenderModels(nullptr, models);
-    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
     GrDeviceFlush(nullptr);
 }

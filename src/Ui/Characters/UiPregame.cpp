@@ -40,7 +40,7 @@ private:
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
         FrameSetTimer(Frame(), 0, 0);
         // If the player gives up a journey, also ends the attempt to connect.
-        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeaveGame, {.isWanted = false}); });
+        Listen(kUiConnectCancelled, UiEndConnection);
         Listen(kUiLeaveGame, [this](const UiLeaveGame& leave) {
             if (leave.isWanted) LogOut();
         });
@@ -235,8 +235,8 @@ private:
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
         constexpr float kNotch = 120, kDistancePerNotch = 13.75f;
-        m_camera.ZoomOut(float(mouse.button) *
-                         (-kDistancePerNotch / kNotch));  // for the wheel, `button` is its movement
+        const int32_t turned = mouse.button;  // for the wheel, this is kNotch for each notch
+        m_camera.ZoomOut(float(turned) * (-kDistancePerNotch / kNotch));
     }
 
     void OnArrange(const FrArrange& arrange) override {

@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
-// The distance to the far plane, just beyond the sky. A larger distance would also move the near plane away.
+// Just beyond the sky. A larger distance would also move the near plane away.
 constexpr float kFarPlane = 35000;
 
 // Makes a direction horizontal, with length 1. A vertical one becomes `ifVertical`.

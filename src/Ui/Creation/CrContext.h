@@ -29,7 +29,8 @@ constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x2
 class CrContext {
 public:
     CrContext(bool isForArena, HFrame pregame);
-    void SendUnsent();  // call this once per rendered frame
+    // Sends a choice that the server hasn't got yet, as soon as it may. Call this once per rendered frame.
+    void SendUnsent();
 
     HFrame Pregame() const { return m_pregame; }
     bool IsPvp() const { return m_isForArena; }

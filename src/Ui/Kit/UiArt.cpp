@@ -8,7 +8,8 @@
 
 namespace {
 
-UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);  // normal, lit, disabled
+constexpr uint32_t kBannerFile = 164426, kBulletFile = 192402, kPanelFile = 164437, kImageButtonFile = 151338;
+UiImages s_imageButton(kImageButtonFile, {32, 16}, {64, 32}, 3);  // normal, lit, disabled
 
 }  // namespace
 
@@ -23,7 +24,8 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr uint32_t kFile = 205455;
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
     const float end = std::min(kEnd, size.x / 2);
-    // Each end shows three quarters of the texture. The shorter ends of a narrow frame can show more of it.
+    // Each end shows three quarters of the texture. In a narrow frame the ends are shorter, and their share of the
+    // texture follows from their width instead, up to the whole texture.
     const float u = end < kEnd ? end / kEnd : 0.75f;
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
     // Only the first column leaves out the texture's edge.
@@ -39,7 +41,7 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
 }
 
 void UiArtBanner(HFrame frame, float width, uint32_t layer) {
-    UiDrawPicture(frame, {0, 0, width, 64}, {164426, {256, 64}}, layer);
+    UiDrawPicture(frame, {0, 0, width, 64}, {kBannerFile, {256, 64}}, layer);
 }
 
 HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<const Vec2> extents) {
@@ -61,7 +63,7 @@ UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFill)) {
         const FrRect r = paint->Client();
         const float middle = r.y1 - FrameGetFontHeight(msg.frame) / 2;
-        UiDrawPicture(msg.frame, {r.x0 - 16, middle - 8, r.x0, middle + 8}, {192402, {16, 16}}, kFrLayerFill);
+        UiDrawPicture(msg.frame, {r.x0 - 16, middle - 8, r.x0, middle + 8}, {kBulletFile, {16, 16}}, kFrLayerFill);
     }
     return FrameDefaultProc(msg, data, result);
 }
@@ -90,6 +92,6 @@ UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
     }
     if (msg.code == kFrHitTestOuter) return 0;  // the border ignores the mouse
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-        UiDrawPatch(msg.frame, paint->drawing, {164437, {128, 128}}, kFrLayerFace);
+        UiDrawPatch(msg.frame, paint->drawing, {kPanelFile, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }

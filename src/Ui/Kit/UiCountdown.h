@@ -1,4 +1,4 @@
-// A clock that reports each new second. It counts up; to count down to 0, start it with a negative time.
+// A countdown. It counts the seconds since its end, which are negative until then.
 #pragma once
 
 #include <cmath>

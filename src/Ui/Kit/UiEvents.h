@@ -39,11 +39,13 @@ constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
 constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: doesn't ask, and resets kUiQueryAskedToLeave
 constexpr UiEventCode<void, bool> kUiQueryAskedToLeave{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeaveGame {
-    bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
+    bool isWanted = false;      // the player wants to leave; false: see UiEndConnection
     bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeaveGame> kUiLeaveGame{0x1000009A};
-constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // like kUiLeaveGame with isWanted = false; not sent at present
+// Ends the connection to the game server, or the attempt to connect. The player stays on the current screen.
+inline void UiEndConnection() { FrameBroadcast(kUiLeaveGame, {.isWanted = false}); }
+constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // also ends the connection
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
 // Requests to travel. If the player is on a map, the party comes along.
@@ -60,8 +62,8 @@ constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // with the account fro
 
 // The character creation answers these while it is open.
 constexpr UiEventCode<void, bool> kUiQueryCreationCancelled{0x10000165};
-constexpr UiEventCode<void, bool> kUiQueryNewCharacterEnters{
-    0x10000166};  // the new character is about to enter the world
+// Whether the new character is about to enter the world.
+constexpr UiEventCode<void, bool> kUiQueryNewCharacterEnters{0x10000166};
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 

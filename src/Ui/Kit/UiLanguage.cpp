@@ -20,8 +20,7 @@ using enum UiLanguageKind;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
                kChina = uint32_t(OsLanguage::kSimplifiedChinese),
-               kServerLanguageCount =
-                   uint32_t(OsLanguage::kCount);  // how many the servers know: all except kLanguageLast
+               kServerLanguageCount = uint32_t(OsLanguage::kCount);  // all except kLanguageLast
 
 struct Choice {
     uint32_t current = kNone, preview = kNone;

@@ -33,10 +33,11 @@ inline const FrPaint* UiPaints(const FrameMsg& msg, void* data, uint32_t layer) 
     return msg.code == kFrPaint && FrameData<FrPaint>(data).Wants(layer) ? &FrameData<FrPaint>(data) : nullptr;
 }
 
-struct UiPictureFile {  // a nine-patch, or a picture that is drawn whole
+struct UiPictureFile {
     uint32_t file;
     ImgSize size = {32, 32};
 };
+// UiDrawPatch keeps the size of the picture's corners. UiDrawPicture stretches the whole picture.
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPictureFile& ninePatch, uint32_t layer);
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPictureFile& picture, uint32_t layer);
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by the texture's alpha

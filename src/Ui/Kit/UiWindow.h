@@ -89,7 +89,9 @@ public:
     virtual void OnMeasure(const FrMeasure&) {}
 
     virtual void OnChildNotify(const FrNotify&) {}
-    virtual void OnNotify(const FrNotify&, uint32_t& /*isTaken*/) {}  // the window's own, before its parent gets it
+    // Called when the window itself notifies its parent, before the parent gets the notification. If `isTaken` is set,
+    // the parent doesn't get it.
+    virtual void OnNotify(const FrNotify&, uint32_t& /*isTaken*/) {}
     virtual void OnPostedMessage(const FrPosted&) {}
     virtual void OnTextReady(const FrTextReady&) {}
     virtual void OnTimer(const FrTimer&) {}

@@ -31,7 +31,7 @@ enum Child : int32_t {
     kChangeEmail = 13,
     kUnconfirmedEmail = 14,
     kChooseAccount = 15,
-    kOtherDevice = 16,  // nothing opens this one at present
+    kOtherDevice = 16,
 
     kEmailChanged = 17,
     kLost = 18,

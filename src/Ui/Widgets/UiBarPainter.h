@@ -11,12 +11,7 @@ GrArgb UiCtlProgressBlendColor(float weight, GrArgb from, GrArgb to);
 struct UiFade {
     void Start() { left = length; }
     bool IsRunning() const { return left > 0; }
-    // Returns true if the fade was still running before this call.
-    bool Advance(float seconds) {
-        const bool wasRunning = IsRunning();
-        left = std::max(left - seconds, 0.0f);
-        return wasRunning;
-    }
+    void Advance(float seconds) { left = std::max(left - seconds, 0.0f); }
     float Weight() const { return UiCtlProgressFade(left, length); }
 
     float length;
@@ -33,6 +28,7 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
 // Returns the texture coordinates at the bar's two ends.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction);
 
+// Load and release the pictures of the arrows, which two skins share.
 void UiCtlProgressMarksAcquire();
 void UiCtlProgressMarksRelease();
 

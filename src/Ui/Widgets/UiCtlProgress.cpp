@@ -28,7 +28,9 @@ protected:
         FrameContentClearLayers(m_frame, layers);
     }
     void Run(UiFade& fade, float seconds, uint32_t layers) {
-        if (fade.Advance(seconds)) FrameContentClearLayers(m_frame, layers);
+        if (!fade.IsRunning()) return;
+        fade.Advance(seconds);
+        FrameContentClearLayers(m_frame, layers);
     }
     // Redraws the layers if the value changes. Always returns true, for OnMessage: the message was handled.
     template <class T>

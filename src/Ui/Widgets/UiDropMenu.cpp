@@ -40,8 +40,9 @@ class Entry : public UiWindow {
 
     // A disabled entry isn't highlighted: the mouse is never over it.
     void OnPaint(const FrPaint& paint) override {
+        constexpr bool kIsSelected = false;
         if (paint.Wants(kFrLayerFace))
-            UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
+            UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, kIsSelected, FrameIsMouseOver(Frame()));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (mouse.button == 0 && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);

@@ -87,7 +87,7 @@ class Separator : public UiWindow {
             const FileName name = FileIdToName(Is(kUiSeparatorIsFaint) ? 329728 : 143760);
             model = FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
         }
-        // Swaps x and y, and adds 0.5 to both. The reason for the 0.5 isn't known.
+        // Swaps x and y, and moves the line by half a unit to the right and up.
         static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};
         if (model && Is(kUiSeparatorIsVertical)) UiTransformModel(model, kUpright);
     }
