@@ -65,11 +65,11 @@ public:
     // Reads what the servers have logged, so that they never wait for a reader. Returns whether a line contained
     // `text`.
     bool SkipLog(const std::string& text = "\n") {
-        bool mayStay = false;
+        bool isThere = false;
         char line[1024];
         for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, 0) > 0 && fgets(line, sizeof line, m_log);)
-            mayStay |= std::string(line).find(text) != std::string::npos;
-        return mayStay;
+            isThere |= std::string(line).find(text) != std::string::npos;
+        return isThere;
     }
 
     uint16_t port;

@@ -206,17 +206,16 @@ uint32_t ShaderAssembler::UseRegister(const std::string& name) {
                              known.kind == D3DRegister::kSampler;
         if (isInput && m_version >= 0x200) {
             constexpr uint32_t kFlatTexture = 2u << 27;
-            const bool isNewVertex = m_inputs.try_emplace(name, found).second;
-            if (isNewVertex) Declare(known.kind == D3DRegister::kSampler ? kFlatTexture : 0, found);
+            const bool isNew = m_inputs.try_emplace(name, found).second;
+            if (isNew) Declare(known.kind == D3DRegister::kSampler ? kFlatTexture : 0, found);
         }
         return found;
     }
     if (m_isPixel) return 0;
     for (const auto& [usageName, usage] : kUsages) {
         if (!SplitNumber(name, usageName, number)) continue;
-        auto [input, isNewVertex] =
-            m_inputs.try_emplace(name, MakeRegister(D3DRegister::kInput, uint32_t(m_inputs.size())));
-        if (isNewVertex) Declare(usage | number << 16, input->second);
+        auto [input, isNew] = m_inputs.try_emplace(name, MakeRegister(D3DRegister::kInput, uint32_t(m_inputs.size())));
+        if (isNew) Declare(usage | number << 16, input->second);
         return input->second;
     }
     return 0;

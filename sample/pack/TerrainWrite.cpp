@@ -180,14 +180,14 @@ public:
           m_fall(std::tan(elevation)),
           m_width((layer.columns + 2) * kTrnShadowCellSide),
           m_height((layer.rows + 2) * kTrnShadowCellSide),
-          m_hasDarkBackground(size_t(m_width) * m_height) {
+          m_isDark(size_t(m_width) * m_height) {
         for (uint32_t y = 0; y < m_height; ++y) {
             // The altitude of the lowest ray of sunlight that passes over all hills so far. Altitudes count downwards.
             float lowestRay = INFINITY;
             for (uint32_t x = 0; x < m_width; ++x) {
                 const float ground = layer.Altitude(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
-                m_hasDarkBackground[y * m_width + x] = ground > lowestRay + kGrazing;
+                m_isDark[y * m_width + x] = ground > lowestRay + kGrazing;
             }
         }
     }
@@ -211,8 +211,7 @@ public:
             const Vec2 place = PlaceOf(x, y);
             const Vec3 start =
                 toCaster(place - caster.place, foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
-            if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun))
-                m_hasDarkBackground[y * m_width + x] = true;
+            if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun)) m_isDark[y * m_width + x] = true;
         });
     }
 
@@ -220,7 +219,7 @@ public:
         constexpr uint32_t kCell = kTrnShadowCellSide, kChunk = kTrnChunkCells * kCell;
         TrnShadowImage image;
         GridRect{0, 0, kTrnShadowSide, kTrnShadowSide}.ForEach([&](uint32_t x, uint32_t y) {
-            if (m_hasDarkBackground[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
+            if (m_isDark[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
         });
         // A cell is only marked as entirely dark if the cells around it are dark, too. Otherwise the shadow would lose
         // its soft edge there.
@@ -262,7 +261,7 @@ private:
     const TerrainLayer& m_layer;
     float m_fall;  // how far a ray falls per unit to the east
     uint32_t m_width, m_height;
-    std::vector<bool> m_hasDarkBackground;
+    std::vector<bool> m_isDark;
 };
 
 }  // namespace

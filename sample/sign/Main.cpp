@@ -56,8 +56,8 @@ int main(int count, char** words) {
     }
     const std::string keyFile = HostPathFull(words[1]);
     HostSignatureKey key;
-    bool isNewVertex = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
-    bool hasKey = isNewVertex ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
+    bool isNew = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
+    bool hasKey = isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
     if (!hasKey) return Fail("no key in " + keyFile);
     if (printsKey) {
         for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";  // uint8_t would print characters

@@ -203,11 +203,11 @@ void EdReportDeadlock() {
 
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
-    constexpr uint8_t kBreakpoint = 0xCC, kReturnRegister = 0xC3;
+    constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
     uint8_t code[2];  // the breakpoint, just before the instruction pointer, and the next byte
     // A compiled-in breakpoint is the end of its function. A return follows, or padding, which consists of breakpoints.
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
-                        (code[1] == kReturnRegister || code[1] == kBreakpoint);
+                        (code[1] == kReturn || code[1] == kBreakpoint);
     return !isCompiledIn;
 }
 

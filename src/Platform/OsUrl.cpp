@@ -141,8 +141,8 @@ std::string OsUrlOpenSearch(const char16_t* text) {
 std::string OsUrlEncode(std::string_view text) {
     std::string encoded;
     for (char c : text) {
-        bool isOneColor = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-        if (isOneColor)
+        bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+        if (isPlain)
             encoded += c;
         else if (c == ' ')
             encoded += '+';

@@ -12,7 +12,7 @@ namespace {
 struct Runs {
     std::atomic<int> count = 0;
     std::atomic<int32_t> next = kExeTimerNever;
-    std::atomic<bool> isImmobile = false;
+    std::atomic<bool> isHeld = false;
     PropContext* context = nullptr;
 
     void Await(int runs) {
@@ -24,7 +24,7 @@ int32_t Procedure(UserWord user) {
     auto* run = reinterpret_cast<Runs*>(user);
     run->context = PropContextCurrent();
     ++run->count;
-    while (run->isImmobile) ExeSleep(1);
+    while (run->isHeld) ExeSleep(1);
     return run->next;
 }
 
@@ -84,11 +84,11 @@ TEST(ExeTimer, FollowsTheLatestDelay) {
 TEST(ExeTimer, CanBeWokenWhileItRuns) {
     Runs run;
     run.next = 1'000'000;
-    run.isImmobile = true;
+    run.isHeld = true;
     ExeTimer* timer = Create(run, 0);
     run.Await(1);
     ExeTimerSetDelay(timer, 0);
-    run.isImmobile = false;
+    run.isHeld = false;
     run.Await(2);
     ExeTimerDestroy(timer, kExeTimerWait);
 }

@@ -333,9 +333,9 @@ const std::vector<Group> kColumns[] = {
         }}}},
        {u"Password", kBox, {{[](F p) { return Edit(p, u"quellmark", kCtlEditIsPassword); }}}},
        {u"Marked", kBox, {{[](F p) {
-            static constexpr uint32_t kEffectFlags[] = {0, 0, 0, 0, 0, 1, 1, 1, 1};
+            static constexpr uint32_t kMarks[] = {0, 0, 0, 0, 0, 1, 1, 1, 1};
             HFrame box = Edit(p, u"Wren Oxxy");
-            CtlEditSetCharMarks(box, kEffectFlags);
+            CtlEditSetCharMarks(box, kMarks);
             return box;
         }}}},
        {u"Composing", kBox, {{Composing}}},

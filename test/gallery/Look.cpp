@@ -353,8 +353,8 @@ UserWord LookScroll(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrDrawElement: {
             const auto& part = FrameData<FrDrawElement>(data);
-            const bool isImmobile = CtlScrollGetPressedPart(msg.frame) == kCtlScrollThumb;
-            const GrArgb thumb = isImmobile ? kAccent : 0xFF455166;
+            const bool isHeld = CtlScrollGetPressedPart(msg.frame) == kCtlScrollThumb;
+            const GrArgb thumb = isHeld ? kAccent : 0xFF455166;
             if (part.kind == kCtlScrollPaintThumb)
                 Paint(msg.frame, {part.kind, 0, Shrink(part.rect, 2), part.layer, part.model}, {thumb, thumb, 4});
             else if (part.kind == kCtlScrollPaintTrack)

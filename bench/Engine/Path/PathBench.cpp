@@ -16,7 +16,7 @@ class Rival {
 public:
     explicit Rival(const TestLand& land) {
         // `kSlope` is in degrees, between our limits for steep and for blocked ground.
-        constexpr float kCell = 24, kStatsLayer = 4, kSlope = 32.5f;
+        constexpr float kCell = 24, kLayer = 4, kSlope = 32.5f;
         constexpr int kHeadroom = 10, kClimb = 6;
         std::vector<float> vertices;
         std::vector<int> triangles;
@@ -39,7 +39,7 @@ public:
         rcContourSet contours;
         rcPolyMesh polygons;
         std::vector<uint8_t> areas(triangles.size() / 3);
-        rcCreateHeightfield(&context, field, width, depth, low, high, kCell, kStatsLayer);
+        rcCreateHeightfield(&context, field, width, depth, low, high, kCell, kLayer);
         rcMarkWalkableTriangles(&context, kSlope, vertices.data(), side * side, triangles.data(), triangleCount,
                                 areas.data());
         rcRasterizeTriangles(&context, vertices.data(), side * side, triangles.data(), areas.data(), triangleCount,
@@ -56,7 +56,7 @@ public:
         rcVcopy(params.bmin, polygons.bmin);
         rcVcopy(params.bmax, polygons.bmax);
         params.cs = kCell;
-        params.ch = kStatsLayer;
+        params.ch = kLayer;
         params.buildBvTree = true;
         uint8_t* data;
         int size;
@@ -71,9 +71,9 @@ public:
         dtPolyRef first = 0, last = 0, corridor[kMostPoints];
         float points[3 * kMostPoints], unused[3], length = 0;
         int count = 0;
-        m_query.findNearestPoly(start, reach, &m_meter, &first, unused);
-        m_query.findNearestPoly(goal, reach, &m_meter, &last, unused);
-        m_query.findPath(first, last, start, goal, &m_meter, corridor, &count, kMostPoints);
+        m_query.findNearestPoly(start, reach, &m_filter, &first, unused);
+        m_query.findNearestPoly(goal, reach, &m_filter, &last, unused);
+        m_query.findPath(first, last, start, goal, &m_filter, corridor, &count, kMostPoints);
         if (!count || corridor[count - 1] != last) return 0;
         m_query.findStraightPath(start, goal, corridor, count, points, nullptr, nullptr, &count, kMostPoints);
         for (float* p = points + 3; p < points + 3 * count; p += 3) length += std::hypot(p[0] - p[-3], p[2] - p[-1]);
@@ -83,7 +83,7 @@ public:
 private:
     dtNavMesh m_mesh;
     dtNavMeshQuery m_query;
-    dtQueryFilter m_meter;
+    dtQueryFilter m_filter;
 };
 
 float Route(PathLayer* paths, Vec2 from, Vec2 to) {

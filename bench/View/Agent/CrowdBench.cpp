@@ -67,8 +67,8 @@ private:
     }
 
     static constexpr AgentId kFirst = 10;
-    static Vec2 PlaceOf(AgentId agent, bool mayStay) {
-        return {float(agent % 10) * 60 + (mayStay ? 300 : 0), float(agent * 7 % 20) * 50 - 500 + float(agent / 20) * 4};
+    static Vec2 PlaceOf(AgentId agent, bool isThere) {
+        return {float(agent % 10) * 60 + (isThere ? 300 : 0), float(agent * 7 % 20) * 50 - 500 + float(agent / 20) * 4};
     }
 
     uint32_t m_count = 0, m_frames = 0;

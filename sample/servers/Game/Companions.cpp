@@ -260,10 +260,10 @@ void Companions::Follow(Kind kind) const {
     Place goal = flag.value_or(m_player.place);
     const Moving& moving = m_player.Get<Moving>();
     const auto isTaken = [&](Place spot) { return Distance(moving.FreePlaceAt(spot, AgentOf(kind)), spot) > 0; };
-    const bool mayStay = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
+    const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
     const bool bothStand = !moving.IsOnItsWay() && !moving.IsOnItsWay(AgentOf(kind));
-    const bool isInTheWay = mayStay && bothStand && isTaken(place);
-    if (mayStay && !isInTheWay) return;
+    const bool isInTheWay = isThere && bothStand && isTaken(place);
+    if (isThere && !isInTheWay) return;
     if (!flag) {
         // The companion looks where it goes. If it only makes room, it looks the same way as the player.
         const float facing = isInTheWay ? m_player.place.facing : std::atan2(goal.y - place.y, goal.x - place.x);

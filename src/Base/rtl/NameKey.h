@@ -14,9 +14,9 @@ constexpr size_t kNameKeyCharacters = 7;        // a key ignores the rest of the
 constexpr uint32_t kNameKeyStart = 0x30000000;  // added to every key
 
 constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
-    constexpr uint8_t kRadix[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
-                                  12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
-    return kRadix[lowerCaseLetter - 'a'];
+    constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
+                                   12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
+    return kDigits[lowerCaseLetter - 'a'];
 }
 
 constexpr uint32_t NameKey(std::string_view name) {

@@ -43,13 +43,13 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
 void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);
-    const bool isNewVertex = Assign(character.equipment[slot], item);
+    const bool isNew = Assign(character.equipment[slot], item);
     if (slot == kEquipMainHand) {
         const bool hadBundle = character.weaponType == kItemTypeBundle;
         character.weaponType = isKnown ? ItCliItemGetInfo(item).type : kItemTypeNone;
-        if (isNewVertex && character.weaponType == kItemTypeBundle)
+        if (isNew && character.weaponType == kItemTypeBundle)
             FrameBroadcast(kChCliBundleTaken, {agent, item});
-        else if (isNewVertex && hadBundle)
+        else if (isNew && hadBundle)
             FrameBroadcast(kChCliBundleDropped, agent);
     }
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {

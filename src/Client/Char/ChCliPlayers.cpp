@@ -24,8 +24,8 @@ const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, age
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
 const ChCliNpcRecord& NpcOf(OwnerCode code) {
-    constexpr uint32_t kNoSuchPlayer = ~0u;
-    const uint32_t number = OwnerIsNpc(code) ? OwnerNumber(code) : kNoSuchPlayer;
+    constexpr uint32_t kNobody = ~0u;
+    const uint32_t number = OwnerIsNpc(code) ? OwnerNumber(code) : kNobody;
     return FindOrBlank(ChCliMap().npcs, number);
 }
 
@@ -107,8 +107,8 @@ void OnColourAndSize(AgentId agent, uint32_t word) {
 }
 
 void OnAgentName(AgentId agent, CodedString name) {
-    const bool isNewVertex = Assign(ChCliMap().agents[agent].name, name);
-    if (isNewVertex && ChCliIsMinion(agent)) FrameBroadcast(kChCliMinionRenamed, {agent, name});
+    const bool isNew = Assign(ChCliMap().agents[agent].name, name);
+    if (isNew && ChCliIsMinion(agent)) FrameBroadcast(kChCliMinionRenamed, {agent, name});
 }
 
 void OnShownProfessions(AgentId agent, uint32_t primary, uint32_t secondary) {

@@ -60,8 +60,8 @@ void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
     if (++bar.pendingUses[skill] == 1) FrameBroadcast(kChCliSkillPending, {bar.agent, skill, true});
 }
 
-void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNewVertex) {
-    if (!GameMsgRequire(std::ranges::all_of(skills, Skill::Accepts)) || (!isNewVertex && !BarOf(agent))) return;
+void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNew) {
+    if (!GameMsgRequire(std::ranges::all_of(skills, Skill::Accepts)) || (!isNew && !BarOf(agent))) return;
     SkillBar& bar = ChCliMap().bars[agent];
     const auto old = std::exchange(bar.slots, {});
     bar.agent = agent;
@@ -69,7 +69,7 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
     for (size_t i = 0; i < skills.size(); ++i) {
         const SkillCopy skill = {skills[i], i < copies.size() ? copies[i] : 0};
         auto known = std::ranges::find(old, skill, &SkillBarSlot::skill);
-        const bool isKept = !isNewVertex && known != old.end();
+        const bool isKept = !isNew && known != old.end();
         bar.slots[i] = isKept ? *known : SkillBarSlot{skill};
         bar.slots[i].isOff = false;  // even if the slot's other values are kept
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);

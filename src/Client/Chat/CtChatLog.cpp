@@ -50,8 +50,8 @@ void AlertIfNewSender(const char16_t* sender) {
     constexpr uint32_t kWhisperSound = 152357;
     const uint32_t now = TimeGetMs();
     std::erase_if(s_log->whisperedAt, [now](const auto& last) { return now - last.second >= kConversationMs; });
-    const bool isNewVertex = s_log->whisperedAt.insert_or_assign(sender, now).second;
-    if (isNewVertex) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
+    const bool isNew = s_log->whisperedAt.insert_or_assign(sender, now).second;
+    if (isNew) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
 }
 
 void OnWhisper(const GcWhisper& whisper) {

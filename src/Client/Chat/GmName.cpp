@@ -22,7 +22,7 @@ enum : uint32_t {
     kMiddleDot = 0x100,
     kLongVowel = 0x200,
 
-    kOtherError = 0x3FF,
+    kAny = 0x3FF,
     // The class that is assumed before the first letter of a tag. Before the first letter of a name, it is kSpace.
     kTagStart = kOther,
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
@@ -68,12 +68,12 @@ uint32_t Predecessors(uint32_t itsClass, const Script& script, uint32_t forbidde
     switch (itsClass) {
         case kUpper: return kTagStart | kSpace | (isTag ? letters : 0);
         case kLower: return kTagStart | letters | (hasDigits ? uint32_t(kDigit) : 0);
-        case kSpace: return forbidden & kGmNameHasSpaces ? 0 : kOtherError & ~kSpace;
-        case kDigit: return hasDigits ? uint32_t(kOtherError) : 0;
+        case kSpace: return forbidden & kGmNameHasSpaces ? 0 : kAny & ~kSpace;
+        case kDigit: return hasDigits ? uint32_t(kAny) : 0;
         case kMiddleDot: return letters | kDigit;
         case kLongVowel: return script.own;
         case kOther: return 0;
-        default: return kOtherError;
+        default: return kAny;
     }
 }
 

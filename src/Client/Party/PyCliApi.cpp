@@ -72,9 +72,9 @@ PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Ge
 uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? 0 : party.id; }
 
 const Party& PyCliGetParty(uint32_t party) {
-    static const Party kNoSuchPlayer;
+    static const Party kNobody;
     const Party* found = PyCliFindParty(party);
-    return found ? *found : kNoSuchPlayer;
+    return found ? *found : kNobody;
 }
 
 uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }

@@ -12,10 +12,10 @@ PyCliContext::Search& State() { return PyCliState::Get().search; }
 
 void OnEntry(uint32_t id, uint32_t district, uint32_t h, uint32_t i, uint32_t j, uint32_t category, uint32_t f,
              const char16_t* description, const char16_t* name, uint32_t k, uint32_t l, uint32_t m, uint32_t n) {
-    const bool isNewVertex = !PyCliSearchGet(id);
+    const bool isNew = !PyCliSearchGet(id);
     const SearchEntry& entry =
         State().entries.Put(id, {id, district, category, description, name, f, h, i, j, k, l, m, n});
-    if (isNewVertex)
+    if (isNew)
         FrameBroadcast(kPartySearchAdded, entry);
     else
         FrameBroadcast(kPartySearchChanged, {&entry, PartySearchChanged::kAll});

@@ -110,11 +110,11 @@ void CtlEditBox::PlaceImeWindows() {
         FrameSetRect(window, {x, m_imeAnchor.y - size.y}, size);
         x += size.x;
     }
-    const Vec2 topLeftWidth = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
-    const Vec2 bottomRightWidth = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
+    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
+    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
     const float pixel = FrameGetPixelSize();
     const auto height = float(EvtOsGetWindowSize().height);
     // Only the lower edge is rounded to the nearest pixel. The others are truncated.
-    ImeSetCaretRect(int32_t(topLeftWidth.x / pixel), int32_t(height - topLeftWidth.y / pixel),
-                    int32_t(bottomRightWidth.x / pixel), MathRoundInt(height - bottomRightWidth.y / pixel));
+    ImeSetCaretRect(int32_t(topLeft.x / pixel), int32_t(height - topLeft.y / pixel), int32_t(bottomRight.x / pixel),
+                    MathRoundInt(height - bottomRight.y / pixel));
 }

@@ -165,8 +165,8 @@ private:
     void LayOut(ImgSize size) {
         for (TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Clear();
         m_lines.clear();
-        const bool isNewVertex = Assign(m_size, size);
-        if (isNewVertex)
+        const bool isNew = Assign(m_size, size);
+        if (isNew)
             for (std::vector<LineVertex>& points : m_series) points.clear();
         m_isLaidOut = true;
         if (size.width < kSmallestWidth) return;
@@ -175,7 +175,7 @@ private:
         const float left = kMargin, right = float(size.width - kRoomOnRight);
         m_top = float((size.height - height) / 2);
         m_bottom = m_top + float(height);
-        if (isNewVertex) {
+        if (isNew) {
             m_next = 0;
             const uint32_t pointCount = (size.width - kRoomOnRight - kMargin) / kPointDistance;
             for (size_t i = 0; i < m_series.size(); ++i)

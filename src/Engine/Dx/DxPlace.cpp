@@ -69,8 +69,8 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
 
 DxWindowPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
     if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.lastPlace, .picture = SizeOf(wish.lastPlace)};
-    const bool isNewVertex = !wish.mayStay && !wish.lastPlace.x && !wish.lastPlace.y;
-    DxWindowPlace place = {.screen = isNewVertex ? 0 : HostScreenUnder(screens, wish.lastPlace)};
+    const bool isNew = !wish.mayStay && !wish.lastPlace.x && !wish.lastPlace.y;
+    DxWindowPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.lastPlace)};
     const HostScreen& screen = screens[place.screen];
     place.window = wish.look.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);

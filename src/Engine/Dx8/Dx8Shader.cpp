@@ -156,8 +156,8 @@ void Dx8BindVertexShader(Dx8Device& device, uint32_t shaderOrFormat) {
 }
 
 const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key) {
-    auto [at, isNewVertex] = device.shaders.vertexShaders.try_emplace(key);
-    if (isNewVertex) {
+    auto [at, isNew] = device.shaders.vertexShaders.try_emplace(key);
+    if (isNew) {
         Create(device, key, at->second);
         if (key.program) device.layer.idMarkCopied(device.id, GrIdType::kVertexProgram, key.program.value);
     }
@@ -165,9 +165,9 @@ const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key) {
 }
 
 const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program) {
-    auto [at, isNewVertex] = device.shaders.pixelShaders.try_emplace(program.value);
+    auto [at, isNew] = device.shaders.pixelShaders.try_emplace(program.value);
     Dx8Shader& shader = at->second;
-    if (isNewVertex) {
+    if (isNew) {
         Dx8ShaderCode code =
             Dx8ShaderLinkPixel(device.layer.pixelProgramGet(program), device.layer.materialConstRegister);
         DxCheck(device.GetInterface().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));

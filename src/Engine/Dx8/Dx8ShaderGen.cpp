@@ -94,7 +94,7 @@ public:
     Program(const GrProgramCode& code, uint32_t version, Dx8FindConstant find, Constants& constants)
         : m_names(code.constants), m_find(find), m_constants(constants), m_words(code.tokens.size() / 4) {
         std::memcpy(m_words.data(), code.tokens.data(), m_words.size() * 4);
-        m_boneIndexInFile.resize(m_names.size(), kUnknown);
+        m_places.resize(m_names.size(), kUnknown);
         EdCheck(!m_words.empty() && m_words[0] == version);
     }
 
@@ -143,19 +143,19 @@ private:
         if ((operand >> 28 & 7) != Register::kConstant) return operand;
         uint32_t name = operand & kNumber;
         EdCheck(name < m_names.size());
-        if (m_boneIndexInFile[name] == kUnknown) {
+        if (m_places[name] == kUnknown) {
             uint32_t id = FindBuiltIn(m_names[name]);
             if (id == kDx8BuiltInConstants) id += m_find(m_names[name], 1);  // the ids of the game's constants follow
-            m_boneIndexInFile[name] = m_constants.Place(id);
+            m_places[name] = m_constants.Place(id);
         }
-        return (operand & ~kNumber) | m_boneIndexInFile[name];
+        return (operand & ~kNumber) | m_places[name];
     }
 
     std::span<const char* const> m_names;
     Dx8FindConstant m_find;
     Constants& m_constants;
     std::vector<uint32_t> m_words;
-    std::vector<uint32_t> m_boneIndexInFile;  // the register for each name
+    std::vector<uint32_t> m_places;  // the register for each name
     size_t m_at = 0;
 };
 

@@ -105,8 +105,8 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
 const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& input) {
     Dx9ShaderCache& cache = device.shaders.cache;
     if (cache.latest && cache.latest->first == input) return cache.latest->second;
-    auto [at, isNewVertex] = cache.generated.try_emplace(input);
-    if (isNewVertex) Generate(device, input, at->second);
+    auto [at, isNew] = cache.generated.try_emplace(input);
+    if (isNew) Generate(device, input, at->second);
     cache.latest = &*at;
     return at->second;
 }

@@ -30,8 +30,8 @@ void FrameContentClearLayers(HFrame frame, uint32_t layerBits);
 
 // Drawing. The frame owns the returned model; to keep it, duplicate its handle. Null: the rectangle is empty. Texture
 // coordinates run from 0 to 1, from the upper left.
-HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize, Vec2 partOrigin,
-                             uint32_t layer);
+HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
+                             Vec2 textureOrigin, uint32_t layer);
 void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint32_t layer);
 
 struct FrPicture {  // a texture file, and how it is drawn

@@ -30,10 +30,10 @@ HGrModel Add(HFrame frame, const FrRect& rect, uint32_t layer, Make make) {
 
 }  // namespace
 
-HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize, Vec2 partOrigin,
-                             uint32_t layer) {
+HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
+                             Vec2 textureOrigin, uint32_t layer) {
     return Add(frame, rect, layer, [&](const FrRect& snapped) {
-        return FrModelMakeQuad(snapped, partOrigin, partOrigin + textureSize, material);
+        return FrModelMakeQuad(snapped, textureOrigin, textureOrigin + textureSize, material);
     });
 }
 

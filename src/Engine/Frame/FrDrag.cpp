@@ -62,8 +62,8 @@ void IFrameDragMove(const EvtMouse& event) {
 
 bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
     const bool isPressedAgain = isPress && event.button == int32_t(s_drag.button);
-    const bool isImmobile = event.heldButtons >> s_drag.button & 1;
-    const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isImmobile;
+    const bool isHeld = event.heldButtons >> s_drag.button & 1;
+    const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isHeld;
     if (!isOver) return false;
     const HFrame target = s_target;
     AskTarget(event);

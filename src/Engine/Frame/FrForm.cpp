@@ -162,8 +162,8 @@ void FrameSetForm(HFrame frame, const char16_t* name) {
 void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_t height,
                      std::span<const FrFormControl> controls) {
     EdCheck(!controls.empty());
-    auto [found, isNewVertex] = s_forms.try_emplace(StrHashIW(name));
-    if (isNewVertex) {
+    auto [found, isNew] = s_forms.try_emplace(StrHashIW(name));
+    if (isNew) {
         Form& form = found->second;
         form = {.designSize = {int32_t(width), int32_t(height)}, .hasIds = true, .entries = {}};
         for (const FrFormControl& c : controls)

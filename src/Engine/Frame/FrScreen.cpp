@@ -55,9 +55,9 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     } else if (Vec2Dot(size, size) < kFullDiagonal * kFullDiagonal) {
         scale *= 0.9f;
     }
-    const bool isNewVertex = width != s_screen.width || height != s_screen.height;
+    const bool isNew = width != s_screen.width || height != s_screen.height;
     s_screen = {width, height, size * (1 / scale), 1 / scale};  // `shrink` doesn't affect the pixel size
-    if (isNewVertex) FrameBroadcastCode(kFrScreenChanged);
+    if (isNew) FrameBroadcastCode(kFrScreenChanged);
 }
 
 FrRect IFrameGetScreen() { return {0, 0, s_screen.size.x, s_screen.size.y}; }

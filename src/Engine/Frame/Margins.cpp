@@ -62,11 +62,9 @@ FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& ext
                          .limit = size.height,
                          .start = rect.y0,
                          .end = rect.y1};
-    const bool takesGeneratedCoords = flags & kMarginsCenter;
-    if (!x.fills && !x.isStart && !x.isEnd && !takesGeneratedCoords)
-        EdAssert("No horizontal placement flags were specified.");
-    if (!y.fills && !y.isStart && !y.isEnd && !takesGeneratedCoords)
-        EdAssert("No vertical placement flags were specified.");
+    const bool isCentered = flags & kMarginsCenter;
+    if (!x.fills && !x.isStart && !x.isEnd && !isCentered) EdAssert("No horizontal placement flags were specified.");
+    if (!y.fills && !y.isStart && !y.isEnd && !isCentered) EdAssert("No vertical placement flags were specified.");
 
     Vec2 wanted{};
     if (x.NeedsMeasure() || y.NeedsMeasure()) wanted = FrameMeasure(frame, {x.Room(), y.Room()});

@@ -86,9 +86,9 @@ public:
         int64_t count = block.count;
         int64_t mainSum = sums[mainAxis];
         int64_t spread = count * products[mainAxis] - mainSum * mainSum;
-        bool hasFlatTexture = spread < count;  // the main component hardly varies
+        bool isFlat = spread < count;  // the main component hardly varies
         for (int c = 0; c < kComponents; ++c) {
-            m_slopes[c] = hasFlatTexture ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
+            m_slopes[c] = isFlat ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
             if (std::abs(m_slopes[c]) > kSteepest) m_slopes[c] = 0;
             m_intercepts[c] = (double(sums[c]) - m_slopes[c] * double(mainSum)) / double(count);
         }

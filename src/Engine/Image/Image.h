@@ -167,7 +167,7 @@ bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from
 
 bool ImgPalHasAlpha(const uint32_t* palette);
 
-// Changing images in place. The functions that end in IsPlausible say which formats are supported.
+// Changing images in place. The functions that end in IsPossible say which formats are supported.
 
 // Makes the levels from `start` up to `end`, which isn't included. Each is made from the next larger one.
 bool ImgMipIsPossible(ImgFormat format);

@@ -62,8 +62,8 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
                 }
             alpha = alpha < 0 ? 0 : alpha <= 255 ? alpha : 255;  // the colours are divided by this
             uint32_t color = RoundChannel(alpha) << 24;
-            bool isOneColor = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
-            for (int i = 0; i < 3; ++i) color |= RoundChannel(isOneColor ? plain[i] : weighted[i] / alpha) << (8 * i);
+            bool isPlain = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
+            for (int i = 0; i < 3; ++i) color |= RoundChannel(isPlain ? plain[i] : weighted[i] / alpha) << (8 * i);
             ImgStore(to, color);
             to += sizeof color;
         }
@@ -95,10 +95,10 @@ public:
         for (uint32_t x = 0; x < m_size.width; x += 2, to += sizeof(uint32_t)) {
             int32_t alphaSum = isOpaque ? kFullSum : std::clamp(sumAt(m_sums[kAlpha], x), 0, kFullSum);
             uint32_t color = RoundSum(alphaSum) << 24;
-            bool isOneColor = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
+            bool isPlain = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
             for (int i = 0; i < 3; ++i) {
-                uint32_t channel = isOneColor ? RoundSum(sumAt(m_sums[i], x))
-                                              : RoundChannel(float(sumAt(m_sums[kWeighted + i], x)) / float(alphaSum));
+                uint32_t channel = isPlain ? RoundSum(sumAt(m_sums[i], x))
+                                           : RoundChannel(float(sumAt(m_sums[kWeighted + i], x)) / float(alphaSum));
                 color |= channel << (8 * i);
             }
             ImgStore(to, color);

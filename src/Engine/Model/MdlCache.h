@@ -12,12 +12,12 @@ template <class Record>
 class MdlCache {
 public:
     // Returns the record of a file. A new record is empty except for its name.
-    std::shared_ptr<Record> Get(const char16_t* name, bool& isNewVertex) {
+    std::shared_ptr<Record> Get(const char16_t* name, bool& isNew) {
         Entry& entry = m_entries[name];
         std::shared_ptr<Record> record = entry.held.lock();
-        isNewVertex = !record && !entry.idle;
+        isNew = !record && !entry.idle;
         if (record) return record;
-        if (isNewVertex) {
+        if (isNew) {
             entry.idle = std::make_unique<Record>();
             entry.idle->name = name;
         }

@@ -208,13 +208,13 @@ void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     CIModel& model = ModelGet(handle);
     if (!model.isBuilt || mode > ModelMaterialMode::kPartCount) return;
     if (mode == ModelMaterialMode::kUsual) return Renew(model);
-    const bool hasFlatTexture = mode == ModelMaterialMode::kPartCount;
+    const bool isFlat = mode == ModelMaterialMode::kPartCount;
     Release(model.opaque);
-    model.opaque = FindOrMakeSet(model, hasFlatTexture ? kMdlLookFlat : kMdlLookMipLevels);
+    model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
     model.isColorDirty = model.isDirty = true;
     const GrArgb color = ColorOfCount(MdlGetPartStarts(*model.geometry).count);
-    if (hasFlatTexture) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
+    if (isFlat) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
     MdlApplyMaterials(model);
 }
 

@@ -158,10 +158,10 @@ std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t
 bool ModelAhead::LoadAnother(std::span<const std::u16string> names) {
     for (size_t i = 0; i < names.size(); ++i) {
         if (i < m_pieces.size() && m_pieces[i]->name == names[i]) continue;
-        const bool isNewVertex = !ModelFileIsCached(kModelGeometry, names[i].c_str());
+        const bool isNew = !ModelFileIsCached(kModelGeometry, names[i].c_str());
         m_pieces.resize(i);
         m_pieces.push_back(ModelFileLoad(names[i].c_str(), kModelGeometry).geometry);
-        if (isNewVertex) return true;
+        if (isNew) return true;
     }
     return false;
 }

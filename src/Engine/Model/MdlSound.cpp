@@ -48,8 +48,8 @@ void MdlMoveSounds(CIModel& model) {
 
 void ModelSetSoundValue(HModel handle, uint32_t key, int32_t value) {
     CIModel& model = ModelGet(handle);
-    const auto [known, isNewVertex] = model.soundValues.try_emplace(key, value);
-    const bool hasChanged = isNewVertex || Assign(known->second, value);
+    const auto [known, isNew] = model.soundValues.try_emplace(key, value);
+    const bool hasChanged = isNew || Assign(known->second, value);
     if (!hasChanged) return;
     for (const std::vector<ModelSound>* sounds : {&model.sounds, &model.ambientSounds})
         for (const ModelSound& sound : *sounds) SndSetScriptValue(sound.sound, key, value);

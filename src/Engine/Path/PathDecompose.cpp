@@ -280,8 +280,8 @@ void CBuilder::Fail(const char* why, Point where) {
 
 void CBuilder::AddVertex(Point point) {
     auto key = VertexKey(point);
-    const bool isNewVertex = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
-    if (isNewVertex) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
+    const bool isNew = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
+    if (isNew) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
 }
 
 uint32_t CBuilder::FindVertex(Point point) const {

@@ -94,11 +94,10 @@ bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
 
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid) {
     if (PathPointInTrapezoid(point, trapezoid)) return 0;
-    Vec2 topLeftWidth = trapezoid.Top().Corner(kLeft), topRight = trapezoid.Top().Corner(kRight);
-    Vec2 bottomLeft = trapezoid.Bottom().Corner(kLeft), bottomRightWidth = trapezoid.Bottom().Corner(kRight);
-    return std::min(
-        {DistanceSqToEdge(point, topLeftWidth, topRight), DistanceSqToEdge(point, topRight, bottomRightWidth),
-         DistanceSqToEdge(point, bottomRightWidth, bottomLeft), DistanceSqToEdge(point, bottomLeft, topLeftWidth)});
+    Vec2 topLeft = trapezoid.Top().Corner(kLeft), topRight = trapezoid.Top().Corner(kRight);
+    Vec2 bottomLeft = trapezoid.Bottom().Corner(kLeft), bottomRight = trapezoid.Bottom().Corner(kRight);
+    return std::min({DistanceSqToEdge(point, topLeft, topRight), DistanceSqToEdge(point, topRight, bottomRight),
+                     DistanceSqToEdge(point, bottomRight, bottomLeft), DistanceSqToEdge(point, bottomLeft, topLeft)});
 }
 
 const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point) {

@@ -84,13 +84,13 @@ private:
 
     void Shadows() {
         // Without this record, all chunks get empty runs. The game then logs a problem for each, and draws no shadows.
-        const bool mayStay = m_in.NextIs(kTrnTagShadows);
-        if (mayStay) m_in.ExpectTag(kTrnTagShadows);
+        const bool isThere = m_in.NextIs(kTrnTagShadows);
+        if (isThere) m_in.ExpectTag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {
             for (uint32_t chunk = 0; chunk < Samples() / kTileArea && m_in.Ok(); ++chunk) {
                 ByteCursor runs;
                 TrnDarkCells full;
-                if (mayStay) {
+                if (isThere) {
                     runs = m_in.Take(m_in.U32());
                     full = m_in.Get<TrnDarkCells>();
                 }

@@ -203,8 +203,8 @@ bool Load(const char16_t* addressText) {
         s_portal.initialize();
     }
     s_context = EvtGetContext();
-    constexpr int32_t kBeforeGameHandlers = 1;  // the priority: OnEvent keeps the news from the game's other handlers
-    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGameHandlers);
+    constexpr int32_t kBeforeGame = 1;  // the priority: OnEvent keeps the news from the game's other handlers
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGame);
     return true;
 }
 

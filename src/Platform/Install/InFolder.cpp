@@ -71,7 +71,7 @@ private:
     std::vector<DnListRow>& Rows() { return DnDialogFindId(*this, kTree)->rows; }
 
     std::vector<std::string> m_folders;  // the folder of each row, with '/' at its end
-    bool m_fightsForParty = false;
+    bool m_isBusy = false;
 };
 
 FolderDialog::FolderDialog(const char16_t* path) {
@@ -117,7 +117,7 @@ void FolderDialog::Toggle(uint32_t, int32_t row) {
 }
 
 void FolderDialog::Command(uint32_t id) {
-    if (m_fightsForParty) return;  // a message is shown, and has to be closed first
+    if (m_isBusy) return;  // a message is shown, and has to be closed first
     switch (id) {
         case kTree: {
             // Suggests a new folder for the game, inside the selected one.
@@ -127,12 +127,12 @@ void FolderDialog::Command(uint32_t id) {
         case kOk: {
             char16_t path[kPathSize];
             PathFromHost(path, DnDialogFindId(*this, kPath)->text, kPathSize);
-            m_fightsForParty = true;
+            m_isBusy = true;
             if (InFolderValidate(path)) {
                 StrCopyW(chosen, path, kPathSize);
                 OsWindowClose(*this);
             }
-            m_fightsForParty = false;
+            m_isBusy = false;
             return;
         }
         case kCancel: OsWindowClose(*this); return;

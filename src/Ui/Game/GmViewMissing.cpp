@@ -69,11 +69,11 @@ public:
     static constexpr float kFadeSeconds = 0.3f;
 
 private:
-    enum Child : int32_t { kText, kWalkBack };
+    enum Child : int32_t { kText, kBack };
 
     void OnCreate(UserWord) override {
         AddApology(Frame(), kText, kFrArrangedByParent);
-        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kWalkBack, UiCtlBtnProc,
+        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc,
                     UserWord(TextEncodeId(kTextBack)));
         FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         FrameSetAlpha(Frame(), 0);
@@ -86,13 +86,13 @@ private:
     void OnArrange(const FrArrange& area) override {
         constexpr Vec2 kButton = {160, 44};
         FrameSetRect(Get(kText), {0, area.height / 2}, {area.width, 60});
-        FrameSetRect(Get(kWalkBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
+        FrameSetRect(Get(kBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
     }
     void OnTimer(const FrTimer&) override { FrameNotifyParent(Frame(), kHasOpened); }
     // Only Escape arrives here: it is registered, and the map never has the focus.
     void OnKeyDown(const FrameKeyMsg&) override { FrameNotifyParent(Frame(), kWantsToClose); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kWalkBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
+        if (notify.childId == kBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
     }
 };
 

@@ -22,8 +22,8 @@ constexpr uint32_t kCanBeUsed = 0x6;  // a gadget can be used if its type has ei
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
 // Returns the flags for ModelPlaySequence. If `isShown` is false, the model takes the final pose at once.
-uint32_t PlayFlags(uint32_t permissions, bool isShown) {
-    return (permissions & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
+uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
+    return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
 // Returns the model's own texture for this slot, without earlier paint, or null if the model lacks the slot.

@@ -99,8 +99,8 @@ void CharFeet::UpdateWater() {
 }
 
 uint32_t CharFeet::WakeSequence() const {
-    constexpr uint32_t kMoveKeys = NameKey("waterpe"), kStill = NameKey("watertr");
-    return m_isMoving ? kMoveKeys : kStill;
+    constexpr uint32_t kMoving = NameKey("waterpe"), kStill = NameKey("watertr");
+    return m_isMoving ? kMoving : kStill;
 }
 
 bool CharFeet::DrawShadow(float seconds) {

@@ -208,16 +208,16 @@ TEST_F(Characters, AMessageWithANumberPastItsTableIsDropped) {
     constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == kLogProblem; };
     Numbers skills(107);
     skills.back() = 1 << 18;
-    constexpr AppearanceWord kNoSuchPlayer = 11 << 20;
+    constexpr AppearanceWord kNobody = 11 << 20;
     const Bytes kMessages[] = {Message(111, {kOwn, 9, 1}),
                                Message(100, {kOwn, 8, 1}),
                                Message(271, {1, 26}),
                                Message(135, {0, 0, 6}),
-                               Message(135, {0, kNoSuchPlayer}),
-                               Message(89, {7, 9, kNoSuchPlayer}),
+                               Message(135, {0, kNobody}),
+                               Message(89, {7, 9, kNobody}),
                                Message(89, {7, 9, 3u << 30}),
-                               Message(116, {3, 1, 1, 1, 1, 0, 0, 0, kNoSuchPlayer}),
-                               Message(160, {0, kOwn, kNoSuchPlayer}),
+                               Message(116, {3, 1, 1, 1, 1, 0, 0, 0, kNobody}),
+                               Message(160, {0, kOwn, kNobody}),
                                Message(107, {1, 9}),
                                Message(194, {0x10000, 0}),
                                Message(139, {8224, 16, 0}),

@@ -105,9 +105,9 @@ TEST(ImgScale, HalvesLikeTheGeneralCurve) {
             }
             double alpha = clamp(plain[3]);
             auto expected = uint32_t(std::nearbyint(alpha)) << 24;
-            bool isOneColor = expected == 0 || expected == 0xFF000000;
+            bool isPlain = expected == 0 || expected == 0xFF000000;
             for (int c = 0; c < 3; ++c)
-                expected |= uint32_t(std::nearbyint(clamp(isOneColor ? plain[c] : weighted[c] / alpha))) << (8 * c);
+                expected |= uint32_t(std::nearbyint(clamp(isPlain ? plain[c] : weighted[c] / alpha))) << (8 * c);
             ASSERT_EQ(to.At(x, y), expected) << x << ", " << y;
         }
 }

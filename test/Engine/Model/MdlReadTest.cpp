@@ -180,7 +180,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
 
 TEST(ModelFile, RefusesAnimationThatCantBePlayed) {
     using Anim = ModelFileAnim;
-    static constexpr int32_t kWalkBack[] = {5, 4, 3, 2, 1}, kOnce[] = {5};
+    static constexpr int32_t kBack[] = {5, 4, 3, 2, 1}, kOnce[] = {5};
     const struct {
         const char* what;
         MdlFailure failure;
@@ -193,7 +193,7 @@ TEST(ModelFile, RefusesAnimationThatCantBePlayed) {
         {"more levels closed than open", MdlFailure::kBones, [](Anim& a) { a.bones[3].levelsUp = 4; }},
         {"a chain of 26 bones", MdlFailure::kBones, [](Anim& a) { a.bones.resize(a.bones.size() + 24); }},
         {"more link points than the table has", MdlFailure::kBones, [](Anim& a) { a.bones[0].linkPoints = 1; }},
-        {"keys that go back in time", MdlFailure::kBones, [](Anim& a) { a.bones[1].translation.times = kWalkBack; }},
+        {"keys that go back in time", MdlFailure::kBones, [](Anim& a) { a.bones[1].translation.times = kBack; }},
         {"33 visibility tracks", MdlFailure::kVisibility, [](Anim& a) { a.visibilityTracks.resize(33); }},
         {"a switch with one key", MdlFailure::kVisibility, [](Anim& a) { a.visibilityTracks[0].times = kOnce; }},
         {"a missing sound", MdlFailure::kSounds, [](Anim& a) { a.soundKeys[0].sound = 1; }},

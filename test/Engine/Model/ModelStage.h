@@ -47,12 +47,12 @@ protected:
 
     // Returns the colour in the middle of the screen, 100 units in front of the camera.
     GrArgb Look(HModel model, float seconds = 0, uint32_t flags = 0) {
-        constexpr Vec3 kEye = {0, -100, -10}, kToPreload = {0, 1, 0};
+        constexpr Vec3 kEye = {0, -100, -10}, kAhead = {0, 1, 0};
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1, 1000);
         GrTransLoadIdentity(kGrStackView);
-        GrTransLookAt(kGrStackView, kEye, kEye + kToPreload, kModelUp);
-        ModelViewChanged(kEye, kToPreload);
+        GrTransLookAt(kGrStackView, kEye, kEye + kAhead, kModelUp);
+        ModelViewChanged(kEye, kAhead);
         ModelAdvanceTime(seconds);
         std::vector<HGrModel> drawn;
         ModelUpdate(model, &drawn, seconds, flags);

@@ -116,14 +116,14 @@ void Combiner::NumberBones() {
 
 // Returns the number of each group's material.
 std::vector<uint32_t> Combiner::AddMaterials() {
-    auto isOneColor = [](const MdlCombineGroup& group) {
+    auto isPlain = [](const MdlCombineGroup& group) {
         return std::holds_alternative<MdlMaterial>(group.look.material);
     };
-    const auto plainCount = size_t(std::ranges::count_if(m_groups, isOneColor));
+    const auto plainCount = size_t(std::ranges::count_if(m_groups, isPlain));
     std::vector<MdlConstant>& constants = m_combined.constants;
     std::vector<uint32_t> numbers;
     for (const MdlCombineGroup& group : m_groups) {
-        if (isOneColor(group)) {
+        if (isPlain(group)) {
             numbers.push_back(uint32_t(m_combined.materials.size()));
             m_combined.materials.push_back(std::get<MdlMaterial>(group.look.material));
             continue;

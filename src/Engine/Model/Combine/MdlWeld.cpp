@@ -23,8 +23,8 @@ VertexHead HeadOf(const uint8_t* vertex) {
 }  // namespace
 
 uint32_t MdlWelder::Part::FindOrAdd(const Bones& bones) {
-    const auto [known, isNewVertex] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
-    if (isNewVertex) boneGroups.push_back(bones);
+    const auto [known, isNew] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
+    if (isNew) boneGroups.push_back(bones);
     return known->second;
 }
 
@@ -69,8 +69,8 @@ void MdlWelder::AddMesh(uint32_t partIndex, const MdlMesh& mesh) {
 uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex) {
     Part& part = m_parts[partIndex];
     const uint64_t key = uint64_t(fileSeam.key[0]) << 32 | fileSeam.key[1];
-    const auto [known, isNewVertex] = m_seamsByKey.try_emplace(key, m_seams.size());
-    if (isNewVertex) m_seams.push_back({vertex.source});
+    const auto [known, isNew] = m_seamsByKey.try_emplace(key, m_seams.size());
+    if (isNew) m_seams.push_back({vertex.source});
     SeamVertex& seam = m_seams[known->second];
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
         if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);

@@ -358,8 +358,8 @@ std::vector<uint16_t> Reducer::Triangles() const {
         Face turned = face;  // begins with the lowest vertex
         std::rotate(turned.begin(), std::ranges::min_element(turned), turned.end());
         const uint64_t key = uint64_t(turned[0]) << 32 | uint64_t(turned[1]) << 16 | turned[2];
-        const bool isNewVertex = known.insert(key).second;
-        if (isNewVertex) indices.insert(indices.end(), face.begin(), face.end());
+        const bool isNew = known.insert(key).second;
+        if (isNew) indices.insert(indices.end(), face.begin(), face.end());
     }
     return indices;
 }

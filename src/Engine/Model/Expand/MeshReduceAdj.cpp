@@ -16,8 +16,8 @@ public:
     uint16_t Weld(const Vec3& position) {
         const int64_t bin = Step(position.z + position.y + position.x);
         if (const std::optional<uint16_t> known = Find(position, bin)) return *known;
-        const auto place = uint16_t(m_boneIndexInFile.size());
-        m_boneIndexInFile.push_back({position, bin});
+        const auto place = uint16_t(m_places.size());
+        m_places.push_back({position, bin});
         m_cells.emplace(Cell(Step(position.x), Step(position.y), Step(position.z)), place);
         return place;
     }
@@ -43,7 +43,7 @@ private:
             for (int64_t y = Step(low.y); y <= Step(high.y); ++y)
                 for (int64_t z = Step(low.z); z <= Step(high.z); ++z)
                     for (auto [at, end] = m_cells.equal_range(Cell(x, y, z)); at != end; ++at) {
-                        const Place& place = m_boneIndexInFile[at->second];
+                        const Place& place = m_places[at->second];
                         const bool isNear = Vec3LengthSquared(place.position - position) <= m_tolerance * m_tolerance;
                         const std::pair candidate(place.bin, at->second);
                         if (isNear && place.bin >= bin && place.bin <= bin + 2 && (!best || candidate < *best))
@@ -53,7 +53,7 @@ private:
     }
 
     const float m_tolerance;
-    std::vector<Place> m_boneIndexInFile;
+    std::vector<Place> m_places;
     std::unordered_multimap<uint64_t, uint16_t> m_cells;
 };
 

@@ -157,13 +157,13 @@ void Transform(const float* lines, Mp3Block block, const Tables& tables, Block& 
 template <class Put>
 void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables, Put put) {
     const Mp3Granule& granule = spectrum.granule;
-    const bool cutsLongText = granule.block == Mp3Block::kShort;
+    const bool isShort = granule.block == Mp3Block::kShort;
     Grid grid = {};
     for (uint32_t line = 0; line < spectrum.used; ++line)
         reinterpret_cast<float*>(grid)[spectrum.bands->places[line]] = spectrum.lines[line];
     // How many subbands can have lines, including one that only gets aliases.
-    const uint32_t reached = cutsLongText ? kMp3Subbands : std::min(spectrum.used / kMp3Slots + 2, kMp3Subbands);
-    if (!cutsLongText)
+    const uint32_t reached = isShort ? kMp3Subbands : std::min(spectrum.used / kMp3Slots + 2, kMp3Subbands);
+    if (!isShort)
         ReduceAliases(grid, reached - 1, tables);
     else if (granule.isMixed)
         ReduceAliases(grid, 1, tables);  // between the two subbands with long blocks

@@ -54,7 +54,7 @@ private:
         }
     }
     void Describe() const {
-        constexpr TextId kTextParagraphBreak = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
+        constexpr TextId kTextParagraph = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
         CodedString text = GetDescription();
         if (m_tip.hero != GmTipSkill::kNoHero) {
             uint32_t cursor = 0;
@@ -62,7 +62,7 @@ private:
             const bool isBound = FrameKeyFindBinding(kCmdSelectOnly, cursor, key);
             // Without a key, the text names the command.
             const uint32_t keyOrCommand = isBound ? uint32_t(key) : uint32_t(kCmdSelectOnly);
-            text = TextAppendFormat(TextAppendId(text, kTextParagraphBreak),
+            text = TextAppendFormat(TextAppendId(text, kTextParagraph),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
                                     {{kCoded1, ConstKeyGetName(keyOrCommand)}});
         }

@@ -48,7 +48,7 @@ UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
-    enum Image : uint32_t { kWalkBack, kForward, kBackPressed, kForwardPressed, kImages };
+    enum Image : uint32_t { kBack, kForward, kBackPressed, kForwardPressed, kImages };
     static UiImages s_arrows(329770, {16, 16}, {64, 16}, kImages);
     UiKeepImages(msg.code, s_arrows);
     if (msg.code == CtlScrollGetSize) {
@@ -65,7 +65,7 @@ UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
                           part.layer);
             break;
         case kCtlScrollPaintBackArrow:
-            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollBackArrow ? kBackPressed : kWalkBack, part.layer);
+            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollBackArrow ? kBackPressed : kBack, part.layer);
             break;
         case kCtlScrollPaintTrack: UiDrawPicture(msg.frame, part.rect, {329771, {16, 16}}, part.layer); break;
         case kCtlScrollPaintThumb: UiDrawPatch(msg.frame, part.rect, {329772, {16, 16}}, part.layer); break;

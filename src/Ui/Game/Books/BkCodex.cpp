@@ -134,13 +134,13 @@ class BkCodex : public BkWindow {
         FrameFade(Frame(), kFrFadeFromStart, 0, 1, 0.5f);
         FrameSubscribe(Frame(), kFrUpdate);
         Listen(kItemRemoved, [this](const ItSlot& removed) {
-            if (removed.item == m_previousIndices) Choose(0);
+            if (removed.item == m_chosen) Choose(0);
         });
     }
 
     static uint32_t LastFilledPage() { return uint32_t(std::bit_width(BkContextGet().filledPages)); }
     void Choose(uint32_t item) {
-        m_previousIndices = item;
+        m_chosen = item;
         BkShowChoice(Get(kContents), item);
     }
     void GoTo(uint32_t page) {
@@ -148,7 +148,7 @@ class BkCodex : public BkWindow {
         if (page)
             BkShowPage(Get(kPage), page);
         else
-            Choose(m_previousIndices);
+            Choose(m_chosen);
     }
     void Shut() {
         constexpr uint32_t kTurnPage = NameKey("icust");
@@ -177,7 +177,7 @@ class BkCodex : public BkWindow {
                 GoTo(m_page && book.GetPage(m_page).isFilled ? m_page : LastFilledPage());
                 if (m_opening.target == 1) Open();
                 break;
-            case BkRefresh: Choose(m_previousIndices); break;
+            case BkRefresh: Choose(m_chosen); break;
             case BkDropChoice: Choose(0); break;
             case BkChoosePut:
             case BkChooseLink:
@@ -188,7 +188,7 @@ class BkCodex : public BkWindow {
             case BkChooseTake:
                 Shut();
                 book.Take(page);
-                m_previousIndices = 0;
+                m_chosen = 0;
                 GoTo(0);
                 break;
         }
@@ -200,7 +200,7 @@ class BkCodex : public BkWindow {
     bool AnswersDropQuery(const FrameDragMsg& drag) override {
         const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
         const bool isEmpty = !BkContextGet().filledPages;  // the codex takes no second item
-        if (item != m_previousIndices && isEmpty && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
+        if (item != m_chosen && isEmpty && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }
@@ -234,7 +234,7 @@ class BkCodex : public BkWindow {
     void StackChildren(UiStack& stack) const override { stack.neededSize = kSize; }
 
     MathSmoothDamp m_opening = {.smoothTime = 1, .current = 1, .target = 1, .velocity = 0};  // 0: folded, 1: unfolded
-    uint32_t m_page = 0, m_previousIndices = 0;
+    uint32_t m_page = 0, m_chosen = 0;
 };
 
 }  // namespace

@@ -66,7 +66,7 @@ class BkMain : public UiWindow {
         Show(opened.book, true);
         return true;
     }
-    void Show(uint32_t item, bool isNewVertex) const {
+    void Show(uint32_t item, bool isNew) const {
         constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         static_assert(std::size(kProcs) == kBkKinds);
         const ConstBook* type = &ConstBookGet(ItCliItemGetBookKind(item));
@@ -75,7 +75,7 @@ class BkMain : public UiWindow {
         s_book = {Frame(), item, type, ItCliItemGetBookPages(item) & allPages};
         if (!Get(0))
             BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
-        else if (isNewVertex)
+        else if (isNew)
             BkBegin(Get(0));
         else
             BkChanged(Get(0));

@@ -12,7 +12,7 @@ namespace {
 
 enum GmCamFlightKey : uint32_t {
     kForward = 0x1,
-    kWalkBack = 0x2,
+    kBack = 0x2,
     kLeft = 0x4,
     kRight = 0x8,
     kUp = 0x10,
@@ -23,14 +23,14 @@ enum GmCamFlightKey : uint32_t {
     kPitchUp = 0x200,
     kPitchDown = 0x400,
 };
-constexpr uint32_t kMoveKeys = kForward | kWalkBack | kLeft | kRight | kUp | kDown;
+constexpr uint32_t kMoveKeys = kForward | kBack | kLeft | kRight | kUp | kDown;
 constexpr uint32_t kTurning = kTurnLeft | kTurnRight | kPitchUp | kPitchDown;
 
 constexpr struct {
     uint32_t key, bit, opposite;
     float speedFactor = 1;
 } kKeys[] = {
-    {'W', kForward, kWalkBack},   {'S', kWalkBack, kForward},   {'A', kLeft, kRight},
+    {'W', kForward, kBack},       {'S', kBack, kForward},       {'A', kLeft, kRight},
     {'D', kRight, kLeft},         {kKeyPageUp, kUp, kDown},     {kKeyPageDown, kDown, kUp},
     {'Q', kTurnLeft, kTurnRight}, {'E', kTurnRight, kTurnLeft}, {'2', kPitchUp, kPitchDown},
     {'Z', kPitchDown, kPitchUp},  {kKeyAlt, kReport, 0},        {kKeyMinus, 0, 0, 0.75f},
@@ -58,7 +58,7 @@ private:
         if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
 
         const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector(false));
-        m_position += ahead * (Axis(kForward, kWalkBack) * step);
+        m_position += ahead * (Axis(kForward, kBack) * step);
         m_position += Vec3{-ahead.y, ahead.x, 0} * (Axis(kLeft, kRight) * step);
         m_position.z -= Axis(kUp, kDown) * step * kClimbing;
         Throttle(m_moveSpeed, kMoveKeys, seconds);

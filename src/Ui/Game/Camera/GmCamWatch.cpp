@@ -107,8 +107,8 @@ public:
 
 private:
     bool Update(float seconds, AgentId subject) override {
-        const bool mayStay = AvAgentIsValid(subject);
-        m_focus.Approach(mayStay ? AvGetAgentPosition(subject) - Vec3{0, 0, kAboveFeet} : m_focus.goal, seconds, 2.5f);
+        const bool isThere = AvAgentIsValid(subject);
+        m_focus.Approach(isThere ? AvGetAgentPosition(subject) - Vec3{0, 0, kAboveFeet} : m_focus.goal, seconds, 2.5f);
         LookAtFocus(seconds);
         return true;
     }
@@ -127,11 +127,11 @@ private:
     static constexpr float kLongWay = 2000;  // while the focus has this far to go, the camera looks from afar
 
     bool Update(float seconds, AgentId subject) override {
-        const bool mayStay = AvAgentIsValid(subject) && AgAgentExists(subject);
-        Vec3 crowd = Average(mayStay ? AvGetAgentPosition(subject) : m_focus.goal, 0, kCrowd, 0);
+        const bool isThere = AvAgentIsValid(subject) && AgAgentExists(subject);
+        Vec3 crowd = Average(isThere ? AvGetAgentPosition(subject) : m_focus.goal, 0, kCrowd, 0);
         if (crowd != m_focus.goal) crowd.z -= kAboveFeet;  // the goal is above the feet already
         const Vec3 opponents =
-            Average(crowd, kOpponentsFrom, kOpponentsTo, mayStay ? AgGetAgentAllegiance(subject) : 0);
+            Average(crowd, kOpponentsFrom, kOpponentsTo, isThere ? AgGetAgentAllegiance(subject) : 0);
 
         Vec2 aim = GmFlat(crowd);
         if (FlatDistance(opponents, crowd) > kOpponentsFrom) {

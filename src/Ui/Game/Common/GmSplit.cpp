@@ -88,17 +88,17 @@ class ItemSplit : public Split {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kSpinner) {
             // "Back" is the upper arrow.
-            if (notify.code == kCtlScrollStepBack && m_count < m_mostFlushes) Set(m_count + 1);
+            if (notify.code == kCtlScrollStepBack && m_count < m_most) Set(m_count + 1);
             if (notify.code == kCtlScrollStepForward && m_count > 1) Set(m_count - 1);
         } else if (notify.childId == kEntry && notify.code == kCtlEditChanged) {
             // Reads the number as C++ would, so 010 is 8.
             const uint32_t typed = StrToUIntW(CtlEditGetText(Get(kEntry)).c_str());
-            Set(typed <= m_mostFlushes ? typed : m_count);
+            Set(typed <= m_most ? typed : m_count);
         } else if (notify.code == kCtlBtnActivated) {
             const GmItemCount answer = {m_item, m_count};
             if (notify.childId == kOk) Agree(UserWord(&answer));
             if (notify.childId == kAll) {
-                Set(m_mostFlushes);
+                Set(m_most);
                 FrameSetFocus(Get(kEntry));
             }
             if (notify.childId == kCancel) FrameDestroy(Frame());
@@ -106,9 +106,9 @@ class ItemSplit : public Split {
     }
 
     void FollowStack() {
-        m_mostFlushes = ItCliItemGetQuantity(m_item);
-        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllItems, {{kNum1, m_mostFlushes}}));
-        if (m_count > m_mostFlushes) Set(m_mostFlushes);
+        m_most = ItCliItemGetQuantity(m_item);
+        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllItems, {{kNum1, m_most}}));
+        if (m_count > m_most) Set(m_most);
     }
     void Set(uint32_t count) {
         m_count = count;
@@ -117,7 +117,7 @@ class ItemSplit : public Split {
         FrameEnable(Get(kOk), count);
     }
 
-    uint32_t m_item = 0, m_count = 0, m_mostFlushes = 0;
+    uint32_t m_item = 0, m_count = 0, m_most = 0;
     GmSplitTarget m_target = {};
 };
 

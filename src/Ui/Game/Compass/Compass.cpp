@@ -88,14 +88,14 @@ class Compass : public UiWindow {
         if (paint.width <= 0 || paint.height <= 0) return;
         m_view.SetFrameSize({paint.width, paint.height});
         if (!m_buttons && CompassFlagIsAvailable(kCompassPartyFlag)) m_buttons.emplace(Frame());
-        if (m_buttons) m_buttons->Paint(paint, m_view.side, m_scheduledChecks);
+        if (m_buttons) m_buttons->Paint(paint, m_view.side, m_armed);
         m_map->Paint(Frame(), paint);
         m_canvas->Paint(paint);
         m_target->Paint(paint);
         m_markers->Paint(paint);
     }
     void OnPreDraw(float seconds) override {
-        if (std::exchange(m_wantsDrag, false) && m_scheduledChecks != kCompassNoFlag) {
+        if (std::exchange(m_wantsDrag, false) && m_armed != kCompassNoFlag) {
             FrameDragBegin(Frame(), 0, kFrDragUntilPress, kGmDragFlag, nullptr, 0);
             m_isDragging = true;
         }
@@ -128,17 +128,17 @@ class Compass : public UiWindow {
 
     void Arm(uint32_t flag, bool needsDrag) {
         m_wantsDrag |= needsDrag;
-        if (Assign(m_scheduledChecks, flag)) FrameContentClear(Frame());
+        if (Assign(m_armed, flag)) FrameContentClear(Frame());
     }
-    void Arm(uint32_t flag) { Arm(flag, m_scheduledChecks == kCompassNoFlag); }  // an armed flag has a drag already
+    void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }  // an armed flag has a drag already
     void Disarm() { Arm(kCompassNoFlag, false); }
     void Abandon() {
         Disarm();
         if (m_isDragging) FrameDragCancel();
     }
     bool Place(const std::optional<AgLocation>& place) {
-        const bool wasArmed = m_scheduledChecks != kCompassNoFlag;
-        if (wasArmed && place) CompassFlagRequest(m_scheduledChecks, *place);
+        const bool wasArmed = m_armed != kCompassNoFlag;
+        if (wasArmed && place) CompassFlagRequest(m_armed, *place);
         Disarm();
         return wasArmed;
     }
@@ -164,13 +164,13 @@ class Compass : public UiWindow {
     }
     void OnTimer(const FrTimer&) override {  // the key wasn't pressed a second time
         const uint32_t flag = std::exchange(m_pressedKey, kCompassNoFlag);
-        if (flag == m_scheduledChecks)
+        if (flag == m_armed)
             Abandon();
         else
             Arm(flag);
     }
 
-    static std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
+    static std::optional<AgLocation> FindGround(Vec2 point) {
         const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
                    far = GrTransUnprojectPoint(true, point.x, point.y);
         const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
@@ -179,13 +179,13 @@ class Compass : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case CompassPlaceInView:
-                CompassPlaceInView.Answer(result) = Place(FindGroundOnScreen(CompassPlaceInView.Read(data)));
+                CompassPlaceInView.Answer(result) = Place(FindGround(CompassPlaceInView.Read(data)));
                 break;
             case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
-            case CompassIsArmed: CompassIsArmed.Answer(result) = m_scheduledChecks != kCompassNoFlag; break;
+            case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
             case CompassShowWay: m_canvas->strokes.SetWay(CompassShowWay.Read(data)); break;
             case CompassPressFlagKey: PressKey(CompassPressFlagKey.Read(data)); break;
-            case CompassGetArmed: CompassGetArmed.Answer(result) = m_scheduledChecks; break;
+            case CompassGetArmed: CompassGetArmed.Answer(result) = m_armed; break;
             case CompassIsPlaced:
                 CompassIsPlaced.Answer(result) = CompassFlagIsPlaced(CompassIsPlaced.Read(data));
                 break;
@@ -257,7 +257,7 @@ class Compass : public UiWindow {
 
     void OnDragPointerMove(const FrameDragMsg& drag) override {
         // A flag that has just been placed is no longer armed, although its drag hasn't ended yet.
-        const uint32_t flag = m_scheduledChecks == kCompassNoFlag ? kCompassPartyFlag : m_scheduledChecks;
+        const uint32_t flag = m_armed == kCompassNoFlag ? kCompassPartyFlag : m_armed;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
@@ -285,7 +285,7 @@ class Compass : public UiWindow {
         if (drag.isDoubleClick || button == CompassAIControl::kClearAll) {
             CompassFlagClear(button < kCompassFlags ? button : kCompassAllFlags);
         } else if (button != kCompassNoFlag) {
-            if (button == m_scheduledChecks) return Disarm();
+            if (button == m_armed) return Disarm();
             return Arm(button, true);
         } else if (const MapMarker* marker = m_markers->FindAtPoint(m_view, point)) {
             Place(AgLocationAt(marker->location.Place(), 0));
@@ -304,7 +304,7 @@ class Compass : public UiWindow {
     std::optional<CompassCanvas> m_canvas;
     std::optional<CompassAIControl> m_buttons;  // created when there is somebody who can be sent to a flag
 
-    uint32_t m_scheduledChecks = kCompassNoFlag;
+    uint32_t m_armed = kCompassNoFlag;
     // The flag whose key has just been pressed. A quick second press removes the flag.
     uint32_t m_pressedKey = kCompassNoFlag;
     bool m_wantsDrag = false, m_isDragging = false;

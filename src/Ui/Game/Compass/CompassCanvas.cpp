@@ -112,10 +112,10 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
         const AgLocation place = GetFlag(i);
-        const bool isInWorldSpace = AgIsSomewhere(place);
-        if (place != flag.place && (AvAgentsShown() || !isInWorldSpace)) {
-            flag = {place, isInWorldSpace && markers.FindInWorld(place.Place())};
-            if (isInWorldSpace) {
+        const bool isPlaced = AgIsSomewhere(place);
+        if (place != flag.place && (AvAgentsShown() || !isPlaced)) {
+            flag = {place, isPlaced && markers.FindInWorld(place.Place())};
+            if (isPlaced) {
                 AvFlagPlace(i, place);
                 UiPlaySound(FileIdToName(kSoundFlag), true);  // only once for several flags
             } else {

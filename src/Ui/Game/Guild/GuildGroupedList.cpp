@@ -35,8 +35,8 @@ class Group : public GmStackedWindow {
             const auto& fromRow = FrameData<FrNotify>(notify.data);
             Notify(fromRow.code, UserWord(fromRow.childId));
         } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled) {
-            const bool isCreatingCharacter = !Get(kRows);  // OnCreate opens the header before it adds the rows
-            if (isCreatingCharacter) return;
+            const bool isCreating = !Get(kRows);  // OnCreate opens the header before it adds the rows
+            if (isCreating) return;
             uint32_t& collapsed = GuildContextGet().*m_grouping->collapsed;
             const bool isOpen = notify.data;
             if (isOpen)

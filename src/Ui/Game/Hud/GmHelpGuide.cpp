@@ -56,7 +56,7 @@ std::vector<uint32_t> SkillsOnBar() {
     return skills;
 }
 
-enum Topic : uint32_t { kQuestCount, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
+enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
 
 // The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
@@ -75,7 +75,7 @@ class Group : public UiStackWindow {
                 return CtlTextSelectableCompareNumeric(UiWebLinkGetText(a).c_str(), UiWebLinkGetText(b).c_str());
             });
         auto refillOn = [this](auto... notices) { (Listen(notices, [this] { Fill(); }), ...); };
-        if (topic == kQuestCount) refillOn(kChCliQuestAdded, kChCliQuestRemoved, kChCliObjectiveAdded);
+        if (topic == kQuests) refillOn(kChCliQuestAdded, kChCliQuestRemoved, kChCliObjectiveAdded);
         if (topic == kGuilds)
             refillOn(kAllianceGuildAdded, kAllianceGuildRemoved, kAllianceCleared, kGuildJoined, kGuildLeft,
                      kGuildAvailable, kGuildInvitationAdded, kGuildInvitationRemoved);
@@ -84,7 +84,7 @@ class Group : public UiStackWindow {
         if (topic == kOwnSkills) refillOn(kChCliProfessionsChanged, kChCliSkillBarChanged);
         Fill();
     }
-    bool IsSorted() const { return m_topic == kQuestCount || m_topic == kGuilds; }
+    bool IsSorted() const { return m_topic == kQuests || m_topic == kGuilds; }
 
     HFrame Add(CodedString text) {
         const HFrame link = CtlFrameListAddItem(m_list, {kUiWebLinkIsSpaced, m_count++, UiCtlWebLinkProc});
@@ -151,7 +151,7 @@ class Group : public UiStackWindow {
         CtlFrameListClear(m_list);
         m_count = 0;
         switch (m_topic) {
-            case kQuestCount: FillQuests(); break;
+            case kQuests: FillQuests(); break;
             case kGuilds: FillGuilds(); break;
             case kMissions: FillMissions(); break;
             case kSkillsSeen: FillSkillsSeen(); break;
@@ -194,7 +194,7 @@ class Content : public UiStackWindow {
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextGeneral)));
         add(UiWindowProc<Group>, kGeneral);
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextArticles)));
-        for (Topic topic : {kQuestCount, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
+        for (Topic topic : {kQuests, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kFrNotifySize) Rearrange();

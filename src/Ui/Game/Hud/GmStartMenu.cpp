@@ -268,9 +268,9 @@ private:
             if (!row) continue;
             const FramePlace place = FrameGetPlacement(row);
             const Vec2 at = {point.x - place.position.x, point.y - place.position.y};
-            const bool mayStay = at.x >= 0 && at.x < place.size.x && at.y >= 0 && at.y < place.size.y;
-            Row::SetLit(row, mayStay && code == LightAt);
-            if (mayStay && code == ChooseAt) CtlNotify(Frame(), kGmMenuChosen, entry);
+            const bool isThere = at.x >= 0 && at.x < place.size.x && at.y >= 0 && at.y < place.size.y;
+            Row::SetLit(row, isThere && code == LightAt);
+            if (isThere && code == ChooseAt) CtlNotify(Frame(), kGmMenuChosen, entry);
         }
         return true;
     }

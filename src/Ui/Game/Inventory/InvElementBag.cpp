@@ -63,14 +63,14 @@ private:
     Look GetLook() const { return m_isLit ? kLit : m_item ? kStocked : kEmpty; }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kStatsLayer = 8;  // the highest that is clipped like the frame's children
+        constexpr uint32_t kLayer = 8;  // the highest that is clipped like the frame's children
         constexpr uint32_t kColumns = 8;
         constexpr float kIcon = 1.0f / kColumns;
         const uint32_t icon = ConstItemGetKindEntry(m_kind).position;
-        if (paint.Wants(kStatsLayer))
+        if (paint.Wants(kLayer))
             FrameContentAddQuad(Frame(), {paint.width - paint.height, 0, paint.width, paint.height}, s_icons[GetLook()],
                                 {kIcon, kIcon}, {kIcon * float(icon % kColumns), kIcon * float(icon / kColumns)},
-                                kStatsLayer);
+                                kLayer);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kCount), {0, 0}, {arrange.width - arrange.height - 3, arrange.height});

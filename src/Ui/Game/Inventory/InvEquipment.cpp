@@ -162,7 +162,7 @@ class InvEquipment : public UiWindow {
                          0);
         Add(kTemplates, 0, u"SaveLoad", GmBlankProc);  // a placeholder for the menu of templates
         FrameSetForm(Frame(), u"Inventory-Equipment");
-        FillCommonParts();
+        ShowAgent();
 
         Listen(kInvQueryShownAgent, [this](AgentId& agent) { agent = m_agent; });
         Listen(kGuildJoined, [this] { ShowCape(); });
@@ -179,13 +179,13 @@ class InvEquipment : public UiWindow {
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == InvEquipmentSetAgent && Assign(m_agent, InvEquipmentSetAgent.Read(data))) FillCommonParts();
+        if (code == InvEquipmentSetAgent && Assign(m_agent, InvEquipmentSetAgent.Read(data))) ShowAgent();
         return false;
     }
 
     bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
     uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }  // the items' owner; 0: the items haven't arrived
-    void FillCommonParts() {
+    void ShowAgent() {
         const Owned background =
             UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
                            kGrTextureHasFullDetail | kGrTextureHasOneLevel, kFrStageClamps | kFrStageFades);

@@ -88,8 +88,8 @@ private:
     void OnDestroy() override { m_slotPictures.Release(); }
 
     bool OnMessage(uint32_t code, void*, void*) override {
-        m_mustBegin = code == CtlListItemSelect;  // the only other message is CtlListItemDeselect
-        if (m_item) ItemImageMsgSetFlags(Get(kImage), m_mustBegin ? uint32_t(kItemImageHasNoBackground) : 0);
+        m_isChosen = code == CtlListItemSelect;  // the only other message is CtlListItemDeselect
+        if (m_item) ItemImageMsgSetFlags(Get(kImage), m_isChosen ? uint32_t(kItemImageHasNoBackground) : 0);
         FrameContentClear(Frame());
         return true;
     }
@@ -98,8 +98,8 @@ private:
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
         const float top = paint.height - HalfLine();
-        UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_mustBegin, FrameIsMouseOver(Frame()));
-        if (m_mustBegin)
+        UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
+        if (m_isChosen)
             m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
                                 kFrLayerFace);
     }
@@ -117,7 +117,7 @@ private:
 
     uint32_t m_item;
     UiImages m_slotPictures = InvSlotChooseImages();
-    bool m_mustBegin = false;
+    bool m_isChosen = false;
 };
 
 class Salvage : public ItemPanel {
@@ -137,8 +137,8 @@ private:
         m_isKitPerfect = ItCliItemGetKitKind(m_salvage.kit) == kInvKitPerfect;
 
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
-        const bool isImmobile = worn == kEquipMainHand || worn == kEquipOffHand;
-        const bool isHerosArmour = worn != kEquipNone && !isImmobile && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
+        const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
+        const bool isHerosArmour = worn != kEquipNone && !isHeld && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
         if (!isHerosArmour) AddText(kInformation, nullptr);  // a hero's armour has no text about the risk
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
@@ -151,8 +151,8 @@ private:
         Listen(kItemRemoved, [this](const ItSlot& removed) {
             if (removed.item == m_salvage.kit) FrameDestroy(Frame());
         });
-        Listen(kSalvagedMaterials, [this] { HoldActions(false); });
-        Listen(kSalvagedUpgrade, [this] { HoldActions(false); });
+        Listen(kSalvagedMaterials, [this] { SetWaiting(false); });
+        Listen(kSalvagedUpgrade, [this] { SetWaiting(false); });
     }
     void AddChoices() {
         const uint32_t style = kUiStacked | kCtlListSelectsFirst | kCtlListMovesSelection;
@@ -172,7 +172,7 @@ private:
     }
 
     bool HasComponents() const { return std::ranges::any_of(m_salvage.components, std::identity()); }
-    void HoldActions(bool isWaiting) const {
+    void SetWaiting(bool isWaiting) const {
         for (Child child : {kCancel, kSalvage, kChoices}) FrameEnable(Get(child), !isWaiting);
     }
 
@@ -195,7 +195,7 @@ private:
     }
     void Begin() const {
         constexpr TextId kTextLosesComponents = 44177;
-        HoldActions(true);
+        SetWaiting(true);
         if (m_row != kMaterialsRow) {
             ItCliSalvageUpgrade(uint32_t(m_row));
             FrameDestroy(Frame());
@@ -216,7 +216,7 @@ private:
         if (is(kChoices, kCtlListSelected)) Choose(int32_t(FrameValue(notify.data)));
         if (is(kSalvage, kCtlBtnActivated)) Begin();
         if (is(kCancel, kCtlBtnActivated)) Cancel();
-        if (is(kQuestion, kDlgMsgNo)) HoldActions(false);
+        if (is(kQuestion, kDlgMsgNo)) SetWaiting(false);
         if (is(kQuestion, kDlgMsgYes)) {
             ItCliSalvageMaterials();
             FrameDestroy(Frame());

@@ -141,7 +141,7 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
         const HFrame roster = FrameCreate(Frame(), kUiStacked, kRoster, GmSelfOrHeroPickerProc);
-        FillCommonParts(GmPosseRosterGetAgent(roster));
+        ShowAgent(GmPosseRosterGetAgent(roster));
         if (AreBagsElsewhere())
             Yield();
         else
@@ -157,7 +157,7 @@ class Inventory : public UiStackWindow {
             if (InvIsOwn(bags.owner) && (bags.positionA == m_open || bags.positionB == m_open)) SetOpen(kNoBag);
         });
     }
-    void FillCommonParts(AgentId agent) const {
+    void ShowAgent(AgentId agent) const {
         constexpr TextId kTextInventory = 849, kTextOfAgent = 51772;
         const CodedString title = TextEncodeId(kTextInventory);
         InvEquipmentSetAgent(Get(kEquipment), agent);
@@ -230,7 +230,7 @@ class Inventory : public UiStackWindow {
         switch (notify.childId) {
             case kRule: return;
             case kRoster:
-                if (notify.code == kGmRosterPicked) FillCommonParts(value);
+                if (notify.code == kGmRosterPicked) ShowAgent(value);
                 return;
             case kBagBar:
                 if (notify.code == kInvBagsClicked) OpenForPlayer(value);

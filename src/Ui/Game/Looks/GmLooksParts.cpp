@@ -36,11 +36,11 @@ protected:
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerTop))
-            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_mustBegin ? kTileMargin : 0),
-                        m_mustBegin ? kChosenBorder : kBorder, kFrLayerTop);
+            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_isChosen ? kTileMargin : 0),
+                        m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
     }
 
-    bool m_mustBegin = false;
+    bool m_isChosen = false;
 
 private:
     // Changes the existing figure, so that it keeps the angle to which the player has turned it. The figure is replaced
@@ -85,8 +85,8 @@ public:
 private:
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code != TileSetChosen) return LookDoll::OnMessage(code, data, result);
-        m_mustBegin = TileSetChosen.Read(data);
-        GmDollSetGlow(Frame(), {.color = m_mustBegin ? 0xFFF0D050 : 0xFF100060, .isAtOnce = false});
+        m_isChosen = TileSetChosen.Read(data);
+        GmDollSetGlow(Frame(), {.color = m_isChosen ? 0xFFF0D050 : 0xFF100060, .isAtOnce = false});
         FrameContentClear(Frame());
         return true;
     }
@@ -115,9 +115,8 @@ class Picker : public GmWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == GmLookPickerSetLooks) SetLooks(GmLookPickerSetLooks.Read(data));
-        if (code == GmLookPickerSelect) m_previousIndices = int32_t(GmLookPickerSelect.Read(data));
-        for (HFrame tile : UiGetChildren(CtlViewGetContent(Get(0))))
-            TileSetChosen(tile, FrameGetId(tile) == m_previousIndices);
+        if (code == GmLookPickerSelect) m_chosen = int32_t(GmLookPickerSelect.Read(data));
+        for (HFrame tile : UiGetChildren(CtlViewGetContent(Get(0)))) TileSetChosen(tile, FrameGetId(tile) == m_chosen);
         ShowChosen();
         return true;
     }
@@ -138,12 +137,12 @@ class Picker : public GmWindow {
         }
     }
     void ShowChosen() const {
-        const float x = float(m_previousIndices) * (kTileSize + kTileMargin);
+        const float x = float(m_chosen) * (kTileSize + kTileMargin);
         CtlViewEnsureVisible(Get(0), {x, 0, x + kTileSize + 2 * kTileMargin, kTileSize});
     }
 
     UserWord m_preset = 0;
-    int32_t m_previousIndices = 0;
+    int32_t m_chosen = 0;
 };
 
 }  // namespace

@@ -50,9 +50,9 @@ private:
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = Size(); }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kStatsLayer = 8;  // in front of kFrLayerText
-        if (!paint.Wants(kStatsLayer)) return;
-        for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kStatsLayer);
+        constexpr uint32_t kLayer = 8;  // in front of kFrLayerText
+        if (!paint.Wants(kLayer)) return;
+        for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kLayer);
     }
 
     void OnUpdate(const FrUpdate& update) override {

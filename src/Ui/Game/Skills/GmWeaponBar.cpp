@@ -67,13 +67,13 @@ private:
         return true;
     }
     void ShowChosen(bool isChosen) {
-        m_mustBegin = isChosen;
+        m_isChosen = isChosen;
         FrameSetSortKey(Frame(), isChosen ? 1 : 0);
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         constexpr float kChangePerSecond = 2;
-        const float goal = m_mustBegin ? 1 : kUnchosenSize, change = kChangePerSecond * update.smoothedTime;
+        const float goal = m_isChosen ? 1 : kUnchosenSize, change = kChangePerSecond * update.smoothedTime;
         m_size = m_size < goal ? std::min(m_size + change, goal) : std::max(m_size - change, goal);
         if (m_size == goal) FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
@@ -128,11 +128,11 @@ private:
     void OnDrop(const FrameDragMsg& drag) override {
         const uint32_t item = GetWeapon(drag);
         if (!item) return;
-        if (!m_mustBegin) FrameNotifyParent(Frame(), kSetClicked);  // sets m_mustBegin, unless the bar can't switch now
-        if (m_mustBegin) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
+        if (!m_isChosen) FrameNotifyParent(Frame(), kSetClicked);  // sets m_isChosen, unless the bar can't switch now
+        if (m_isChosen) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
     }
 
-    bool m_mustBegin = false;
+    bool m_isChosen = false;
     float m_size = kUnchosenSize;
 };
 

@@ -195,7 +195,7 @@ class AtnPartyCategory : public UiStackWindow {
 };
 
 class AtnPartyList : public GmWindow {
-    enum Child : int32_t { kGroups, kNoSuchPlayer };
+    enum Child : int32_t { kGroups, kNobody };
     enum : TextId { kTextNoEntrants = 61758, kTextNoParties = 61759 };
 
     void OnCreate(UserWord) override {
@@ -203,7 +203,7 @@ class AtnPartyList : public GmWindow {
         FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kGroups, UiViewProc, UserWord(&groups));
         FrameHandlerPush(Get(kGroups), UiCtlImageBorderProc, kUiBorderIsPlain);
         CtlViewSetHeader(Get(kGroups), {0, UiWindowProc<Header>});
-        CtlTextSetColor(AddText(kNoSuchPlayer, kFrFillsParent | kCtlTextIsCentered | kCtlTextIsMiddle), kUiQuietText);
+        CtlTextSetColor(AddText(kNobody, kFrFillsParent | kCtlTextIsCentered | kCtlTextIsMiddle), kUiQuietText);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == AtnPartyListShow) Show(AtnPartyListShow.Read(data));
@@ -219,9 +219,8 @@ class AtnPartyList : public GmWindow {
         CtlFrameListClear(Get(kGroups));
         HeaderSetForGuilds(CtlViewGetHeader(Get(kGroups)), tournament.kind == MsTournament::kForGuildHalls);
         CtlViewShowHeader(Get(kGroups), !parties.empty() && kind != AtnListKind::kEntries);
-        CtlTextSetText(Get(kNoSuchPlayer),
-                       TextEncodeId(kind == AtnListKind::kEntries ? kTextNoEntrants : kTextNoParties));
-        FrameShow(Get(kNoSuchPlayer), parties.empty());
+        CtlTextSetText(Get(kNobody), TextEncodeId(kind == AtnListKind::kEntries ? kTextNoEntrants : kTextNoParties));
+        FrameShow(Get(kNobody), parties.empty());
 
         const auto add = [&](AtnGroup id, AtnSort sort) {
             const std::vector<AtnSortedParty> places = AtnPlaceParties(parties, id, sort);
@@ -244,10 +243,10 @@ class AtnPartyList : public GmWindow {
 std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
     constexpr uint32_t kStateOut = 5;
     std::vector<AtnSortedParty> places, unpaired;
-    std::vector<bool> isInWorldSpace(parties.size());
+    std::vector<bool> isPlaced(parties.size());
     for (uint32_t index = 0; index < parties.size(); ++index) {
         const MsTournamentRow& party = parties[index];
-        if (isInWorldSpace[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
+        if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
         const uint32_t other = uint32_t(party.opponent);  // no opponent (-1) becomes an index beyond all parties
         const bool areOpponents =
             other < parties.size() && other != index && uint32_t(parties[other].opponent) == index;
@@ -255,7 +254,7 @@ std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> par
         const bool areBothOut = areOpponents && party.state == kStateOut && parties[other].state == kStateOut;
         if (sort == kAtnPaired && areOpponents && !areBothOut) {
             for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});
-            isInWorldSpace[other] = true;
+            isPlaced[other] = true;
         } else {
             unpaired.push_back({index, AtnSortedParty::kUnpaired});
         }

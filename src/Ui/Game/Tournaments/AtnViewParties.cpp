@@ -43,7 +43,7 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 class AtnViewParties : public GmWindow {
-    enum Child : int32_t { kDetail, kWalkBack, kClose, kTitle, kLists, kSort, kParties };
+    enum Child : int32_t { kDetail, kBack, kClose, kTitle, kLists, kSort, kParties };
     enum : TextId {
         kTextClose = 40,
         kTextEntrants = 59858,
@@ -59,14 +59,14 @@ class AtnViewParties : public GmWindow {
         FrameSetFont(AddText(kTitle, kFrArrangedByParent | kCtlTextIsOneLine), kStyleLabel);
         FrameCreate(Frame(), kFrArrangedByParent | kCtlDropListIsOneLine, kLists, UiCtlDropListProc);
         FrameCreate(Frame(), kFrArrangedByParent, kSort, UiCtlDropMenuProc, UserWord(&button));
-        AddButton(kWalkBack, kFrArrangedByParent, kTextBack);
+        AddButton(kBack, kFrArrangedByParent, kTextBack);
         AddButton(kClose, kFrArrangedByParent, kTextClose);
         FrameCreate(Frame(), 0, kParties, AtnPartyListProc);
         FrameCreate(Frame(), kFrArrangedByParent, kDetail, AtnTournamentDetailProc);
         ShowSort();
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == AtnPartiesAllowBack) FrameShow(Get(kWalkBack), AtnPartiesAllowBack.Read(data));
+        if (code == AtnPartiesAllowBack) FrameShow(Get(kBack), AtnPartiesAllowBack.Read(data));
         if (code == AtnPartiesShow) {
             m_shown = AtnPartiesShow.Read(data);
             Refresh();
@@ -78,18 +78,18 @@ class AtnViewParties : public GmWindow {
         const MsTournament* tournament = MsCliTournamentGet(m_shown.id);
         if (!tournament) {
             // Without a way back, the window was opened for this tournament only.
-            const bool canGoBack = FrameIsVisible(Get(kWalkBack));
+            const bool canGoBack = FrameIsVisible(Get(kBack));
             Notify(canGoBack ? kAtnWantsList : kAtnWantsClose);
             return;
         }
         AtnDetailShow(Get(kDetail), m_shown.id);
-        CtlTextSetText(Get(kTitle), VenuesText(*tournament));
+        CtlTextSetText(Get(kTitle), TitleText(*tournament));
         FillLists({AtnFigures(*tournament).listCount, MsCliTournamentGetScheduleKind(m_shown.id),
                    AtnTournamentListKind(*tournament) == AtnListKind::kEntries});
         AtnPartyListShow(Get(kParties), m_shown);
         FrameInvalidateLayout(Frame());
     }
-    static CodedString VenuesText(const MsTournament& tournament) {
+    static CodedString TitleText(const MsTournament& tournament) {
         const uint32_t state = tournament.state;
         if (state == MsTournament::kAnnounced || state == MsTournament::kOver) return TextEncodeId(kTextResults);
         if (state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
@@ -125,7 +125,7 @@ class AtnViewParties : public GmWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         const auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
-        if (is(kWalkBack, kCtlBtnActivated)) Notify(kAtnWantsList);
+        if (is(kBack, kCtlBtnActivated)) Notify(kAtnWantsList);
         if (is(kClose, kCtlBtnActivated)) Notify(kAtnWantsClose);
         if (is(kLists, kCtlDropListChosen)) Notify(kAtnWantsPartyList, FrameValue(notify.data) + 1);
         if (is(kSort, kUiMenuWantsEntries))
@@ -152,7 +152,7 @@ class AtnViewParties : public GmWindow {
         row.Place(Get(kLists), kUiFromRight, UiFixed(170, kRowHeight));
         row.Place(Get(kTitle), kMarginsFillWidth | kMarginsCenter);
         stack.Gap(kMarginsTop, kRowHeight + std::floor(LineHeight() / 2));
-        AtnPlaceButtons(stack, Get(kClose), Get(kWalkBack), LineHeight());
+        AtnPlaceButtons(stack, Get(kClose), Get(kBack), LineHeight());
         stack.Place(Get(kParties), kMarginsFill);
     }
 

@@ -62,8 +62,8 @@ TEST(MeshReduce, LeavesTheCornersOfACube) {
 TEST(MeshReduce, KeepsALockedVertexWhoseTwinIsNot) {
     constexpr uint16_t kOnAnEdge = 2;
     const Mesh cube = MakeCube();
-    auto mayStay = [&](uint16_t index) { return cube.positions[index] == cube.positions[kOnAnEdge]; };
-    EXPECT_FALSE(std::ranges::any_of(cube.Reduce(0.01f), mayStay));
+    auto isThere = [&](uint16_t index) { return cube.positions[index] == cube.positions[kOnAnEdge]; };
+    EXPECT_FALSE(std::ranges::any_of(cube.Reduce(0.01f), isThere));
     EXPECT_TRUE(std::ranges::count(cube.Reduce(0.01f, {kOnAnEdge}), kOnAnEdge));
 }
 

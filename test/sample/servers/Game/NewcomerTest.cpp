@@ -89,7 +89,7 @@ Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
 }
 
 std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
-    constexpr uint32_t kTick = 31, kSettleMs = 50;
+    constexpr uint32_t kTick = 31, kRestMs = 50;
     constexpr AgentId kMost = 3000;
     GameWorld client;
     Sights sights;
@@ -101,7 +101,7 @@ std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
         uint32_t ms = 0;
         if (ByteCursorTake(rest, id) && id == kTick && ByteCursorTake(rest, ms)) sights.Advance(ms);
     }
-    sights.Advance(kSettleMs);
+    sights.Advance(kRestMs);
     std::map<AgentId, Knowledge> known;
     for (AgentId agent = 1; agent < kMost; ++agent)
         if (AgGetAgentInfo(agent).kind == AgKind::kCharacter) known[agent] = Describe(agent, sights.all[agent]);
