@@ -68,7 +68,7 @@ TEST_F(BannerInTown, HasNoSideToShow) {
     Say(427, {0, 5, 0, 1, 0, u"Blue"});
     Say(273, {kBanner, 5});
     MapFrameCollect({{1536, 900, -300}, {1536, 1536, -200}}, 0.1f);
-    EXPECT_EQ(files.log.back(), "OnPropMember: the game server's message breaks a rule, and is dropped");
+    EXPECT_EQ(files.log.back(), "OnPropSide: the game server's message breaks a rule, and is dropped");
 }
 
 TEST_F(BannerInTown, AGateIsOnlyPassedWhileItIsOpen) {
