@@ -208,8 +208,8 @@ class Loading : public UiWindow {
         const Vec2 bar = {arrange.width * 0.8f, FrameMeasure(Get(kBar), {arrange.width * 0.8f, 0}).y};
         const Vec2 corner = {(arrange.width - bar.x) / 2, arrange.height / 48};
         FrameSetRect(Get(kBar), corner, bar);
-        const Vec2 status = FrameMeasure(Get(kStatus), arrange.Size()),
-                   left = FrameMeasure(Get(kFilesLeft), arrange.Size());
+        const Vec2 status = FrameMeasure(Get(kStatus), arrange.ClientSize()),
+                   left = FrameMeasure(Get(kFilesLeft), arrange.ClientSize());
         const float y = corner.y + bar.y + kGap;
         FrameSetRect(Get(kStatus), {corner.x, y}, status);
         FrameSetRect(Get(kFilesLeft), {corner.x + bar.x - left.x, y}, left);

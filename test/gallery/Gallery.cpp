@@ -135,8 +135,8 @@ HFrame Scrolling(HFrame parent) {
 HFrame Table(HFrame parent) {
     static constexpr float kWidths[] = {0.74f};
     constexpr CtlListTextLook kQuiet = {kQuietInk, 0};
-    const CtlListCellInfo headers[] = {{.text = Coded(u"Name"), .colors = kQuiet},
-                                       {.text = Coded(u"Level"), .colors = kQuiet}};
+    const CtlListCellInfo headers[] = {{.text = Coded(u"Name"), .textLook = kQuiet},
+                                       {.text = Coded(u"Level"), .textLook = kQuiet}};
     const CtlListColumns columns = {2, kWidths, headers};
     HFrame table = Put(parent, LookList, kCtlTakesFocus | kCtlListHasHeader, UserWord(&columns));
     constexpr Text kRows[][2] = {{u"Alric", u"20"}, {u"Brenna", u"17"}, {u"Corin", u"12"}, {u"Dara", u"8"}};
@@ -458,7 +458,7 @@ void Fill(HFrame gallery) {
 
 void Draw(HFrame frame, const FrPaint& paint) {
     if (!paint.Wants(kFrLayerFace)) return;
-    CtlAddSolid(frame, paint.drawing, 0xFF11161E, kFrLayerFace);
+    CtlAddSolid(frame, paint.outer, 0xFF11161E, kFrLayerFace);
     for (uint32_t column = 0; column < std::size(kColumns); ++column) {
         const float x = kMargin + float(column) * (kCardWidth + kGutter);
         AddPlate(frame, {x, kMargin - 12, x + kCardWidth, kGalleryHeight - kTop}, kCard, kFrLayerFace);

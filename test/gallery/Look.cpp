@@ -175,7 +175,7 @@ UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrPaint: {
             const auto& paint = FrameData<FrPaint>(data);
-            const FrRect& r = paint.drawing;
+            const FrRect& r = paint.outer;
             if (paint.Wants(kFrLayerTop))
                 PaintArrow(msg.frame, {0, 0, {r.x1 - 20, r.y0, r.x1 - 8, r.y1}, kFrLayerTop, nullptr}, false, true);
             break;
@@ -188,7 +188,9 @@ UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
             FrameContentAddText(msg.frame, text);
             return 0;
         }
-        case CtlDropListGetPopup: CtlDropListGetPopup.Answer(result) = {.proc = LookPopup, .below = 2}; return 0;
+        case CtlDropListGetPopup:
+            CtlDropListGetPopup.Answer(result) = {.proc = LookPopup, .raiseWhenBelow = 2};
+            return 0;
     }
     return FrameDefaultProc(msg, data, result);
 }
@@ -233,7 +235,7 @@ UserWord LookItem(const FrameMsg& msg, void* data, void* result) {
             const bool isSelected = CtlTextSelectableIsSelected(msg.frame), isOver = FrameIsMouseOver(msg.frame);
             if (!paint.Wants(kFrLayerFace) || (!isSelected && !isOver)) return 0;
             const GrArgb color = isSelected ? 0xFF4A4230 : 0xFF28313F;
-            AddPlate(msg.frame, paint.drawing, {color, color, 4}, kFrLayerFace);
+            AddPlate(msg.frame, paint.outer, {color, color, 4}, kFrLayerFace);
             return 0;
         }
         case CtlTextSelectableDrawText:

@@ -8,7 +8,7 @@ namespace {
 
 constexpr TextId kTextMadeFor = 2503, kTextRemark = 77462;
 
-CodedString Keep(const std::u16string& text) { return text.empty() ? nullptr : TextKeep(text.c_str()); }
+CodedString Keep(const std::u16string& text) { return text.empty() ? nullptr : TextBufferCopy(text.c_str()); }
 
 CodedString NameOf(const ItemWording& wording, uint32_t flags) {
     return Keep(flags & kItTextsCounted ? wording.fullName : wording.singularName);

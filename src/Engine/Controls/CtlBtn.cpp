@@ -146,7 +146,7 @@ void Button::SetText(CodedString text) {
 
 void Button::SetPlainText(const char16_t* text) {
     EnableMnemonic(false);
-    m_text.SetBase(text);
+    m_text.SetPlain(text);
     EnableMnemonic(true);
     ClearText();
     FrameInvalidate(m_frame);
@@ -162,7 +162,7 @@ void Button::OnText(const FrTextReady& ready) {
 void Button::OnLanguage() {
     if (m_text.IsPlain()) return;
     EnableMnemonic(false);
-    m_text.OnLanguage(m_frame);
+    m_text.DecodeAgain(m_frame);
 }
 
 void Button::SetBlinking(float seconds) {
@@ -205,7 +205,7 @@ void Button::Draw(const FrPaint& paint) const {
         else if (HasIndicator())
             FrameSendPaint(m_frame, kCtlBtnIndicator, 0, pictureRect, kFrLayerFill);
     }
-    if (!paint.Wants(kFrLayerText) || !m_text.IsShown()) return;
+    if (!paint.Wants(kFrLayerText) || !m_text.IsReady()) return;
     CtlCaption caption = {{.text = m_text.Shown()}};
     caption.text.rect = {picture.x + (HasIndicator() ? indicator.spacing : 0), 0, paint.width, paint.height};
     caption.text.flags = HasIndicator() ? kFrTextMiddle : kFrTextMiddle | kFrTextCenter;
@@ -225,7 +225,7 @@ Vec2 Button::Measure(Vec2 available) const {
     const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
     const float left = HasIndicator() ? indicator.width + indicator.spacing : 0;
     Vec2 size;
-    if (m_text.IsShown()) {
+    if (m_text.IsReady()) {
         size = FrameMeasureText(m_frame, {.text = m_text.Shown(),
                                           .rect = {left, 0, available.x, available.y},
                                           .flags = HasIndicator() ? 0u : uint32_t(kFrTextOneLine)});

@@ -107,8 +107,8 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrActivated:
-            // FrameHoldsFocus also counts a focus that the group gets later, when a modal frame closes.
-            if (data && !FrameHoldsFocus(msg.frame)) FocusFirst(msg.frame, OfferFocus);
+            // FrameHoldsFocusAfterModal also counts a focus that the group gets later, when a modal frame closes.
+            if (data && !FrameHoldsFocusAfterModal(msg.frame)) FocusFirst(msg.frame, OfferFocus);
             break;
         case kFrMouseDown:
             if (!FrameContains(msg.frame, FrameGetFocus())) FocusFirst(msg.frame, CtlDefTakeFocus);

@@ -35,7 +35,7 @@ public:
     void Open();
     void Close();
     void SetMaxHeight(float height);
-    void Arrange(const FrRect& drawing) const;
+    void Arrange(const FrRect& outer) const;
     Vec2 Measure(Vec2 available) const;
     void Draw(const FrPaint& paint) const;
     void DrawElement(const FrDrawElement& part) const;
@@ -122,7 +122,7 @@ void DropList::Sort() {
     for (const auto& item : m_items) before.push_back(item.get());
     const Item* selected = m_selected == -1 ? nullptr : before[size_t(m_selected)];
     const auto end =
-        std::stable_partition(m_items.begin(), m_items.end(), [](const auto& item) { return item->text.IsShown(); });
+        std::stable_partition(m_items.begin(), m_items.end(), [](const auto& item) { return item->text.IsReady(); });
     std::stable_sort(m_items.begin(), end, [this](const auto& a, const auto& b) {  // whether b comes after a
         return m_compare(b->text.Shown().c_str(), b->value, a->text.Shown().c_str(), a->value);
     });
@@ -143,7 +143,7 @@ void DropList::OnText(const FrTextReady& ready) {
 void DropList::OnLanguage() {
     std::vector<Item*> items;  // a copy, because a text that arrives immediately sorts m_items
     for (const auto& item : m_items) items.push_back(item.get());
-    for (Item* item : items) item->text.OnLanguage(m_frame, item->id);
+    for (Item* item : items) item->text.DecodeAgain(m_frame, item->id);
 }
 
 // The open list.
@@ -189,14 +189,14 @@ void DropList::SetMaxHeight(float height) {
     if (GetPopup()) FrameInvalidateLayout(m_frame);
 }
 
-void DropList::Arrange(const FrRect& drawing) const {
+void DropList::Arrange(const FrRect& outer) const {
     const HFrame popup = GetPopup();
     if (!popup) return;
-    const CtlDropListPopupParams look = CtlDropListGetPopup(m_frame);
-    const float height = FrameMeasure(popup, {drawing.Width(), m_maxHeight}).y, x = drawing.x0 + look.left;
-    Vec2 place = {x, drawing.y0 - height + look.below};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
-    FrameSetRect(popup, place, {drawing.Width() - look.left + look.right, height});
+    const CtlDropListPopupParams params = CtlDropListGetPopup(m_frame);
+    const float height = FrameMeasure(popup, {outer.Width(), m_maxHeight}).y, x = outer.x0 + params.left;
+    Vec2 place = {x, outer.y0 - height + params.raiseWhenBelow};
+    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.raiseWhenAbove;  // no room below
+    FrameSetRect(popup, place, {outer.Width() - params.left + params.right, height});
 }
 
 // The control without its list.
@@ -356,7 +356,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<DropList>(msg); break;
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowRoom, 0}; return 0;
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).outer); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: CtlRefresh(msg.frame); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;

@@ -56,12 +56,12 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCandidatesChanged:
         case kFrCandidatesClosed:
         case kFrReadingChanged:
-        case kFrReadingClosed: self().OnImeWindow(msg.code, data); break;
+        case kFrReadingClosed: self().UpdateImeWindow(msg.code, data); break;
 
         case CtlEditGetReadOnly: CtlEditGetReadOnly.Answer(result) = self().IsReadOnly(); break;
-        case CtlEditGetText: CtlEditGetText.Answer(result) = self().Text().Trimmed(); break;
+        case CtlEditGetText: CtlEditGetText.Answer(result) = self().Text().WithoutSpareBlank(); break;
         case CtlEditGetTextLength:
-            CtlEditGetTextLength.Answer(result) = uint32_t(self().Text().Trimmed().size());
+            CtlEditGetTextLength.Answer(result) = uint32_t(self().Text().WithoutSpareBlank().size());
             break;
         case CtlEditSetCharMarks: self().SetCharMarks(CtlEditSetCharMarks.Read(data)); break;
         case CtlEditSetMaxCount: self().SetMaxCount(CtlEditSetMaxCount.Read(data)); break;

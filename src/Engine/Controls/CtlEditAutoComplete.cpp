@@ -25,7 +25,7 @@ public:
     void OnFocus(bool hasFocus);
     void OnItem(const FrNotify& notify) const;
     void Walk(bool isForward) const;
-    void Arrange(const FrRect& drawing) const;
+    void Arrange(const FrRect& outer) const;
 
 private:
     struct Word {
@@ -164,14 +164,14 @@ void Completion::OnItem(const FrNotify& notify) const {
     }
 }
 
-void Completion::Arrange(const FrRect& drawing) const {
+void Completion::Arrange(const FrRect& outer) const {
     const HFrame list = GetList();
     if (!list) return;
-    const CtlEditWordList look = CtlEditGetWordList(m_frame);
-    const float width = std::max(drawing.Width() - look.left + look.right, 0.0f);
-    const float height = FrameMeasure(list, {width, look.height ? look.height : kListHeight}).y;
-    Vec2 place = {drawing.x0 + look.left, drawing.y0 + look.below - height};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
+    const CtlEditWordList params = CtlEditGetWordList(m_frame);
+    const float width = std::max(outer.Width() - params.left + params.right, 0.0f);
+    const float height = FrameMeasure(list, {width, params.height ? params.height : kListHeight}).y;
+    Vec2 place = {outer.x0 + params.left, outer.y0 + params.raiseWhenBelow - height};
+    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.raiseWhenAbove;  // no room below
     FrameSetRect(list, place, {width, height});
 }
 
@@ -199,7 +199,7 @@ UserWord CtlEditAutoCompleteProc(const FrameMsg& msg, void* data, void* result) 
         case kFrNotify:  // what the box itself tells its parent
             if (FrameData<FrNotify>(data).code == kCtlEditChanged) self().OnTyped();
             break;
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).outer); break;
 
         case CtlEditSetWords: self().SetWords(CtlEditSetWords.Read(data)); break;
     }

@@ -25,14 +25,14 @@ void CtlEditBox::OnCreated() {
 }
 
 void CtlEditBox::OnEdited() {
-    Publish();
-    ShowCaret();
+    SendTextToIme();
+    ScrollToCaret();
     CtlRefresh(m_frame);
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
 void CtlEditBox::Refresh() const {
-    Publish();
+    SendTextToIme();
     CtlRefresh(m_frame);
 }
 
@@ -56,10 +56,10 @@ void CtlEditBox::SetReadOnly(bool isReadOnly) {
     CtlRefresh(m_frame);
 }
 
-void CtlEditBox::SetMaxCount(uint32_t count) {
-    EdCheck(count);
+void CtlEditBox::SetMaxCount(uint32_t countWithEnd) {
+    EdCheck(countWithEnd);
     const uint32_t before = m_text.Length();
-    m_text.SetMaxLength(count - 1);
+    m_text.SetMaxLength(countWithEnd - 1);
     if (m_text.Length() != before) Refresh();
 }
 
@@ -119,10 +119,10 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
         case kKeyEnd: return moveTo(m_text.Length());
         case kKeyLeft:
             if (isCtrl) return moveTo(m_text.PreviousWord(caret));
-            return moveTo(collapses ? m_text.Start() : m_text.Previous(caret));
+            return moveTo(collapses ? m_text.SelectionStart() : m_text.Previous(caret));
         case kKeyRight:
             if (isCtrl) return moveTo(m_text.NextWord(caret));
-            return moveTo(collapses ? m_text.End() : m_text.Next(caret));
+            return moveTo(collapses ? m_text.SelectionEnd() : m_text.Next(caret));
     }
     if (isCtrl) OnShortcut(CtlKeyLetter(key.code));
 }
@@ -225,7 +225,7 @@ void CtlEditBox::ShowCapsLockHint(bool isShown) {
 void CtlEditBox::OnArrange(const FrArrange& arrange) {
     if (HFrame hint = FrameGetChild(m_frame, kCapsLockHint)) {
         const Vec2 size = FrameMeasure(hint, {kCapsLockHintMaxSide, kCapsLockHintMaxSide});
-        FrameSetRect(hint, {arrange.drawing.x0 - size.x - kCapsLockHintGap, arrange.drawing.y0 - size.y}, size);
+        FrameSetRect(hint, {arrange.outer.x0 - size.x - kCapsLockHintGap, arrange.outer.y0 - size.y}, size);
     }
     m_size = {arrange.width, arrange.height};
     PlaceImeWindows();

@@ -36,7 +36,7 @@ public:
     const CtlEditText& Text() const { return m_text; }
     bool IsReadOnly() const { return m_isReadOnly; }
     void SetReadOnly(bool isReadOnly);
-    void SetMaxCount(uint32_t count);
+    void SetMaxCount(uint32_t countWithEnd);  // counts the 0 at the end of the text, too
     void SetHint(CodedString text);
     void SetCharMarks(std::span<const uint32_t> marks);
     void Select(CtlEditSelectionEnds ends);
@@ -44,7 +44,7 @@ public:
     void OnImeState(const EvtImeState& state);
     void OnImeSelection(const EvtImeSelection& selection);
     void OnComposition(const EvtComposition& composition);
-    void OnImeWindow(uint32_t code, void* data);
+    void UpdateImeWindow(uint32_t code, void* data);  // opens, changes or closes the window that the message is about
 
 protected:
     static constexpr uint32_t kLayerSelection = 8;  // above the text, and clipped like it
@@ -57,35 +57,35 @@ protected:
     Hit HitLine(const std::u16string& line, float x) const;
     uint32_t CountFitting(const std::u16string& line, float width) const;
     float WidthOf(const std::u16string& shown, uint32_t count) const;
-    virtual void ShowCaret() {}  // scrolls the caret into view after the player has typed
+    virtual void ScrollToCaret() {}
 
     // `start` to `end` is highlighted, and `revealStart` to `revealEnd` is kept in view. While the hint is shown, these
     // are positions in the hint.
-    struct Ranges {
+    struct Highlight {
         uint32_t start, end;
         uint32_t revealStart, revealEnd;
         bool isBlinking;  // the highlight blinks like a caret, for a syllable that is still being composed
         bool hasCaret;
     };
-    Ranges GetRanges() const;
-    struct Underlay {
+    Highlight GetHighlight() const;
+    struct TextBackground {
         uint32_t kind;
         uint32_t start, end;
     };
-    std::vector<Underlay> GetUnderlays() const;
+    std::vector<TextBackground> GetTextBackgrounds() const;
 
     std::u16string Shown() const;  // the text, the hint if there is no text, or stars for a password
     bool IsHintShown() const;
     // The indicator on the left of the text shows the input method's language.
-    float IndicatorWidth() const;  // the room that the text leaves for it; 0: it isn't shown
-    float IndicatorSize() const;   // the width and height of its picture
+    float IndicatorRoom() const;         // what the text leaves free; 0: the indicator isn't shown
+    float IndicatorPictureSize() const;  // both the width and the height
     void DrawIndicator(const FrPaint& paint, float top) const;
     void Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value = 0) const;
     void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
     void OnEdited();                // call this after the player has changed the text; the frame may be gone afterwards
-    void Refresh() const;           // publishes and redraws the text and the selection
-    void Publish() const;           // sends the text and the selection to the input method
+    void Refresh() const;           // after any change of the text or the selection
+    void SendTextToIme() const;     // also the selection
     void SetImeAnchor(Vec2 place);  // the input method's windows are placed below this point
     void CompleteComposition();
 
@@ -104,7 +104,7 @@ private:
     void TurnImeOn();
     void TurnImeOff();
     void PlaceImeWindows();
-    void ScrollTo(const Ranges& ranges, const std::u16string& shown, float width);
+    void ScrollTo(const Highlight& highlight, const std::u16string& shown, float width);
 
     CtlTextStore m_hint;
     std::vector<uint32_t> m_charMarks;

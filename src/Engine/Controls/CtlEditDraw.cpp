@@ -63,59 +63,60 @@ CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
     return HitLine(Shown(), point.x - m_scroll);
 }
 
-CtlEditBox::Ranges CtlEditBox::GetRanges() const {
+CtlEditBox::Highlight CtlEditBox::GetHighlight() const {
     const bool hasCaret = !m_isReadOnly && !m_text.HasSelection();
     if (IsHintShown()) {
         const uint32_t highlighted = FrameHasFocus(m_frame) ? uint32_t(m_hint.Shown().size()) : 0;
         return {.end = highlighted, .hasCaret = hasCaret};
     }
     const uint32_t caret = m_text.Caret();
-    Ranges ranges = {.start = m_text.Start(),
-                     .end = m_text.End(),
-                     .revealStart = caret,
-                     .revealEnd = caret,
-                     .isBlinking = false,
-                     .hasCaret = hasCaret};
-    if (!m_text.IsComposing()) return ranges;
+    Highlight highlight = {.start = m_text.SelectionStart(),
+                           .end = m_text.SelectionEnd(),
+                           .revealStart = caret,
+                           .revealEnd = caret,
+                           .isBlinking = false,
+                           .hasCaret = hasCaret};
+    if (!m_text.IsComposing()) return highlight;
     if (m_isComposingSyllable) {
-        ranges.isBlinking = true;
-        ranges.hasCaret = false;
-        return ranges;
+        highlight.isBlinking = true;
+        highlight.hasCaret = false;
+        return highlight;
     }
     // Highlights only the part of the composed text that the input method is converting.
-    ranges.start = ranges.end = caret;
+    highlight.start = highlight.end = caret;
     bool isFirst = true;
     for (const ImeRun& run : m_runs) {
         if (run.style != ImeStyle::kTargetConverted && run.style != ImeStyle::kTargetNotConverted) continue;
-        if (std::exchange(isFirst, false)) ranges.start = ranges.revealStart = std::min(run.start, m_text.Length());
-        ranges.end = ranges.revealEnd = std::min(run.end, m_text.Length());
+        if (std::exchange(isFirst, false))
+            highlight.start = highlight.revealStart = std::min(run.start, m_text.Length());
+        highlight.end = highlight.revealEnd = std::min(run.end, m_text.Length());
     }
-    return ranges;
+    return highlight;
 }
 
-std::vector<CtlEditBox::Underlay> CtlEditBox::GetUnderlays() const {
-    std::vector<Underlay> underlays;
+std::vector<CtlEditBox::TextBackground> CtlEditBox::GetTextBackgrounds() const {
+    std::vector<TextBackground> backgrounds;
     const uint32_t length = m_text.Length(), marked = std::min(uint32_t(m_charMarks.size()), length);
     for (uint32_t start = 0, end; start < marked; start = end) {
         for (end = start + 1; end < marked && m_charMarks[end] == m_charMarks[start];) ++end;
-        if (m_charMarks[start]) underlays.push_back({kCtlEditMark + m_charMarks[start], start, end});
+        if (m_charMarks[start]) backgrounds.push_back({kCtlEditMark + m_charMarks[start], start, end});
     }
     for (const ImeRun& run : m_runs)
-        underlays.push_back(
+        backgrounds.push_back(
             {kCtlEditRun + uint32_t(run.style), std::min(run.start, length), std::min(run.end, length)});
-    return underlays;
+    return backgrounds;
 }
 
 // Keeps a range in view, or at least its start. The text moves in steps of kScrollStep, and not with every letter.
-void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, float width) {
-    const float margin = IndicatorWidth();
+void CtlEditBox::ScrollTo(const Highlight& highlight, const std::u16string& shown, float width) {
+    const float margin = IndicatorRoom();
     if (width <= m_size.x - margin) {
         m_scroll = margin;
         return;
     }
     // The start comes last, because it has to be in view even if the range is too long.
     for (bool isStart : {false, true}) {
-        const float x = m_scroll + WidthOf(shown, isStart ? ranges.revealStart : ranges.revealEnd);
+        const float x = m_scroll + WidthOf(shown, isStart ? highlight.revealStart : highlight.revealEnd);
         if (x > m_size.x) {
             m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
         } else if (x < margin) {
@@ -134,9 +135,9 @@ void CtlEditBox::Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, 
 void CtlEditBox::Draw(const FrPaint& paint) {
     m_size = {paint.width, paint.height};
     const std::u16string shown = Shown();
-    const Ranges ranges = GetRanges();
+    const Highlight highlight = GetHighlight();
     const float width = WidthOf(shown, uint32_t(shown.size()));
-    ScrollTo(ranges, shown, width);
+    ScrollTo(highlight, shown, width);
     if (paint.Wants(kFrLayerText) && !shown.empty())
         CtlEditDrawText(m_frame,
                         {.text = shown,
@@ -147,14 +148,14 @@ void CtlEditBox::Draw(const FrPaint& paint) {
         return FrRect{std::max(0.0f, m_scroll + WidthOf(shown, start)), 0,
                       std::min(paint.width, m_scroll + WidthOf(shown, end)), paint.height};
     };
-    if (ranges.start != ranges.end)
-        Paint(paint, kCtlEditSelection, across(ranges.start, ranges.end),
-              ranges.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
+    if (highlight.start != highlight.end)
+        Paint(paint, kCtlEditSelection, across(highlight.start, highlight.end),
+              highlight.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
-    if (ranges.hasCaret) PaintCaret(paint, caret, 0, paint.height);
-    DrawIndicator(paint, (paint.height + IndicatorSize()) / 2);
-    for (const Underlay& underlay : GetUnderlays())
-        Paint(paint, underlay.kind, across(underlay.start, underlay.end), kFrLayerFill);
+    if (highlight.hasCaret) PaintCaret(paint, caret, 0, paint.height);
+    DrawIndicator(paint, (paint.height + IndicatorPictureSize()) / 2);
+    for (const TextBackground& background : GetTextBackgrounds())
+        Paint(paint, background.kind, across(background.start, background.end), kFrLayerFill);
     SetImeAnchor({caret, 0});
 }
 
@@ -168,11 +169,13 @@ void CtlEditBox::PaintCaret(const FrPaint& paint, float x, float bottom, float t
 }
 
 // The picture is about as high as a line. The rest of the width is a gap.
-float CtlEditBox::IndicatorWidth() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }
-float CtlEditBox::IndicatorSize() const { return std::max(FrameGetFontHeight(m_frame), 16 * FrameGetPixelSize()); }
+float CtlEditBox::IndicatorRoom() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }
+float CtlEditBox::IndicatorPictureSize() const {
+    return std::max(FrameGetFontHeight(m_frame), 16 * FrameGetPixelSize());
+}
 void CtlEditBox::DrawIndicator(const FrPaint& paint, float top) const {
     if (!m_ime.language) return;
-    const float size = IndicatorSize();
+    const float size = IndicatorPictureSize();
     Paint(paint, kCtlEditIndicator, {1, top - size, 1 + size, top}, kFrLayerTop, UserWord(&m_ime));
 }
 

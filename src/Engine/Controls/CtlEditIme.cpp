@@ -39,10 +39,10 @@ void CtlEditBox::CompleteComposition() {
     m_text.EndComposition(true);
     m_runs.clear();
     ImeCompleteComposition();
-    Publish();
+    SendTextToIme();
 }
 
-void CtlEditBox::Publish() const {
+void CtlEditBox::SendTextToIme() const {
     if (!m_isImeOn) return;
     ImeSetText(m_text.Get());
     const uint32_t start = m_text.Caret(), end = m_text.Anchor();  // in either order
@@ -72,13 +72,13 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     m_isComposingSyllable = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
     m_text.Compose(text, composition.start, composition.end, composition.isComposing);
-    if (m_text.Get() != text) Publish();  // the box has left out a part
-    ShowCaret();
+    if (m_text.Get() != text) SendTextToIme();  // the box has left out a part
+    ScrollToCaret();
     CtlRefresh(m_frame);
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
-void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
+void CtlEditBox::UpdateImeWindow(uint32_t code, void* data) {
     const bool isReading = code == kFrReadingChanged || code == kFrReadingClosed;
     const int32_t id = isReading ? kReading : kCandidates;
     if (code == kFrReadingClosed || code == kFrCandidatesClosed) return DestroyWindow(m_frame, id);

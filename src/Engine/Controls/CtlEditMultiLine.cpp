@@ -29,7 +29,7 @@ void CtlEditMultiLine::OnCreated() {
 }
 
 CtlEditMultiLine::Layout CtlEditMultiLine::GetLayout() const {
-    FrRect area = {std::min(IndicatorWidth(), m_size.x), 0, m_size.x, m_size.y};
+    FrRect area = {std::min(IndicatorRoom(), m_size.x), 0, m_size.x, m_size.y};
     if (const HFrame bar = FrameGetChild(m_frame, kBar); bar && FrameIsVisible(bar)) {
         const float gap = FrameGetFontHeight(m_frame) / 4;
         area.x1 = std::max(area.x0, area.x1 - FrameMeasure(bar, m_size).x - gap);
@@ -77,7 +77,7 @@ void CtlEditMultiLine::ScrollTo(const Layout& layout, uint32_t first) {
     CtlRefresh(m_frame);
 }
 
-void CtlEditMultiLine::ShowCaret() {
+void CtlEditMultiLine::ScrollToCaret() {
     const Layout layout = GetLayout();
     ScrollTo(layout, layout.lines.Show(layout.first, layout.lines.LineOf(m_text.Caret())));
 }
@@ -92,7 +92,7 @@ void CtlEditMultiLine::MoveTo(uint32_t place, float keptX, bool keepsAnchor) {
     m_text.MoveTo(place, keepsAnchor);
     m_keptX = keptX;
     m_keptAt = m_text.Caret();
-    ShowCaret();
+    ScrollToCaret();
     Refresh();
 }
 
@@ -137,7 +137,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
     }
     m_keptAt = kNowhere;
     CtlEditBox::OnKey(key);
-    if (FrameIsValid(m_frame)) ShowCaret();
+    if (FrameIsValid(m_frame)) ScrollToCaret();
 }
 
 void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
@@ -183,30 +183,30 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     const Layout layout = GetLayout();
     const CtlEditLines& lines = layout.lines;
     UpdateBar(layout);
-    const uint32_t revealEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
-    const std::u16string seen = layout.shown.substr(start, lines.NextStart(revealEnd - 1) - start);
+    const uint32_t seenEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
+    const std::u16string seen = layout.shown.substr(start, lines.NextStart(seenEnd - 1) - start);
     if (paint.Wants(kFrLayerText) && !seen.empty()) CtlEditDrawText(m_frame, {.text = seen, .rect = layout.area});
 
     auto xOf = [&](uint32_t line, uint32_t place) {
         return std::min(layout.area.x0 + WidthOf(layout.Line(line), place - lines.Start(line)), layout.area.x1);
     };
     auto paintRange = [&](uint32_t kind, uint32_t from, uint32_t to, uint32_t layer) {
-        for (uint32_t line = layout.first; line < revealEnd; ++line) {
+        for (uint32_t line = layout.first; line < seenEnd; ++line) {
             const uint32_t lineFrom = std::max(from, lines.Start(line)), lineTo = std::min(to, lines.NextStart(line));
             if (lineFrom >= lineTo) continue;
             const FrRect place = layout.Place(line);
             Paint(paint, kind, {xOf(line, lineFrom), place.y0, xOf(line, lineTo), place.y1}, layer);
         }
     };
-    const Ranges ranges = GetRanges();
-    paintRange(kCtlEditSelection, ranges.start, ranges.end,
-               ranges.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
+    const Highlight highlight = GetHighlight();
+    paintRange(kCtlEditSelection, highlight.start, highlight.end,
+               highlight.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const uint32_t caret = IsHintShown() ? 0 : m_text.Caret(), line = lines.LineOf(caret);
-    const bool isSeen = line >= layout.first && line < revealEnd;
+    const bool isSeen = line >= layout.first && line < seenEnd;
     const FrRect place = layout.Place(line);
-    if (ranges.hasCaret && isSeen) PaintCaret(paint, xOf(line, caret), place.y0, place.y1);
-    DrawIndicator(paint, paint.drawing.y1);
-    for (const Underlay& underlay : GetUnderlays())
-        paintRange(underlay.kind, underlay.start, underlay.end, kFrLayerFill);
+    if (highlight.hasCaret && isSeen) PaintCaret(paint, xOf(line, caret), place.y0, place.y1);
+    DrawIndicator(paint, paint.outer.y1);
+    for (const TextBackground& background : GetTextBackgrounds())
+        paintRange(background.kind, background.start, background.end, kFrLayerFill);
     SetImeAnchor({xOf(line, caret), isSeen ? place.y0 : 0});
 }

@@ -17,7 +17,7 @@ public:
 
 protected:
     Hit HitTest(Vec2 point) const override;
-    void ShowCaret() override;
+    void ScrollToCaret() override;
 
 private:
     // The current text, broken into lines.

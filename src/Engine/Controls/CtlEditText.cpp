@@ -64,12 +64,12 @@ void CtlEditText::FilterAll() {
 
 // Composed text doesn't count. But if the rest is too long, the end of the text is cut off, composed or not.
 void CtlEditText::Limit() {
-    const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
+    const uint32_t uncounted = m_isComposing ? SelectionEnd() - SelectionStart() : 0;
     if (Length() - uncounted > m_maxLength) m_text.resize(Cut(m_text, m_maxLength).size());
     Select(m_caret, m_anchor);  // keeps the caret and the anchor within the shorter text
 }
 
-std::u16string_view CtlEditText::Trimmed() const {
+std::u16string_view CtlEditText::WithoutSpareBlank() const {
     std::u16string_view text = m_text;
     if (m_style & kCtlEditSingleBlanks && !text.empty() && CharIsBlank(text.back())) text.remove_suffix(1);
     return text;
@@ -105,22 +105,22 @@ uint32_t CtlEditText::NextWord(uint32_t from) const {
 }
 
 uint32_t CtlEditText::Room() const {
-    const uint32_t kept = Length() - (End() - Start());
+    const uint32_t kept = Length() - (SelectionEnd() - SelectionStart());
     return kept < m_maxLength ? m_maxLength - kept : 0;
 }
 
 void CtlEditText::ReplaceSelection(std::u16string_view text) {
-    const uint32_t start = Start();
-    m_text.replace(start, End() - start, text);
+    const uint32_t start = SelectionStart();
+    m_text.replace(start, SelectionEnd() - start, text);
     MoveTo(start + uint32_t(text.size()), false);
 }
 
 bool CtlEditText::Type(char16_t typed) {
-    const char16_t previous = Start() ? m_text[Start() - 1] : 0;
+    const char16_t previous = SelectionStart() ? m_text[SelectionStart() - 1] : 0;
     // The halves of a surrogate pair are typed one after the other. The first one needs room for both.
     const uint32_t needed = StrStartsPair(typed) ? 2 : 1;
     if (Room() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
-    typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);
+    typed = Filter(typed, previous, SelectionEnd() < Length() ? m_text[SelectionEnd()] : 0);
     if (!typed) return false;
     ReplaceSelection({&typed, 1});
     if (LooksAtNeighbours()) FilterAll();
@@ -153,8 +153,8 @@ void CtlEditText::SetMaxLength(uint32_t length) {
     Limit();
 }
 
-void CtlEditText::Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing) {
-    m_text = text;
+void CtlEditText::Compose(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing) {
+    m_text = wholeText;
     m_isComposing = isComposing;
     Select(caret, anchor);
     if (!isComposing && LooksAtNeighbours()) FilterAll();
@@ -164,7 +164,7 @@ void CtlEditText::Compose(std::u16string_view text, uint32_t caret, uint32_t anc
 void CtlEditText::EndComposition(bool keepsIt) {
     if (!std::exchange(m_isComposing, false)) return;
     if (!keepsIt) EraseSelection();
-    MoveTo(End(), false);
+    MoveTo(SelectionEnd(), false);
     FilterAll();
     Limit();
 }

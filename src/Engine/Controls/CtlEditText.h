@@ -15,13 +15,13 @@ public:
 
     const std::u16string& Get() const { return m_text; }
     uint32_t Length() const { return uint32_t(m_text.size()); }
-    uint32_t Start() const { return std::min(m_caret, m_anchor); }  // of the selection
-    uint32_t End() const { return std::max(m_caret, m_anchor); }
+    uint32_t SelectionStart() const { return std::min(m_caret, m_anchor); }
+    uint32_t SelectionEnd() const { return std::max(m_caret, m_anchor); }
     uint32_t Caret() const { return m_caret; }
     uint32_t Anchor() const { return m_anchor; }
     bool HasSelection() const { return m_caret != m_anchor; }
-    std::u16string Selected() const { return m_text.substr(Start(), End() - Start()); }
-    std::u16string_view Trimmed() const;  // without a blank at the end, if only single blanks are allowed
+    std::u16string Selected() const { return m_text.substr(SelectionStart(), SelectionEnd() - SelectionStart()); }
+    std::u16string_view WithoutSpareBlank() const;  // with kCtlEditSingleBlanks, leaves out a blank at the end
 
     void Select(uint32_t caret, uint32_t anchor);  // positions after the end of the text are moved to the end
     void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
@@ -35,13 +35,13 @@ public:
     uint32_t Room() const;  // how many characters can replace the selection
     void Paste(std::u16string_view pasted);
     void Erase(uint32_t start, uint32_t end);
-    void EraseSelection() { Erase(Start(), End()); }
+    void EraseSelection() { Erase(SelectionStart(), SelectionEnd()); }
     void Set(std::u16string_view text);
     void SetMaxLength(uint32_t length);
 
     // While an input method composes text, this text is selected. It isn't filtered yet, and doesn't count towards the
-    // maximum length. Compose replaces the whole text; `isComposing` is false once the composition is over.
-    void Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing);
+    // maximum length. `isComposing` is false once the composition is over.
+    void Compose(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing);
     bool IsComposing() const { return m_isComposing; }
     void EndComposition(bool keepsIt);
 

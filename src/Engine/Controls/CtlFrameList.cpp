@@ -232,7 +232,7 @@ UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result) {
             if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, kCtlListItemNotified, &notify);
             break;
         }
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
 
         case CtlFrameListClear: FrameDestroyChildren(msg.frame); break;

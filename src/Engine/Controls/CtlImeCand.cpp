@@ -215,11 +215,11 @@ UserWord CtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<Candidates>(msg); break;
         case kFrPaint: {
             const auto& paint = FrameData<FrPaint>(data);
-            if (paint.Wants(kFrLayerFace)) CtlAddSolid(msg.frame, paint.drawing, 0x80000000, kFrLayerFace);
+            if (paint.Wants(kFrLayerFace)) CtlAddSolid(msg.frame, paint.outer, 0x80000000, kFrLayerFace);
             break;
         }
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kCtlImeUpdate: self().Update(FrameData<EvtCandidates>(data)); break;
         case CtlImeCandGetParts:

@@ -29,11 +29,11 @@ struct Image {
 struct Fit {
     FrRect whole;  // the whole picture, including what is cut off
     FrRect quad;
-    Vec2 textureSize, partOrigin;
+    Vec2 partSize, partOrigin;
 };
 Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
     const FrRect all = {0, 0, frame.x, frame.y};
-    Fit fit = {all, all, p.textureSize, p.partOrigin};
+    Fit fit = {all, all, p.partSize, p.partOrigin};
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
     const bool isFrameWider = frameAspect > aspect;
     // The narrower aspect as a fraction of the wider one.
@@ -46,8 +46,8 @@ Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
         // `whole` begins at the frame's lower left then, though the picture's upper left is kept.
         if (style & kCtlImgCoversFromCorner) cut = {};
         fit.whole = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
-        fit.textureSize = p.textureSize * seen;
-        fit.partOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
+        fit.partSize = p.partSize * seen;
+        fit.partOrigin += Vec2{cut.x / size.x * p.partSize.x, cut.y / size.y * p.partSize.y};
     } else if (style & kCtlImgFits) {
         const Vec2 size = isFrameWider ? Vec2{frame.x * ratio, frame.y} : Vec2{frame.x, frame.y * ratio};
         const Vec2 place = (frame - size) * 0.5f;
@@ -60,8 +60,8 @@ void Draw(const FrameMsg& msg, Image& image, const FrPaint& paint) {
     if (!paint.Wants(kFrLayerImage) || !image.picture.material) return;
     const Fit fit = FitInto(image.picture, {paint.width, paint.height}, msg.style);
     image.drawn = fit.whole;
-    HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize, fit.partOrigin,
-                                         kFrLayerImage);
+    HGrModel model =
+        FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.partSize, fit.partOrigin, kFrLayerImage);
     if (!model) return;
     for (const CtlImgTransform& transform : image.transforms) {
         GrTransLoadIdentity(kGrStackTexture);

@@ -15,8 +15,8 @@ enum CtlImgNotify : uint32_t {  // sent by CtlImg and CtlImageList
 struct CtlImgPicture {
     HGrMaterial material = nullptr;  // null: nothing is shown
     Vec2 size{};                     // the size that the control asks for, and the picture's proportions
-    // The part of the texture to show, in fractions of the texture. The origin is the part's upper left corner.
-    Vec2 textureSize{1, 1};
+    // The part of the texture to show, in fractions of the whole texture. The origin is the part's upper left corner.
+    Vec2 partSize{1, 1};
     Vec2 partOrigin{};
 };
 FrameProcedure CtlImgProc;  // creation parameter: a CtlImgPicture*, or nothing

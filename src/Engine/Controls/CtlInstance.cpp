@@ -7,7 +7,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Platform/OsInput.h"
 
-void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) {
+void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrivedNotify) {
     switch (msg.code) {
         case kFrCreate:
             FrameSubscribe(msg.frame, kFrLanguageChanged);
@@ -18,13 +18,13 @@ void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) 
             const auto& ready = FrameData<FrTextReady>(data);
             if (!OnReady(ready)) break;
             CtlRefresh(msg.frame);
-            if (arrived) CtlNotify(msg.frame, arrived, ready.item);
+            if (arrivedNotify) CtlNotify(msg.frame, arrivedNotify, ready.item);
             break;
         }
         case kFrLanguageChanged: {
             // A single text needs no number, so `item` tells the parent whether the text is a preview.
             const uint32_t item = FrameData<FrLanguage>(data).isPreview;
-            OnLanguage(msg.frame, item);
+            DecodeAgain(msg.frame, item);
             break;
         }
     }
@@ -35,26 +35,26 @@ void CtlTextStore::Set(HFrame frame, CodedString text, uint32_t item) {
     Request(frame, item);
 }
 
-void CtlTextStore::SetBase(std::u16string_view text) {
+void CtlTextStore::SetPlain(std::u16string_view text) {
     m_coded.clear();
     m_shown = text;
-    m_state = kBase;
+    m_state = kPlain;
 }
 
 void CtlTextStore::Clear() {
-    SetBase({});
-    m_state = kEmpty;
+    SetPlain({});
+    m_state = kUnset;
 }
 
 bool CtlTextStore::OnReady(const FrTextReady& ready) {
     if (m_state != kRequested || ready.item != m_requestId) return false;
     m_shown = ready.text;
-    m_state = kShown;
+    m_state = kDecoded;
     return true;
 }
 
-void CtlTextStore::OnLanguage(HFrame frame, uint32_t item) {
-    if (m_state == kRequested || m_state == kShown) Request(frame, item);
+void CtlTextStore::DecodeAgain(HFrame frame, uint32_t item) {
+    if (m_state == kRequested || m_state == kDecoded) Request(frame, item);
 }
 
 void CtlTextStore::Request(HFrame frame, uint32_t item) {

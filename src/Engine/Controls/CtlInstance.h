@@ -46,7 +46,7 @@ inline void CtlSetBase(void* data, FrameProc base) { *FrameData<FrBaseQuery>(dat
 template <class Control>
 void CtlMeasure(void* data, const Control& control) {
     const auto& offered = FrameData<FrMeasure>(data);
-    *offered.wanted = control.Measure(offered.Size());
+    *offered.wanted = control.Measure(offered.Available());
 }
 
 // Notifies the parent. Returns false if the frame is gone afterwards.
@@ -55,38 +55,41 @@ bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 // Redraws the frame, and has its size measured again.
 void CtlRefresh(HFrame frame);
 
-// A control's text: either a coded string, which is decoded again when the language changes, or a base text, which is
-// shown as it is.
+// A control's text: either a coded string, which is decoded again when the language changes, or a plain text, which is
+// shown as it is. The controls' messages call a plain text "base text".
 class CtlTextStore {
 public:
     // For controls with a single text. Their procedures pass on these messages: kFrCreate, whose creation parameter is
     // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
-    // with the code `arrived`, unless it is 0. The data is FrLanguage::isPreview after a change of language, or 0.
-    void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
+    // with the code `arrivedNotify`, unless it is 0. The data is FrLanguage::isPreview after a change of language, or
+    // 0.
+    void OnMessage(const FrameMsg& msg, void* data, uint32_t arrivedNotify = 0);
 
     // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its
     // own `item`.
     void Set(HFrame frame, CodedString text, uint32_t item = 0);
-    void SetBase(std::u16string_view text);
+    void SetPlain(std::u16string_view text);
     void Clear();
-    void Replace(std::u16string text) { m_shown = std::move(text); }  // shown until the coded string is decoded again
+    void ReplaceShown(std::u16string text) {
+        m_shown = std::move(text);
+    }  // shown until the coded string is decoded again
 
     // Stores a text that was decoded. Returns false if the text is outdated, because another one has been requested
     // since.
     bool OnReady(const FrTextReady& ready);
-    void OnLanguage(HFrame frame, uint32_t item = 0);
+    void DecodeAgain(HFrame frame, uint32_t item = 0);
 
-    bool IsShown() const { return m_state == kShown || m_state == kBase; }
-    bool IsPlain() const { return m_state == kBase; }
-    bool IsEmpty() const { return m_state == kEmpty; }
+    bool IsReady() const { return m_state == kDecoded || m_state == kPlain; }
+    bool IsPlain() const { return m_state == kPlain; }
+    bool IsUnset() const { return m_state == kUnset; }
     const std::u16string& Shown() const { return m_shown; }  // empty until the text is decoded
     const std::u16string& Source() const { return IsPlain() ? m_shown : m_coded; }
 
 private:
     void Request(HFrame frame, uint32_t item);
 
-    enum State { kEmpty, kRequested, kShown, kBase };
-    State m_state = kEmpty;
+    enum State { kUnset, kRequested, kDecoded, kPlain };
+    State m_state = kUnset;
     uint32_t m_requestId = 0;
     std::u16string m_coded, m_shown;
 };

@@ -14,9 +14,9 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlListBox>(msg); break;
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrFontChanged: self().Changed(); break;
+        case kFrFontChanged: self().Refresh(); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;
         case kFrChildNotify: {
@@ -41,15 +41,15 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlListAddRow: self().Add(CtlListAddRow.Read(data)); break;
         case CtlListClear: self().Clear(); break;
         case CtlListDeleteRow: self().Delete(CtlListDeleteRow.Read(data)); break;
-        case CtlListRedraw: self().Changed(); break;
+        case CtlListRedraw: self().Refresh(); break;
         case CtlListFindRow: CtlListFindRow.Answer(result) = self().Find(CtlListFindRow.Read(data)); break;
         case CtlListHitTest: CtlListHitTest.Answer(result) = self().HitTest(CtlListHitTest.Read(data)); break;
         case CtlListGetCell: CtlListGetCell.Answer(result) = self().Get(CtlListGetCell.Read(data)); break;
         case CtlListGetRowCount: CtlListGetRowCount.Answer(result) = self().Count(); break;
-        case CtlListGetFirstRow: CtlListGetFirstRow.Answer(result) = self().First(); break;
+        case CtlListGetFirstRow: CtlListGetFirstRow.Answer(result) = self().FirstVisible(); break;
         case CtlListGetSelectedRow: CtlListGetSelectedRow.Answer(result) = self().Selected(); break;
-        case CtlListRelease: self().Release(kCtlListReleased, CtlListRelease.Read(data)); break;
-        case CtlListReleaseRight: self().Release(kCtlListRightReleased, CtlListReleaseRight.Read(data)); break;
+        case CtlListRelease: self().NotifyMouseUp(kCtlListReleased, CtlListRelease.Read(data)); break;
+        case CtlListReleaseRight: self().NotifyMouseUp(kCtlListRightReleased, CtlListReleaseRight.Read(data)); break;
         case CtlListMoveRow: self().Move(CtlListMoveRow.Read(data)); break;
         case CtlListSetImages: self().SetImages(CtlListSetImages.Read(data)); break;
         case CtlListSetCell: self().Set(CtlListSetCell.Read(data)); break;

@@ -42,8 +42,8 @@ struct CtlListCellInfo {  // each member can be left out
     std::optional<uint32_t> flags;
     std::optional<UserWord> data;
     std::optional<std::span<const uint32_t>> images;  // indices in the list's image list
-    std::optional<CtlListTextLook> colors;
-    std::optional<std::span<const uint8_t>> blob;  // data of the caller, which is copied
+    std::optional<CtlListTextLook> textLook;
+    std::optional<std::span<const uint8_t>> userBytes;  // data of the caller, which is copied
 };
 // The creation parameter, a CtlListColumns*. Without it there is one column.
 struct CtlListColumns {
@@ -68,8 +68,8 @@ struct CtlListCell {
     uint32_t flags = 0;
     UserWord data = 0;
     std::vector<uint32_t> images;
-    std::optional<CtlListTextLook> colors;
-    std::vector<uint8_t> blob;
+    std::optional<CtlListTextLook> textLook;
+    std::vector<uint8_t> userBytes;
 };
 struct CtlListCellChange {
     CtlListSpot spot;
@@ -77,7 +77,7 @@ struct CtlListCellChange {
 };
 struct CtlListQuery {
     int32_t column;
-    // Members that are left out match anything. Images and blob only have to match at the beginning.
+    // Members that are left out match anything. Images and userBytes only have to match at the beginning.
     CtlListCellInfo info;
 };
 struct CtlListMouseUp {

@@ -43,8 +43,8 @@ void CtlListBox::Apply(Cell& cell, const CtlListCellInfo& info) {
     if (info.flags) cell.flags = *info.flags;
     if (info.data) cell.data = *info.data;
     if (info.images) cell.images.assign(info.images->begin(), info.images->end());
-    if (info.colors) cell.colors = info.colors;
-    if (info.blob) cell.blob.assign(info.blob->begin(), info.blob->end());
+    if (info.textLook) cell.textLook = info.textLook;
+    if (info.userBytes) cell.userBytes.assign(info.userBytes->begin(), info.userBytes->end());
     if (!info.text) return;
     if (!cell.item) cell.item = ++m_lastItem;
     cell.text.Set(m_frame, info.text, cell.item);
@@ -57,7 +57,7 @@ void CtlListBox::Add(const CtlListNewRow& row) {
     Row& added = *m_rows.insert(m_rows.begin() + place, Row(row.cells.size()));
     m_hovered = {};
     if (m_selected >= int32_t(place)) ++m_selected;
-    Changed();
+    Refresh();
     // A text may arrive immediately, and OnText then looks for its cell. So the row is inserted first.
     for (size_t i = 0; i < row.cells.size(); ++i) Apply(added[i], row.cells[i]);
 }
@@ -71,7 +71,7 @@ void CtlListBox::Clear() {
         if (Count() > HeaderRowCount()) m_rows.pop_back();  // unless the parent has deleted the last row itself
     }
     m_first = 0;
-    Changed();
+    Refresh();
 }
 
 void CtlListBox::Delete(int32_t row) {
@@ -82,7 +82,7 @@ void CtlListBox::Delete(int32_t row) {
     if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row))) return;
     if (!IsRow(row)) return;  // the parent has deleted rows itself
     m_rows.erase(m_rows.begin() + row);
-    Changed();
+    Refresh();
     ScrollTo(m_first);  // keeps m_first within the shorter list
     if (m_selected > row)
         --m_selected;
@@ -111,12 +111,12 @@ void CtlListBox::Move(const CtlListRowMove& move) {
     else if (m_selected < from && m_selected >= to)
         ++m_selected;
     m_hovered = {};
-    Changed();
+    Refresh();
 }
 
 void CtlListBox::Set(const CtlListCellChange& change) {
     EdCheck(IsRow(change.spot.row) && uint32_t(change.spot.column) < m_columns.size());
-    Changed();  // first, because the text may arrive while it is applied
+    Refresh();  // first, because the text may arrive while it is applied
     Apply(m_rows[uint32_t(change.spot.row)][uint32_t(change.spot.column)], change.info);
 }
 
@@ -134,12 +134,12 @@ int32_t CtlListBox::Find(const CtlListQuery& query) const {
     for (uint32_t row = HeaderRowCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
         // A text counts only once it is decoded.
-        if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
+        if (info.text && !(cell.text.IsReady() && cell.text.Source() == info.text)) continue;
         if (info.flags && *info.flags != cell.flags) continue;
         if (info.data && *info.data != cell.data) continue;
         if (info.images && !beginsWith(cell.images, *info.images)) continue;
-        if (info.blob && !beginsWith(cell.blob, *info.blob)) continue;
-        if (info.colors && info.colors != cell.colors) continue;
+        if (info.userBytes && !beginsWith(cell.userBytes, *info.userBytes)) continue;
+        if (info.textLook && info.textLook != cell.textLook) continue;
         return int32_t(row);
     }
     return -1;
@@ -149,19 +149,19 @@ CtlListCell CtlListBox::Get(const CtlListSpot& spot) const {
     const int32_t row = spot.row == -1 ? m_selected : spot.row;
     if (!IsRow(row)) return {};
     const Cell& cell = At({row, spot.column});
-    return {row, cell.text.Shown(), cell.flags, cell.data, cell.images, cell.colors, cell.blob};
+    return {row, cell.text.Shown(), cell.flags, cell.data, cell.images, cell.textLook, cell.userBytes};
 }
 
 void CtlListBox::OnText(const FrTextReady& ready) {
     for (Row& row : m_rows)
         for (Cell& cell : row)
-            if (cell.item == ready.item && cell.text.OnReady(ready)) return Changed();
+            if (cell.item == ready.item && cell.text.OnReady(ready)) return Refresh();
 }
 
 void CtlListBox::OnLanguage() {
     for (Row& row : m_rows)
-        for (Cell& cell : row) cell.text.OnLanguage(m_frame, cell.item);
-    Changed();
+        for (Cell& cell : row) cell.text.DecodeAgain(m_frame, cell.item);
+    Refresh();
 }
 
 // Selection and scrolling.
@@ -201,7 +201,7 @@ void CtlListBox::UpdateBar() const {
     if (!bar) return;
     const uint32_t last = GetWindow().LastFirst();
     CtlScrollSetRange(bar, {0, std::max(int32_t(Count() - HeaderRowCount()) - 1, 0)});
-    CtlScrollSetPage(bar, GetWindow().Page());
+    CtlScrollSetPage(bar, GetWindow().LastPageRowCount());
     const uint32_t position = m_style & kCtlListIsReversed ? last - std::min(last, m_first) : m_first;
     CtlScrollSetPosition(bar, int32_t(position));
 }
@@ -221,10 +221,10 @@ void CtlListBox::OnKey(uint32_t key) {
 
 void CtlListBox::OnBar(const FrNotify& notify) {
     const CtlRowWindow& window = GetWindow();
-    const uint32_t end = window.End(m_first), start = std::min(end, m_first + HeaderRowCount());
+    const uint32_t end = window.SeenEnd(m_first), start = std::min(end, m_first + HeaderRowCount());
     const int64_t seen = end - start;
     // Scrolling by a page leaves one row of the old page in view.
-    const int64_t first = m_first, step = Forward(), page = std::max<int64_t>(seen - 1, 1) * step;
+    const int64_t first = m_first, step = RowStepDown(), page = std::max<int64_t>(seen - 1, 1) * step;
     switch (notify.code) {
         case kCtlScrollStepForward: return ScrollTo(first + step);
         case kCtlScrollStepBack: return ScrollTo(first - step);
@@ -283,16 +283,16 @@ void CtlListBox::OnMouseLeave() {
 
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
     if (m_selected == -1 || mouse.button == 1) return;  // 1: the middle button
-    const CtlListMouseUp release = {m_selected, {mouse.x, mouse.y}, &mouse};
+    const CtlListMouseUp mouseUp = {m_selected, {mouse.x, mouse.y}, &mouse};
     if (mouse.button)
-        CtlListReleaseRight(m_frame, release);
+        CtlListReleaseRight(m_frame, mouseUp);
     else
-        CtlListRelease(m_frame, release);
+        CtlListRelease(m_frame, mouseUp);
 }
 
-void CtlListBox::Release(uint32_t code, const CtlListMouseUp& release) const {
-    const int32_t row = release.row == -1 ? m_selected : release.row;
-    if (IsRow(row)) Notify(code, {row, 0}, release.place, release.mouse);
+void CtlListBox::NotifyMouseUp(uint32_t code, const CtlListMouseUp& mouseUp) const {
+    const int32_t row = mouseUp.row == -1 ? m_selected : mouseUp.row;
+    if (IsRow(row)) Notify(code, {row, 0}, mouseUp.place, mouseUp.mouse);
 }
 
 void CtlListBox::OnDrag(uint32_t code, const FrameDragMsg& drag) const {

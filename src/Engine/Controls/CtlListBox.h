@@ -32,11 +32,11 @@ public:
     // Selection and scrolling.
     int32_t Selected() const { return m_selected; }
     void Select(int32_t row, bool notifies);
-    uint32_t First() const { return m_first; }
+    uint32_t FirstVisible() const { return m_first; }
     void ScrollTo(int64_t first);
 
     // Layout.
-    void Changed();
+    void Refresh();
     void Arrange(Vec2 size);
     Vec2 Measure(Vec2 available) const;
     void Draw(const FrPaint& paint) const;
@@ -45,12 +45,12 @@ public:
 
     // Input.
     void OnKey(uint32_t key);
-    void OnWheel(int32_t amount) { ScrollTo(int64_t(m_first) + (amount > 0 ? -Forward() : Forward())); }
+    void OnWheel(int32_t amount) { ScrollTo(int64_t(m_first) + (amount > 0 ? -RowStepDown() : RowStepDown())); }
     void OnBar(const FrNotify& notify);
     void OnMouseDown(const FrameMouseMsg& mouse);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnMouseUp(const FrameMouseMsg& mouse) const;
-    void Release(uint32_t code, const CtlListMouseUp& release) const;
+    void NotifyMouseUp(uint32_t code, const CtlListMouseUp& mouseUp) const;
     void OnMouseLeave();
     void OnDrag(uint32_t code, const FrameDragMsg& drag) const;
 
@@ -61,13 +61,13 @@ private:
         uint32_t flags = 0;
         UserWord data = 0;
         std::vector<uint32_t> images;
-        std::optional<CtlListTextLook> colors;
-        std::vector<uint8_t> blob;
+        std::optional<CtlListTextLook> textLook;
+        std::vector<uint8_t> userBytes;
     };
     using Row = std::vector<Cell>;
 
     uint32_t HeaderRowCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
-    int32_t Forward() const { return m_style & kCtlListIsReversed ? -1 : 1; }
+    int32_t RowStepDown() const { return m_style & kCtlListIsReversed ? -1 : 1; }
     HFrame GetBar() const { return FrameGetChild(m_frame, kBar); }
     bool IsRow(int32_t row) const { return row >= 0 && row < int32_t(Count()); }
     bool IsSelectable(int32_t row) const { return !(m_rows[uint32_t(row)][0].flags & kCtlListCellDisabled); }

@@ -12,7 +12,7 @@ constexpr float kNoLimit = 1e6f;
 
 }  // namespace
 
-void CtlListBox::Changed() {
+void CtlListBox::Refresh() {
     m_window.reset();
     FrameInvalidateLayout(m_frame);
     CtlRefresh(m_frame);
@@ -126,7 +126,7 @@ Vec2 CtlListBox::MeasureCell(const CtlListSpot& spot, Vec2 available) const {
 
 void CtlListBox::Draw(const FrPaint& paint) const {
     if (m_rows.empty()) return;
-    const uint32_t header = HeaderRowCount(), end = GetWindow().End(m_first);
+    const uint32_t header = HeaderRowCount(), end = GetWindow().SeenEnd(m_first);
     for (uint32_t row = 0; row < end; ++row) {
         if (row >= header && row < m_first + header) continue;  // scrolled out of view
         const CtlListSpot start = {int32_t(row), 0};
@@ -159,9 +159,9 @@ void CtlListBox::DrawCell(const CtlListSpot& spot, const FrRect& rect) const {
                          .rect = rect,
                          .flags = cell.flags & kCtlListCellIsOneLine ? uint32_t(kFrTextOneLine) : 0},
                         float(cell.images.size()) * imageSide};
-    if (cell.colors) {
-        text.text.glyphFlags = cell.colors->glyphFlags;
-        DrawText(text, cell.colors->color);
+    if (cell.textLook) {
+        text.text.glyphFlags = cell.textLook->glyphFlags;
+        DrawText(text, cell.textLook->color);
     } else if (spot.row == m_selected) {
         CtlListDrawSelectedText(m_frame, text);
     } else if (cell.flags & kCtlListCellDisabled) {

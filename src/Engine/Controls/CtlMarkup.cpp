@@ -26,7 +26,7 @@ constexpr uint32_t kBulletStageFlags = kGrStageModulates | kGrStageAlphaFromTint
 
 struct Bullet {
     HGrMaterial material = nullptr;
-    Vec2 artSize, viewPlace, partSize, offset;
+    Vec2 artSize, partPlace, partSize, offset;
 };
 Bullet s_bullet;
 
@@ -55,8 +55,8 @@ void Include(FrRect& bounds, const FrRect& r) {
 
 class Walk {
 public:
-    Walk(const char16_t* text, const CtlTextMlWalkInput& walk)
-        : m_text(text), m_walk(walk), m_style(walk.style), m_area(walk.rect) {}
+    Walk(const char16_t* text, const CtlTextMlLayOutInput& input)
+        : m_text(text), m_input(input), m_style(input.style), m_area(input.rect) {}
 
     FrRect Run() {
         while (*m_text && !m_isFull) {
@@ -74,9 +74,9 @@ public:
 
 private:
     float GetLineHeight() const {
-        return m_style.font == -1 ? m_walk.lineHeight : FrameFontGetHeight(uint32_t(m_style.font));
+        return m_style.font == -1 ? m_input.frameFontHeight : FrameFontGetHeight(uint32_t(m_style.font));
     }
-    float GetIndent() const { return float(m_style.indent) * kIndentWidth * m_walk.lineHeight; }
+    float GetIndent() const { return float(m_style.indent) * kIndentWidth * m_input.frameFontHeight; }
 
     // Begins a new line, `height` below the pen.
     void EndLine(float height) {
@@ -87,7 +87,7 @@ private:
     void UpdateStyle() {
         m_isStyleOld = false;
         const float oldIndent = GetIndent();
-        m_style = m_walk.style;
+        m_style = m_input.style;
         for (const Tag& tag : m_open) Apply(tag);
         if (const float height = GetLineHeight(); height != m_height) {  // such a font begins a new line
             EndLine(m_height);
@@ -127,7 +127,7 @@ private:
             case Tag::kParagraph: return EndLine(2 * m_height);
             case Tag::kQuote: m_quoted = tag.params.Get(Params::kValue, kToTheEnd); return;
             case Tag::kImage:
-                if (m_walk.onImage) PlaceImage(tag.params, start);
+                if (m_input.onImage) PlaceImage(tag.params, start);
                 return;
             default: break;
         }
@@ -143,12 +143,12 @@ private:
 
     void PlaceBullet(const Params& params) {
         EndLine(m_height);
-        if (!m_walk.onImage || !s_bullet.material) return;
+        if (!m_input.onImage || !s_bullet.material) return;
         const Vec2 size = params.Get(Params::kSize, s_bullet.partSize);
-        const Vec2 place = {m_area.x0 + kBulletEnd * m_walk.lineHeight - size.x + s_bullet.offset.x,
+        const Vec2 place = {m_area.x0 + kBulletEnd * m_input.frameFontHeight - size.x + s_bullet.offset.x,
                             m_area.y1 - size.y + s_bullet.offset.y};
-        m_walk.onImage(
-            {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.viewPlace, s_bullet.partSize});
+        m_input.onImage(
+            {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.partPlace, s_bullet.partSize});
     }
 
     void PlaceText() {
@@ -160,7 +160,7 @@ private:
         FrRect rect = m_area;
         const float lines = rect.Height() / pitch;
         rect.y0 -= pitch * (1 - (lines - std::floor(lines)));
-        const uint32_t count = m_walk.onRun({m_style, rect, text, m_pen, m_step});
+        const uint32_t count = m_input.onRun({m_style, rect, text, m_pen, m_step});
         EdCheck(count <= text.size());
         const bool isWhole = count == text.size();
         const bool endsBelowArea = !IsEmpty(m_step) && m_step.y0 + m_height <= m_area.y0;
@@ -176,7 +176,7 @@ private:
         m_text += count;
         if (m_quoted != kToTheEnd && m_quoted) m_quoted -= count;
         // If the space has only ended at an image, the text goes on below it.
-        m_isFull = !isWhole && (rect.y0 <= m_walk.rect.y0 || !count);
+        m_isFull = !isWhole && (rect.y0 <= m_input.rect.y0 || !count);
     }
 
     // An image on one side, with text flowing around it.
@@ -191,14 +191,14 @@ private:
         const size_t ended = std::erase_if(m_floats, [&](const Float& image) {
             if (image.rect.y0 < m_area.y0) return false;
             if (image.returnsSpace) {
-                if (image.rect.x0 < m_area.x0) m_area.x0 = m_walk.rect.x0 + GetIndent();
-                if (image.rect.x1 > m_area.x1) m_area.x1 = m_walk.rect.x1;
+                if (image.rect.x0 < m_area.x0) m_area.x0 = m_input.rect.x0 + GetIndent();
+                if (image.rect.x1 > m_area.x1) m_area.x1 = m_input.rect.x1;
                 isWider = true;
             }
             return true;
         });
         if (!ended) return;
-        m_area.y0 = m_walk.rect.y0;
+        m_area.y0 = m_input.rect.y0;
         if (isWider) EndLine(m_height + kLineSpacing);  // the current line is still narrow
         for (const Float& image : m_floats) m_area.y0 = std::max(m_area.y0, image.rect.y0);
     }
@@ -209,7 +209,7 @@ private:
     static constexpr uint32_t kToTheEnd = 0xFFFFFFFF;
 
     const char16_t* m_text;
-    const CtlTextMlWalkInput& m_walk;
+    const CtlTextMlLayOutInput& m_input;
     CtlTextMlStyle m_style;
     std::vector<Tag> m_open;
     bool m_isStyleOld = false;
@@ -229,8 +229,8 @@ private:
 // Returns the image, or logs why there is none and returns null.
 HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
     if (params.Has(Params::kValue)) {
-        const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_walk.images.size());
-        if (index < count) return HandleDuplicate(m_walk.images[index]);
+        const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_input.images.size());
+        if (index < count) return HandleDuplicate(m_input.images[index]);
         CtlMarkupLog(
             u"CtlTextMl::MarkupTagImage() ERROR: The image index of an image tag is %u, but only %u image filenames "
             u"have been specified (max image index = %u). Context: \"%s\".",
@@ -289,13 +289,13 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
                         : align == kCtlMarkupLeft ? m_area.x0
                                                   : m_area.x1 - size.x;
         m_step = {x, m_area.y1 - size.y, x + size.x, m_area.y1};
-        m_walk.onImage({m_style,
-                        material,
-                        {m_step.x0, m_step.y0},
-                        size,
-                        artSize,
-                        params.Get(Params::kViewPlace, Vec2{}),
-                        partSize});
+        m_input.onImage({m_style,
+                         material,
+                         {m_step.x0, m_step.y0},
+                         size,
+                         artSize,
+                         params.Get(Params::kViewPlace, Vec2{}),
+                         partSize});
 
         FrRect beside = m_area;
         beside.y0 = m_step.y0;
@@ -316,15 +316,15 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
 
 }  // namespace
 
-FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalkInput& walk) {
-    return text ? Walk(text, walk).Run() : FrRect{};
+FrRect CtlTextMlLayOut(const char16_t* text, const CtlTextMlLayOutInput& input) {
+    return text ? Walk(text, input).Run() : FrRect{};
 }
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture) { return LoadImage(texture, kImageStageFlags); }
 
-void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 partSize, Vec2 offset) {
+void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 partPlace, Vec2 partSize, Vec2 offset) {
     HandleCloseSafe(s_bullet.material);
-    s_bullet = texture ? Bullet{LoadImage(texture, kBulletStageFlags), artSize, viewPlace, partSize, offset} : Bullet{};
+    s_bullet = texture ? Bullet{LoadImage(texture, kBulletStageFlags), artSize, partPlace, partSize, offset} : Bullet{};
 }
 
 std::u16string CtlTextMlQuote(std::u16string_view words) {

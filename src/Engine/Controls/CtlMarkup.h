@@ -1,4 +1,4 @@
-// Marked-up text: "<b>bold</b>, <c=@Warning>red</c>, <a=7>a link</a>, <img=0 size=(32,32)>". CtlTextMlMarkup lays out a
+// Marked-up text: "<b>bold</b>, <c=@Warning>red</c>, <a=7>a link</a>, <img=0 size=(32,32)>". CtlTextMlLayOut lays out a
 // text, and calls back for each run of letters and each picture. So callers can use it to draw a text, to measure it or
 // to find its links. Broken markup is logged and skipped.
 //
@@ -47,25 +47,25 @@ struct CtlTextMlImage {
     Vec2 place;  // the image's lower left corner
     Vec2 size;
     Vec2 artSize;              // the size of the whole picture
-    Vec2 viewPlace, partSize;  // the part of the picture to show
+    Vec2 partPlace, partSize;  // the part of the picture to show
 };
 using CtlTextMlImageFn = std::function<void(const CtlTextMlImage& image)>;
 
-struct CtlTextMlWalkInput {
+struct CtlTextMlLayOutInput {
     CtlTextMlStyle style;
     FrRect rect;
-    float lineHeight;                     // the height of a line in the frame's font
+    float frameFontHeight;
     std::span<const HGrMaterial> images;  // for <img=0> and so on
     CtlTextMlRunFn onRun;
     CtlTextMlImageFn onImage;  // may be empty: images are then left out
 };
 // Lays out a text, and returns the bounds of everything that was placed.
-FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalkInput& walk);
+FrRect CtlTextMlLayOut(const char16_t* text, const CtlTextMlLayOutInput& input);
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
 
 // Sets the bullet before list items, and how far it is moved from its usual place. Null: none.
-void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 partSize, Vec2 offset);
+void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 partPlace, Vec2 partSize, Vec2 offset);
 
 // Quotes words that other players wrote, so that a marked-up text shows any tags in them as plain letters.
 std::u16string CtlTextMlQuote(std::u16string_view words);

@@ -42,7 +42,7 @@ void ModelView::SetLight(const Ctl3dModelLight& light) {
     m_zone = GrLightZoneCreate(kGrZoneExclusive);
     m_light = GrLightCreateInZone(m_zone, GrLightKind::kDirectional, light.color, light.intensity);
     GrLightSetDirection(m_light, light.direction);
-    GrLightSetSecondaryColor(m_light, light.secondColor, light.ambientIntensity);
+    GrLightSetSecondaryColor(m_light, light.ambientColor, light.ambientIntensity);
     GrLightDisable(m_light);  // until Draw needs it
 }
 

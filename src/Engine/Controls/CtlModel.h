@@ -19,7 +19,7 @@ struct Ctl3dModelLight {
     Vec3 direction;
     GrColorBytes color;
     float intensity;
-    GrColorBytes secondColor;  // lights the model from all sides
+    GrColorBytes ambientColor;  // lights the model from all sides
     float ambientIntensity;
 };
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetEye{64};

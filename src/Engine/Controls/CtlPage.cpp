@@ -218,7 +218,7 @@ UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
             }
             break;
         }
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
 
         case CtlPageAddPage: {

@@ -92,7 +92,7 @@ void SetText(const FrameMsg& msg, Progress& progress, CodedString text) {
     EdCheck(!(msg.style & kShowsNumbers));
     if (text) {
         if (progress.text.Source() != text) progress.text.Set(msg.frame, text);
-    } else if (!progress.text.IsEmpty()) {
+    } else if (!progress.text.IsUnset()) {
         progress.text.Clear();
         CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
     }
@@ -124,7 +124,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
             if (self().text.OnReady(FrameData<FrTextReady>(data)))
                 CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
             break;
-        case kFrLanguageChanged: self().text.OnLanguage(msg.frame); break;
+        case kFrLanguageChanged: self().text.DecodeAgain(msg.frame); break;
         case kFrTick: Run(msg, self(), FrameData<FrUpdate>(data).smoothedTime); break;
 
         case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;

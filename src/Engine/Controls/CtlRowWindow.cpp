@@ -8,8 +8,8 @@ constexpr float kTolerance = 0.25f;  // a row still counts as visible if this mu
 
 }  // namespace
 
-// Returns `first` for a page that ends before row `end`. A page has at least one row.
-uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
+// Returns the `first` with which row `end` is the first one after the page. A page has at least one row.
+uint32_t CtlRowWindow::FirstOfPageBefore(uint32_t end) const {
     float used = HeaderHeight() - m_gap;  // the first row has no gap before it
     uint32_t row = end;
     while (row > m_headerCount) {
@@ -20,12 +20,12 @@ uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
     return row > m_headerCount ? row - m_headerCount : 0;
 }
 
-uint32_t CtlRowWindow::Page() const {
+uint32_t CtlRowWindow::LastPageRowCount() const {
     const uint32_t start = std::min(Count(), LastFirst() + m_headerCount);
     return std::max(Count() - start, 1u);
 }
 
-uint32_t CtlRowWindow::End(uint32_t first) const {
+uint32_t CtlRowWindow::SeenEnd(uint32_t first) const {
     const uint32_t start = first + m_headerCount;
     float used = HeaderHeight() - m_gap;
     uint32_t row = start;
@@ -38,7 +38,7 @@ uint32_t CtlRowWindow::End(uint32_t first) const {
 
 uint32_t CtlRowWindow::FirstToShow(uint32_t first, uint32_t row) const {
     if (row < first + m_headerCount) return row > m_headerCount ? row - m_headerCount : 0;
-    return row < End(first) ? first : FirstFor(row + 1);
+    return row < SeenEnd(first) ? first : FirstOfPageBefore(row + 1);
 }
 
 float CtlRowWindow::Start(uint32_t first, uint32_t row) const {
@@ -53,7 +53,7 @@ int32_t CtlRowWindow::RowAt(uint32_t first, float length) const {
     if (length <= 0 || length > m_room) return -1;
     if (m_headerCount && length <= m_heights[0]) return 0;
     float end = HeaderHeight() - m_gap;
-    for (uint32_t row = first + m_headerCount; row < End(first); ++row) {
+    for (uint32_t row = first + m_headerCount; row < SeenEnd(first); ++row) {
         end += m_gap + m_heights[row];
         if (length <= end) return int32_t(row);
     }

@@ -11,9 +11,9 @@ public:
     CtlRowWindow(std::vector<float> heights, bool hasHeader, float gap, float room)
         : m_heights(std::move(heights)), m_headerCount(hasHeader ? 1 : 0), m_gap(gap), m_room(room) {}
 
-    uint32_t LastFirst() const { return FirstFor(Count()); }  // `first` for the last page
-    uint32_t Page() const;                                    // how many rows the last page has
-    uint32_t End(uint32_t first) const;                       // the row after the last visible one
+    uint32_t LastFirst() const { return FirstOfPageBefore(Count()); }  // `first` for the last page
+    uint32_t LastPageRowCount() const;
+    uint32_t SeenEnd(uint32_t first) const;  // the row after the last visible one
     // Returns the `first` that brings `row` into view, and is nearest to the given one.
     uint32_t FirstToShow(uint32_t first, uint32_t row) const;
 
@@ -25,7 +25,7 @@ public:
 private:
     uint32_t Count() const { return uint32_t(m_heights.size()); }
     float HeaderHeight() const { return m_headerCount ? m_heights[0] : 0; }
-    uint32_t FirstFor(uint32_t end) const;
+    uint32_t FirstOfPageBefore(uint32_t end) const;
 
     std::vector<float> m_heights;
     uint32_t m_headerCount;

@@ -39,7 +39,7 @@ void Draw(const FrameMsg& msg, TextControl& control, const FrPaint& paint) {
 }
 
 Vec2 Measure(const FrameMsg& msg, const TextControl& control, const FrMeasure& measure) {
-    if (control.text.IsShown())
+    if (control.text.IsReady())
         return FrameMeasureText(msg.frame, Layout(msg, control, {0, 0, measure.width, measure.height}));
     return {0, msg.style & kCtlTextIsOneLine ? FrameGetFontHeight(msg.frame) : 0};
 }
@@ -85,7 +85,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextSetBaseText:
             EdCheck(data);
-            self().text.SetBase(CtlTextSetBaseText.Read(data));
+            self().text.SetPlain(CtlTextSetBaseText.Read(data));
             CtlRefresh(msg.frame);
             break;
     }

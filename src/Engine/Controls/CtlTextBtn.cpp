@@ -116,7 +116,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextBtnSetTint: self().tinted.SetTint(CtlTextBtnSetTint.Read(data)); break;
         case CtlTextBtnSetText: self().text.Set(msg.frame, CtlTextBtnSetText.Read(data)); break;
         case CtlTextBtnSetBaseText:  // the size isn't measured again: CtlTextMl places these buttons itself
-            self().text.SetBase(CtlTextBtnSetBaseText.Read(data));
+            self().text.SetPlain(CtlTextBtnSetBaseText.Read(data));
             FrameContentClear(msg.frame);
             break;
     }

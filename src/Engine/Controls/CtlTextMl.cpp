@@ -12,7 +12,7 @@ namespace {
 // All children of a kind have the same id. The user data of those in a link is the link's number.
 enum ChildId : int32_t { kImage = 0, kLinkImage = 1, kLinkText = 2 };
 
-// Walks through the text with CtlTextMlMarkup to draw it, to create frames for links and pictures, to measure it, and
+// Walks through the text with CtlTextMlLayOut to draw it, to create frames for links and pictures, to measure it, and
 // to list its links.
 class MarkedText {
 public:
@@ -21,16 +21,16 @@ public:
 
     void SetText(const CtlTextMlPictured& text);
     void OnText(const FrTextReady& ready);
-    void OnLanguage(uint32_t item) { m_text.OnLanguage(m_frame, item); }  // kCtlTextMlArrived passes `item` on
+    void OnLanguage(uint32_t item) { m_text.DecodeAgain(m_frame, item); }  // kCtlTextMlArrived passes `item` on
     void ArriveAgain();
     const CtlTextStore& GetText() const { return m_text; }
     std::u16string GetLinkText(uint32_t link) const;
 
     template <class T>
     void SetLook(T CtlTextMlStyle::*member, const T& value) {
-        if (Assign(look.*member, value)) Changed();
+        if (Assign(look.*member, value)) Refresh();
     }
-    void Changed() const;
+    void Refresh() const;
 
     void Draw(const FrPaint& paint) const;
     void MakeChildren(Vec2 size) const;
@@ -69,13 +69,13 @@ void MarkedText::SetText(const CtlTextMlPictured& text) {
     m_text.Set(m_frame, text.text);
 }
 
-void MarkedText::Changed() const {
+void MarkedText::Refresh() const {
     FrameInvalidateLayout(m_frame);
     CtlRefresh(m_frame);
 }
 
 void MarkedText::ArriveAgain() {
-    if (asksParent && m_text.IsShown()) m_text.OnLanguage(m_frame);  // decodes the text again, in the same language
+    if (asksParent && m_text.IsReady()) m_text.DecodeAgain(m_frame);  // decodes the text again, in the same language
 }
 
 void MarkedText::OnText(const FrTextReady& ready) {
@@ -86,10 +86,10 @@ void MarkedText::OnText(const FrTextReady& ready) {
         std::u16string text = before;
         FrameNotifyParent(frame, kCtlTextMlArriving, nullptr, &text);
         // Stop if the parent has destroyed this frame or set another text.
-        if (!FrameIsValid(frame) || !m_text.IsShown() || m_text.Shown() != before) return;
-        m_text.Replace(std::move(text));
+        if (!FrameIsValid(frame) || !m_text.IsReady() || m_text.Shown() != before) return;
+        m_text.ReplaceShown(std::move(text));
     }
-    Changed();
+    Refresh();
     if (!CtlNotify(frame, kCtlTextMlArrived, ready.item)) return;
     if (!(m_style & kCtlTextMlTakesOutLinks)) return;
     std::vector<CtlTextMlLink> links = ListLinks();
@@ -97,9 +97,9 @@ void MarkedText::OnText(const FrTextReady& ready) {
 }
 
 FrRect MarkedText::Walk(Vec2 size, CtlTextMlRunFn onRun, CtlTextMlImageFn onImage) const {
-    return CtlTextMlMarkup(m_text.Shown().c_str(), {.style = look,
+    return CtlTextMlLayOut(m_text.Shown().c_str(), {.style = look,
                                                     .rect = {0, 0, size.x, size.y},
-                                                    .lineHeight = FrameGetFontHeight(m_frame),
+                                                    .frameFontHeight = FrameGetFontHeight(m_frame),
                                                     .images = m_images,
                                                     .onRun = std::move(onRun),
                                                     .onImage = std::move(onImage)});
@@ -170,7 +170,7 @@ void MarkedText::AddImage(const CtlTextMlImage& image) const {
     CtlImgSetImage(child, {image.material,
                            image.size,
                            {image.partSize.x / art.x, image.partSize.y / art.y},
-                           {image.viewPlace.x / art.x, image.viewPlace.y / art.y}});
+                           {image.partPlace.x / art.x, image.partPlace.y / art.y}});
     FrameSetRect(child, image.place, image.size);
 }
 
@@ -213,9 +213,9 @@ UserWord CtlTextMlProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<MarkedText>(msg); break;
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrChildNotify: OnNotify(msg.frame, FrameData<FrNotify>(data)); break;
-        case kFrArrange: self().MakeChildren(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().MakeChildren(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrFontChanged: self().Changed(); break;
+        case kFrFontChanged: self().Refresh(); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(FrameData<FrLanguage>(data).isPreview); break;
 

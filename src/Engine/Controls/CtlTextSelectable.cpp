@@ -53,13 +53,13 @@ void DrawText(HFrame frame, const CtlCaption& caption) {
 void DrawSelection(HFrame frame, const Item& item, const FrPaint& paint) {
     const bool isOver = FrameIsMouseOver(frame);
     if (!paint.Wants(kFrLayerFace) || !item.isSelectable || (!item.isSelected && !isOver)) return;
-    CtlAddSolid(frame, paint.drawing, CtlGrey(!item.isSelected ? 0x40 : isOver ? 0x96 : 0x80), kFrLayerFace);
+    CtlAddSolid(frame, paint.outer, CtlGrey(!item.isSelected ? 0x40 : isOver ? 0x96 : 0x80), kFrLayerFace);
 }
 
 Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
     const float line = FrameGetFontHeight(msg.frame);
     Vec2 size{};
-    if (item.text.IsShown())
+    if (item.text.IsReady())
         size = FrameMeasureText(msg.frame, {item.text.Shown(), {0, 0, offered.width, offered.height}, TextFlags(msg)});
     else if (msg.style & kCtlSelectableIsOneLine)
         size.y = std::min(offered.height, line);
@@ -82,14 +82,14 @@ void SetSelectable(HFrame frame, Item& item, bool isSelectable) {
     if (!isSelectable && item.isSelected) CtlNotify(frame, kCtlSelectableMustDeselect);
 }
 
-void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
+void SetText(HFrame frame, Item& item, const char16_t* text, bool isPlain) {
     if (text) {
-        const bool isSame = !item.text.IsEmpty() && item.text.Source() == text;
+        const bool isSame = !item.text.IsUnset() && item.text.Source() == text;
         if (isSame) return;
-        if (!isBase) return item.text.Set(frame, text);  // the frame changes when the text is decoded
-        item.text.SetBase(text);
+        if (!isPlain) return item.text.Set(frame, text);  // the frame changes when the text is decoded
+        item.text.SetPlain(text);
     } else {
-        if (item.text.IsEmpty()) return;
+        if (item.text.IsUnset()) return;
         item.text.Clear();
     }
     CtlRefresh(frame);

@@ -48,7 +48,7 @@ public:
 
     HFrame GetContent() const { return FrameIsValid(m_viewport) ? FrameGetChild(m_viewport, 0) : 0; }
     HFrame GetHeader() const { return FrameGetChild(m_frame, kHeader); }
-    CtlViewScrollState GetScroll(const Direction& direction) const;
+    CtlViewScrollState GetScrollState(const Direction& direction) const;
     void SetContent(const CtlViewChild& child);
     void SetHeader(const CtlViewChild& child);
     void ShowHeader(bool isShown) const;
@@ -69,7 +69,7 @@ private:
         return vertical ? vertical : GetBar(kHorz);
     }
     bool Scrolls(const Direction& d) const { return m_style & (d.sides[0].viewStyle | d.sides[1].viewStyle); }
-    CtlViewExtent GetExtent() const { return {m_contentSize, GetScroll(kHorz), GetScroll(kVert)}; }
+    CtlViewExtent GetExtent() const { return {m_contentSize, GetScrollState(kHorz), GetScrollState(kVert)}; }
     void ArrangeBar(const Direction& direction, bool isNeeded, FrRect& rect) const;
     void SetRange(const Direction& direction, float page, float length) const;
     void ApplyPositions() const;
@@ -89,7 +89,7 @@ void View::Begin() {
     FrameSetMouseFlags(m_viewport, 0, kFrTakesAll);
 }
 
-CtlViewScrollState View::GetScroll(const Direction& direction) const {
+CtlViewScrollState View::GetScrollState(const Direction& direction) const {
     const HFrame bar = GetBar(direction);
     if (!bar) return {};
     const CtlScrollSpan range = CtlScrollGetRange(bar);
@@ -128,7 +128,7 @@ void View::SetPosition(const Direction& direction, int32_t position) const {
 
 // Positions count downward, but the coordinates of frames upward.
 void View::ApplyPositions() const {
-    FrameSetScrollOffset(m_viewport, {-float(GetScroll(kHorz).position), float(GetScroll(kVert).position)});
+    FrameSetScrollOffset(m_viewport, {-float(GetScrollState(kHorz).position), float(GetScrollState(kVert).position)});
 }
 
 void View::EnsureVisible(const FrRect& rect) const {
@@ -221,7 +221,7 @@ void View::OnNotify(const FrNotify& notify) const {
     if (notify.childId != kHorz.bar && notify.childId != kVert.bar) return;
     const Direction& direction = notify.childId == kHorzBar ? kHorz : kVert;
     // Scrolling by a page leaves one step of the old page in view.
-    const int32_t page = GetScroll(direction).page, pageStep = page > step ? page - step : page;
+    const int32_t page = GetScrollState(direction).page, pageStep = page > step ? page - step : page;
     switch (notify.code) {
         case kCtlScrollStepForward: return CtlScrollBy(notify.child, step);
         case kCtlScrollStepBack: return CtlScrollBy(notify.child, -step);
@@ -250,7 +250,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<View>(msg); break;
         case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
-        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: {
             // The wanted size includes neither the header nor the bars.
             const auto& offered = FrameData<FrMeasure>(data);
@@ -269,10 +269,10 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case CtlViewSetHeader: self().SetHeader(CtlViewSetHeader.Read(data)); break;
         case CtlViewEnsureVisible: self().EnsureVisible(CtlViewEnsureVisible.Read(data)); break;
         case CtlViewShowScrollBars: self().ShowBars(CtlViewShowScrollBars.Read(data)); break;
-        case CtlViewGetVertScrollState: CtlViewGetVertScrollState.Answer(result) = self().GetScroll(kVert); break;
+        case CtlViewGetVertScrollState: CtlViewGetVertScrollState.Answer(result) = self().GetScrollState(kVert); break;
         case CtlViewGetContent: CtlViewGetContent.Answer(result) = self().GetContent(); break;
         case CtlViewGetBarSkin: break;  // isn't passed on to the content
-        case CtlViewGetHorzScrollState: CtlViewGetHorzScrollState.Answer(result) = self().GetScroll(kHorz); break;
+        case CtlViewGetHorzScrollState: CtlViewGetHorzScrollState.Answer(result) = self().GetScrollState(kHorz); break;
         case CtlViewGetHeader: CtlViewGetHeader.Answer(result) = self().GetHeader(); break;
         default:
             const bool isForContent = msg.code >= kFrFirstOwnCode || msg.code == kFrFocusChanged;

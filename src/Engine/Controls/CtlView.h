@@ -39,9 +39,7 @@ struct CtlViewExtent {
 struct CtlViewResize {
     CtlViewExtent before, now;
 };
-enum CtlViewNotify : uint32_t {
-    kCtlViewContentResized = 0x7FFFFFFF
-};  // the content's size has changed; data: CtlViewResize
+enum CtlViewNotify : uint32_t { kCtlViewContentResized = 0x7FFFFFFF };  // data: CtlViewResize
 
 // The codes are far above those of other controls, because the view passes on all other messages to its content.
 // Positions are in frame units, from the content's left and top edges.

@@ -44,9 +44,9 @@ void ShowIcon(HFrame icon, uint32_t style) {
     if (!s_icons) return;
     // If a box has several of the styles, icon 2 comes first, then icon 0.
     const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon0 ? 0 : 1;
-    FrTextureArea place;
-    HGrMaterial material = FrameImageListGetImage(s_icons, index, place);
-    CtlImgSetImage(icon, {material, FrameImageListGetCellSize(s_icons), place.size, place.origin});
+    FrTextureArea area;
+    HGrMaterial material = FrameImageListGetImage(s_icons, index, area);
+    CtlImgSetImage(icon, {material, FrameImageListGetCellSize(s_icons), area.size, area.origin});
     HandleClose(material);
 }
 
@@ -75,7 +75,7 @@ Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     constexpr float kRightMargin = 20;  // only with an icon
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);
-        if (isPlacing) MarginsSetRect(child, flags, place);
+        if (isPlacing) MarginsPlaceMeasuredFrame(child, flags, place);
     };
     Vec2 buttons{}, icon{}, checkBox{}, margins{}, text{};
     FrRect rect = area;

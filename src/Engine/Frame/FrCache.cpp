@@ -10,7 +10,7 @@
 
 namespace {
 
-// The visible frames, from the lowest to the topmost. Frames of the same depth don't cover each other.
+// The visible frames, from the lowest to the topmost. Frames with the same draw level don't cover each other.
 std::vector<HFrame> s_order;
 bool s_isOrderValid = false;
 // How many more calls of FrameRenderCacheEnable had true than false. Below 0, the interface is hidden, and only frames
@@ -31,49 +31,49 @@ std::vector<Command> s_commands;
 // process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
-uint32_t s_listNumber = 0;  // grows each time the list in s_models is built
+uint32_t s_listVersion = 0;  // grows each time the list in s_models is built
 bool s_areCommandsValid = false;
 // Code that draws a kFrView frame may change other frames. The picture is then finished with the old commands, without
 // the models that were closed.
 bool s_isDrawing = false;
 bool s_hasChangedMeanwhile = false;
 
-// Gives frames their depths. Siblings with different sort keys may cover each other. So a sibling with a higher key
-// gets a greater depth than everything inside the siblings below it.
-uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
+// Gives frames their draw levels. Siblings with different sort keys may cover each other. So a sibling with a higher
+// key gets a higher level than everything inside the siblings below it.
+uint32_t WalkChildren(const FrameRecord& frame, uint32_t level);
 
-uint32_t Walk(FrameRecord& frame, uint32_t depth) {
-    if (frame.state & kFrUnseen) return depth;
+uint32_t Walk(FrameRecord& frame, uint32_t level) {
+    if (frame.state & kFrUnseen) return level;
     if (FrameRenderCacheIsActive() || !(frame.state & kFrIsCached)) {
         s_order.push_back(frame.handle);
-        frame.drawLevel = depth;
+        frame.drawLevel = level;
     }
-    return WalkChildren(frame, depth);
+    return WalkChildren(frame, level);
 }
 
-uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth) {
-    uint32_t deepest = depth;
-    uint32_t childDepth = depth + 1;
+uint32_t WalkChildren(const FrameRecord& frame, uint32_t level) {
+    uint32_t highest = level;
+    uint32_t childLevel = level + 1;
     const FrameRecord* before = nullptr;
     for (FrameRecord* child : frame.childrenInSight) {
-        if (child->IsTopLevel()) continue;  // BuildOrder adds these
-        if (before && before->sortKey != child->sortKey) childDepth = deepest + 1;
-        deepest = std::max(deepest, Walk(*child, childDepth));
+        if (child->HasTopLevelStyle()) continue;  // BuildOrder adds these
+        if (before && before->sortKey != child->sortKey) childLevel = highest + 1;
+        highest = std::max(highest, Walk(*child, childLevel));
         before = child;
     }
-    return deepest;
+    return highest;
 }
 
 void BuildOrder() {
     s_order.clear();
-    uint32_t deepest = Walk(IFrameGetRoot(), 0);
-    for (FrameRecord* frame : IFrameListTopLevels())
-        if (IFrameIsSeen(*frame)) deepest = std::max(deepest, Walk(*frame, deepest + 1));
+    uint32_t highest = Walk(IFrameGetRoot(), 0);
+    for (FrameRecord* frame : IFrameListInActivationOrder())
+        if (IFrameIsSeen(*frame)) highest = std::max(highest, Walk(*frame, highest + 1));
     std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawLevel; });
     s_isOrderValid = true;
 }
 
-// Frames with the same depth and viewport are drawn together: first the lowest layer of each, then the next layer.
+// Frames with the same draw level and viewport are drawn together: first the lowest layer of each, then the next layer.
 class Builder {
 public:
     void Add(FrameRecord& frame) {
@@ -83,8 +83,8 @@ public:
         } kPasses[] = {{kFrLayerFace, kFrLayerFill, false},
                        {kFrLayerFill, kFrLayerTop, true},
                        {kFrLayerTop, kFrLayerCount, false}};
-        if (frame.drawLevel != m_depth) Flush();
-        m_depth = frame.drawLevel;
+        if (frame.drawLevel != m_level) Flush();
+        m_level = frame.drawLevel;
         uint32_t rank = 0;  // how many of the frame's layers have been added
         for (const auto& pass : kPasses) {
             if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame))) continue;
@@ -101,7 +101,7 @@ public:
         for (std::vector<FrLayerModels*>& group : m_groups) {
             const uint32_t first = uint32_t(s_models.size());
             for (FrLayerModels* layer : group) {
-                layer->listVersion = s_listNumber;
+                layer->listVersion = s_listVersion;
                 layer->first = uint32_t(s_models.size());
                 layer->count = layer->models.Count();
                 s_models.insert(s_models.end(), layer->models.begin(), layer->models.end());
@@ -134,8 +134,8 @@ private:
         if (m_groups.size() <= rank) m_groups.resize(rank + 1);
         std::vector<FrLayerModels*>& group = m_groups[rank];
         const size_t before = group.size();
-        FrLayerModels* veil = layer == kFrLayerFace ? IFrameVeilGetModels(frame) : nullptr;
-        if (veil) group.push_back(veil);
+        FrLayerModels* backdrop = layer == kFrLayerFace ? IFrameBackdropGetModels(frame) : nullptr;
+        if (backdrop) group.push_back(backdrop);
         if (layer < frame.layers.Count() && !frame.layers[layer].models.IsEmpty())
             group.push_back(&frame.layers[layer]);
         return group.size() > before;
@@ -143,11 +143,11 @@ private:
 
     std::vector<std::vector<FrLayerModels*>> m_groups;  // by rank: first the lowest layer of each frame
     std::optional<FrRect> m_viewport;
-    uint32_t m_depth = 0;
+    uint32_t m_level = 0;
 };
 
 void BuildCommands() {
-    ++s_listNumber;
+    ++s_listVersion;
     Builder builder;
     for (HFrame frame : IFrameCacheGetOrder()) builder.Add(IFrameGetRecord(frame));
     builder.Flush();
@@ -158,7 +158,7 @@ void BuildCommands() {
 }
 
 std::span<HGrModel> FindListed(const FrLayerModels& layer) {
-    if (!s_areCommandsValid || layer.listVersion != s_listNumber) return {};
+    if (!s_areCommandsValid || layer.listVersion != s_listVersion) return {};
     return {&s_models[layer.first], layer.count};
 }
 
@@ -225,8 +225,8 @@ const std::vector<HFrame>& IFrameCacheGetOrder() {
     return s_order;
 }
 
-uint32_t IFrameCacheGetDepth(const FrameRecord& frame) {
-    IFrameCacheGetOrder();  // updates the depths if they are out of date
+uint32_t IFrameCacheGetDrawLevel(const FrameRecord& frame) {
+    IFrameCacheGetOrder();  // updates the draw levels if they are out of date
     return frame.drawLevel;
 }
 

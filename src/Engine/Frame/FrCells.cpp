@@ -278,7 +278,7 @@ void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t other
     FrQueueLayout(frame);
 }
 
-void FrCellsEnd(HFrame frame) { s_entries.erase(frame); }
+void FrCellsRelease(HFrame frame) { s_entries.erase(frame); }
 
 void FrCellsArrange(HFrame parent, Vec2 size) {
     const std::vector<Entry> entries = GetEntries(parent);

@@ -57,8 +57,8 @@ void BindLayers(FrameRecord& frame, uint32_t layerBits) {
 
 void Paint(FrameRecord& frame) {
     const HFrame handle = frame.handle;
-    const FrRect drawing = IRectGetDrawing(frame);
-    if (!IFrameIsSeen(frame) || IsEmpty(drawing)) {
+    const FrRect outer = IRectGetOuterInClient(frame);
+    if (!IFrameIsSeen(frame) || IsEmpty(outer)) {
         CloseModels(frame, kAllLayers);  // `invalidLayers` stays, because these layers are still to be painted
         return ForEachLayer(frame, kAllLayers, IFrameCacheReplaceModels);
     }
@@ -68,13 +68,13 @@ void Paint(FrameRecord& frame) {
     s_layersToPaint = layers;
     if (layers & FrLayerBit(kFrLayerFace)) {
         constexpr uint32_t kBackground = 0;
-        IFrameVeilRebuild(frame);
-        FrameSendPaint(handle, kBackground, 0, drawing, kFrLayerFace);
+        IFrameBackdropRebuild(frame);
+        FrameSendPaint(handle, kBackground, 0, outer, kFrLayerFace);
     }
     if (FrameIsValid(handle)) {
         const FrMouseParts parts = IFrameNonclientGetState(frame);
-        const FrPaint paint = {layers,  frame.client.Width(), frame.client.Height(),
-                               drawing, parts.pressed,        parts.hovered};
+        const FrPaint paint = {layers, frame.client.Width(), frame.client.Height(),
+                               outer,  parts.pressed,        parts.hovered};
         IFrameMsgSend(frame, kFrPaint, &paint);
     }
     s_layersToPaint = 0;
@@ -97,9 +97,9 @@ void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits) {
     s_paintQueue.InsertLast(&frame);
 }
 
-void IFrameContentRebind(FrameRecord& frame) {
+void IFrameContentUpdateView(FrameRecord& frame) {
     BindLayers(frame, kAllLayers);
-    IFrameVeilRebind(frame);
+    IFrameBackdropUpdateView(frame);
 }
 
 void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
@@ -114,8 +114,8 @@ void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint
     }
 }
 
-void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
-    if ((before ^ frame.state) & kFrHasFocus) {
+void IFrameContentOnFrameState(FrameRecord& frame, uint32_t oldState) {
+    if ((oldState ^ frame.state) & kFrHasFocus) {
         const bool hasFocus = frame.state & kFrHasFocus;
         ShowCaret(frame.handle, hasFocus);
         if (hasFocus)
@@ -123,10 +123,10 @@ void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
         else if (s_caret.frame == frame.handle)
             s_caret = {};
     }
-    if (IFrameSeenChanged(before, frame.state)) InvalidateWithChildren(frame);
+    if (IFrameSeenChanged(oldState, frame.state)) InvalidateWithChildren(frame);
 }
 
-void IFrameContentTick(float seconds) {
+void IFrameContentRepaintAndAnimate(float seconds) {
     constexpr float kCaretPhaseSeconds = 0.5f;
     while (FrameRecord* frame = s_paintQueue.First()) {
         frame->paintQueue.Unlink();
@@ -138,12 +138,12 @@ void IFrameContentTick(float seconds) {
         ShowCaret(s_caret.frame, s_caret.isVisible);
     }
     IFrameFadeTick(seconds);
-    IFrameVeilTick(seconds);
+    IFrameBackdropTick(seconds);
 }
 
 void IFrameContentRelease(FrameRecord& frame) {
     CloseModels(frame, kAllLayers);
-    IFrameVeilRelease(frame);
+    IFrameBackdropRelease(frame);
 }
 
 void FrameContentClear(HFrame frame) { IFrameContentInvalidate(IFrameGetRecord(frame)); }

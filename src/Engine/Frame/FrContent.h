@@ -30,8 +30,8 @@ void FrameContentClearLayers(HFrame frame, uint32_t layerBits);
 
 // Drawing. The frame owns the returned model; to keep it, duplicate its handle. Null: the rectangle is empty. Texture
 // coordinates run from 0 to 1, from the upper left.
-HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
-                             Vec2 textureOrigin, uint32_t layer);
+HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 partSize, Vec2 partOrigin,
+                             uint32_t layer);
 void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint32_t layer);
 
 struct FrPicture {  // a texture file, and how it is drawn
@@ -96,6 +96,6 @@ void FrameImageListCopyImage(HFrameImageList list, uint32_t index, HFrameImageLi
 struct FrTextureArea {
     Vec2 size, origin;  // in fractions of the texture
 };
-HGrMaterial FrameImageListGetImage(HFrameImageList list, uint32_t index, FrTextureArea& place);
-HGrTexture FrameImageListGetImageRect(HFrameImageList list, uint32_t index, FrTextureArea& place);
+HGrMaterial FrameImageListGetImage(HFrameImageList list, uint32_t index, FrTextureArea& area);
+HGrTexture FrameImageListGetImageRect(HFrameImageList list, uint32_t index, FrTextureArea& area);
 HGrModel FrameContentAddImage(HFrame frame, const FrRect& rect, HFrameImageList list, uint32_t index, uint32_t layer);

@@ -30,10 +30,10 @@ HGrModel Add(HFrame frame, const FrRect& rect, uint32_t layer, Make make) {
 
 }  // namespace
 
-HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
-                             Vec2 textureOrigin, uint32_t layer) {
+HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 partSize, Vec2 partOrigin,
+                             uint32_t layer) {
     return Add(frame, rect, layer, [&](const FrRect& snapped) {
-        return FrModelMakeQuad(snapped, textureOrigin, textureOrigin + textureSize, material);
+        return FrModelMakeQuad(snapped, partOrigin, partOrigin + partSize, material);
     });
 }
 
@@ -70,9 +70,9 @@ HGrModel FrameContentAddModel(HFrame frame, const FrRect& rect, GrArgb color, ui
 }
 
 HGrModel FrameContentAddImage(HFrame frame, const FrRect& rect, HFrameImageList list, uint32_t index, uint32_t layer) {
-    FrTextureArea place;
-    HGrMaterial material = FrameImageListGetImage(list, index, place);
-    HGrModel model = FrameContentAddQuad(frame, rect, material, place.size, place.origin, layer);
+    FrTextureArea area;
+    HGrMaterial material = FrameImageListGetImage(list, index, area);
+    HGrModel model = FrameContentAddQuad(frame, rect, material, area.size, area.origin, layer);
     HandleClose(material);
     return model;
 }

@@ -22,9 +22,9 @@ std::unordered_map<std::u16string, HGrTexture> s_images;  // by name
 
 HFrame s_frame = 0;                   // the frame under the cursor
 uint32_t s_default = kFrCursorArrow;  // shows outside the frames' contents, such as on their borders
-int32_t s_shows = 0;                  // FrameCursorShow(true) less FrameCursorShow(false); below 0: hidden
+int32_t s_showBalance = 0;            // FrameCursorShow(true) less FrameCursorShow(false); below 0: hidden
 bool s_isDirty = true;                // the device still shows the old picture
-Vec2 s_place{};                       // in fractions of the window
+Vec2 s_pointer{};                     // in fractions of the window
 Vec2 s_followerHotSpot{};
 
 // Draws the default arrow: white with a black outline, its tip at the upper left.
@@ -86,7 +86,7 @@ void RemoveOwn(HFrame frame) {
 
 Vec2 GetFollowerPlace() {
     const FrRect screen = IFrameGetScreen();
-    return s_place * Vec2{screen.x1, screen.y1} - s_followerHotSpot;
+    return s_pointer * Vec2{screen.x1, screen.y1} - s_followerHotSpot;
 }
 
 }  // namespace
@@ -102,13 +102,13 @@ void IFrameCursorSetDefault(uint32_t index) {
     s_default = index;
 }
 
-void IFrameCursorMove(Vec2 place) {
-    s_place = place;
+void IFrameCursorMoveFollower(Vec2 pointer) {
+    s_pointer = pointer;
     if (HFrame follower = FrameGetChild(0, kFrFollowerId)) FrameMove(follower, GetFollowerPlace());
 }
 
 void IFrameCursorApply() {
-    if (!s_isDirty || s_shows < 0) return;
+    if (!s_isDirty || s_showBalance < 0) return;
     const Picture& picture = GetDisplayed();
     GrDeviceSetCursor(nullptr, picture.texture, int32_t(picture.hotSpot.x), int32_t(picture.hotSpot.y));
     s_isDirty = false;
@@ -155,8 +155,8 @@ void FrameClearCursor(HFrame frame) {
 }
 
 void FrameCursorShow(bool show) {
-    const bool wasShown = s_shows >= 0;
-    s_shows += show ? 1 : -1;
+    const bool wasShown = s_showBalance >= 0;
+    s_showBalance += show ? 1 : -1;
     if (show && !wasShown) s_isDirty = true;
     if (!show && wasShown) GrDeviceSetCursor(nullptr, nullptr, 0, 0);
 }

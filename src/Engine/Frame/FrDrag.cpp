@@ -72,12 +72,12 @@ bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
     return true;
 }
 
-void IFrameDragForget(HFrame frame) {
-    if (s_target == frame) SetDropTarget(0);
+void IFrameDragForgetTarget(HFrame target) {
+    if (s_target == target) SetDropTarget(0);
 }
 
-void IFrameDragEndOf(HFrame frame) {
-    if (s_drag.source == frame) FrameDragCancel();
+void IFrameDragEndFrom(HFrame source) {
+    if (s_drag.source == source) FrameDragCancel();
 }
 
 void IFrameMouseEndDragWithin(FrameRecord& frame) {

@@ -18,7 +18,7 @@ uint8_t ToByte(float fraction) { return uint8_t(std::lrint(255 * fraction)); }
 // The frame's own alpha times that of its ancestors, up to the nearest top-level frame.
 float GetAlphaInTree(const FrameRecord& frame) {
     float alpha = 1;
-    for (const FrameRecord* f = &frame; f; f = f->IsTopLevel() ? nullptr : f->parent) alpha *= f->alpha;
+    for (const FrameRecord* f = &frame; f; f = f->HasTopLevelStyle() ? nullptr : f->parent) alpha *= f->alpha;
     return std::clamp(alpha, 0.0f, 1.0f);
 }
 
@@ -38,7 +38,7 @@ void Apply(FrameRecord& frame, float alpha) {
     for (const FrameRecord* child : frame.children) s_children.push_back(child->handle);
     for (size_t i = first, end = s_children.size(); i < end; ++i) {
         FrameRecord* record = IFrameFind(s_children[i]);
-        if (record && !record->IsTopLevel()) Apply(*record, alpha * record->alpha);
+        if (record && !record->HasTopLevelStyle()) Apply(*record, alpha * record->alpha);
     }
     s_children.resize(first);
 }

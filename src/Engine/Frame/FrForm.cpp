@@ -176,29 +176,29 @@ void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_
     FrameSetForm(frame, name);
 }
 
-void FrFormEnd(HFrame frame) { FormsOf(frame) = {}; }
+void FrFormRelease(HFrame frame) { FormsOf(frame) = {}; }
 
-bool FrFormHasEntry(HFrame frame) { return FormsOf(frame).entry; }
-bool FrFormIsBound(HFrame frame) { return FormsOf(frame).ofChildren; }
+bool FrFormPlacesFrame(HFrame frame) { return FormsOf(frame).entry; }
+bool FrFormPlacesChildren(HFrame frame) { return FormsOf(frame).ofChildren; }
 
 FrPoint FrFormGetDesignSize(HFrame frame) {
     const Form* form = FormsOf(frame).ofChildren;
     return form ? form->designSize : FrPoint{};
 }
 
-FrPoint FrFormGetMinSize(HFrame frame) {
+FrPoint FrFormGetMinSizeInParent(HFrame frame) {
     const Entry* entry = FormsOf(frame).entry;
     return entry ? entry->minSize : FrPoint{};
 }
 
-FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize) {
+FrPoint FrFormGetSizeInParent(HFrame frame, FrPoint parentSize) {
     const FormsOfFrame& forms = FormsOf(frame);
     if (!forms.entry) return {};
     const Axes axes = GetAxes(forms, parentSize);
     return {axes.x.Size(), axes.y.Size()};
 }
 
-FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
+FrPoint FrFormGetPlaceInParent(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
     const FormsOfFrame& forms = FormsOf(frame);
     EdCheck(forms.entry);
     const Axes axes = GetAxes(forms, parentSize);

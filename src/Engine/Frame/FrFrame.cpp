@@ -29,7 +29,7 @@ HFrame AddRecord(FrameRecord& frame) {
 void RemoveRecord(HFrame frame) {
     s_frames[frame] = nullptr;
     s_gone.push_back(frame);
-    if (--s_count == 0) IFrameMsgReleaseProcs();
+    if (--s_count == 0) IFrameMsgSendClassLast();
 }
 
 UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {
@@ -67,7 +67,7 @@ void Destroy(FrameRecord& frame) {
 
     // Each step sends messages, and the frame may be destroyed while one of them is handled.
     static constexpr void (*kSteps[])(FrameRecord&) = {
-        IFrameTopLevelRemove, IFrameMsgDetach, IFrameKeyRelease, IFrameMouseRelease, IFrameTipRelease,
+        IFrameTopLevelRemove, IFrameMsgDetach, IFrameKeyForget, IFrameMouseRelease, IFrameTipRelease,
     };
     for (auto step : kSteps) {
         step(frame);
@@ -88,7 +88,7 @@ FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsC
       childId(itsChildId),
       mouseFlags(kFrTakesLeft | kFrTakesHover) {
     IFrameRelationInit(*this, name);
-    FrTextBegin(handle, idKey.parent);
+    FrTextInit(handle, idKey.parent);
     IRectQueue(*this);
     IFrameCacheInvalidate();
 }
@@ -98,9 +98,9 @@ FrameRecord::~FrameRecord() {
     IFrameContentRelease(*this);
     IFrameTitlesRelease(*this);
     IFrameCursorRelease(*this);
-    FrTextEnd(handle);
-    FrFormEnd(handle);
-    FrCellsEnd(handle);
+    FrTextRelease(handle);
+    FrFormRelease(handle);
+    FrCellsRelease(handle);
     IFrameRelationDone(*this);
     IFrameCacheInvalidate();
     subscriptions.ForgetAll();  // before RemoveRecord, which may send messages
@@ -123,7 +123,7 @@ FrameRecord& IFrameGetRecordOrRoot(HFrame frame) { return frame ? IFrameGetRecor
 void IFrameRecycleHandles() {
     s_free.insert(s_free.end(), s_gone.begin(), s_gone.end());
     s_gone.clear();
-    IFrameMsgRecycle();
+    IFrameMsgFreeOldHandlers();
 }
 
 void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
@@ -131,11 +131,11 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
     const uint32_t before = frame.state, now = on ? before | bits : before & ~bits;
     if (now == before) return;
     frame.state = now;
-    IFrameRelationStateChanged(frame, before);
+    IFrameRelationOnFrameState(frame, before);
     if (IFrameSeenChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
-    IFrameContentStateChanged(frame, before);
-    IFrameKeyStateChanged(frame, before);
-    if (FrameIsValid(handle)) IFrameMouseStateChanged(frame, before);
+    IFrameContentOnFrameState(frame, before);
+    IFrameKeyOnFrameState(frame, before);
+    if (FrameIsValid(handle)) IFrameMouseOnFrameState(frame, before);
 }
 
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code) {
@@ -163,12 +163,12 @@ HFrame IFrameCreateRoot() {
     return root->handle;
 }
 
-void IFrameSettleStyle(FrameRecord& frame) {
-    IFrameVeilSettleStyle(frame);
-    IFrameKeySettleStyle(frame);
-    IFrameMouseSettleStyle(frame);
+void IFrameInitFromStyle(FrameRecord& frame) {
+    IFrameBackdropInitFromStyle(frame);
+    IFrameKeyInitFromStyle(frame);
+    IFrameMouseInitFromStyle(frame);
     IRectAffectParent(frame.idKey.parent, frame.style);
-    if (frame.IsTopLevel()) IFrameTopLevelRegister(frame);
+    if (frame.HasTopLevelStyle()) IFrameTopLevelRegister(frame);
     if (frame.style & kFrHidden) IFrameSetState(frame, kFrIsHidden, true);
     if (frame.style & kFrDisabled) IFrameSetState(frame, kFrIsDisabled, true);
 }
@@ -220,7 +220,7 @@ bool FrameIsEnabled(HFrame frame) { return !HasState(frame, kFrIsDisabled); }
 bool FrameIsEnabledInTree(HFrame frame) {
     for (const FrameRecord* f = &IFrameGetRecord(frame); f; f = f->parent) {
         if (f->state & kFrIsDisabled) return false;
-        if (f->IsTopLevel()) break;
+        if (f->HasTopLevelStyle()) break;
     }
     return true;
 }

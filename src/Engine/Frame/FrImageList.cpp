@@ -199,14 +199,14 @@ void FrameImageListCopyImage(HFrameImageList handle, uint32_t index, HFrameImage
     FrameImageListSetImage(handle, index, from.GetPage(0, place.page), place.corner, mode);
 }
 
-HGrMaterial FrameImageListGetImage(HFrameImageList handle, uint32_t index, FrTextureArea& place) {
+HGrMaterial FrameImageListGetImage(HFrameImageList handle, uint32_t index, FrTextureArea& area) {
     ImageList& list = Get(handle);
     const ImageList::Place found = list.Find(index);
-    place = list.GetFractions(found.corner);
+    area = list.GetFractions(found.corner);
     return list.GetMaterial(found.page);
 }
 
-HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, FrTextureArea& place) {
+HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, FrTextureArea& area) {
     ImageList& list = Get(handle);
     const ImageList::Place found = list.Find(index);
     const ImgSize cell = list.Cell(), size = {ToTextureSide(cell.width), ToTextureSide(cell.height)};
@@ -215,6 +215,6 @@ HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, Fr
         const uint32_t mode = stage == 0 ? 0u : uint32_t(kFrImageBlend);  // the second stage goes over the first
         Blit(texture, {0, 0}, list.GetPage(stage, found.page), list.CellAt(found.corner), mode);
     }
-    place = ToFractions(size, {0, 0}, cell);
+    area = ToFractions(size, {0, 0}, cell);
     return texture;
 }

@@ -51,8 +51,8 @@ struct FrLayerModels {
     std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
 
     Array<HGrModel> models;
-    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built, which
-    // makes places in the old one invalid.
+    // Where `models` are in the list of all drawn models, as long as that list has the version `listVersion`. It gets
+    // a new version each time it is built.
     uint32_t listVersion = 0, first = 0, count = 0;
 };
 struct FrFade {
@@ -77,7 +77,7 @@ struct FrameRecord {
     FrameRecord(FrameRecord* parent, uint32_t style, int32_t childId, const char16_t* name);
     ~FrameRecord();
 
-    bool IsTopLevel() const { return style & kFrTopLevel; }
+    bool HasTopLevelStyle() const { return style & kFrTopLevel; }
 
     // The frame itself.
     HFrame handle = 0;
@@ -116,8 +116,8 @@ struct FrameRecord {
     FrRect outer{}, client{};
     FrRect clip{};            // clips the frame's contents and children
     Vec2 lastParentCorner{};  // the parent's lower left client corner when the rectangles were computed
-    std::vector<FrChildExtent>
-        childExtents;  // in client coordinates, sorted by their bottoms; empty: a child has changed
+    // In client coordinates, sorted by their bottoms; empty: a child has changed.
+    std::vector<FrChildExtent> childExtents;
     Vec2 minSize{}, maxSize{};
     Vec2 scrollOffset{};
     Link<FrameRecord> layoutQueue;
@@ -128,7 +128,7 @@ struct FrameRecord {
     float alpha = 1;
     FrFade fade;
     Link<FrameRecord> paintQueue, fades;
-    uint32_t drawLevel = 0;  // frames with a greater depth are drawn later
+    uint32_t drawLevel = 0;  // frames with a higher level are drawn later, and so are in front
 
     // Mouse, keys and time.
     uint32_t mouseFlags;
@@ -144,7 +144,7 @@ FrameRecord& IFrameGetRecord(HFrame frame);  // fatal if the frame no longer exi
 FrameRecord& IFrameGetRecordOrRoot(HFrame frame);
 FrameRecord* IFrameFind(HFrame frame);  // null: the frame no longer exists
 HFrame IFrameCreateRoot();
-void IFrameSettleStyle(FrameRecord& frame);  // applies the style, once all procedures have added to it
+void IFrameInitFromStyle(FrameRecord& frame);  // applies the style, once all procedures have added to it
 void IFrameRecycleHandles();
 void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
 // Some states, such as the focus, belong to one frame at a time. This function moves such a state from `marked`, the
@@ -164,23 +164,23 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nul
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
-void IFrameMsgRecycle();  // frees old handlers; until then, procedures that are still running can use FrameMsg::user
-void IFrameMsgReleaseProcs();  // call this when the last frame is gone
+void IFrameMsgFreeOldHandlers();  // until then, procedures that are still running can use FrameMsg::user
+void IFrameMsgSendClassLast();    // tells all procedures that the last frame is gone
 
 // The tree.
 FrameRecord& IFrameGetRoot();
 void IFrameRelationInit(FrameRecord& frame, const char16_t* name);
 void IFrameRelationDone(FrameRecord& frame);
-void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before);
+void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
-std::vector<FrameRecord*> IFrameListTopLevels();          // the front one is last
+std::vector<FrameRecord*> IFrameListInActivationOrder();  // the top-level frames; the front one is last
 constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);  // FrQueueLayout does the same
-// Updates `parent` after a child with the style `style` was added, changed or removed.
-void IRectAffectParent(HFrame parent, uint32_t style);
+// Updates `parent` after one of its children was added, changed or removed.
+void IRectAffectParent(HFrame parent, uint32_t childStyle);
 void IRectLayoutRun();
 void IRectResetAll();
 // Moves the frame's upper left corner to `position`, measured from the parent's upper left, y downwards.
@@ -188,7 +188,7 @@ void IRectMoveFromTop(FrameRecord& frame, Vec2 position);
 uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);  // returns an FrPart
 FrRect IRectGetOuter(const FrameRecord& frame);
 FrRect IRectGetClient(const FrameRecord& frame);
-FrRect IRectGetDrawing(const FrameRecord& frame);  // the outer rectangle, in client coordinates
+FrRect IRectGetOuterInClient(const FrameRecord& frame);  // the outer rectangle, in the frame's client coordinates
 // The clip rectangles, in whole pixels: IRectGetClientClip for the client's contents, IRectGetFrameClip for the layers
 // behind and around them.
 FrRect IRectGetFrameClip(const FrameRecord& frame);
@@ -204,23 +204,24 @@ void IFrameTimerRelease(FrameRecord& frame);
 
 // Contents.
 void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits = 0xFFFFFFFF);
-void IFrameContentRebind(FrameRecord& frame);  // call this when the frame has moved
+void IFrameContentUpdateView(
+    FrameRecord& frame);  // updates the transforms of the drawn models after the frame has moved
 // Adds models to a layer, and takes ownership of them.
 void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);
-void IFrameContentStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameContentTick(float seconds);
+void IFrameContentOnFrameState(FrameRecord& frame, uint32_t oldState);
+void IFrameContentRepaintAndAnimate(float seconds);
 void IFrameContentRelease(FrameRecord& frame);
 
 uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // includes the alpha of the frame's ancestors
 void IFrameFadeTick(float seconds);
 
-// The veil that darkens everything below a modal frame.
-void IFrameVeilSettleStyle(FrameRecord& frame);
-void IFrameVeilRebuild(FrameRecord& frame);
-void IFrameVeilRebind(FrameRecord& frame);
-void IFrameVeilTick(float seconds);
-void IFrameVeilRelease(FrameRecord& frame);
-FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: the frame has no veil
+// The backdrop of a modal frame: it covers the whole screen, and darkens everything below the frame.
+void IFrameBackdropInitFromStyle(FrameRecord& frame);
+void IFrameBackdropRebuild(FrameRecord& frame);
+void IFrameBackdropUpdateView(FrameRecord& frame);
+void IFrameBackdropTick(float seconds);
+void IFrameBackdropRelease(FrameRecord& frame);
+FrLayerModels* IFrameBackdropGetModels(const FrameRecord& frame);  // null: the frame isn't modal
 
 // The order in which frames are drawn.
 void IFrameCacheInvalidate();    // call this when the order of frames may have changed
@@ -229,13 +230,13 @@ void IFrameCacheDropCommands();  // call this when only the frames' clip rectang
 void IFrameCacheForgetModels(FrLayerModels& layer);
 void IFrameCacheReplaceModels(FrLayerModels& layer);
 const std::vector<HFrame>& IFrameCacheGetOrder();  // the topmost is last
-uint32_t IFrameCacheGetDepth(const FrameRecord& frame);
+uint32_t IFrameCacheGetDrawLevel(const FrameRecord& frame);
 void IFrameCacheDraw(float seconds);
 
 // The mouse.
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
-void IFrameMouseSettleStyle(FrameRecord& frame);
-void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
+void IFrameMouseInitFromStyle(FrameRecord& frame);
+void IFrameMouseOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
@@ -248,8 +249,8 @@ void IFrameTipRelease(FrameRecord& frame);
 void IFrameCursorStop();
 void IFrameCursorDisplay(HFrame frame);  // selects the cursor of this frame; 0: the default cursor
 void IFrameCursorSetDefault(uint32_t index);
-void IFrameCursorMove(Vec2 place);  // in fractions of the window
-void IFrameCursorApply();           // shows the selected cursor
+void IFrameCursorMoveFollower(Vec2 pointer);  // in fractions of the window
+void IFrameCursorApply();                     // shows the selected cursor
 void IFrameCursorRelease(FrameRecord& frame);
 
 // Moving, sizing and closing a frame by its borders.
@@ -265,9 +266,9 @@ void IFrameTitlesChangeLanguage();
 void IFrameTitlesRelease(FrameRecord& frame);
 
 // Keys.
-void IFrameKeySettleStyle(FrameRecord& frame);
-void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameKeyRelease(FrameRecord& frame);
+void IFrameKeyInitFromStyle(FrameRecord& frame);
+void IFrameKeyOnFrameState(FrameRecord& frame, uint32_t oldState);
+void IFrameKeyForget(FrameRecord& frame);
 void IFrameKeyPress(const EvtKey& key);
 void IFrameKeyLift(const EvtKey& key);
 std::span<const FrEventHandler> IFrameKeyGetHandlers();

@@ -63,7 +63,8 @@ bool IsPreferred(const Receiver& candidate, const Receiver& current, uint32_t ke
     if (current.frame == s_focus) return false;
     if (candidate.frame == s_focus) return true;
     if (differing & kFrKeyAnyModifiers) return current.flags & kFrKeyAnyModifiers;
-    return IFrameCacheGetDepth(IFrameGetRecord(current.frame)) < IFrameCacheGetDepth(IFrameGetRecord(candidate.frame));
+    return IFrameCacheGetDrawLevel(IFrameGetRecord(current.frame)) <
+           IFrameCacheGetDrawLevel(IFrameGetRecord(candidate.frame));
 }
 
 bool FitsModifiers(uint32_t flags, uint32_t code, uint32_t modifiers) {
@@ -245,20 +246,21 @@ void IFrameKeyLift(const EvtKey& event) {
     while (FrKeyNode* node = held.receivers.First()) Lift(node, IsRepeat(event.flags), event.modifiers);
 }
 
-void IFrameKeySettleStyle(FrameRecord& frame) {
+void IFrameKeyInitFromStyle(FrameRecord& frame) {
     if (!(frame.style & kFrModal)) return;
     s_modals.push_back({frame.handle, s_focus});
     FrameSetFocus(0);
 }
 
-void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before) {
+void IFrameKeyOnFrameState(FrameRecord& frame, uint32_t oldState) {
     const HFrame handle = frame.handle;
-    if (IFrameSeenChanged(before, frame.state) && s_focus && !IFrameIsSeen(IFrameGetRecord(s_focus))) FrameSetFocus(0);
-    const bool isNewlyDisabled = FrameIsValid(handle) && frame.state & ~before & kFrIsDisabled;
+    if (IFrameSeenChanged(oldState, frame.state) && s_focus && !IFrameIsSeen(IFrameGetRecord(s_focus)))
+        FrameSetFocus(0);
+    const bool isNewlyDisabled = FrameIsValid(handle) && frame.state & ~oldState & kFrIsDisabled;
     if (isNewlyDisabled) LiftAllOf(frame);
 }
 
-void IFrameKeyRelease(FrameRecord& frame) {
+void IFrameKeyForget(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     for (Modal& modal : s_modals)
         if (modal.focusBefore == handle) modal.focusBefore = 0;
@@ -286,7 +288,7 @@ bool FrameSetFocusAfterModal(HFrame frame) {
     return true;
 }
 
-bool FrameHoldsFocus(HFrame frame) {
+bool FrameHoldsFocusAfterModal(HFrame frame) {
     const Modal* over = FindModalOver(frame);
     return FrameContains(frame, over ? over->focusBefore : s_focus);
 }

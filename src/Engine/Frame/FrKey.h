@@ -21,7 +21,7 @@ HFrame FrameGetFocus();
 // Like FrameSetFocus, but a frame below a modal one gets the focus only when the modal one closes.
 bool FrameSetFocusAfterModal(HFrame frame);
 // Whether the focus is on this frame or inside it, or will be once the modal frames above it have closed.
-bool FrameHoldsFocus(HFrame frame);
+bool FrameHoldsFocusAfterModal(HFrame frame);
 
 enum FrKeyFlags : uint32_t {
     kFrKeyFirst = 0x1,  // gets the key before the frame with the focus does

@@ -5,8 +5,8 @@
 
 namespace {
 
-// The space between lines, in frame units, when the lines are counted and aligned. FrPlaceLines places them two pixels
-// apart instead.
+// The space between lines, in frame units, when the lines are counted and aligned. FrBreakAndPlaceLines places them two
+// pixels apart instead.
 constexpr float kSpacing = 2;
 
 constexpr bool IsEastAsian(char16_t c) {
@@ -99,7 +99,8 @@ float BottomOfFirst(uint32_t flags, const FrRect& area, float lineHeight, float 
 
 }  // namespace
 
-void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output, Array<FrTextLine>& lines) {
+void FrBreakAndPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output,
+                          Array<FrTextLine>& lines) {
     EdCheck(font.height > 0);
     const float step = font.height + 2 * font.pixel;
     FrRect area = text.rect;

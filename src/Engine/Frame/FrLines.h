@@ -11,4 +11,5 @@ struct FrLineFont {
     float pixel;   // the size of a pixel; lines begin on whole pixels
     std::function<GrTextExtent(std::u16string_view text, float width)> measure;
 };
-void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output, Array<FrTextLine>& lines);
+void FrBreakAndPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output,
+                          Array<FrTextLine>& lines);

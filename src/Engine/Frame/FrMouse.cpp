@@ -124,7 +124,7 @@ void OnButtonUp(const EvtInfo&, const void* data) {
 
 void OnMove(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
-    IFrameCursorMove({event.x, event.y});
+    IFrameCursorMoveFollower({event.x, event.y});
     s_last = event;
     s_isOutside = false;
     IFrameMouseMoveStep(event);
@@ -223,15 +223,15 @@ void IFrameMouseRefresh() {
 }
 
 // A new popup closes the open popup, unless the new one is inside the open one.
-void IFrameMouseSettleStyle(FrameRecord& frame) {
+void IFrameMouseInitFromStyle(FrameRecord& frame) {
     if (!(frame.style & kFrPopup)) return;
     if (s_popup && !FrameContains(s_popup, frame.handle)) FrameDestroy(s_popup);
     s_popup = frame.handle;
 }
 
-void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before) {
-    if (IFrameSeenChanged(before, frame.state)) s_isStale = true;
-    const bool isNewlyDisabled = frame.state & ~before & kFrIsDisabled;
+void IFrameMouseOnFrameState(FrameRecord& frame, uint32_t oldState) {
+    if (IFrameSeenChanged(oldState, frame.state)) s_isStale = true;
+    const bool isNewlyDisabled = frame.state & ~oldState & kFrIsDisabled;
     if (isNewlyDisabled) IFrameMouseRelease(frame);
 }
 
@@ -245,8 +245,8 @@ void IFrameMouseRelease(FrameRecord& frame) {
         s_popup = outer ? outer->handle : 0;
     }
     while (FrameIsValid(handle) && !frame.captures.IsEmpty()) Lift(frame.captures.First(), s_last, false);
-    IFrameDragEndOf(handle);
-    IFrameDragForget(handle);
+    IFrameDragEndFrom(handle);
+    IFrameDragForgetTarget(handle);
     if (s_over == handle) IFrameMouseSetOver(0);
     if (s_target == handle) {
         s_target = 0;

@@ -52,7 +52,7 @@ void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
     }
     std::reverse(frame.handlers.begin(), frame.handlers.end());
     std::reverse(params.begin(), params.end());
-    IFrameSettleStyle(frame);
+    IFrameInitFromStyle(frame);
     for (uint32_t i = 0; i < params.size(); ++i) Attach(frame, i, params[i]);
 }
 
@@ -68,9 +68,9 @@ void IFrameMsgDetach(FrameRecord& frame) {
     frame.handlers.clear();
 }
 
-void IFrameMsgRecycle() { s_oldHandlers.clear(); }
+void IFrameMsgFreeOldHandlers() { s_oldHandlers.clear(); }
 
-void IFrameMsgReleaseProcs() {
+void IFrameMsgSendClassLast() {
     for (std::vector<FrameProc> procs = std::exchange(s_procs, {}); !procs.empty(); procs.pop_back())
         SendToProc(procs.back(), kFrClassLast);
 }

@@ -8,22 +8,23 @@ HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is fr
 void FrQueueLayout(HFrame frame);                            // the frame's place will be computed again
 
 // Tell the modules that a frame is created or destroyed, because they keep their own records of frames.
-void FrTextBegin(HFrame frame, HFrame parent);
-void FrTextEnd(HFrame frame);
-void FrFormEnd(HFrame frame);
-void FrCellsEnd(HFrame frame);
+void FrTextInit(HFrame frame, HFrame parent);
+void FrTextRelease(HFrame frame);
+void FrFormRelease(HFrame frame);
+void FrCellsRelease(HFrame frame);
 
-// Forms. Lengths are whole frame units, from the parent's top left corner, y downwards.
+// Forms. The functions with "InParent" are about the form that places this frame among its siblings. Lengths are whole
+// frame units, from the parent's top left corner, y downwards.
 struct FrPoint {
     int32_t x, y;
 };
-bool FrFormHasEntry(HFrame frame);  // the parent's form places this frame
-bool FrFormIsBound(HFrame frame);   // a form places some of its children
+bool FrFormPlacesFrame(HFrame frame);     // the form of its parent does so
+bool FrFormPlacesChildren(HFrame frame);  // a form places some of them
 FrPoint FrFormGetDesignSize(HFrame frame);
-FrPoint FrFormGetMinSize(HFrame frame);
-FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize);  // a width or height of 0 is left to the frame
+FrPoint FrFormGetMinSizeInParent(HFrame frame);
+FrPoint FrFormGetSizeInParent(HFrame frame, FrPoint parentSize);  // a width or height of 0 is left to the frame
 // `parentPlace` is on the screen, for children that keep their distance to its edges.
-FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size);
+FrPoint FrFormGetPlaceInParent(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size);
 
 // Cells of the parent's client rectangle.
 void FrCellsArrange(HFrame parent, Vec2 size);

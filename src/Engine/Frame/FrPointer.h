@@ -18,5 +18,5 @@ EvtMouse IFrameMouseGetLast();                    // the latest move, with the b
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);
 bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
-void IFrameDragEndOf(HFrame frame);                           // cancels a drag that began on this frame
-void IFrameDragForget(HFrame frame);                          // this frame is no longer a drop target
+void IFrameDragEndFrom(HFrame source);                        // cancels a drag that began on this frame
+void IFrameDragForgetTarget(HFrame target);                   // this frame is no longer a drop target

@@ -88,7 +88,7 @@ Vec2 GetGivenSize(const FrameRecord& frame) {
     const FrRect placed = GetPlacedRect(frame);
     Vec2 size = {placed.Width(), placed.Height()};
     if (size.x && size.y) return size;
-    FrPoint formSize = FrFormGetSize(frame.handle, Round(GetParentSize(frame)));
+    FrPoint formSize = FrFormGetSizeInParent(frame.handle, Round(GetParentSize(frame)));
     TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
     return size;
 }
@@ -100,15 +100,15 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
         const bool growsDown = frame.placement.flags & kFrAnchorTop && !placed.Height();
         return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
     }
-    if (!FrFormHasEntry(frame.handle)) {
-        if (frame.nameKey.nameHash && FrFormIsBound(frame.parent->handle) && FrameIsVisible(frame.handle))
+    if (!FrFormPlacesFrame(frame.handle)) {
+        if (frame.nameKey.nameHash && FrFormPlacesChildren(frame.parent->handle) && FrameIsVisible(frame.handle))
             LogPrintf(kLogProblem, "Frame: Child %d of %d has no place in its form", frame.childId,
                       frame.parent->childId);
         return {};
     }
     const FrRect parent = IRectGetClient(*frame.parent);
-    FrPoint place = FrFormGetPlace(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
-                                   Round(parentSize), Round(size));
+    FrPoint place = FrFormGetPlaceInParent(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
+                                           Round(parentSize), Round(size));
     return {float(place.x), parentSize.y - float(place.y) - size.y};
 }
 
@@ -136,7 +136,7 @@ FrRect ComputePlace(FrameRecord& frame) {
     size = {std::max(size.x, least.x), std::max(size.y, least.y)};
 
     Vec2 corner;
-    if (frame.IsTopLevel() && frame.style & kFrModal) {
+    if (frame.HasTopLevelStyle() && frame.style & kFrModal) {
         corner = {screen.x1 / 2 - size.x / 2, screen.y1 / 2 - size.y / 2};
     } else {
         corner = GetParentCorner(frame) + frame.parent->scrollOffset + GetPosition(frame, size);
@@ -144,7 +144,7 @@ FrRect ComputePlace(FrameRecord& frame) {
     return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 FrRect ComputeTarget(FrameRecord& frame) {
-    const bool isTopLevel = frame.IsTopLevel();
+    const bool isTopLevel = frame.HasTopLevelStyle();
     const FrRect place = ComputePlace(frame);
     if (!isTopLevel) return place;
     const FrRect screen = IFrameGetScreen();
@@ -173,7 +173,7 @@ FrRect Intersect(const FrRect& a, const FrRect& b) {
 FrRect ComputeClip(const FrameRecord& frame) {
     const FrRect screen = IFrameGetScreen();
     if (!frame.parent) return screen;
-    const FrRect& inherited = frame.IsTopLevel() ? screen : frame.parent->clip;
+    const FrRect& inherited = frame.HasTopLevelStyle() ? screen : frame.parent->clip;
     if (frame.style & kFrView || frame.state & kFrHasOffset) return Intersect(inherited, frame.client);
     return inherited;
 }
@@ -191,17 +191,17 @@ FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -fr
 
 // Finds the children that may be, at least in part, between `bottom` and `top`.
 std::span<const FrChildExtent> FindChildren(FrameRecord& frame, float bottom, float top) {
-    std::vector<FrChildExtent>& spans = frame.childExtents;
-    if (spans.empty()) {
+    std::vector<FrChildExtent>& extents = frame.childExtents;
+    if (extents.empty()) {
         for (FrameRecord* child : frame.children) {
             const FrRect outer = GetOuterInParent(*child);
-            spans.push_back({outer.y0, outer.y1, child});
+            extents.push_back({outer.y0, outer.y1, child});
         }
-        std::ranges::sort(spans, {}, &FrChildExtent::bottom);
-        for (size_t i = 1; i < spans.size(); ++i) spans[i].top = std::max(spans[i].top, spans[i - 1].top);
+        std::ranges::sort(extents, {}, &FrChildExtent::bottom);
+        for (size_t i = 1; i < extents.size(); ++i) extents[i].top = std::max(extents[i].top, extents[i - 1].top);
     }
-    const auto first = std::ranges::upper_bound(spans, bottom, {}, &FrChildExtent::top);
-    return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildExtent::bottom)};
+    const auto first = std::ranges::upper_bound(extents, bottom, {}, &FrChildExtent::top);
+    return {first, std::ranges::lower_bound(first, extents.end(), top, {}, &FrChildExtent::bottom)};
 }
 
 // Updates the children of a frame that has moved, but is otherwise unchanged. Queues only children that are or were in
@@ -210,15 +210,15 @@ void QueueChildrenInSight(FrameRecord& frame) {
     for (FrameRecord* child : frame.childrenInSight) IRectQueue(*child);
     if (frame.childrenInSight.size() == frame.stack.size()) return;
     const FrRect clip = IRectGetClientClip(frame);
-    for (const FrChildExtent& span : FindChildren(frame, clip.y0 - frame.client.y0, clip.y1 - frame.client.y0))
-        if (span.child->state & kFrIsClippedOut) IRectQueue(*span.child);
+    for (const FrChildExtent& extent : FindChildren(frame, clip.y0 - frame.client.y0, clip.y1 - frame.client.y0))
+        if (extent.child->state & kFrIsClippedOut) IRectQueue(*extent.child);
 }
 
 // Top-level frames follow their parent, even while the parent is out of sight.
 void QueueTopLevelsLeftBehind() {
-    for (FrameRecord* frame : IFrameListTopLevels()) {
-        const Vec2 lag = GetParentMovement(*frame);
-        if (frame->parent->state & kFrIsPlaced && Vec2Dot(lag, lag) > 0) IRectQueue(*frame);
+    for (FrameRecord* frame : IFrameListInActivationOrder()) {
+        const Vec2 movement = GetParentMovement(*frame);
+        if (frame->parent->state & kFrIsPlaced && Vec2Dot(movement, movement) > 0) IRectQueue(*frame);
     }
 }
 
@@ -251,7 +251,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     if (resized || clientResized)
         IFrameContentInvalidate(frame);
     else
-        IFrameContentRebind(frame);
+        IFrameContentUpdateView(frame);
     if (clipMoved) IFrameCacheDropCommands();
     if (clientResized || clipMoved)
         QueueChildren(frame);
@@ -259,7 +259,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
         QueueChildrenInSight(frame);
     if (clientResized || frame.state & kFrNeedsArranging) {
         IFrameSetState(frame, kFrNeedsArranging, false);
-        const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetDrawing(frame)};
+        const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetOuterInClient(frame)};
         IFrameMsgSend(frame, kFrArrange, &arrange);
         if (!FrameIsValid(handle)) return;
     }
@@ -341,15 +341,15 @@ void IRectMoveFromTop(FrameRecord& frame, Vec2 position) {
     IRectQueue(frame);
 }
 
-void IRectAffectParent(HFrame parent, uint32_t style) {
-    if (style & kFrSizesParent) FrameInvalidate(parent);
-    if (style & kFrArrangedByParent && FrameIsValid(parent)) FrameInvalidateLayout(parent);
+void IRectAffectParent(HFrame parent, uint32_t childStyle) {
+    if (childStyle & kFrSizesParent) FrameInvalidate(parent);
+    if (childStyle & kFrArrangedByParent && FrameIsValid(parent)) FrameInvalidateLayout(parent);
 }
 
 FrRect IRectGetOuter(const FrameRecord& frame) { return Move(frame.outer, GetParentMovement(frame)); }
 FrRect IRectGetClient(const FrameRecord& frame) { return Move(frame.client, GetParentMovement(frame)); }
 
-FrRect IRectGetDrawing(const FrameRecord& frame) {
+FrRect IRectGetOuterInClient(const FrameRecord& frame) {
     const FrRect& o = frame.outer;
     const float x = frame.client.x0, y = frame.client.y0;
     return {o.x0 - x, o.y0 - y, o.x1 - x, o.y1 - y};
@@ -392,7 +392,7 @@ void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height) {
 Vec2 FrameGetMinSize(HFrame frame) {
     Vec2 size = IFrameGetRecord(frame).minSize;
     if (size.x && size.y) return size;
-    const FrPoint formSize = FrFormGetMinSize(frame);
+    const FrPoint formSize = FrFormGetMinSizeInParent(frame);
     TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
     return size;
 }
@@ -418,7 +418,7 @@ FramePlace FrameGetPlacement(HFrame frame) {
     return {{outer.x0, outer.y0}, size, GetParentSize(record), record.placement.flags};
 }
 
-FrRect FrameGetTarget(HFrame child) {
+FrRect FrameGetRectAfterLayout(HFrame child) {
     FrameRecord& record = IFrameGetRecord(child);
     const Vec2 corner = GetParentCorner(record);
     return Move(ComputeTarget(record), -corner);

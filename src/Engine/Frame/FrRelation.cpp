@@ -90,8 +90,8 @@ void IFrameRelationDone(FrameRecord& frame) {
     frame.nameNode.Unlink();
 }
 
-void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before) {
-    if (!frame.parent || !((before ^ frame.state) & kFrIsClippedOut)) return;
+void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState) {
+    if (!frame.parent || !((oldState ^ frame.state) & kFrIsClippedOut)) return;
     if (frame.state & kFrIsClippedOut)
         frame.parent->childrenInSight.erase(&frame);
     else
@@ -103,7 +103,7 @@ FrameRecord& IFrameGetRoot() {
     return *s_byId.First();
 }
 
-std::vector<FrameRecord*> IFrameListTopLevels() {
+std::vector<FrameRecord*> IFrameListInActivationOrder() {
     std::vector<FrameRecord*> frames;
     for (FrameRecord* frame : s_topLevels) frames.push_back(frame);
     return frames;
@@ -190,7 +190,7 @@ void FrameSetSortKey(HFrame frame, int32_t key) {
 
 void FrameActivate(HFrame frame) {
     FrameRecord* record = &IFrameGetRecord(frame);
-    while (!record->IsTopLevel() && record->parent) record = record->parent;
+    while (!record->HasTopLevelStyle() && record->parent) record = record->parent;
     // A frame that isn't inside a top-level frame only deactivates the active one.
     Activate(record->topLevels.IsLinked() ? record : nullptr);
 }

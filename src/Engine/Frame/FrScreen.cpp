@@ -17,15 +17,15 @@ Screen s_screen;
 uint32_t s_fontLanguage = 0;
 int32_t s_textSize = 0;
 
-constexpr float kHair = 0.01f;  // a fraction of a pixel that doesn't count
+constexpr float kPixelTolerance = 0.01f;  // a fraction of a pixel that doesn't count
 
 bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
 
 // Enlarges a rectangle to whole pixels.
 FrRect Widen(const FrRect& r) {
     const float p = s_screen.pixel;
-    return {std::floor(r.x0 / p + kHair) * p, std::floor(r.y0 / p + kHair) * p, std::ceil(r.x1 / p - kHair) * p,
-            std::ceil(r.y1 / p - kHair) * p};
+    return {std::floor(r.x0 / p + kPixelTolerance) * p, std::floor(r.y0 / p + kPixelTolerance) * p,
+            std::ceil(r.x1 / p - kPixelTolerance) * p, std::ceil(r.y1 / p - kPixelTolerance) * p};
 }
 
 // Also lays out all frames again, because the size of the fonts decides how many frame units fit on the screen.
@@ -55,15 +55,15 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     } else if (Vec2Dot(size, size) < kFullDiagonal * kFullDiagonal) {
         scale *= 0.9f;
     }
-    const bool isNew = width != s_screen.width || height != s_screen.height;
+    const bool hasNewSize = width != s_screen.width || height != s_screen.height;
     s_screen = {width, height, size * (1 / scale), 1 / scale};  // `shrink` doesn't affect the pixel size
-    if (isNew) FrameBroadcastCode(kFrScreenChanged);
+    if (hasNewSize) FrameBroadcastCode(kFrScreenChanged);
 }
 
 FrRect IFrameGetScreen() { return {0, 0, s_screen.size.x, s_screen.size.y}; }
 
 FrRect IRectGetFrameClip(const FrameRecord& frame) {
-    return Widen(frame.IsTopLevel() || !frame.parent ? IFrameGetScreen() : frame.parent->clip);
+    return Widen(frame.HasTopLevelStyle() || !frame.parent ? IFrameGetScreen() : frame.parent->clip);
 }
 FrRect IRectGetClientClip(const FrameRecord& frame) { return Widen(frame.clip); }
 
@@ -123,7 +123,7 @@ Vec2 FrameMapNormalized(HFrame frame, Vec2 point) {
 }
 
 float FrameGetPixelSize() { return s_screen.pixel; }
-float FrameSnapToPixel(float v) { return std::ceil(v / s_screen.pixel - kHair) * s_screen.pixel; }
+float FrameSnapToPixel(float v) { return std::ceil(v / s_screen.pixel - kPixelTolerance) * s_screen.pixel; }
 Vec2 FrameSnapSizeToPixel(Vec2 size) {
     return {std::nearbyint(size.x / s_screen.pixel) * s_screen.pixel,
             std::nearbyint(size.y / s_screen.pixel) * s_screen.pixel};

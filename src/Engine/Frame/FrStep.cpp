@@ -80,7 +80,7 @@ void Draw(float seconds) {
     IFrameMouseRefresh();
     GrDeviceApplySettings(nullptr);  // before kFrPreDraw, so that frames find them applied
     FrameBroadcastCode(kFrPreDraw, &seconds);
-    IFrameContentTick(seconds);
+    IFrameContentRepaintAndAnimate(seconds);
     IFrameCursorApply();
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
     IFrameCacheDraw(seconds);

@@ -51,12 +51,12 @@ float LineHeight(uint32_t style) { return float(FrFontGet(FrTextStyleGet(style).
 
 }  // namespace
 
-void FrTextBegin(HFrame frame, HFrame parent) {
+void FrTextInit(HFrame frame, HFrame parent) {
     if (frame >= s_styles.size()) s_styles.resize(frame + 1);
     s_styles[frame] = parent ? s_styles[parent] : 0;
 }
 
-void FrTextEnd(HFrame frame) {
+void FrTextRelease(HFrame frame) {
     for (Request* request : s_requests)
         if (request->key.frame == frame) Cancel(request);
 }
@@ -95,7 +95,7 @@ void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& outpu
     auto measure = [&](std::u16string_view t, float width) {
         return GrFontMeasureText(font.font, t, width, height, glyphFlags);
     };
-    FrPlaceLines(text, {height, pixel, measure}, output, lines);
+    FrBreakAndPlaceLines(text, {height, pixel, measure}, output, lines);
     if (!models) return;
     const GrArgb color = text.color >> 24 ? text.color : style.color;
     for (const FrTextLine& line : std::span(lines.begin(), lines.end()).subspan(first)) {

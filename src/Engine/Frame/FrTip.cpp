@@ -27,8 +27,10 @@ void DestroyTip() {
 
 // Converts a side to a fraction of the width or height: 0 for the start, 1 for the end, and the middle if neither is
 // set.
-float Side(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
-Vec2 SideOf(uint32_t sides) { return {Side(sides, kFrTipLeft, kFrTipRight), Side(sides, kFrTipBottom, kFrTipTop)}; }
+float ToFraction(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
+Vec2 ToFractions(uint32_t sides) {
+    return {ToFraction(sides, kFrTipLeft, kFrTipRight), ToFraction(sides, kFrTipBottom, kFrTipTop)};
+}
 
 void Show() {
     auto found = s_tooltips.find(s_owner);
@@ -44,8 +46,8 @@ void Show() {
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
     const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));
-    const Vec2 anchor = Vec2{rect.x0, rect.y0} + SideOf(ownerSides) * Vec2{rect.Width(), rect.Height()};
-    FrameMove(tip, anchor - SideOf(tipSides) * size + offset);
+    const Vec2 anchor = Vec2{rect.x0, rect.y0} + ToFractions(ownerSides) * Vec2{rect.Width(), rect.Height()};
+    FrameMove(tip, anchor - ToFractions(tipSides) * size + offset);
 }
 
 // Changes a frame's tooltip. A visible tooltip uses the old data, so it is destroyed before the change, and created

@@ -176,14 +176,14 @@ struct FrBaseQuery {
     uint32_t* baseFlags;
     UserWord* baseParam;  // the creation parameter for the base procedure; the same as createParam unless it is changed
 };
-// The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
+// The client rectangle is {0, 0, width, height}; `outer` is the whole frame around it, in the same coordinates.
 struct FrPaint {
     bool Wants(uint32_t layer) const { return layers >> layer & 1; }  // whether to draw in this layer now
     FrRect Client() const { return {0, 0, width, height}; }
 
     uint32_t layers;
     float width, height;
-    FrRect drawing;
+    FrRect outer;
     uint32_t pressedPart, hoveredPart;  // FrPart
 };
 struct FrHitTest {
@@ -233,12 +233,12 @@ struct FrPlaced {
     float parentWidth, parentHeight;
 };
 struct FrArrange {
-    Vec2 Size() const { return {width, height}; }
+    Vec2 ClientSize() const { return {width, height}; }
     float width, height;
-    FrRect drawing;
+    FrRect outer;
 };
 struct FrMeasure {
-    Vec2 Size() const { return {width, height}; }
+    Vec2 Available() const { return {width, height}; }
     float width, height;  // the available space
     Vec2* wanted;
 };
@@ -251,7 +251,7 @@ struct FrTimer {
     float seconds;
 };
 struct FrUpdate {
-    float smoothedTime;  // in seconds, smoothed
+    float smoothedTime;  // in seconds
     float stepTime;      // in seconds
     uint32_t flags;      // kFrUpdate: EvtOrigin
 };

@@ -88,16 +88,16 @@ FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& ext
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size) {
     Vec2 extent{};
     const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
-    MarginsSetRect(frame, flags, place);
+    MarginsPlaceMeasuredFrame(frame, flags, place);
     return place;
 }
 
-void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place) {
+void MarginsPlaceMeasuredFrame(HFrame frame, uint32_t flags, const FrRect& measured) {
     constexpr float kUnseen = 0.01f;
-    Vec2 size = {place.Width(), place.Height()};
+    Vec2 size = {measured.Width(), measured.Height()};
     if (flags & kMarginsFillWidth) size.x = std::max(size.x, kUnseen);
     if (flags & kMarginsFillHeight) size.y = std::max(size.y, kUnseen);
-    FrameSetRect(frame, {place.x0, place.y0}, size);
+    FrameSetRect(frame, {measured.x0, measured.y0}, size);
 }
 
 void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount) {

@@ -43,7 +43,7 @@ FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const Margi
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
 // Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, the
 // frame becomes too small to be seen. With a size of 0, it would get its preferred size, and cover other frames.
-void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
+void MarginsPlaceMeasuredFrame(HFrame frame, uint32_t flags, const FrRect& measured);
 
 // Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also enlarges `extent` by
 // what `rect` has lost.

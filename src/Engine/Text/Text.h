@@ -62,7 +62,7 @@ CodedString TextEncodeCodedFormat(CodedString head, TextParams params);
 CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
 CodedString TextConcat(CodedString text, CodedString other);
-CodedString TextKeep(CodedString text);  // copies `text`
+CodedString TextBufferCopy(CodedString text);
 inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(kTextNumber, {{kNum1, number}}); }
 inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 uint32_t TextBufferRelease();  // returns how many buffers are kept for the next results

@@ -61,7 +61,7 @@ void TryToLoad(TextContext& context, TextFile& file, uint32_t elapsedMs) {
 void ForgetFiles(TextContext& context) {
     for (TextFile* file : context.loadedFiles) {
         if (context.now - file->lastUse <= kKeptMs) return;  // the remaining files were used even later
-        if (file->requests) continue;
+        if (file->waitingTexts) continue;
         file->link.Unlink();
         file->records = {};
         file->ends = {};
@@ -95,12 +95,12 @@ TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id) {
     return id / kTextsPerFile < files.size() ? &files[id / kTextsPerFile] : nullptr;
 }
 
-void TextUseFile(TextContext& context, TextFile& file) {
+void TextUseOrLoadFile(TextContext& context, TextFile& file) {
     if (file.IsLoaded()) {
         file.lastUse = context.now;
         context.loadedFiles.InsertLast(&file);
     } else if (!file.link.IsLinked()) {
-        context.missingFiles.InsertLast(&file);
+        context.loadingFiles.InsertLast(&file);
         TryToLoad(context, file, 0);
     }
 }
@@ -109,6 +109,6 @@ void TextCacheUpdate(uint32_t elapsedMs) {
     TextContext& context = TextGetContext();
     context.now += elapsedMs;
     ForgetFiles(context);
-    for (TextFile* file : context.missingFiles) TryToLoad(context, *file, elapsedMs);
+    for (TextFile* file : context.loadingFiles) TryToLoad(context, *file, elapsedMs);
     TextAnswerLoaded(context);
 }

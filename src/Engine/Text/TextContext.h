@@ -25,8 +25,8 @@ struct TextFile {
     bool isAskedFor = false;  // requested from the file server
     uint32_t waitedMs = 0;    // how long the file has been missing
     uint64_t lastUse = 0;
-    uint32_t requests = 0;  // how many unanswered requests need this file
-    Link<TextFile> link;    // in TextContext::missingFiles or loadedFiles
+    uint32_t waitingTexts = 0;  // how many texts can't be decoded without this file
+    Link<TextFile> link;        // in TextContext::loadingFiles or loadedFiles
 };
 
 struct TextRequestKey {
@@ -51,9 +51,9 @@ struct TextContext {
     std::span<const uint32_t> secureIds;  // a bit for each string
     TextFileRequestCallback askForFile = nullptr;
     std::deque<TextFile> files[kLanguageCount];
-    List<TextFile, &TextFile::link> missingFiles;
-    List<TextFile, &TextFile::link> loadedFiles;  // least recently used first
-    uint64_t now = 0;                             // in ms
+    List<TextFile, &TextFile::link> loadingFiles;  // needed, but not loaded yet
+    List<TextFile, &TextFile::link> loadedFiles;   // least recently used first
+    uint64_t now = 0;                              // in ms
 
     std::deque<TextRequest> requestMemory;
     List<TextRequest, &TextRequest::link> idleRequests;  // answered or cancelled; kept for new requests
@@ -69,5 +69,5 @@ Array<char16_t>& TextTakeBuffer();
 bool TextIsSecure(TextId id);
 
 TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id);  // null: no such string
-void TextUseFile(TextContext& context, TextFile& file);  // marks the file as used, or starts to load it
-void TextAnswerLoaded(TextContext& context);             // answers the requests whose files are all loaded
+void TextUseOrLoadFile(TextContext& context, TextFile& file);                // loads the file if necessary
+void TextAnswerLoaded(TextContext& context);  // answers the requests whose files are all loaded

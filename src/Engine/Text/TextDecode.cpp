@@ -14,9 +14,9 @@ bool AreFilesLoaded(const TextRequest& request) { return std::ranges::all_of(req
 
 // Lists the files that the request needs. Returns false if it names a string that no file has.
 bool FindFiles(TextContext& context, TextRequest& request) {
-    TextScanner scanner(request.coded.c_str());
-    for (; scanner.piece != TextScanner::kEnd; scanner.Next()) {
-        if (scanner.piece != TextScanner::kReference) continue;
+    CodedStringScanner scanner(request.coded.c_str());
+    for (; scanner.piece != CodedStringScanner::kEnd; scanner.Next()) {
+        if (scanner.piece != CodedStringScanner::kReference) continue;
         TextFile* file = TextFindFile(context, request.language, TextId(scanner.number));
         if (!file) {
             LogPrintf(kLogProblem, "no text %u in language %u", TextId(scanner.number), request.language);
@@ -44,7 +44,7 @@ std::u16string Compose(TextContext& context, const TextRequest& request) {
 void Retire(TextContext& context, TextRequest& request) {
     request.node.Unlink();
     request.link.Unlink();
-    for (TextFile* file : request.files) --file->requests;
+    for (TextFile* file : request.files) --file->waitingTexts;
     request.files.clear();
     context.idleRequests.InsertLast(&request);
 }
@@ -77,12 +77,12 @@ void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user) {
     request->coded = text;
     context.requests.Insert(request);
     bool isKnown = FindFiles(context, *request);
-    for (TextFile* file : request->files) ++file->requests;  // until Retire
+    for (TextFile* file : request->files) ++file->waitingTexts;  // until Retire
     if (!isKnown) {
         Retire(context, *request);
         return callback(user, u"");
     }
-    for (TextFile* file : request->files) TextUseFile(context, *file);
+    for (TextFile* file : request->files) TextUseOrLoadFile(context, *file);
     if (AreFilesLoaded(*request)) Answer(context, *request);
 }
 

@@ -35,14 +35,14 @@ void AddParams(Words& to, TextParams params) {
     for (const TextParam& param : params) {
         EdCheck(param.kind > 0 && param.kind < kTextKinds);
         to.Add(char16_t(param.kind + kTextDigit));
-        if (TextIsPlainKind(param.kind)) {
+        if (TextParamIsPlainText(param.kind)) {
             EdCheck(param.text);
             for (const char16_t* c = param.text; *c; ++c) {
                 if (*c == u'[' || *c == u'\\' || *c == u']') to.Add(u'\\');
                 to.Add(*c < kTextFirstChar ? u' ' : *c);
             }
             to.Add(kTextClose);
-        } else if (TextIsCodedKind(param.kind)) {
+        } else if (TextParamIsCoded(param.kind)) {
             AddWords(to, Checked(param.text));
             to.Add(kTextClose);
         } else {
@@ -54,10 +54,10 @@ void AddParams(Words& to, TextParams params) {
 }
 
 // Removes the end mark of a coded string or replaces it by a separator, so that `next` and further words can follow.
-void Continue(Words& to, char16_t next) {
+void PrepareFor(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);
-    if (TextIsDigit(next))
+    if (TextIsCodedDigit(next))
         to.Last() = kTextAnother;
     else
         to.RemoveLast();
@@ -68,7 +68,7 @@ void AddReference(Words& to, TextId id, TextParams params) {
         LogPrintfW(kLogProblem, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
         id = 0;
     }
-    Continue(to, kTextDigit);  // the id comes next, which begins with a digit
+    PrepareFor(to, kTextDigit);  // the id comes next, which begins with a digit
     AddNumber(to, id);
     AddParams(to, params);
 }
@@ -91,9 +91,9 @@ void TextAppendIdTo(Words& to, TextId id, TextParams params) { AddReference(to, 
 
 void TextAppendCoded(Words& to, CodedString text) {
     text = Checked(text);
-    if (*text == kTextAnother) ++text;  // Continue adds a separator if one is needed
+    if (*text == kTextAnother) ++text;  // PrepareFor adds a separator if one is needed
     if (*text == kTextEnd) text = kEmpty;
-    Continue(to, *text);
+    PrepareFor(to, *text);
     AddWords(to, text);
     to.Add(kTextEnd);
 }
@@ -107,10 +107,10 @@ CodedString TextEncodeFormat(TextId id, TextParams params) {
 }
 
 CodedString TextEncodeCodedFormat(CodedString head, TextParams params) {
-    TextScanner scanner(Checked(head));
+    CodedStringScanner scanner(Checked(head));
     Words& to = TextTakeBuffer();
-    if (scanner.piece == TextScanner::kReference)
-        to.Append(scanner.Words());
+    if (scanner.piece == CodedStringScanner::kReference)
+        to.Append(scanner.CodedPiece());
     else
         to.Add(kTextDigit);  // string 0
     AddParams(to, params);
@@ -131,15 +131,15 @@ CodedString TextConcat(CodedString text, CodedString other) {
     return to.Data();
 }
 
-CodedString TextKeep(CodedString text) { return CopyToBuffer(text).Data(); }
+CodedString TextBufferCopy(CodedString text) { return CopyToBuffer(text).Data(); }
 
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
     EdCheck(lastKind - firstKind < 3);  // they become kCoded1 to kCoded3
     Words& to = TextTakeBuffer();
-    TextScanner scanner(Checked(text));
-    for (; scanner.piece != TextScanner::kEnd; scanner.Next()) {
-        if (scanner.piece != TextScanner::kNumber || scanner.kind < firstKind || scanner.kind > lastKind) {
-            to.Append(scanner.Words());
+    CodedStringScanner scanner(Checked(text));
+    for (; scanner.piece != CodedStringScanner::kEnd; scanner.Next()) {
+        if (scanner.piece != CodedStringScanner::kNumber || scanner.kind < firstKind || scanner.kind > lastKind) {
+            to.Append(scanner.CodedPiece());
             continue;
         }
         CodedString value = resolve(uint32_t(scanner.number));

@@ -33,7 +33,7 @@ std::u16string FormatNumber(uint32_t number) {
 
 class Expander {
 public:
-    Expander(CodedString coded, const TextTemplates& templates) : m_scanner(coded), m_templates(templates) {}
+    Expander(CodedString coded, const TextGetTemplateFn& getTemplate) : m_scanner(coded), m_getTemplate(getTemplate) {}
 
     bool Run(std::u16string& text) {
         Expand(text, false);
@@ -45,9 +45,9 @@ private:
 
     // Expands up to the end of the current string.
     void Expand(std::u16string& to, bool isInParam) {
-        while (m_scanner.piece == TextScanner::kLiteral || m_scanner.piece == TextScanner::kReference) {
-            if (m_scanner.piece == TextScanner::kLiteral) {
-                Add(to, m_scanner.Characters());
+        while (m_scanner.piece == CodedStringScanner::kLiteral || m_scanner.piece == CodedStringScanner::kReference) {
+            if (m_scanner.piece == CodedStringScanner::kLiteral) {
+                Add(to, m_scanner.PieceText());
                 m_scanner.Next();
             } else {
                 ExpandReference(to);
@@ -57,16 +57,16 @@ private:
     }
 
     void ExpandReference(std::u16string& to) {
-        std::u16string text = m_templates(TextId(m_scanner.number), m_scanner.key);
+        std::u16string text = m_getTemplate(TextId(m_scanner.number), m_scanner.key);
         Slots slots;
         for (m_scanner.Next(); m_scanner.IsParam(); m_scanner.Next()) {
             uint32_t slot = m_scanner.kind;
-            if (TextIsCodedKind(slot)) slot -= kCoded1 - kStr1;  // coded strings and plain texts share their slots
+            if (TextParamIsCoded(slot)) slot -= kCoded1 - kStr1;  // coded strings and plain texts share their slots
             std::u16string value;
-            if (m_scanner.piece == TextScanner::kNumber) {
+            if (m_scanner.piece == CodedStringScanner::kNumber) {
                 value = FormatNumber(uint32_t(m_scanner.number));
-            } else if (m_scanner.piece == TextScanner::kPlain) {
-                value = m_scanner.Characters();
+            } else if (m_scanner.piece == CodedStringScanner::kPlain) {
+                value = m_scanner.PieceText();
             } else {
                 m_scanner.Next();
                 Expand(value, true);
@@ -107,14 +107,14 @@ private:
         if (!m_isRefused) to += text;
     }
 
-    TextScanner m_scanner;
-    const TextTemplates& m_templates;
+    CodedStringScanner m_scanner;
+    const TextGetTemplateFn& m_getTemplate;
     size_t m_work = 0;
     bool m_isRefused = false;
 };
 
 }  // namespace
 
-bool TextExpand(CodedString coded, const TextTemplates& templates, std::u16string& text) {
-    return Expander(coded, templates).Run(text);
+bool TextExpand(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text) {
+    return Expander(coded, getTemplate).Run(text);
 }

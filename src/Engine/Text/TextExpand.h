@@ -6,8 +6,8 @@
 
 #include "Engine/Text/TextScan.h"
 
-using TextTemplates = std::function<std::u16string(TextId id, uint64_t key)>;
+using TextGetTemplateFn = std::function<std::u16string(TextId id, uint64_t key)>;
 
 // Puts the word kTextClose after each string, but not after those in parameters. Returns false if the text can't be
 // shown.
-bool TextExpand(CodedString coded, const TextTemplates& templates, std::u16string& text);
+bool TextExpand(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text);

@@ -164,8 +164,8 @@ private:
     }
 
     void WriteEnding(const TextTag& ending) {
-        if (*ending.replaces) {
-            if (m_out.empty() || !StrFindCharW(ending.replaces, m_out.back())) return;
+        if (*ending.replacesAnyOf) {
+            if (m_out.empty() || !StrFindCharW(ending.replacesAnyOf, m_out.back())) return;
             m_out.pop_back();
         }
         m_out += ending.text;

@@ -8,12 +8,12 @@ constexpr uint32_t kDeepest = 32;  // levels of nesting: more than any real stri
 
 }  // namespace
 
-TextScanner::Piece TextScanner::Next() {
+CodedStringScanner::Piece CodedStringScanner::Next() {
     start = m_at;
     return piece = Read();
 }
 
-TextScanner::Piece TextScanner::Read() {
+CodedStringScanner::Piece CodedStringScanner::Read() {
     const bool isMark = *m_at <= kTextLiteral;
     if (m_isInParams && !isMark) return ReadParam();
     m_isInParams = false;
@@ -31,7 +31,7 @@ TextScanner::Piece TextScanner::Read() {
     }
 }
 
-TextScanner::Piece TextScanner::ReadReference() {
+CodedStringScanner::Piece CodedStringScanner::ReadReference() {
     key = 0;
     if (!ReadNumber(number)) return kBroken;
     const bool hasKey = *m_at & kTextMore;  // keys have several digits, but the kind of a parameter has only one
@@ -40,19 +40,19 @@ TextScanner::Piece TextScanner::ReadReference() {
     return kReference;
 }
 
-TextScanner::Piece TextScanner::ReadParam() {
+CodedStringScanner::Piece CodedStringScanner::ReadParam() {
     kind = *m_at - kTextDigit;
     if (kind == 0 || kind >= kTextKinds) return kBroken;
     ++m_at;
-    if (TextIsPlainKind(kind)) return ReadCharacters() ? kPlain : kBroken;
-    if (!TextIsCodedKind(kind)) return ReadNumber(number) ? kNumber : kBroken;
+    if (TextParamIsPlainText(kind)) return ReadCharacters() ? kPlain : kBroken;
+    if (!TextParamIsCoded(kind)) return ReadNumber(number) ? kNumber : kBroken;
     m_isInParams = false;
     return ++m_depth <= kDeepest ? kCoded : kBroken;
 }
 
-bool TextScanner::ReadNumber(uint64_t& value) {
+bool CodedStringScanner::ReadNumber(uint64_t& value) {
     value = 0;
-    while (TextIsDigit(*m_at)) {
+    while (TextIsCodedDigit(*m_at)) {
         const char16_t word = *m_at++;
         value = value * kTextRadix + (word & ~kTextMore) - kTextDigit;
         const bool isLast = !(word & kTextMore);
@@ -61,7 +61,7 @@ bool TextScanner::ReadNumber(uint64_t& value) {
     return false;
 }
 
-bool TextScanner::ReadCharacters() {
+bool CodedStringScanner::ReadCharacters() {
     m_text = m_at;
     while (*m_at >= kTextFirstChar) ++m_at;
     if (*m_at != kTextClose) return false;
@@ -70,12 +70,12 @@ bool TextScanner::ReadCharacters() {
 }
 
 bool TextIsWhole(const char16_t* text) {
-    TextScanner scanner(text);
-    while (scanner.piece != TextScanner::kEnd && scanner.piece != TextScanner::kBroken) scanner.Next();
-    return scanner.piece == TextScanner::kEnd;
+    CodedStringScanner scanner(text);
+    while (scanner.piece != CodedStringScanner::kEnd && scanner.piece != CodedStringScanner::kBroken) scanner.Next();
+    return scanner.piece == CodedStringScanner::kEnd;
 }
 
-bool TextIsCodedString(const char16_t* text) { return TextIsDigit(*text) && TextIsWhole(text); }
+bool TextIsCodedString(const char16_t* text) { return TextIsCodedDigit(*text) && TextIsWhole(text); }
 
 void TextLogWords(const char* what, std::u16string_view words) {
     LogPrintf(kLogProblem, "%s", what);

@@ -15,13 +15,13 @@ enum TextWord : char16_t {
     kTextMore = 0x8000,  // set in every digit but the last one
 };
 constexpr uint32_t kTextRadix = 0x7F00;
-inline bool TextIsDigit(char16_t word) { return (word & ~kTextMore) >= kTextDigit; }
+inline bool TextIsCodedDigit(char16_t word) { return (word & ~kTextMore) >= kTextDigit; }
 
 constexpr uint32_t kTextKinds = 16;
-inline bool TextIsPlainKind(uint32_t kind) { return kind >= kStr1 && kind <= kStr3; }
-inline bool TextIsCodedKind(uint32_t kind) { return kind >= kCoded1 && kind <= kCoded3; }
+inline bool TextParamIsPlainText(uint32_t kind) { return kind >= kStr1 && kind <= kStr3; }
+inline bool TextParamIsCoded(uint32_t kind) { return kind >= kCoded1 && kind <= kCoded3; }
 
-class TextScanner {
+class CodedStringScanner {
 public:
     enum Piece {
         kBroken,  // the next words are invalid
@@ -33,13 +33,13 @@ public:
         kPlain,
         kCoded,  // begins a coded string, which ends with kClose
     };
-    explicit TextScanner(const char16_t* words) : m_at(words) { Next(); }
+    explicit CodedStringScanner(const char16_t* words) : m_at(words) { Next(); }
 
     Piece Next();  // at the end, returns kEnd again; not to be called after kBroken
     bool IsParam() const { return piece >= kNumber; }
-    std::u16string_view Words() const { return {start, size_t(m_at - start)}; }
-    // For kLiteral and kPlain. Leaves out the kTextClose at the end.
-    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }
+    std::u16string_view CodedPiece() const { return {start, size_t(m_at - start)}; }
+    // The characters of a kLiteral or kPlain, without the kTextClose at the end.
+    std::u16string_view PieceText() const { return {m_text, size_t(m_at - m_text - 1)}; }
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;

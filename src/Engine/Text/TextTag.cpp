@@ -15,8 +15,8 @@ constexpr TextTag Article(uint32_t language, const char16_t* name, bool isDefini
     return {.name = name, .role = kArticle, .language = language, .isDefinite = isDefinite, .germanCase = germanCase};
 }
 constexpr TextTag Ending(uint32_t language, const char16_t* name, const char16_t* text,
-                         const char16_t* replaces = u"") {
-    return {name, kEnding, kAfterWord, language, text, replaces};
+                         const char16_t* replacesAnyOf = u"") {
+    return {name, kEnding, kAfterWord, language, text, replacesAnyOf};
 }
 constexpr TextTag Noun(const char16_t* name, TextTag::Gender gender, TextTag::Count count = kNoCount) {
     return {.name = name, .role = kNoun, .place = kNotAfterWord, .gender = gender, .count = count};

@@ -43,7 +43,7 @@ struct TextTag {
     uint32_t language = kTextAnyLanguage;
     const char16_t* text = u"";  // what the tag writes
     // An ending is only written after one of these letters, and replaces it. Empty: it is always written.
-    const char16_t* replaces = u"";
+    const char16_t* replacesAnyOf = u"";
     Gender gender = kNoGender;
     Count count = kNoCount;
     bool isDefinite = false;  // for articles

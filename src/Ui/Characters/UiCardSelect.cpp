@@ -169,7 +169,7 @@ private:
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        m_size = arrange.Size();
+        m_size = arrange.ClientSize();
         m_deck->SetViewAspect(Aspect());
         for (Card& card : m_cards) LayOut(card);
     }
@@ -177,13 +177,13 @@ private:
         if (ready.item < m_cards.size() && m_cards[ready.item].caption.OnReady(ready)) LayOut(m_cards[ready.item]);
     }
     void OnLanguageChanged(const FrLanguage&) override {
-        for (uint32_t i = 0; i < m_cards.size(); ++i) m_cards[i].caption.OnLanguage(Frame(), i);
+        for (uint32_t i = 0; i < m_cards.size(); ++i) m_cards[i].caption.DecodeAgain(Frame(), i);
     }
 
     void LayOut(Card& card) const {
         constexpr float kUsable = 0.9375f;  // the part of the card that the caption may fill
         card.lines.clear();
-        if (m_size.x <= 0 || !card.caption.IsShown()) return;
+        if (m_size.x <= 0 || !card.caption.IsReady()) return;
         const bool isStacked = card.isVertical && TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         card.isTurned = card.isVertical && !isStacked;
         std::u16string text;

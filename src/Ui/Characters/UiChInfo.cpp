@@ -49,8 +49,7 @@ class ChInfo : public UiWindow {
         constexpr UiPictureFile kPanel = {296984, {128, 128}};
         constexpr uint32_t kLayerPanel = 1;  // just above kFrLayerFace
         constexpr float kRim = 36;           // the upper part of the picture, which lies outside the frame
-        if (paint.Wants(kLayerPanel))
-            UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, kRim}), kPanel, kLayerPanel);
+        if (paint.Wants(kLayerPanel)) UiDrawPicture(Frame(), UiGrow(paint.outer, {0, 0, 0, kRim}), kPanel, kLayerPanel);
     }
 
     float UsualGap() const { return LineHeight() / 2; }
@@ -80,12 +79,12 @@ class ChInfo : public UiWindow {
     }
     void OnArrange(const FrArrange& arrange) override {
         constexpr bool kPlaces = true;
-        StackTexts(arrange.Size(), Gap(arrange.Size()), kPlaces);
+        StackTexts(arrange.ClientSize(), Gap(arrange.ClientSize()), kPlaces);
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr Vec2 kLeastSize = {256, 140};
         constexpr bool kPlaces = false;
-        const Vec2 used = StackTexts(measure.Size(), UsualGap(), kPlaces);
+        const Vec2 used = StackTexts(measure.Available(), UsualGap(), kPlaces);
         *measure.wanted = {std::max(used.x, kLeastSize.x), std::max(used.y, kLeastSize.y)};
     }
 

@@ -73,7 +73,7 @@ private:
         FrameNotifyParent(Frame(), kArrived);
     }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) s_wait.Draw(Frame(), paint.drawing, 0, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace)) s_wait.Draw(Frame(), paint.outer, 0, kFrLayerFace);
     }
 
     uint32_t m_file = 0;

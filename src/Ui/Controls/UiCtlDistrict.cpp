@@ -209,7 +209,7 @@ private:
     void OnMeasure(const FrMeasure& measure) override {
         Vec2 lists = {0, 0};
         for (Child id : {kNumbers, kLanguages, kGroups}) {
-            const Vec2 size = FrameMeasure(Get(id), measure.Size());
+            const Vec2 size = FrameMeasure(Get(id), measure.Available());
             m_widths[id] = std::max(m_widths[id], size.x);
             lists = {lists.x + m_widths[id], std::max(lists.y, size.y)};
         }
@@ -420,12 +420,12 @@ class Drop : public UiWindow {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        const Vec2 size = FrameMeasure(m_list, arrange.Size());
+        const Vec2 size = FrameMeasure(m_list, arrange.ClientSize());
         FrameSetRect(m_list, {0, 0}, {FrameGetStyle(Frame(), kUiDistrictFillsWidth) ? arrange.width : size.x, size.y});
     }
     void OnMeasure(const FrMeasure& measure) override {
         // Asks for the whole width, even without kUiDistrictFillsWidth.
-        *measure.wanted = {measure.width, FrameMeasure(m_list, measure.Size()).y};
+        *measure.wanted = {measure.width, FrameMeasure(m_list, measure.Available()).y};
     }
 
     HFrame m_list = 0;

@@ -37,10 +37,11 @@ class WebLink : public UiWindow {
         if (notify.code == kCtlTextBtnArrived && m_text) FrameNotifyParent(Frame(), kUiWebLinkTextArrived, notify.data);
     }
     void OnArrange(const FrArrange& arrange) override {
-        FrameSetRect(m_text, {0, 0}, {std::min(FrameMeasure(m_text, arrange.Size()).x, arrange.width), arrange.height});
+        FrameSetRect(m_text, {0, 0},
+                     {std::min(FrameMeasure(m_text, arrange.ClientSize()).x, arrange.width), arrange.height});
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = FrameMeasure(m_text, measure.Size());
+        *measure.wanted = FrameMeasure(m_text, measure.Available());
         if (FrameGetStyle(Frame(), kUiWebLinkIsSpaced)) measure.wanted->y += 8;
     }
 

@@ -222,7 +222,7 @@ class Appearance : public CrWindow {
         float top = 0;
         for (int32_t i = 0; i < kCount; ++i) {
             if (i % 2 == 0) top = arrange.height - kTop;
-            const Vec2 size = FrameMeasure(Get(i), arrange.Size());
+            const Vec2 size = FrameMeasure(Get(i), arrange.ClientSize());
             const bool isLeft = i < 2;
             FrameSetRect(Get(i), {isLeft ? kMargin : arrange.width - size.x - kMargin, top - size.y}, size);
             top -= size.y + kGap;

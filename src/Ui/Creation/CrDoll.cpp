@@ -40,7 +40,7 @@ private:
         FrameSubscribe(Frame(), kFrPreDraw);
     }
     void OnArrange(const FrArrange& arrange) override {
-        FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.Size()).x, kIconSize});
+        FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.ClientSize()).x, kIconSize});
     }
 
     float PlaceOf(size_t index) const {

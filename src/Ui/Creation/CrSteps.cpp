@@ -39,7 +39,7 @@ private:
     }
 
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {kIconSize + (IsCurrent() ? FrameMeasure(Get(kLabel), measure.Size()).x : 0), kIconSize};
+        *measure.wanted = {kIconSize + (IsCurrent() ? FrameMeasure(Get(kLabel), measure.Available()).x : 0), kIconSize};
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kTick = 1, kDot = 2;
@@ -78,7 +78,7 @@ class Steps : public CrWindow {
         std::array<float, kCrPages> widths;
         float x = arrange.width / 2;  // becomes the left end of the row, which is centred
         for (uint32_t page = 0; page < kCrPages; ++page) {
-            widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x;
+            widths[page] = FrameMeasure(Get(int32_t(page)), arrange.ClientSize()).x;
             x -= widths[page] / 2;
         }
         for (uint32_t page = 0; page < kCrPages; ++page) {

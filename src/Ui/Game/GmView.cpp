@@ -89,7 +89,7 @@ private:
     void OnArrange(const FrArrange& area) override {
         const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};
         if (Assign(s_look, look)) GmViewApplyForms();
-        GmViewSetSize(area.Size());
+        GmViewSetSize(area.ClientSize());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
     void OnRender(const FrRender&) override { GmViewRenderWorld(); }

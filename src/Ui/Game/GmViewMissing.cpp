@@ -81,7 +81,7 @@ private:
     void OnPaint(const FrPaint& content) override {
         // A picture of the loading screen stands in for the map.
         constexpr UiPictureFile kHarbour = {134761, {512, 256}};
-        if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.drawing, kHarbour, kFrLayerFace);
+        if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.outer, kHarbour, kFrLayerFace);
     }
     void OnArrange(const FrArrange& area) override {
         constexpr Vec2 kButton = {160, 44};

@@ -92,6 +92,6 @@ UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
     }
     if (msg.code == kFrHitTestOuter) return 0;  // the border ignores the mouse
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-        UiDrawPatch(msg.frame, paint->drawing, {kPanelFile, {128, 128}}, kFrLayerFace);
+        UiDrawPatch(msg.frame, paint->outer, {kPanelFile, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }

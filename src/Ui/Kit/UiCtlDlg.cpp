@@ -48,7 +48,7 @@ public:
 
     // The picture is larger than the frame: its shadow falls outside.
     void Draw(const FrPaint& paint) const {
-        const FrRect& r = paint.drawing;
+        const FrRect& r = paint.outer;
         const FrRect all = {r.x0 - 3, r.y0 - 5, r.x1 + 3, r.y1 + 12};
         if (m_hasTitle) {
             const float split = all.y1 - float(kTitleBar.size.height);

@@ -45,7 +45,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
         case CtlDropListGetPopup:
             CtlDropListGetPopup.Answer(result) = {
-                .proc = UiCtlListBoxProc, .left = 4, .right = -4, .below = 5, .above = -5};
+                .proc = UiCtlListBoxProc, .left = 4, .right = -4, .raiseWhenBelow = 5, .raiseWhenAbove = -5};
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),
@@ -148,7 +148,7 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSelectableDrawSelection: {
             const FrPaint paint = CtlTextSelectableDrawSelection.Read(data);
             if (!paint.Wants(kFrLayerImage)) return 0;
-            UiArtDrawFrame(row, paint.drawing, kFrLayerImage, CtlTextSelectableIsSelected(row),
+            UiArtDrawFrame(row, paint.outer, kFrLayerImage, CtlTextSelectableIsSelected(row),
                            CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row));
             return 0;
         }

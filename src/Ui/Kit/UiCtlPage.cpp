@@ -10,7 +10,7 @@ namespace {
 
 void DrawFace(const FrameMsg& msg, void* data, const UiPictureFile& patch) {
     const auto& paint = FrameData<FrPaint>(data);
-    if (paint.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, paint.drawing, patch, kFrLayerFace);
+    if (paint.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, paint.outer, patch, kFrLayerFace);
 }
 
 }  // namespace

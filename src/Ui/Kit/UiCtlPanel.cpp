@@ -52,7 +52,7 @@ void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPictureFile kPlain = {143005}, kColored = {284000};
     const auto color = GrArgb(*msg.user);
     const bool hasColor = color >> 24;  // alpha 0: none
-    const FrRect& r = paint.drawing;
+    const FrRect& r = paint.outer;
     if (paint.Wants(kLayerBody) && hasColor)
         CtlAddSolid(msg.frame, {r.x0 + 2, r.y0 + 2, r.x1 - 2, r.y1 - 2}, color, kLayerBody);
     if (paint.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, hasColor ? kColored : kPlain, kLayerPanel);
@@ -64,7 +64,7 @@ void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPictureFile kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
     const bool isPlain = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
     if (paint.Wants(kLayerPanel))
-        UiDrawPatch(msg.frame, paint.drawing,
+        UiDrawPatch(msg.frame, paint.outer,
                     isPlain                       ? kPlain
                     : msg.flags & kUiHintIsUrgent ? kUrgent
                                                   : kCalm,
@@ -72,7 +72,7 @@ void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
         const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
         const UiImages& images = isPlain ? s_hintClose : s_coloredHintClose;
-        images.Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive ? 1 : 0, kUiLayerClose);
+        images.Draw(msg.frame, kHint.CloseRect(paint.outer), isActive ? 1 : 0, kUiLayerClose);
     }
 }
 
@@ -91,7 +91,7 @@ void DrawBorder(const FrameMsg& msg, const FrPaint& paint) {
     constexpr uint8_t kFaint = 128;
     const FileName name = FileIdToName(border.file);
     const uint32_t op = border.file == kGlow.file ? kGrBlendAddByAlpha : kGrBlendByAlpha;
-    HGrModel model = FrameContentAddNinePatch(msg.frame, paint.drawing, {name, border.size, op}, layer);
+    HGrModel model = FrameContentAddNinePatch(msg.frame, paint.outer, {name, border.size, op}, layer);
     if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
 }
 
@@ -136,7 +136,7 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrPaint: {
             const auto& paint = FrameData<FrPaint>(data);
-            if (paint.Wants(kLayerBand)) UiDrawPatch(msg.frame, paint.drawing, kBand, kLayerBand);
+            if (paint.Wants(kLayerBand)) UiDrawPatch(msg.frame, paint.outer, kBand, kLayerBand);
             break;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {12, 8, 12, 8}; return 0;

@@ -12,7 +12,7 @@ UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
         const auto& paint = FrameData<FrPaint>(data);
         const FileName name = FileIdToName(kPanelFile);
         if (paint.Wants(kFrLayerFace))
-            FrameContentAddNinePatch(msg.frame, paint.drawing, {name, {128, 128}}, kFrLayerFace);
+            FrameContentAddNinePatch(msg.frame, paint.outer, {name, {128, 128}}, kFrLayerFace);
     }
     if (msg.code == kFrQueryInsets) {
         FrameData<FrInsets>(result) = {16, 16, 16, 16};

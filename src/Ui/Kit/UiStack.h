@@ -33,7 +33,7 @@ class UiStack {
 public:
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
-    explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
+    explicit UiStack(const FrMeasure& room) : UiStack(room.Available(), true) {}
     // Measures a window that is just large enough for its children, at any height. If `maxWidth` is 0, the window is as
     // wide as they need.
     static UiStack ForTightMeasuring(float maxWidth) {
@@ -55,7 +55,7 @@ public:
             if (!isColumn) flags |= kMarginsSubtractHeight;
         }
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, neededSize, size);
-        if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
+        if (!m_isMeasuring) MarginsPlaceMeasuredFrame(frame, flags, place);
         return place;
     }
     // Places a frame further to the right than the others. Unlike a Gap, this doesn't make the whole stack wider.

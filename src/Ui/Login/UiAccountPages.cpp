@@ -191,7 +191,7 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
         const Owned texture(GrTextureLoad(FileIdToName(picture.file), kGrTextureIsWritable));
         if (msg.flags & kActPanelCool) GrTextureAdjustColor(texture, {.hue = -3});
         if (msg.flags & kActPanelPale) GrTextureAdjustColor(texture, picture.pale);
-        const FrRect& r = paint->drawing;
+        const FrRect& r = paint->outer;
         FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - kRightMargin, r.y1},
                             UiMakeMaterial(texture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
     }

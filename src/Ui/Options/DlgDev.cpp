@@ -155,7 +155,7 @@ private:
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameSetTitle(Frame(), Literal(u"DlgDevText"));
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }
 };
 
 }  // namespace

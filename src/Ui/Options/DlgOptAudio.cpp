@@ -33,7 +33,7 @@ private:
         UiSetTip(icon, TextEncodeId(look.tip));
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = Get(0) ? FrameMeasure(Get(0), measure.Size()) : Vec2{0, 0};
+        *measure.wanted = Get(0) ? FrameMeasure(Get(0), measure.Available()) : Vec2{0, 0};
     }
 };
 

@@ -56,7 +56,7 @@ private:
     void Follow() {
         const Vec2 size = GameWindow() ? FrameGetPlacement(GameWindow()).size : Vec2{};
         const bool hasSize = size.x > 0 || size.y > 0;
-        if (hasSize) Place(Frame(), FrameGetTarget(GameWindow()));
+        if (hasSize) Place(Frame(), FrameGetRectAfterLayout(GameWindow()));
         SetWaiting(!hasSize);
     }
     void Save() const {
@@ -86,8 +86,8 @@ private:
     void OnSizeStartOrEnd(bool hasEnded) override { OnMoveStartOrEnd(hasEnded); }
     void OnMoveStartOrEnd(bool hasEnded) override {
         if (!hasEnded) return;
-        MoveWindow(FrameGetTarget(Frame()));  // where the handle will be after the next layout
-        Follow();                             // the window may have taken another size
+        MoveWindow(FrameGetRectAfterLayout(Frame()));  // where the handle will be after the next layout
+        Follow();                                      // the window may have taken another size
         Save();
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
@@ -101,7 +101,7 @@ private:
             default: return;
         }
         if (!GameWindow()) return;
-        const FrRect place = FrameGetTarget(GameWindow());
+        const FrRect place = FrameGetRectAfterLayout(GameWindow());
         const Vec2 step = way * FrameGetPixelSize();
         for (HFrame frame : {GameWindow(), Frame()})
             Place(frame, {place.x0 + step.x, place.y0 + step.y, place.x1 + step.x, place.y1 + step.y});
@@ -138,7 +138,7 @@ private:
     // Some windows are smaller than their titles. Such a title reaches beyond its window, but not beyond the screen.
     FrRect TitlePlace(const FrPaint& paint) const {
         constexpr float kMargin = 3;
-        FrRect place = UiGrow(paint.drawing, {-kMargin, -1, -1, -1});
+        FrRect place = UiGrow(paint.outer, {-kMargin, -1, -1, -1});
         const float width = FrameMeasureText(Frame(), {FrameGetTitle(Frame()), {0, 0, 1000, 100}, kFrTextOneLine}).x;
         const float screenRight = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x;
         const float room = screenRight - kMargin - place.x0;
@@ -166,12 +166,12 @@ private:
         };
         const FramePlace target = FrameGetPlacement(GameWindow());
         const Vec2 corner = FrameMapPoint(FrameGetParent(Frame()), target.position, Frame());
-        CtlAddSolid(Frame(), paint.drawing, kShade, kFrLayerFace);
+        CtlAddSolid(Frame(), paint.outer, kShade, kFrLayerFace);
         outline({corner.x, corner.y, corner.x + target.size.x, corner.y + target.size.y}, kSolid);
         // While the player resizes the handle, the window may keep a size that suits it better.
         constexpr float kNoticeable = 8;
         const float difference = std::hypot(target.size.x - paint.width, target.size.y - paint.height);
-        if (difference > kNoticeable) outline(paint.drawing, kDashed);
+        if (difference > kNoticeable) outline(paint.outer, kDashed);
         if (!hasFocus) return;
         for (const Grip& grip : kGrips) outline(grip.Rect(paint.width, paint.height), kSolid);
     }

@@ -9,7 +9,7 @@ namespace {
 class RowHighlight : public UiWindow {
     void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), paint.drawing, kFrLayerFace, m_isSelected, m_isHovered);
+        if (paint.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), paint.outer, kFrLayerFace, m_isSelected, m_isHovered);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SelectionSetHovered && code != SelectionSetSelected) return false;

@@ -27,15 +27,15 @@ class LabelledEdit : public UiWindow {
         if (notify.childId == kEdit && isOfEditBox) FrameNotifyParent(Frame(), notify.code, notify.data, notify.answer);
     }
     void OnArrange(const FrArrange& arrange) override {
-        const Vec2 label = FrameMeasure(Get(kLabel), arrange.Size());
-        const float height = FrameMeasure(Get(kEdit), arrange.Size()).y;
+        const Vec2 label = FrameMeasure(Get(kLabel), arrange.ClientSize());
+        const float height = FrameMeasure(Get(kEdit), arrange.ClientSize()).y;
         const float left = label.x + LineHeight() / 2;
         FrameSetRect(Get(kLabel), {0, arrange.height - (height + label.y) / 2}, label);
         FrameSetRect(Get(kEdit), {left, arrange.height - height}, {std::max(arrange.width - left, 0.0f), height});
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {measure.width, std::max(FrameMeasure(Get(kEdit), measure.Size()).y,
-                                                   FrameMeasure(Get(kLabel), measure.Size()).y)};
+        *measure.wanted = {measure.width, std::max(FrameMeasure(Get(kEdit), measure.Available()).y,
+                                                   FrameMeasure(Get(kLabel), measure.Available()).y)};
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code < UiCtlQuerySize) FrameSend(Get(kEdit), code, data, result);  // a message of the edit box
@@ -83,8 +83,8 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
                                                  .list = WordListProc,
                                                  .left = 1,
                                                  .right = kWider,
-                                                 .above = 0,
-                                                 .below = 0,
+                                                 .raiseWhenAbove = 0,
+                                                 .raiseWhenBelow = 0,
                                                  .height = 100};
             return 0;
         }
@@ -148,7 +148,7 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrMeasure: {
             const auto& measure = FrameData<FrMeasure>(data);
-            *measure.wanted = FrameMeasure(button(), measure.Size());
+            *measure.wanted = FrameMeasure(button(), measure.Available());
             return 0;
         }
         default:

@@ -58,8 +58,8 @@ class Entry : public UiWindow {
         if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, room);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 icon = Get(kIcon) ? FrameMeasure(Get(kIcon), measure.Size()) + Vec2{kGap, 0} : Vec2{0, 0};
-        const Vec2 text = Get(kText) ? FrameMeasure(Get(kText), measure.Size()) : Vec2{0, 0};
+        const Vec2 icon = Get(kIcon) ? FrameMeasure(Get(kIcon), measure.Available()) + Vec2{kGap, 0} : Vec2{0, 0};
+        const Vec2 text = Get(kText) ? FrameMeasure(Get(kText), measure.Available()) : Vec2{0, 0};
         *measure.wanted = {2 * kMargin + icon.x + text.x, std::max(icon.y, text.y)};
     }
 };
@@ -75,7 +75,9 @@ class DropMenu : public UiWindow {
         if (!isEnabled) DestroyChild(kList);
         FrameEnable(Get(kButton), isEnabled);
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kButton), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(Get(kButton), measure.Available());
+    }
     void OnUpdate(const FrUpdate&) override {
         m_hasJustClosed = false;
         FrameUnsubscribe(Frame(), kFrUpdate);

@@ -153,8 +153,8 @@ UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result)
             if (Assign(*msg.user, sides)) FrameInvalidateLayout(msg.frame);
             break;
         }
-        case kFrArrange: Arrange(msg.frame, FrameData<FrArrange>(data).Size(), *msg.user); break;
-        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = FrameData<FrMeasure>(data).Size(); break;
+        case kFrArrange: Arrange(msg.frame, FrameData<FrArrange>(data).ClientSize(), *msg.user); break;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = FrameData<FrMeasure>(data).Available(); break;
         case UiPlacementContainerCreateChild: {
             const UiNewChild child = UiPlacementContainerCreateChild.Read(data);
             UiPlacementContainerCreateChild.Answer(result) = FrameCreate(

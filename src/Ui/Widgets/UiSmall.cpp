@@ -226,7 +226,7 @@ class TitledPanel : public UiWindow {
     void OnGetInsets(FrInsets& insets) override { insets = {0, 0, 0, kStrip}; }
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayerTitle = 3;
-        const FrRect& r = paint.drawing;
+        const FrRect& r = paint.outer;
         // The strip's picture reaches beyond the top of the panel.
         if (paint.Wants(kFrLayerFace))
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
@@ -260,7 +260,7 @@ class Reauth : public UiWindow {
         UiReauthDialogCreate(Frame(), kDialog);
     }
     void OnArrange(const FrArrange& arrange) override {
-        const Vec2 size = arrange.Size(), button = FrameMeasure(Get(kButton), size);
+        const Vec2 size = arrange.ClientSize(), button = FrameMeasure(Get(kButton), size);
         FrameSetRect(Get(kText), size * Vec2{0.125f, 0.45f}, size * Vec2{0.75f, 0.5f});
         FrameSetRect(Get(kButton), {(size.x - button.x) / 2, 0.25f * size.y}, button);
     }

@@ -20,15 +20,15 @@ std::string Readable(const std::u16string& text) {
     std::string out;
     std::vector<bool> hasParams = {false};
     auto close = [&] { out += hasParams.back() ? "}" : ""; };
-    for (TextScanner scanner(text.c_str()); scanner.piece > TextScanner::kEnd; scanner.Next()) {
+    for (CodedStringScanner scanner(text.c_str()); scanner.piece > CodedStringScanner::kEnd; scanner.Next()) {
         if (scanner.IsParam()) out += hasParams.back() ? " " : "{", hasParams.back() = true;
-        if (scanner.piece == TextScanner::kNumber) out += "#" + std::to_string(scanner.number);
-        if (scanner.piece == TextScanner::kCoded) hasParams.push_back(false);
-        if (scanner.piece == TextScanner::kClose) {
+        if (scanner.piece == CodedStringScanner::kNumber) out += "#" + std::to_string(scanner.number);
+        if (scanner.piece == CodedStringScanner::kCoded) hasParams.push_back(false);
+        if (scanner.piece == CodedStringScanner::kClose) {
             close();
             hasParams.pop_back();
         }
-        if (scanner.piece != TextScanner::kReference) continue;
+        if (scanner.piece != CodedStringScanner::kReference) continue;
         close();
         hasParams.back() = false;
         if (!out.empty() && out.back() != '{' && out.back() != ' ') out += " ";

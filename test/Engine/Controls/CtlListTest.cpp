@@ -25,9 +25,9 @@ TEST(RowWindow, ShowsWhatThereIsRoomFor) {
     };
     for (const auto& c : cases) {
         const CtlRowWindow window(c.heights, c.hasHeader, c.gap, c.room);
-        EXPECT_EQ(window.Page(), c.page) << c.heights.size();
+        EXPECT_EQ(window.LastPageRowCount(), c.page) << c.heights.size();
         EXPECT_EQ(window.LastFirst(), c.lastFirst) << c.heights.size();
-        EXPECT_EQ(window.End(0), c.end) << c.heights.size();
+        EXPECT_EQ(window.SeenEnd(0), c.end) << c.heights.size();
     }
     const CtlRowWindow window(std::vector<float>(20, 10.f), false, 0, 50);
     EXPECT_EQ(window.FirstToShow(10, 3), 3u);

@@ -23,9 +23,9 @@ protected:
     std::string Walk(const char16_t* text, FrRect rect = {0, 0, 200, 100}) {
         placed.clear();
         const HGrMaterial images[] = {material, material};
-        bounds = CtlTextMlMarkup(text, {.style = {},
+        bounds = CtlTextMlLayOut(text, {.style = {},
                                         .rect = rect,
-                                        .lineHeight = 16,
+                                        .frameFontHeight = 16,
                                         .images = std::span(images).first(imageCount),
                                         .onRun = [&](const CtlTextMlRun& run) { return PlaceRun(run); },
                                         .onImage = [&](const CtlTextMlImage& image) { Add("*", image.place); }});
@@ -64,7 +64,8 @@ private:
                                  }};
         Array<FrTextLine> lines;
         uint32_t count;
-        FrPlaceLines({run.text, run.rect}, font, {.bounds = &run.bounds, .count = &count, .flow = &run.pen}, lines);
+        FrBreakAndPlaceLines({run.text, run.rect}, font, {.bounds = &run.bounds, .count = &count, .flow = &run.pen},
+                             lines);
         for (const FrTextLine& line : lines) {
             char letters[100];
             StrToAnsi(letters, std::u16string(line.text, line.count).c_str(), sizeof letters);

@@ -52,14 +52,15 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     auto place = [&](const CtlTextMlRun& run) {
         Array<FrTextLine> lines;
         uint32_t count;
-        FrPlaceLines({run.text, run.rect}, font, {.bounds = &run.bounds, .count = &count, .flow = &run.pen}, lines);
+        FrBreakAndPlaceLines({run.text, run.rect}, font, {.bounds = &run.bounds, .count = &count, .flow = &run.pen},
+                             lines);
         EdCheck(count <= left);
         left -= count;
         return count;
     };
-    CtlTextMlMarkup(text.c_str(), {.style = {},
+    CtlTextMlLayOut(text.c_str(), {.style = {},
                                    .rect = {0, 0, 200, 300},
-                                   .lineHeight = 16,
+                                   .frameFontHeight = 16,
                                    .images = {&s_image, 1},
                                    .onRun = place,
                                    .onImage = [](const CtlTextMlImage&) {}});

@@ -31,7 +31,7 @@ protected:
             painted += std::to_string(id) + ':' + std::to_string(paint.layers & layers) + ' ';
             for (uint32_t layer = 0; layer < kFrLayerCount; ++layer)
                 if (paint.Wants(layer) && layers & FrLayerBit(layer))
-                    FrameContentAddQuad(frame, layer ? paint.Client() : paint.drawing, material, {1, 1}, {0, 0}, layer);
+                    FrameContentAddQuad(frame, layer ? paint.Client() : paint.outer, material, {1, 1}, {0, 0}, layer);
         });
         return frame;
     }
@@ -197,7 +197,7 @@ TEST_F(FrContents, ShowACaretThatBlinksWithTheFocus) {
 TEST_F(FrContents, DarkenWhatLiesBelowAModalFrame) {
     HFrame box = MakeDrawn(1, {0, 0, 100, 100}, 0x20, 0, kFrModal | kFrTopLevel);
     Step(0);
-    auto alpha = [&] { return AlphaOf(IFrameVeilGetModels(IFrameGetRecord(box))->models[0]); };
+    auto alpha = [&] { return AlphaOf(IFrameBackdropGetModels(IFrameGetRecord(box))->models[0]); };
     EXPECT_LT(alpha(), 51u);
     Step(300);
     EXPECT_EQ(alpha(), 51u);

@@ -57,7 +57,7 @@ TEST_F(FrPictures, ShowTheFrameInItsPlace) {
     FrameSetRect(frame, {100, 50}, {200, 150});
     On(1, kFrPaint, [&](void* data, void*) {
         const auto& paint = FrameData<FrPaint>(data);
-        FrameContentAddQuad(frame, paint.drawing, red, {1, 1}, {0, 0}, 0);
+        FrameContentAddQuad(frame, paint.outer, red, {1, 1}, {0, 0}, 0);
         FrameContentAddQuad(frame, paint.Client(), picture, {1, 1}, {0, 0}, 4);
     });
     Draw();
@@ -95,7 +95,7 @@ TEST_F(FrPictures, AreFinishedWhenAViewChangesFramesWhileItDraws) {
     HFrame view = Make(1, 0, kFrFillsParent | kFrView), above = Make(2, 0, kFrTopLevel), child = Make(3, view);
     FrameSetRect(above, {100, 50}, {200, 100});
     On(2, kFrPaint, [&](void* data, void*) {
-        FrameContentAddQuad(above, FrameData<FrPaint>(data).drawing, red, {1, 1}, {0, 0}, 0);
+        FrameContentAddQuad(above, FrameData<FrPaint>(data).outer, red, {1, 1}, {0, 0}, 0);
     });
     bool isShown = true;
     On(1, kFrRender, [&](void*, void*) {

@@ -15,7 +15,7 @@ const FrLineFont kFont = {16, 1, [](std::u16string_view text, float width) {
 
 std::string Lines(const FrText& text, const FrTextOutput& output = {}) {
     Array<FrTextLine> lines;
-    FrPlaceLines(text, kFont, output, lines);
+    FrBreakAndPlaceLines(text, kFont, output, lines);
     std::string result;
     for (const FrTextLine& line : lines) {
         if (!result.empty()) result += '|';

@@ -54,7 +54,7 @@ protected:
 private:
     class Backdrop : public UiWindow {
         void OnPaint(const FrPaint& paint) override {
-            if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.drawing, 0xFF1C232E, kFrLayerFace);
+            if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.outer, 0xFF1C232E, kFrLayerFace);
         }
         void OnAfterDraw() override { GrDeviceReadBackBuffer(nullptr, kImgArgb8888, s_screen, s_sheet.levels[0]); }
     };

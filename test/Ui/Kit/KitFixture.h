@@ -73,7 +73,7 @@ protected:
                 if (msg.code == kFrAfterDraw)
                     GrDeviceReadBackBuffer(s_device, kImgArgb8888, kScreen, s_sheet.levels[0]);
                 else if (msg.code == kFrPaint && FrameData<FrPaint>(data).Wants(kFrLayerFace))
-                    CtlAddSolid(msg.frame, FrameData<FrPaint>(data).drawing, 0xFF3A4A50, kFrLayerFace);
+                    CtlAddSolid(msg.frame, FrameData<FrPaint>(data).outer, 0xFF3A4A50, kFrLayerFace);
                 return FrameDefaultProc(msg, data, result);
             },
             0);

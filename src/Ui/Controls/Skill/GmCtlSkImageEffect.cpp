@@ -44,7 +44,7 @@ template <UiImages& Images, uint32_t Cell = 0, uint8_t Alpha = 255>
 class Still : public Showing<Images> {
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
-        if (const HGrModel model = Images.Draw(this->Frame(), paint.drawing, Cell, kFrLayerFace))
+        if (const HGrModel model = Images.Draw(this->Frame(), paint.outer, Cell, kFrLayerFace))
             GrModelSetAlpha(model, Alpha);
     }
 };
@@ -74,7 +74,7 @@ class Pending : public Showing<s_pending> {
         if (m_film.Advance(update.smoothedTime)) FrameContentClear(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) s_pending.Draw(Frame(), paint.drawing, m_film.Cell(), kFrLayerFace);
+        if (paint.Wants(kFrLayerFace)) s_pending.Draw(Frame(), paint.outer, m_film.Cell(), kFrLayerFace);
     }
 
     Film m_film;
@@ -108,7 +108,7 @@ class Adrenaline : public Showing<s_adrenaline> {
         if (!paint.Wants(kFrLayerFace)) return;
         FrTextureArea cell;
         const Owned material(FrameImageListGetImage(s_adrenaline.List(), m_film.Cell(), cell));
-        const FrRect& r = paint.drawing;
+        const FrRect& r = paint.outer;
         const float split = r.y0 + (m_isOut ? 0 : r.Height() * m_fill);
         FrameContentAddQuad(Frame(), {r.x0, split, r.x1, r.y1}, material, {cell.size.x, 0}, cell.origin, kFrLayerFace);
         FrameContentAddQuad(Frame(), {r.x0, r.y0, r.x1, split}, material, {cell.size.x, cell.size.y * m_fill},
@@ -130,7 +130,7 @@ class Progress : public UiWindow {
         UiIgnoreMouse(bar);
         CtlProgressSetMaximum(bar, kSteps);
     }
-    void OnArrange(const FrArrange& arrange) override { SkPlaceThinBar(Get(kBar), arrange.Size()); }
+    void OnArrange(const FrArrange& arrange) override { SkPlaceThinBar(Get(kBar), arrange.ClientSize()); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == SkOverlayProgressSetColor) UiProgressThinSetColor(Get(kBar), SkOverlayProgressSetColor.Read(data));
         if (code == SkOverlayProgressSet) Run(SkOverlayProgressSet.Read(data));
@@ -158,7 +158,7 @@ class KeyLabel : public Showing<s_keys> {
         *measure.wanted = {std::min(measure.width, 24.0f), std::min(measure.height, 24.0f)};
     }
     void OnPaint(const FrPaint& paint) override {
-        if (m_glyph && paint.Wants(kFrLayerFace)) s_keys.Draw(Frame(), paint.drawing, *m_glyph, kFrLayerFace);
+        if (m_glyph && paint.Wants(kFrLayerFace)) s_keys.Draw(Frame(), paint.outer, *m_glyph, kFrLayerFace);
     }
 
     std::optional<uint32_t> m_glyph;
@@ -207,7 +207,7 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
     }
     // The marks have the size of their cells, scaled from a picture of 56 x 56.
     void OnPaint(const FrPaint& paint) override {
-        const FrRect& r = paint.drawing;
+        const FrRect& r = paint.outer;
         const Vec2 mark = {r.Width() * 4 / 7, r.Height() * 4 / 7};
         if (m_needs.isUnmet && paint.Wants(kFrLayerFace)) s_unmet.Draw(Frame(), r, 0, kFrLayerFace);
         if (!paint.Wants(kFrLayerImage)) return;

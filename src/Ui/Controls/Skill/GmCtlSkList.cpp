@@ -170,7 +170,7 @@ class SkillList : public UiWindow {
         }
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kCardHeight = 145, kCardGap = 3, kLeastForGroups = 60;
         if (!arrange.width || !arrange.height) return;

@@ -63,7 +63,9 @@ class OptionButton : public UiWindow {
         FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, kMenu, UiCtlDropMenuProc, UserWord(&button));
     }
     void OnEnable(bool isEnabled) override { FrameEnable(Get(kMenu), isEnabled); }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kMenu), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(Get(kMenu), measure.Available());
+    }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == SkOptionShow) Show(SkOptionShow.Read(data));
         return true;

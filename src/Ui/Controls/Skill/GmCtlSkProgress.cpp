@@ -36,7 +36,7 @@ class Glow : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         const FileName name = FileIdToName(m_desc->file);
         if (paint.Wants(kFrLayerImage))
-            FrameContentAddNinePatchEx(Frame(), paint.drawing, {name, {16, 16}}, {8, 4, 8, 4}, kFrLayerImage);
+            FrameContentAddNinePatchEx(Frame(), paint.outer, {name, {16, 16}}, {8, 4, 8, 4}, kFrLayerImage);
     }
 
     const GlowDesc* m_desc = nullptr;

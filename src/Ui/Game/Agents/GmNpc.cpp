@@ -87,7 +87,7 @@ private:
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPictureFile kUsual = {31110}, kHovered = {31111};
         if (paint.Wants(kFrLayerFace))
-            UiDrawPatch(Frame(), paint.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
+            UiDrawPatch(Frame(), paint.outer, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
     }
     void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kIcon), kUiFromLeft);

@@ -32,7 +32,7 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Dr
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrPaint:
-            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) draw(GetState(msg.frame), paint->drawing);
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) draw(GetState(msg.frame), paint->outer);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -221,7 +221,7 @@ void BkPage::OnGetInsets(FrInsets& insets) {
 void BkPage::OnPaint(const FrPaint& paint) {
     constexpr uint32_t kLayerCurl = 1;
     constexpr uint32_t kPapers[] = {329742, 329744, 329746, 332762};  // by Paper
-    const FrRect& page = paint.drawing;
+    const FrRect& page = paint.outer;
     const bool isLeft = m_paper == kLeft || m_paper == kLeftWithoutPicture;
     const float curlX = isLeft ? page.x0 - 4 : page.x1 - 64;
     if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), page, {kPapers[m_paper], kBkPagePart}, kFrLayerFace);

@@ -86,7 +86,7 @@ class BkMain : public UiWindow {
         if (notify.code == kBkWantsClose) FrameClose(Frame());
     }
     void OnMeasure(const FrMeasure& measure) override {
-        if (Get(0)) *measure.wanted = FrameMeasure(Get(0), measure.Size());
+        if (Get(0)) *measure.wanted = FrameMeasure(Get(0), measure.Available());
     }
 };
 

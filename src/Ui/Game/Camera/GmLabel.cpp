@@ -59,8 +59,8 @@ private:
 
     void OnArrange(const FrArrange& area) override {
         constexpr float kGap = 12;
-        const float title = FrameMeasure(Get(kTitle), area.Size()).y,
-                    subtitle = FrameMeasure(Get(kSubtitle), area.Size()).y;
+        const float title = FrameMeasure(Get(kTitle), area.ClientSize()).y,
+                    subtitle = FrameMeasure(Get(kSubtitle), area.ClientSize()).y;
         const float bottom = (area.height - title - kGap - subtitle) / 2;
         FrameSetRect(Get(kSubtitle), {0, bottom}, {area.width, subtitle});
         FrameSetRect(Get(kTitle), {0, bottom + subtitle + kGap}, {area.width, title});

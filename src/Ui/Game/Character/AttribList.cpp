@@ -185,7 +185,7 @@ private:
         CtlTextSetText(Get(0), TextEncodeNumber(rank));
         CtlTextSetColor(Get(0), rank < base ? kLowered : rank > base ? kRaised : kUiPlainText);
     }
-    void OnArrange(const FrArrange& arrange) override { FrameSetRect(Get(0), {0, -1}, arrange.Size()); }
+    void OnArrange(const FrArrange& arrange) override { FrameSetRect(Get(0), {0, -1}, arrange.ClientSize()); }
 
     Subject m_subject;
 };
@@ -236,7 +236,7 @@ class AttribList : public UiWindow {
         if (code == AttribListSetAgent && Assign(m_agent, AttribListSetAgent.Read(data))) Fill();
         return false;
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }
 
     bool Has(uint32_t attribute) const { return CtlFrameListGetItem(Get(0), int32_t(attribute)); }
     void Add(uint32_t attribute) const {

@@ -59,7 +59,7 @@ class FilterBar : public GmWindow {
 
 UserWord PagePanelProc(const FrameMsg& msg, void* data, void* result) {
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-        UiDrawPatch(msg.frame, paint->drawing, {134756}, kFrLayerFace);
+        UiDrawPatch(msg.frame, paint->outer, {134756}, kFrLayerFace);
     if (msg.code != kFrQueryInsets) return FrameDefaultProc(msg, data, result);
     FrameData<FrInsets>(result) = {};
     return 0;
@@ -142,7 +142,7 @@ UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrArrange:
             if (HFrame warning = FrameGetChild(msg.frame, kWarning))
-                PlaceWarning(msg.frame, warning, FrameData<FrArrange>(data).Size());
+                PlaceWarning(msg.frame, warning, FrameData<FrArrange>(data).ClientSize());
             break;
         case CtlEditDrawText: {
             GrArgb color = 0;

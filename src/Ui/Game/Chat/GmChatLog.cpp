@@ -48,7 +48,7 @@ class Line : public GmWindow {
     }
     void OnLanguageChanged(const FrLanguage&) override { Rearrange(); }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 0, 0, GmChatLineSpacing()}; }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }
 
     void Set(const ChatLine& line) {
         m_channel = line.channel;

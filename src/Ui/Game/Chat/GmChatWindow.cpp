@@ -132,7 +132,7 @@ class Chat : public GmWindow {
         }
         return true;
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (key.code == kCmdSlash) return BeginLine(m_tab, u"/");
         const Tab tab = GetTabOfKey(key.code);

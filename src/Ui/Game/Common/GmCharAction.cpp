@@ -34,10 +34,10 @@ class Entry : public GmWindow {
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr bool kIsSelected = false;
-        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.drawing, kFrLayerImage, kIsSelected, m_isHovered);
+        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.outer, kFrLayerImage, kIsSelected, m_isHovered);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {1, 0, 1, 2}; }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }
 
     bool m_isHovered = false;
 };

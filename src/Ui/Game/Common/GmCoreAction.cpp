@@ -55,7 +55,9 @@ class ActionMenu : public GmWindow {
         if (notify.code == kUiMenuWantsEntries) Fill(notify.child);
         if (notify.code == kUiMenuPicked) Perform(FrameValue(notify.data));
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kMenu), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(Get(kMenu), measure.Available());
+    }
 
     void Fill(HFrame menu) const {
         enum : TextId { kTextCallOut = 38888, kTextNothing = 38889, kTextFollow = 38890 };

@@ -222,7 +222,8 @@ class GuildAlliance : public GmWindow {
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 4);
         // The form places the invitations at the top. Everything else is below them.
-        if (Get(kInvitations)) stack.rect.y1 = std::max(FrameGetTarget(Get(kInvitations)).y0 - kGap, stack.rect.y0);
+        if (Get(kInvitations))
+            stack.rect.y1 = std::max(FrameGetRectAfterLayout(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child id : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw}) {
             const FrRect button = buttons.Place(Get(id), kMarginsBottom | kMarginsLeft | kMarginsSubtractWidth,

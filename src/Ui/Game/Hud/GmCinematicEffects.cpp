@@ -129,9 +129,9 @@ class Effects : public UiWindow {
         if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }
     void OnArrange(const FrArrange& area) override {
-        const float bar = GmCinematicBarHeight(area.Size());
+        const float bar = GmCinematicBarHeight(area.ClientSize());
         auto placeIn = [&](const FrRect& rect, Child id, uint32_t flags) {
             UiStack stack(area);
             stack.rect = rect;

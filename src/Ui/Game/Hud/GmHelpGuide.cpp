@@ -231,7 +231,7 @@ class HelpGuide : public UiWindow {
         UiStack stack(area);
         const FrRect button =
             stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsSubtractHeight, {kMarginsMinWidth, 100});
-        const float height = FrameMeasure(Get(kWords), area.Size()).y;
+        const float height = FrameMeasure(Get(kWords), area.ClientSize()).y;
         FrameSetRect(Get(kWords), {0, (button.Height() - height) / 2}, {std::max(button.x0 - 3, 0.0f), height});
         stack.Place(Get(kLine), kUiLastRow);
         stack.Place(Get(kView), kMarginsFill);

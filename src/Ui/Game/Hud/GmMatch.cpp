@@ -123,7 +123,7 @@ class Match : public UiWindow {
             const HFrame card = Get(int32_t(m_members[i]));
             if (!card) continue;
             const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
-            const Vec2 size = FrameMeasure(card, area.Size());
+            const Vec2 size = FrameMeasure(card, area.ClientSize());
             FrameSetRect(card,
                          {(area.width - size.x) / 2 + radius * std::sin(angle),
                           (area.height - size.y) / 2 + radius * std::cos(angle)},

@@ -90,7 +90,7 @@ private:
     }
     void OnGetInsets(FrInsets& insets) override { insets = {7, 7, 7, 5}; }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143779}, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.outer, {143779}, kFrLayerFace);
     }
     void StackChildren(UiStack& stack) const override {
         stack.Place(Get(kName), kUiFullRow);
@@ -126,7 +126,7 @@ class MissionProgress : public UiWindow {
         FrameFade(Get(id), 0, 0, 1, 0.2f);
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }
     void OnLayout(const FrPlaced& placed) override {
         if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
     }
@@ -201,7 +201,7 @@ class LevelProgress : public UiWindow {
 
     void OnMeasure(const FrMeasure& offered) override {
         auto thickness = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };
-        const auto [width, height] = offered.Size();
+        const auto [width, height] = offered.Available();
         *offered.wanted =
             height > width ? Vec2{thickness(height, width), height} : Vec2{width, thickness(width, height)};
     }

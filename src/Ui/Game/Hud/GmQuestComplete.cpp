@@ -175,7 +175,7 @@ class QuestComplete : public UiWindow {
             FrameDestroy(Frame());
     }
     void OnArrange(const FrArrange& area) override {
-        const float bar = GmCinematicBarHeight(area.Size());
+        const float bar = GmCinematicBarHeight(area.ClientSize());
         UiStack stack(area);
         stack.Gap(kMarginsTop, bar + 70);
         stack.Gap(kMarginsBottom, bar + 60);

@@ -246,7 +246,7 @@ private:
     void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }
     void OnGetInsets(FrInsets& insets) override { insets = {8, 9, 8, 8}; }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143778, {64, 64}}, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.outer, {143778, {64, 64}}, kFrLayerFace);
     }
     void StackChildren(UiStack& stack) const override {
         for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiFullRow);

@@ -36,7 +36,7 @@ protected:
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerTop))
-            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_isChosen ? kTileMargin : 0),
+            UiDrawPatch(Frame(), UiGrow(paint.outer, m_isChosen ? kTileMargin : 0),
                         m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
     }
 

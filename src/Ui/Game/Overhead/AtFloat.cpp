@@ -35,7 +35,9 @@ class AtFloat : public AtFrame {
         JoinFloats(kGap);
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kText), measure.Size()); }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(Get(kText), measure.Available());
+    }
 
     void OnUpdate(const FrUpdate& update) override {
         m_offset.y += m_timing.speed * update.smoothedTime;

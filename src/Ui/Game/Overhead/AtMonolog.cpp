@@ -99,7 +99,7 @@ class AtMonolog : public AtFrame {
 
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kBubbleLayer)) {
-            const FrRect& rect = paint.drawing;
+            const FrRect& rect = paint.outer;
             // In a bubble that is too narrow for the tail, the left rim counts. std::clamp doesn't allow that case.
             const float tail = std::max(std::min(m_tail - kTailWidth / 2, rect.Width() - kRim - kTailWidth), kRim);
             const Owned bubble = CreateBubble(rect, rect.x0 + tail);

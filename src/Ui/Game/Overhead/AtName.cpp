@@ -88,7 +88,7 @@ class AtName : public AtFrame {
         if (!HasSecondLine()) return AtFrame::OnPaint(paint);
         if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
         constexpr float kBesideText = 7, kAboveAndBelow = 9;
-        const FrRect& inner = paint.drawing;
+        const FrRect& inner = paint.outer;
         FrameContentAddNinePatch(
             Frame(),
             {inner.x0 - kBesideText, inner.y0 - kAboveAndBelow, inner.x1 + kBesideText, inner.y1 + kAboveAndBelow},

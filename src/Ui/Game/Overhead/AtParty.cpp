@@ -52,13 +52,13 @@ class AtParty : public AtFrame {
     HFrame Text() const { return Get(kIcon) ? Get(kCount) : Get(kProfessions); }
 
     void OnMeasure(const FrMeasure& measure) override {
-        Vec2 size = FrameMeasure(Text(), measure.Size());
+        Vec2 size = FrameMeasure(Text(), measure.Available());
         if (Get(kIcon)) size = {size.x + kIconGap + kIconSize, std::max(size.y, kIconSize)};
         *measure.wanted = size + Vec2{2 * kMargin, 2 * kMargin};
     }
 
     void OnArrange(const FrArrange& room) override {
-        const Vec2 text = FrameMeasure(Text(), room.Size());
+        const Vec2 text = FrameMeasure(Text(), room.ClientSize());
         FrameSetRect(Text(), {kMargin, (room.height - text.y) / 2}, text);
         if (Get(kIcon))
             FrameSetRect(Get(kIcon), {kMargin + text.x + kIconGap, (room.height - kIconSize) / 2},

@@ -160,7 +160,7 @@ class DeckBuilder : public UiWindow {
 
             float height = 0;
             for (const Child child : {kTemplates, kLabel, kProfessions})
-                height = std::max(height, FrameMeasure(Get(child), arrange.Size()).y);
+                height = std::max(height, FrameMeasure(Get(child), arrange.ClientSize()).y);
             UiStack row = stack;
             stack.Gap(kMarginsTop, height);
             row.rect.y0 = stack.rect.y1;  // the row fills this gap

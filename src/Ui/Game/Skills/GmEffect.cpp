@@ -137,9 +137,9 @@ class Strip : public UiWindow {
 
     float GetCell(Vec2 room) const { return std::max(1.0f, std::min({room.x, room.y, m_cell})); }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = measure.Size();
+        *measure.wanted = measure.Available();
         if (FrameGetStyle(Frame(), kEffectsFillRoom)) return;
-        const float cell = GetCell(measure.Size()), count = float(UiGetChildren(Frame()).size());
+        const float cell = GetCell(measure.Available()), count = float(UiGetChildren(Frame()).size());
         const float length = std::max(measure.width, measure.height);
         const float thickness = std::min(measure.width, measure.height);
         const float lines = std::max(1.0f, std::floor(thickness / cell));
@@ -148,7 +148,7 @@ class Strip : public UiWindow {
         *measure.wanted = measure.width >= measure.height ? wide : Vec2{wide.y, wide.x};
     }
     void OnArrange(const FrArrange& arrange) override {
-        const float cell = GetCell(arrange.Size());
+        const float cell = GetCell(arrange.ClientSize());
         const bool isOneLine = std::min(arrange.width, arrange.height) < 2 * cell;
         const uint32_t perLine = isOneLine ? UINT32_MAX : uint32_t(std::max(arrange.width, arrange.height) / cell);
         for (uint32_t index = 0; const HFrame icon : UiGetChildren(Frame())) {

@@ -171,10 +171,10 @@ private:
         return TextEncodeFormat(GetAreaState().tip, {{kNum1, ChCliGetBeatenFoes()}});
     }
     void OnArrange(const FrArrange& arrange) override {
-        const Vec2 text = FrameMeasure(Get(kText), arrange.Size());
+        const Vec2 text = FrameMeasure(Get(kText), arrange.ClientSize());
         // Fits into the lower right corner of the picture.
         FrameSetRect(Get(kText), {0.89f * arrange.width - text.x, 0.125f * arrange.height}, text);
-        SkPlaceThinBar(Get(kBar), arrange.Size());
+        SkPlaceThinBar(Get(kBar), arrange.ClientSize());
     }
 };
 

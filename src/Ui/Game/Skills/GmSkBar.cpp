@@ -43,9 +43,9 @@ class SkillBar : public UiWindow {
         return false;
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Available()).Size(); }
     void OnArrange(const FrArrange& arrange) override {
-        const GmCellGrid grid = GetGrid(arrange.Size());
+        const GmCellGrid grid = GetGrid(arrange.ClientSize());
         for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
             FrameSetRect(Get(int32_t(slot)), grid.Place(slot), grid.Cell());
     }

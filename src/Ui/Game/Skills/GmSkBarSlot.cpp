@@ -29,7 +29,7 @@ class Shade : public UiWindow {
         FrameSetSortKey(Frame(), 1);  // in front of the slot's picture
     }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.drawing, 0xA0000000, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.outer, 0xA0000000, kFrLayerFace);
     }
 };
 

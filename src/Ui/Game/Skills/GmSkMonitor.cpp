@@ -110,7 +110,7 @@ class Monitor : public BarStack {
         const float aside = std::min(arrange.width, arrange.height) / 2;
         for (const HFrame bar : UiGetChildren(Frame())) {
             const bool isInstant = FrameGetUserData(bar);
-            FrameSetRect(bar, isInstant ? Vec2{aside, -aside} : Vec2{}, arrange.Size());
+            FrameSetRect(bar, isInstant ? Vec2{aside, -aside} : Vec2{}, arrange.ClientSize());
         }
     }
     void OnChildNotify(const FrNotify& notify) override {

@@ -201,9 +201,9 @@ class WeaponBar : public UiWindow {
         if (!isEmpty && GmIsReportKeyDown()) ChCliCallOutWeapons(ChCliGetOwnAgentId(), mainHand, offHand);
     }
 
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Available()).Size(); }
     void OnArrange(const FrArrange& arrange) override {
-        const GmCellGrid grid = GetGrid(arrange.Size());
+        const GmCellGrid grid = GetGrid(arrange.ClientSize());
         for (const HFrame button : UiGetChildren(Frame()))
             FrameSetRect(button, grid.Place(uint32_t(FrameGetId(button))), grid.Cell());
     }

@@ -78,7 +78,7 @@ private:
         *measure.wanted = {width, std::max(LayOut({width, 0}, false), kMedalHeight)};
     }
     void OnArrange(const FrArrange& arrange) override {
-        if (Get(kMedal)) LayOut(arrange.Size(), true);
+        if (Get(kMedal)) LayOut(arrange.ClientSize(), true);
     }
 
     // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts. If
@@ -136,7 +136,7 @@ private:
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);
     }
     void OnPaint(const FrPaint& paint) override {
-        if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintShade(Frame(), paint.drawing, 0x20FFFFFF);
+        if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintShade(Frame(), paint.outer, 0x20FFFFFF);
     }
     void OnLayout(const FrPlaced& placed) override {
         const bool isRight = UiGetMiddleInScreenFractions(Frame(), placed).x > 0.5f;

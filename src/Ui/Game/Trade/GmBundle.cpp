@@ -34,7 +34,7 @@ class Bundle : public GmWindow {
         if (notify.code == kCtlBtnActivated) ChCliDropBundle();
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 button = FrameMeasure(Get(0), measure.Size());
+        const Vec2 button = FrameMeasure(Get(0), measure.Available());
         *measure.wanted = {std::max(measure.width, button.x), button.y};
     }
 };
