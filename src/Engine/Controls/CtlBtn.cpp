@@ -17,7 +17,8 @@ public:
     ~Button() { HandleCloseSafe(m_images); }
 
     void Activate();
-    void SetChecked(bool isChecked, bool notifies);
+    bool SetChecked(bool isChecked);  // false: no change
+    void SetCheckedAndNotify(bool isChecked);
     void SetPressed(bool isPressed);
     void SetImages(HFrameImageList list);
     void SetText(CodedString text);
@@ -72,10 +73,14 @@ void Button::Redraw() const {
     FrameInvalidateLayout(m_frame);
 }
 
-void Button::SetChecked(bool checked, bool notifies) {
-    if (!Assign(isChecked, checked)) return;
+bool Button::SetChecked(bool checked) {
+    if (!Assign(isChecked, checked)) return false;
     Redraw();
-    if (notifies) CtlNotify(m_frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
+    return true;
+}
+
+void Button::SetCheckedAndNotify(bool checked) {
+    if (SetChecked(checked)) CtlNotify(m_frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
 }
 
 void Button::SetPressed(bool pressed) {
@@ -102,9 +107,9 @@ void Button::UncheckGroup(FrEnum direction) const {
 void Button::Activate() {
     if (!FrameIsEnabled(m_frame)) return;
     if (m_style & kCtlBtnIsCheckBox) {
-        SetChecked(!isChecked, true);
+        SetCheckedAndNotify(!isChecked);
     } else if (m_style & kCtlBtnIsRadio) {
-        SetChecked(true, true);
+        SetCheckedAndNotify(true);
         if (!FrameIsValid(m_frame)) return;
         UncheckGroup(FrEnum::kPrevious);
         UncheckGroup(FrEnum::kNext);
@@ -297,7 +302,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case CtlBtnActivate:
             if (!self().isPressed) self().Activate();  // a pressed button is activated by the mouse
             break;
-        case CtlBtnSetChecked: self().SetChecked(CtlBtnSetChecked.Read(data), false); break;
+        case CtlBtnSetChecked: self().SetChecked(CtlBtnSetChecked.Read(data)); break;
         case CtlBtnIsChecked: CtlBtnIsChecked.Answer(result) = self().isChecked; break;
         case CtlBtnIsPressed: CtlBtnIsPressed.Answer(result) = self().isPressed; break;
         case CtlBtnSetImage:

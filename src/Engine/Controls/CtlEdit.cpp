@@ -32,7 +32,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
                 CtlInstanceCreate<CtlEditBox>(msg, msg.frame, msg.style);
             break;
         case kFrCreated: self().OnCreated(); break;
-        case kFrDetached: CtlInstanceDelete<CtlEditBox>(msg); break;
+        case kFrDetached: CtlInstanceDelete<CtlEditBox>(msg); break;  // also deletes a CtlEditMultiLine
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; break;
         case kFrArrange: self().OnArrange(FrameData<FrArrange>(data)); break;
@@ -68,16 +68,13 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case CtlEditSetReadOnly: self().SetReadOnly(CtlEditSetReadOnly.Read(data)); break;
         case CtlEditSetHint: self().SetHint(CtlEditSetHint.Read(data)); break;
         case CtlEditSetSelection: self().Select(CtlEditSetSelection.Read(data)); break;
-        case CtlEditSetText:
-            EdCheck(data);
-            self().SetText(CtlEditSetText.Read(data));
-            break;
+        case CtlEditSetText: self().SetText(CtlEditSetText.Read(data)); break;
         case CtlEditIsComposing: CtlEditIsComposing.Answer(result) = self().Text().IsComposing(); break;
         case CtlEditDrawText: FrameContentAddText(msg.frame, CtlEditDrawText.Read(data)); break;
         case CtlEditGetWindows: {
             CtlEditWindows& windows = CtlEditGetWindows.Answer(result);
-            // A skin may have answered already. Every answer has a scroll bar.
-            if (!windows.scrollBar) windows = {CtlImeCandProc, CtlImeReadingProc, CtlScrollProc};
+            const bool hasSkinAnswered = windows.scrollBar;  // every answer has a scroll bar
+            if (!hasSkinAnswered) windows = {CtlImeCandProc, CtlImeReadingProc, CtlScrollProc};
             break;
         }
     }

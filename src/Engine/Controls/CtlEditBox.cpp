@@ -39,6 +39,7 @@ void CtlEditBox::Refresh() const {
 // Changes that the program makes, not the player.
 
 void CtlEditBox::SetText(const char16_t* text) {
+    EdCheck(text);
     CompleteComposition();
     m_text.Set(text);
     Refresh();

@@ -106,7 +106,7 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrCreate: {
             auto& image = CtlInstanceCreate<Image>(msg);
-            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            FrameLetMouseThrough(msg.frame);
             if (auto* picture = CtlCreateParam<const CtlImgPicture*>(data)) image.Set(*picture);
             break;
         }
@@ -150,7 +150,7 @@ UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrCreate: {
             auto& image = CtlInstanceCreate<ListImage>(msg);
-            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            FrameLetMouseThrough(msg.frame);
             if (auto* picture = CtlCreateParam<const CtlImageListPicture*>(data)) image.Set(*picture);
             break;
         }

@@ -57,7 +57,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlListPushBarSkin:
             FrameHandlerPush(FrameGetChild(msg.frame, CtlListBox::kBar), CtlListPushBarSkin.Read(data), 0);
             break;
-        case CtlListSelectRow: self().Select(CtlListSelectRow.Read(data), false); break;
+        case CtlListSelectRow: self().Select(CtlListSelectRow.Read(data)); break;
 
         case CtlListDrawText:
         case CtlListDrawDisabledText:

@@ -95,7 +95,7 @@ void CtlListBox::SelectNeighbour(int32_t row) {
     m_selected = -1;  // so that Select sees a change, even if the row's number stays the same
     int32_t neighbour = IsRow(row) && IsSelectable(row) ? row : FindSelectable(row, -1);
     if (neighbour == -1) neighbour = FindSelectable(row, 1);
-    Select(neighbour, true);
+    SelectAndNotify(neighbour);
 }
 
 void CtlListBox::Move(const CtlListRowMove& move) {
@@ -172,19 +172,23 @@ int32_t CtlListBox::FindSelectable(int32_t from, int32_t step) const {
     return -1;
 }
 
-void CtlListBox::Select(int32_t row, bool notifies) {
+void CtlListBox::Select(int32_t row) {
     if (m_style & kCtlListSelectsNothing) return;
     EdCheck(row == -1 || IsRow(row));
-    if (row != m_selected) {
-        m_selected = row != -1 && IsSelectable(row) ? row : -1;
-        if (m_selected != -1) {
-            // Before the first layout, nothing is known about the rows' heights. Arrange then scrolls to the selection.
-            if (m_size.y > 0) ScrollTo(GetWindow().FirstToShow(m_first, uint32_t(m_selected)));
-            m_followsSelection = true;  // not earlier: ScrollTo resets it
-        }
-        FrameContentClear(m_frame);
+    if (row == m_selected) return;
+    m_selected = row != -1 && IsSelectable(row) ? row : -1;
+    if (m_selected != -1) {
+        // Before the first layout, nothing is known about the rows' heights. Arrange then scrolls to the selection.
+        if (m_size.y > 0) ScrollTo(GetWindow().FirstToShow(m_first, uint32_t(m_selected)));
+        m_followsSelection = true;  // not earlier: ScrollTo resets it
     }
-    if (notifies) CtlNotify(m_frame, kCtlListRowSelected, UserWord(int64_t(m_selected)));
+    FrameContentClear(m_frame);
+}
+
+void CtlListBox::SelectAndNotify(int32_t row) {
+    if (m_style & kCtlListSelectsNothing) return;
+    Select(row);
+    CtlNotify(m_frame, kCtlListRowSelected, UserWord(int64_t(m_selected)));
 }
 
 void CtlListBox::ScrollTo(int64_t first) {
@@ -216,7 +220,7 @@ void CtlListBox::OnKey(uint32_t key) {
     else if (key == kKeyUp || key == kKeyLeft)
         row = FindSelectable(m_selected == -1 ? int32_t(Count()) : m_selected, -1);
     // Any other key selects the same row again, which notifies the parent, too.
-    Select(row == -1 ? m_selected : row, true);
+    SelectAndNotify(row == -1 ? m_selected : row);
 }
 
 void CtlListBox::OnBar(const FrNotify& notify) {
@@ -258,7 +262,7 @@ void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
     const CtlListSpot spot = HitTest(place);
     if (spot.row == -1 || At(spot).flags & kCtlListCellDisabled) return;
     const HFrame frame = m_frame;
-    Select(spot.row, true);
+    SelectAndNotify(spot.row);
     if (!FrameIsValid(frame) || !IsRow(spot.row)) return;
     if (mouse.isDoubleClick && !mouse.button)
         Notify(kCtlListDoubleClicked, spot, place, &mouse);

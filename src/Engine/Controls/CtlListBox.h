@@ -31,7 +31,8 @@ public:
 
     // Selection and scrolling.
     int32_t Selected() const { return m_selected; }
-    void Select(int32_t row, bool notifies);
+    void Select(int32_t row);
+    void SelectAndNotify(int32_t row);  // notifies the parent even if the row was selected already
     uint32_t FirstVisible() const { return m_first; }
     void ScrollTo(int64_t first);
 

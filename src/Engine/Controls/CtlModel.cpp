@@ -125,7 +125,7 @@ UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void*) {
     switch (msg.code) {
         case kFrCreate:
             CtlInstanceCreate<DraggedModel>(msg).Set(msg.frame, CtlCreateParam<HGrModel>(data));
-            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            FrameLetMouseThrough(msg.frame);
             break;
         case kFrDetached: CtlInstanceDelete<DraggedModel>(msg); break;
         case kFrPaint:

@@ -17,7 +17,7 @@ public:
     Pages(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
 
     HFrame Add(const CtlNewPage& page);
-    void Show(int32_t id, bool notifies);
+    bool Show(int32_t id);  // false: the page was shown already, or the frame is gone
     int32_t GetCurrent() const { return m_current; }
     HFrame GetPage(int32_t id) const;
     HFrame GetTab(int32_t id) const;
@@ -79,7 +79,7 @@ HFrame Pages::Add(const CtlNewPage& page) {
     FrameSetUserData(frame, FrameHandlerPush(frame, metrics.pageSkin, 0));
     const bool isFirstPage = FrameEnumChild(m_frame, FrEnum::kFirst) == frame;
     if (isFirstPage) {
-        Show(page.id, false);
+        Show(page.id);
         if (m_style & kCtlPageHidesSingleTab) FrameShow(tab, false);
     } else if (m_style & kCtlPageHidesSingleTab) {
         ShowAllTabs(metrics);
@@ -101,10 +101,10 @@ void Pages::ShowAllTabs(const CtlPageMetrics& metrics) const {
         }
 }
 
-void Pages::Show(int32_t id, bool notifies) {
+bool Pages::Show(int32_t id) {
     const HFrame frame = m_frame, page = GetPage(id);
     EdCheck(page);
-    if (id == m_current) return;
+    if (id == m_current) return false;
     // Returns false if this frame is gone: a control that gets or loses the focus notifies its parent, which may
     // destroy the frame.
     auto turn = [&](int32_t which, bool isShown) {
@@ -116,14 +116,14 @@ void Pages::Show(int32_t id, bool notifies) {
         }
         return true;
     };
-    if (m_current != kNone && !turn(m_current, false)) return;
-    if (!turn(id, true)) return;
+    if (m_current != kNone && !turn(m_current, false)) return false;
+    if (!turn(id, true)) return false;
     m_current = id;
     FrameContentClear(frame);
     FrameInvalidateLayout(frame);
     if (m_style & (kCtlPageFitsHeight | kCtlPageFitsWidth)) FrameInvalidate(frame);
     if (FrameIsValid(page)) FrameActivate(page);
-    if (notifies && FrameIsValid(frame)) CtlNotify(frame, kCtlPagePicked, UserWord(id));
+    return FrameIsValid(frame);
 }
 
 // Returns the greatest width that a tab may have, so that all tabs fit. Only the widest tabs have to shrink.
@@ -214,7 +214,8 @@ UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
                 CtlPageNotice notice = {notify.childId, notify.code, notify.data};
                 FrameNotifyParent(msg.frame, kCtlPageNotified, &notice);
             } else if (notify.code == kCtlBtnActivated) {
-                self().Show(~notify.childId, true);
+                const int32_t page = ~notify.childId;
+                if (self().Show(page)) CtlNotify(msg.frame, kCtlPagePicked, UserWord(page));
             }
             break;
         }
@@ -239,7 +240,7 @@ UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
         case CtlPageIsPageEnabled:
             CtlPageIsPageEnabled.Answer(result) = FrameIsEnabled(self().GetTab(CtlPageIsPageEnabled.Read(data)));
             break;
-        case CtlPageShow: self().Show(CtlPageShow.Read(data), false); break;
+        case CtlPageShow: self().Show(CtlPageShow.Read(data)); break;
         case CtlPageGetMetrics: CtlPageGetMetrics.Answer(result) = {}; return 0;
     }
     return FrameDefaultProc(msg, data, result);

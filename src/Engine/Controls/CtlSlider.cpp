@@ -53,8 +53,9 @@ private:
     }
     FrRect Band(float start, float end, float thickness) const;
     void PlaceThumb();
-    void SetPosition(float position, bool notifies);
-    bool StepToTarget();  // false: the thumb is there already, or the frame is gone
+    void SetPosition(float position);
+    void SetPositionAndNotify(float position);  // only notifies the parent if the value changes
+    bool StepToTarget();                        // false: the thumb is there already, or the frame is gone
 
     HFrame m_frame;
     bool m_isVertical;
@@ -71,7 +72,7 @@ private:
 
 void Slider::SetValue(int32_t value) {
     EdCheck(value >= m_range.minimum && value <= m_range.maximum);
-    SetPosition(PositionOf(value), false);
+    SetPosition(PositionOf(value));
 }
 
 void Slider::SetRange(CtlSliderRange range) {
@@ -120,20 +121,24 @@ Vec2 Slider::Measure() const {
     return m_isVertical ? Vec2{thickness, length} : Vec2{length, thickness};
 }
 
-void Slider::SetPosition(float position, bool notifies) {
+void Slider::SetPosition(float position) {
     position = std::clamp(position, 0.0f, 1.0f);
-    const int32_t before = Value();
     if (!Assign(m_position, position)) return;
     if (m_thumb)
         PlaceThumb();
     else
         FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerImage));
+}
+
+void Slider::SetPositionAndNotify(float position) {
+    const int32_t before = Value();
+    SetPosition(position);
     const int32_t now = Value();
-    if (notifies && now != before) CtlNotify(m_frame, kCtlSliderChanged, UserWord(now));
+    if (now != before) CtlNotify(m_frame, kCtlSliderChanged, UserWord(now));
 }
 
 void Slider::Step(int direction) {
-    if (Span() > 0) SetPosition(m_position + float(direction) / float(Span()), true);
+    if (Span() > 0) SetPositionAndNotify(m_position + float(direction) / float(Span()));
 }
 
 bool Slider::StepToTarget() {
@@ -142,7 +147,7 @@ bool Slider::StepToTarget() {
     const float next = m_position + (m_target > m_position ? step : -step);
     if (std::abs(next - m_target) >= std::abs(m_position - m_target)) return false;
     const HFrame frame = m_frame;
-    SetPosition(next, true);
+    SetPositionAndNotify(next);
     return FrameIsValid(frame);
 }
 
@@ -154,7 +159,7 @@ void Slider::Press(const FrameMouseMsg& mouse) {
     if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {
         m_grabOffset = place - (start + ThumbLength() / 2);
         m_isDragging = true;
-        SetPosition(PositionAt(place - m_grabOffset), true);  // moves only if the track has no room for the thumb
+        SetPositionAndNotify(PositionAt(place - m_grabOffset));  // moves only if the track has no room for the thumb
         return;
     }
     m_target = PositionAt(place);
@@ -164,7 +169,7 @@ void Slider::Press(const FrameMouseMsg& mouse) {
 void Slider::Move(const FrameMouseMsg& mouse) {
     const float place = Along(mouse.x, mouse.y);
     if (m_isDragging)
-        SetPosition(PositionAt(place - m_grabOffset), true);
+        SetPositionAndNotify(PositionAt(place - m_grabOffset));
     else if (mouse.heldButtons & 1)
         m_target = PositionAt(place);
 }
@@ -173,7 +178,7 @@ void Slider::Release(const FrameMouseMsg& mouse) {
     if (mouse.button) return;
     if (std::exchange(m_isDragging, false)) {
         const float position = PositionAt(Along(mouse.x, mouse.y) - m_grabOffset);
-        SetPosition(PositionOf(ValueOf(position)), false);  // a whole value
+        SetPosition(PositionOf(ValueOf(position)));  // a whole value
     } else {
         FrameKillTimer(m_frame, kRepeatTimer);
     }

@@ -56,8 +56,9 @@ struct Placed {
 // Goes through the entries of a parent once, to place its children or to measure them.
 class Run {
 public:
-    Run(HFrame parent, Vec2 size, bool isArranging)
-        : m_parent(parent), m_size{size.x, size.y}, m_gap(FrameFontGetHeight(0)), m_isArranging(isArranging) {
+    enum Purpose { kArrange, kMeasure };
+    Run(HFrame parent, Vec2 size, Purpose purpose)
+        : m_parent(parent), m_size{size.x, size.y}, m_gap(FrameFontGetHeight(0)), m_isArranging(purpose == kArrange) {
         for (uint32_t x = 0; x < kPlaces; ++x)
             for (uint32_t y = 0; y < kPlaces; ++y) {
                 const float left = m_size[0] * float(x) / 2, bottom = m_size[1] * float(y) / 2;
@@ -283,7 +284,7 @@ void FrCellsRelease(HFrame frame) { s_entries.erase(frame); }
 void FrCellsArrange(HFrame parent, Vec2 size) {
     const std::vector<Entry> entries = GetEntries(parent);
     if (entries.empty()) return;
-    Run run(parent, size, true);
+    Run run(parent, size, Run::kArrange);
     for (const Entry& entry : entries) {
         run.Add(entry);
         if (!FrameIsValid(parent)) return;
@@ -293,7 +294,7 @@ void FrCellsArrange(HFrame parent, Vec2 size) {
 Vec2 FrCellsMeasure(HFrame parent, Vec2 available) {
     const std::vector<Entry> entries = GetEntries(parent);
     if (entries.empty()) return {};
-    Run run(parent, available, false);
+    Run run(parent, available, Run::kMeasure);
     for (const Entry& entry : entries) {
         run.Add(entry);
         if (!FrameIsValid(parent)) return {};

@@ -166,7 +166,7 @@ HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, V
     const HFrame follower = FrameCreate(0, style | kFrTopLevel, kFrFollowerId, proc, createParam);
     s_followerHotSpot = hotSpot;
     if (!FrameIsValid(follower)) return follower;
-    FrameSetMouseFlags(follower, 0, kFrTakesAll);  // the mouse goes to the frames below
+    FrameLetMouseThrough(follower);
     FrameSetRect(follower, GetFollowerPlace(), size);
     return follower;
 }

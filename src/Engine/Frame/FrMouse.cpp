@@ -271,4 +271,6 @@ void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear) {
     s_isStale = true;
 }
 
+void FrameLetMouseThrough(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
+
 HFrame FrameGetMouseOver() { return s_over; }

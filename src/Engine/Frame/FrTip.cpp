@@ -42,7 +42,7 @@ void Show() {
     const HFrame owner = s_owner;
     const HFrame tip = FrameCreate(0, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
     if (!FrameIsValid(tip)) return;
-    FrameSetMouseFlags(tip, 0, kFrTakesAll);  // its children can still take the mouse
+    FrameLetMouseThrough(tip);  // its children can still take the mouse
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
     const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));
