@@ -43,7 +43,8 @@ Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
         const Vec2 seen = isFrameWider ? Vec2{1, ratio} : Vec2{ratio, 1};  // the visible fraction of the picture
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
-        // `whole` begins at the frame's lower left then, though the picture's upper left is kept.
+        // The texture begins at the picture's upper left then, but `whole` at the frame's lower left. CtlImg.h says
+        // what this means for a picture that is cut off below.
         if (style & kCtlImgCoversFromCorner) cut = {};
         fit.whole = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
         fit.partSize = p.partSize * seen;

@@ -27,7 +27,9 @@ enum CtlImgStyle : uint32_t {          // without any of these, the picture is s
     kCtlImgFits = 0x2000,              // shows the whole picture, with its proportions
 };
 
-// Convert between frame coordinates and fractions of the picture, which count from its upper left corner.
+// Convert between frame coordinates and fractions of the picture, which count from its upper left corner. With
+// kCtlImgCoversFromCorner, they take the picture's lower left corner to be that of the frame. So if the picture's lower
+// part is cut off, CtlImgToFrame returns points that are too high by the height of that part.
 constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};
 constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};
 constexpr CtlMessage<void(CtlImgPicture)> CtlImgSetImage{66};
