@@ -59,8 +59,8 @@ protected:
     float WidthOf(const std::u16string& shown, uint32_t count) const;
     virtual void ScrollToCaret() {}
 
-    // `start` to `end` is highlighted, and `revealStart` to `revealEnd` is kept in view. While the hint is shown, these
-    // are positions in the hint.
+    // What is highlighted, such as the selection: from `start` to `end`. The text scrolls so that `revealStart` to
+    // `revealEnd` is in view. While the hint is shown, these are positions in the hint.
     struct Highlight {
         uint32_t start, end;
         uint32_t revealStart, revealEnd;
@@ -68,8 +68,8 @@ protected:
         bool hasCaret;
     };
     Highlight GetHighlight() const;
-    struct TextBackground {
-        uint32_t kind;
+    struct TextBackground {  // behind marked characters, and behind text that is being composed
+        uint32_t kind;       // a CtlEditPart
         uint32_t start, end;
     };
     std::vector<TextBackground> GetTextBackgrounds() const;

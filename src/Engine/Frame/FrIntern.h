@@ -164,7 +164,7 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nul
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
-void IFrameMsgFreeOldHandlers();  // until then, procedures that are still running can use FrameMsg::user
+void IFrameMsgFreeOldHandlers();  // until this call, procedures that are still running can use FrameMsg::user
 void IFrameMsgSendClassLast();    // tells all procedures that the last frame is gone
 
 // The tree.
@@ -204,8 +204,7 @@ void IFrameTimerRelease(FrameRecord& frame);
 
 // Contents.
 void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits = 0xFFFFFFFF);
-void IFrameContentUpdateView(
-    FrameRecord& frame);  // updates the transforms of the drawn models after the frame has moved
+void IFrameContentUpdateView(FrameRecord& frame);  // call this when the frame has moved
 // Adds models to a layer, and takes ownership of them.
 void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);
 void IFrameContentOnFrameState(FrameRecord& frame, uint32_t oldState);
@@ -268,7 +267,7 @@ void IFrameTitlesRelease(FrameRecord& frame);
 // Keys.
 void IFrameKeyInitFromStyle(FrameRecord& frame);
 void IFrameKeyOnFrameState(FrameRecord& frame, uint32_t oldState);
-void IFrameKeyForget(FrameRecord& frame);
+void IFrameKeyForget(FrameRecord& frame);  // call this when the frame is destroyed
 void IFrameKeyPress(const EvtKey& key);
 void IFrameKeyLift(const EvtKey& key);
 std::span<const FrEventHandler> IFrameKeyGetHandlers();

@@ -18,8 +18,8 @@ void FrCellsRelease(HFrame frame);
 struct FrPoint {
     int32_t x, y;
 };
-bool FrFormPlacesFrame(HFrame frame);     // the form of its parent does so
-bool FrFormPlacesChildren(HFrame frame);  // a form places some of them
+bool FrFormPlacesFrame(HFrame frame);     // whether a form has a place for this frame in its parent
+bool FrFormPlacesChildren(HFrame frame);  // whether the frame has a form for its own children
 FrPoint FrFormGetDesignSize(HFrame frame);
 FrPoint FrFormGetMinSizeInParent(HFrame frame);
 FrPoint FrFormGetSizeInParent(HFrame frame, FrPoint parentSize);  // a width or height of 0 is left to the frame

@@ -30,15 +30,15 @@ uint32_t SystemLanguage() { return uint32_t(OsLocaleLanguage()); }
 
 uint32_t LangGetCount() { return uint32_t(kLanguages.size()); }
 
-uint32_t LangGetPreferred(uint32_t place) {
+uint32_t LangGetPreferred(uint32_t index) {
     static const std::array<uint32_t, 12> s_preferred = [] {
         std::array<uint32_t, 12> languages = kLanguages;
         auto first = std::ranges::find(languages, SystemLanguage());
         if (first != languages.end()) std::rotate(languages.begin(), first, first + 1);
         return languages;
     }();
-    EdCheck(place < s_preferred.size());
-    return s_preferred[place];
+    EdCheck(index < s_preferred.size());
+    return s_preferred[index];
 }
 
 bool LangIsValid(uint32_t language) {

@@ -92,7 +92,7 @@ uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
 uint32_t LangGetCount();                    // without the unused numbers that kLanguageCount includes
-uint32_t LangGetPreferred(uint32_t place);  // the language at `place` in a list that begins with the system's language
+uint32_t LangGetPreferred(uint32_t index);  // from a list that begins with the system's language
 bool LangIsValid(uint32_t language);        // the game has speech in this language
 uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
 TextId LangGetNameId(uint32_t language);
