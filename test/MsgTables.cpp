@@ -13,7 +13,7 @@
 #include "View/Cinematic/CiCli.h"
 
 int main() {
-    GameStateRegister();
+    GameStateRegisterServices();
     CiCliRegister();
     GameMsgRegister();
     GcGameRegister();

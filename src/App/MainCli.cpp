@@ -254,7 +254,7 @@ int MainRun(int argc, char** argv) {
     EdReportStart();
     EvtRegister();
     TextRegister();
-    GameStateRegister();
+    GameStateRegisterServices();
     CiCliRegister();
     if (!ClientStartup()) EvtQuit();  // then ExeRunMain returns at once
     const int exitCode = ExeRunMain();

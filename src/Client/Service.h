@@ -3,7 +3,7 @@
 //   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
 //   - reports changes by notices (FrNotice.h), and is read through plain getters,
 //   - forgets what it knew about a map when the player leaves it (ServiceAddMapReset).
-// Its Register function sets all of this up; GameStateRegister calls them all. No service draws anything.
+// Its Register function sets all of this up; GameStateRegisterServices calls them all. No service draws anything.
 #pragma once
 
 #include "Base/rtl/EdAssert.h"

@@ -47,7 +47,7 @@ class RootChat : public UiWindow {
         m_hasLog = isPlaying;
         if (!isPlaying) return;
         CtChatLogCreate();
-        CtChatEditStart();
+        CtChatEditStartNameUpdates();
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);
     }
 

@@ -29,7 +29,7 @@ public:
         LoadPreferences();
         DnSetEnabled(false);
         TextRegister();
-        GameStateRegister();
+        GameStateRegisterServices();
         GameMsgRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         m_now = m_context->lastStepMs;

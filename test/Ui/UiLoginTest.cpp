@@ -50,7 +50,7 @@ pending = 107
 // after the thread has ended.
 struct Computer {
     Computer() {
-        GameStateRegister();
+        GameStateRegisterServices();
         fs::create_directories(folder);
         archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(archive);

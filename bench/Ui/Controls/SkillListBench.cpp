@@ -41,7 +41,7 @@ double MedianScrollCost(Interface& interface, uint32_t skills) {
 void ScrollAllSkillsAndFew(benchmark::State& state) {
     PrefsInit();
     DnSetEnabled(false);
-    GameStateRegister();
+    GameStateRegisterServices();
     Interface interface;
     DefineFonts();
     LoadSkills();

@@ -66,10 +66,12 @@ void OnUpgradeRemove(uint32_t upgrade) {
 }
 
 // The server sends the upgrades one by one. The new list takes effect when it is complete.
-void OnUpgradeStage(uint32_t upgrade, Modifiers::Type modifiers) { Unlock(State().stagedUpgrades, upgrade, modifiers); }
+void OnArrivingUpgrade(uint32_t upgrade, Modifiers::Type modifiers) {
+    Unlock(State().arrivingUpgrades, upgrade, modifiers);
+}
 
 void OnUpgradesComplete() {
-    State().upgrades = std::exchange(State().stagedUpgrades, {});
+    State().upgrades = std::exchange(State().arrivingUpgrades, {});
     State().hasUpgrades = true;
     FrameBroadcast(kAccountUpgradesTold);
 }
@@ -86,7 +88,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<24, OnHeroUnlock, Below<kConstHeroes, U8>, U8, U32, U32, U8>,
     R<25, OnWholeSet<&AcctCliContext::heroes, kAccountHeroesTold>, U32s<8>>,
     R<26, OnUpgradeUnlock, Upgrade, U8, Modifiers>,
-    R<27, OnUpgradeStage, Upgrade, Modifiers>,
+    R<27, OnArrivingUpgrade, Upgrade, Modifiers>,
     R<28, OnUpgradesComplete>,
     R<29, OnSkillUnlock, Below<kConstSkills, U16>, U8>,
     R<30, OnWholeSet<&AcctCliContext::skills, kAccountSkillsTold>, U32s<128>>,
@@ -102,7 +104,7 @@ void AcctCliRegister() {
 
 void AcctCliGameEnd() {
     State().features.clear();
-    State().stagedUpgrades = {};  // an unfinished list
+    State().arrivingUpgrades = {};  // an unfinished list
 }
 
 uint32_t AcctCliFeatureGetAmount(uint32_t feature) { return FeatureOf(feature).amount; }

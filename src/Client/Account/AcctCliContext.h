@@ -36,7 +36,7 @@ struct AcctCliContext {
 
     std::map<uint32_t, AcctFeature> features;
     BitArray heroes, skills;
-    Upgrades upgrades, stagedUpgrades;
+    Upgrades upgrades, arrivingUpgrades;
     bool hasUpgrades = false;
     TemplateStore store;
 };

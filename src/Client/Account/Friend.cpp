@@ -18,7 +18,7 @@ FriendStatus s_ownStatus = FriendStatus::kUnknown;
 // The latest status and map that arrived for somebody who isn't listed. For a new friend, they may arrive before the
 // answer that adds the friend to the list.
 GcFriendStatus s_unlistedStatus;
-GcFriendValue s_earlyMap;
+GcFriendValue s_unlistedMap;
 
 // Whether only the client has entries of this type, not the server.
 bool IsLocal(FriendType type) { return type > kIgnored; }
@@ -59,7 +59,7 @@ void OnMap(const GcFriendValue& told) {
     if (told.value >= kConstMaps) return LogPrintf(kLogProblem, "Friends: there is no map %u", told.value);
     Friend* entry = FindAccount(told.account.text);
     if (!entry) {
-        s_earlyMap = told;
+        s_unlistedMap = told;
         return;
     }
     entry->map = told.value;
@@ -95,7 +95,7 @@ void OnResult(const GcFriendResult& told) {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
         // If the early status and map are somebody else's, OnStatus and OnMap store them again.
         OnStatus(std::exchange(s_unlistedStatus, {}));
-        OnMap(std::exchange(s_earlyMap, {}));
+        OnMap(std::exchange(s_unlistedMap, {}));
     }
 }
 
@@ -126,7 +126,7 @@ void FriendListReset() {
     for (uint32_t cursor = 0; const Friend* entry = s_table.Next(cursor);) Remove(entry->index);
     s_table.Clear();  // makes the indices begin at 1 again
     s_unlistedStatus = {};
-    s_earlyMap = {};
+    s_unlistedMap = {};
 }
 
 const Friend& FriendTableGet(uint32_t index) {

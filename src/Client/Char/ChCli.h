@@ -53,7 +53,7 @@ enum ChCliCharFlags : uint32_t {
 };
 struct ChCliCharRecord {
     uint32_t modelFile, skinFile;  // NPCs only
-    uint32_t modelWord;            // a byte each, from the lowest: hue, saturation, lightness, size in percent
+    uint32_t colourAndSize;        // a byte each, from the lowest: hue, saturation, lightness, size in percent
     AppearanceWord appearance;
     uint32_t flags;
     uint32_t primary, secondary;  // professions
@@ -151,12 +151,12 @@ enum ChCliStatus : uint32_t {
     kStatusWeaponForm = 0x7F000000,  // not a flag, but a number: the form that the character's weapons have taken
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
-struct ChCliPoolValues {
+struct ChCliEnergyAndHealth {
     float energy, energyLimit, health;  // the limit may be lower than the maximum
 };
-ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
-int32_t ChCliMoraleGet(AgentId agent);              // in percent
-int32_t ChCliAgentGetDisplayValue(AgentId agent);   // a count that is shown beside the character's effects
+ChCliEnergyAndHealth ChCliAgentGetEnergyAndHealth(AgentId agent);  // at the current server time
+int32_t ChCliMoraleGet(AgentId agent);                             // in percent
+int32_t ChCliAgentGetDisplayValue(AgentId agent);  // a count that is shown beside the character's effects
 constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};  // the value is the skill
 constexpr UiEventCode<ChCliAgentValue> kChCliDisplayValueChanged{0x10000046};
 constexpr UiEventCode<ChCliAgentValue> kChCliMoraleChanged{0x10000047};

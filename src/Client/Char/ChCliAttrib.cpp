@@ -83,7 +83,7 @@ void Sheet::UndoOldestChange() {
 
 void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     AttribEntry& entry = m_record->entries[attribute];
-    m_record->held.insert(attribute);
+    m_record->owned.insert(attribute);
     entry = {attribute, int32_t(baseRank), int32_t(rank)};
     UpdatePrices(attribute);
     for (AttribChange& change : m_record->pending) {
@@ -97,18 +97,18 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
 // Removes attributes of other professions, unless they have ranks, and adds those that are missing.
 void Sheet::FitToProfessions() {
     for (uint32_t attribute = kConstAttributes; attribute--;) {
-        if (!m_record->held.contains(attribute)) continue;
+        if (!m_record->owned.contains(attribute)) continue;
         UpdatePrices(attribute);
         const AttribEntry& entry = m_record->entries[attribute];
         if (MayHave(attribute) || entry.baseRank || entry.rank) continue;
-        m_record->held.erase(attribute);
+        m_record->owned.erase(attribute);
         FrameBroadcast(kChCliAttribRemoved, {m_agent, attribute});
     }
     for (uint32_t profession : {ProfessionsOf(m_agent).primary, ProfessionsOf(m_agent).secondary}) {
         if (!profession || profession == kConstProfessions) continue;
         uint32_t cursor = 0, attribute;
         while ((attribute = ConstAttribNextOfProfession(profession, cursor)) != kAttributeNone)
-            if (MayHave(attribute) && !m_record->held.contains(attribute)) Store(attribute, 0, 0);
+            if (MayHave(attribute) && !m_record->owned.contains(attribute)) Store(attribute, 0, 0);
     }
 }
 
@@ -155,7 +155,7 @@ void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
         return;
     while (!sheet->pending.empty()) sheet.UndoOldestChange();
     sheet->entries = {};
-    sheet->held.clear();
+    sheet->owned.clear();
     for (size_t i = 0; i < count; ++i) sheet.Store(attributes[i], baseRanks[i], ranks[i]);
     sheet.FitToProfessions();
 }
@@ -199,7 +199,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinAttributes() { GameMsgJoin({}, kReceives); }
+void ChCliAttributesRegister() { GameMsgJoin({}, kReceives); }
 
 uint32_t ChCliGetPrimaryProfession(AgentId agent) { return ProfessionsOf(agent).primary; }
 uint32_t ChCliGetSecondaryProfession(AgentId agent) { return ProfessionsOf(agent).secondary; }
@@ -218,8 +218,8 @@ const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute) {
 
 const AttribEntry* ChCliAttribEnumNext(AgentId agent, uint32_t& cursor) {
     const AttribRecord& record = RecordOf(agent);
-    if (cursor >= record.held.size()) return nullptr;
-    const uint32_t attribute = *std::next(record.held.begin(), cursor++);
+    if (cursor >= record.owned.size()) return nullptr;
+    const uint32_t attribute = *std::next(record.owned.begin(), cursor++);
     return &record.entries[attribute];
 }
 

@@ -77,7 +77,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinBuffs() { GameMsgJoin({}, kReceives); }
+void ChCliBuffsRegister() { GameMsgJoin({}, kReceives); }
 
 const BuffSourceEntry* ChCliBuffSourceEnumNext(AgentId agent, uint32_t& cursor) {
     return EnumNext(FindOrBlank(ChCliMap().buffs, agent).caused, cursor);

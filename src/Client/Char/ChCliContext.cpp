@@ -31,9 +31,10 @@ void ChCliRegister() {
     PyCliSetPlayerAgents(ChCliPlayerGetAgentId);
 
     GameMsgJoin(MsgTable::CharacterSends::kRows, {});
-    for (auto join : {ChCliJoinPlayers, ChCliJoinValues, ChCliJoinLooks, ChCliJoinObserver, ChCliJoinAttributes,
-                      ChCliJoinSkillBars, ChCliJoinSkillsOwned, ChCliJoinBuffs, ChCliJoinHeroes, ChCliJoinQuests,
-                      ChCliJoinOwnState, ChCliJoinWorldMap, ChCliJoinScores, ChCliJoinTexts, ChCliJoinVendors})
+    for (auto join : {ChCliPlayersRegister, ChCliValuesRegister, ChCliLooksRegister, ChCliObserverRegister,
+                      ChCliAttributesRegister, ChCliSkillBarsRegister, ChCliSkillsOwnedRegister, ChCliBuffsRegister,
+                      ChCliHeroesRegister, ChCliQuestsRegister, ChCliOwnStateRegister, ChCliWorldMapRegister,
+                      ChCliScoresRegister, ChCliTextsRegister, ChCliVendorsRegister})
         join();
 }
 

@@ -58,7 +58,7 @@ struct ChCliAgentEntry {
     AppearanceWord appearance;
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
     uint32_t level;
-    uint32_t modelWord;
+    uint32_t colourAndSize;
     std::optional<std::u16string> name;
 };
 
@@ -79,7 +79,7 @@ struct AttribChange {
 // `entries` and `points` are the server's values, with the pending changes applied.
 struct AttribRecord {
     std::array<AttribEntry, kConstAttributes> entries;
-    std::set<uint32_t> held;           // the attributes that the agent has
+    std::set<uint32_t> owned;          // the attributes that the agent has
     std::deque<AttribChange> pending;  // not acknowledged by the server yet
     std::vector<uint32_t> freeIds;     // ids of acknowledged changes, to be used again
     uint32_t nextId;
@@ -186,7 +186,7 @@ struct ChCliMapState {
 
     std::u16string line, speech;  // the pieces received so far
     std::vector<ChCliNotice> notices;
-    ChCliTable<ChCliObjective> notes;
+    ChCliTable<ChCliObjective> objectives;
     std::vector<uint32_t> firstList, secondList;  // the received parts of the lists for the next window
 };
 
@@ -219,21 +219,21 @@ ChCliContext& ChCli();
 inline ChCliMapState& ChCliMap() { return *ChCli().map; }
 ChCliDeeds& ChCliOwnDeeds();
 
-void ChCliJoinPlayers();
-void ChCliJoinValues();
-void ChCliJoinLooks();
-void ChCliJoinObserver();
-void ChCliJoinAttributes();
-void ChCliJoinSkillBars();
-void ChCliJoinSkillsOwned();
-void ChCliJoinBuffs();
-void ChCliJoinHeroes();
-void ChCliJoinQuests();
-void ChCliJoinOwnState();
-void ChCliJoinWorldMap();
-void ChCliJoinScores();
-void ChCliJoinTexts();
-void ChCliJoinVendors();
+void ChCliPlayersRegister();
+void ChCliValuesRegister();
+void ChCliLooksRegister();
+void ChCliObserverRegister();
+void ChCliAttributesRegister();
+void ChCliSkillBarsRegister();
+void ChCliSkillsOwnedRegister();
+void ChCliBuffsRegister();
+void ChCliHeroesRegister();
+void ChCliQuestsRegister();
+void ChCliOwnStateRegister();
+void ChCliWorldMapRegister();
+void ChCliScoresRegister();
+void ChCliTextsRegister();
+void ChCliVendorsRegister();
 
 bool ChCliIsInTown();
 bool ChCliIsInField();

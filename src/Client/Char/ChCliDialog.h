@@ -44,7 +44,7 @@ struct ChCliAnswer {
 constexpr UiEventCode<ChCliDialogueSpeech> kChCliDialogueSpeech{0x100000A3};
 constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
 // The message handler for the answers that characters and gadgets offer.
-void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);
+void ChCliOnAnswerOffered(uint32_t kind, CodedString text, uint32_t id, uint32_t value);
 
 // Short texts, and effects on the whole screen.
 struct ChCliBlurb {
@@ -155,9 +155,9 @@ struct ChCliVendorChoice {
 };
 struct ChCliVendor {
     uint32_t kind;
-    AgentId target;  // the vendor's agent
+    AgentId agent;
     uint32_t value;
-    bool isTargetNew;  // the first window since the player turned to this vendor
+    bool isVendorNew;  // the first window since the player turned to this vendor
     // Each kind of vendor uses only some of the members below.
     std::array<uint32_t, 3> numbers;
     ChCliList list;

@@ -18,7 +18,7 @@ enum class Event : uint32_t {
     kAttack = 4,
     kAuraOn = 6,
     kAuraOff = 7,
-    kHeld = 8,
+    kImmobile = 8,
     kQuake = 9,
     kCausedBySkill = 10,  // the skill that causes the next change of health
     kShowMarker = 11,
@@ -163,7 +163,7 @@ void CharAgentSetValue(CharAgent& character, Event event, AgentId other, uint32_
     const bool attacks = event == Event::kAttack || event == Event::kUseSkill;
     if (attacks && AgAgentExists(other)) character.attackTime = std::max(AgGetServerTime(), 1u);  // 0 stands for none
     if (attacks || event == Event::kCast) character.Face(other);
-    if (event == Event::kHeld) character.SetHeld(value);
+    if (event == Event::kImmobile) character.SetImmobile(value);
     if (event == Event::kHiddenComposites) character.hiddenComposites = value;
 }
 
@@ -341,9 +341,9 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinValues() { GameMsgJoin({}, kReceives); }
+void ChCliValuesRegister() { GameMsgJoin({}, kReceives); }
 
-ChCliPoolValues ChCliAgentGetPools(AgentId agent) {
+ChCliEnergyAndHealth ChCliAgentGetEnergyAndHealth(AgentId agent) {
     const AgentPools& pools = FindOrBlank(ChCliMap().pools, agent);
     auto at = [](const RegenPool& pool) { return RegenPoolValueAt(pool, AgGetServerTime()); };
     return {at(pools.energy), at(pools.energyLimit), at(pools.health)};

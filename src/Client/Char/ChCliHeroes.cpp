@@ -197,7 +197,7 @@ void HeroAppearanceSet(uint32_t hero, AppearanceWord appearance) {
 
 }  // namespace
 
-void ChCliJoinHeroes() { GameMsgJoin({}, kReceives); }
+void ChCliHeroesRegister() { GameMsgJoin({}, kReceives); }
 
 void HeroSetLevel(AgentId agent, uint32_t level) {
     if (const HeroEntry* hero = ChCliHeroFindByAgent(agent)) ChCliMap().heroPool[hero->hero].level = level;

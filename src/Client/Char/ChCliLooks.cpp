@@ -168,7 +168,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinLooks() { GameMsgJoin({}, kReceives); }
+void ChCliLooksRegister() { GameMsgJoin({}, kReceives); }
 
 uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot) {
     EdCheck(viewSlot < kEquipSlots);

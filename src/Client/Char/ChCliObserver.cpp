@@ -54,7 +54,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinObserver() { GameMsgJoin({}, kReceives); }
+void ChCliObserverRegister() { GameMsgJoin({}, kReceives); }
 
 void ChCliObserverRank() {
     ChCliMapState& map = ChCliMap();

@@ -97,8 +97,8 @@ void OnOwnFlags(uint32_t value, uint32_t mask) {
     FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
 }
 
-void OnFoeCount(uint32_t done, uint32_t remaining) {
-    ChCliMap().foeCount = {done, remaining};
+void OnFoeCount(uint32_t beaten, uint32_t remaining) {
+    ChCliMap().foeCount = {beaten, remaining};
     FrameBroadcast(kChCliFoeCountChanged, ChCliMap().foeCount);
 }
 
@@ -146,7 +146,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinOwnState() { GameMsgJoin({}, kReceives); }
+void ChCliOwnStateRegister() { GameMsgJoin({}, kReceives); }
 
 const ChCliStatsRecord* ChCliGetStatsRecord() { return ChCliMap().stats ? &*ChCliMap().stats : nullptr; }
 
@@ -173,7 +173,7 @@ bool ChCliGetOwnFlagBit(uint32_t bit) {
     EdCheck(bit < 8);
     return ChCliGetOwnFlags() >> bit & 1;
 }
-uint32_t ChCliGetBeatenFoes() { return ChCliMap().foeCount.done; }
+uint32_t ChCliGetBeatenFoes() { return ChCliMap().foeCount.beaten; }
 uint32_t ChCliGetRemainingFoes() { return ChCliMap().foeCount.remaining; }
 
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {

@@ -17,7 +17,7 @@ constexpr TextId kTextPlayerName = 2729;
 constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
 constexpr uint32_t kLeastSize = 6;           // the smallest size, in percent
 
-uint32_t SizeIn(uint32_t modelWord) { return modelWord >> 24; }  // in percent; 0: none
+uint32_t SizeIn(uint32_t colourAndSize) { return colourAndSize >> 24; }  // in percent; 0: none
 
 // A character stays known as long as its view exists, which is a little longer than its agent.
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
@@ -34,11 +34,12 @@ void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(u
     for (uint32_t i = 0; uint32_t party = MsCliMemberFind(minion.ownerKey, i); ++i) change(party, agent);
 }
 
-void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
+void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t colourAndSize, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
-    if (!GameMsgRequire(modelFile && SizeIn(modelWord) >= kLeastSize && HasRoomFor(ChCliMap().npcs, number))) return;
+    if (!GameMsgRequire(modelFile && SizeIn(colourAndSize) >= kLeastSize && HasRoomFor(ChCliMap().npcs, number)))
+        return;
     constexpr uint32_t kNoSecondary = 0;
-    ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, kNoSecondary, level},
+    ChCliMap().npcs[number] = {{modelFile, skinFile, colourAndSize, appearance, flags, profession, kNoSecondary, level},
                                name};
 }
 
@@ -103,7 +104,7 @@ void OnAgentInPartyList(AgentId agent) {
 // Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
 void OnColourAndSize(AgentId agent, uint32_t word) {
     const uint32_t size = SizeIn(word);
-    if (GameMsgRequire(!size || size >= kLeastSize)) ChCliMap().agents[agent].modelWord = word;
+    if (GameMsgRequire(!size || size >= kLeastSize)) ChCliMap().agents[agent].colourAndSize = word;
 }
 
 void OnAgentName(AgentId agent, CodedString name) {
@@ -182,7 +183,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinPlayers() { GameMsgJoin({}, kReceives); }
+void ChCliPlayersRegister() { GameMsgJoin({}, kReceives); }
 
 const ChCliCharRecord& ChCliAgentGetOwnerRecord(OwnerCode code) {
     return OwnerIsPlayer(code) ? PlayerOf(OwnerNumber(code)).record : NpcOf(code);
@@ -214,7 +215,7 @@ PlayerNumber ChCliPlayerFindByName(const char16_t* name) {
 }
 
 const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent) {
-    return ChCliAgentGetOwnerRecord(Record(agent) ? Record(agent)->ShownOwner() : 0);
+    return ChCliAgentGetOwnerRecord(Record(agent) ? Record(agent)->OwnerOfCurrentForm() : 0);
 }
 
 const ChCliCharRecord& ChCliAgentGetBaseCharRecord(AgentId agent) {
@@ -232,9 +233,9 @@ CodedString ChCliAgentGetNameText(AgentId agent) {
 }
 
 uint32_t ChCliAgentGetModelWord(AgentId agent) {
-    const uint32_t own = EntryOf(agent).modelWord;
-    const bool isNpc = Record(agent) && OwnerIsNpc(Record(agent)->ShownOwner());
-    return isNpc && SizeIn(own) ? own : ChCliAgentGetCharRecord(agent).modelWord;
+    const uint32_t own = EntryOf(agent).colourAndSize;
+    const bool isNpc = Record(agent) && OwnerIsNpc(Record(agent)->OwnerOfCurrentForm());
+    return isNpc && SizeIn(own) ? own : ChCliAgentGetCharRecord(agent).colourAndSize;
 }
 
 uint32_t ChCliAgentGetLevel(AgentId agent) {
@@ -244,7 +245,7 @@ uint32_t ChCliAgentGetLevel(AgentId agent) {
 const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor) {
     const CharAgent* character = Record(agent);
     if (!character) return nullptr;
-    const std::vector<uint32_t>& composites = NpcOf(character->ShownOwner()).composites;
+    const std::vector<uint32_t>& composites = NpcOf(character->OwnerOfCurrentForm()).composites;
     while (cursor < composites.size()) {
         const uint32_t index = cursor++;
         const bool isHidden = character->hiddenComposites >> index & 1;

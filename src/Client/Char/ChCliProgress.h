@@ -125,7 +125,7 @@ constexpr UiEventCode<ChCliOwnFlagsChange> kChCliOwnFlagsChanged{0x1000006B};
 uint32_t ChCliGetBeatenFoes();
 uint32_t ChCliGetRemainingFoes();
 struct ChCliFoeCount {
-    uint32_t done, remaining;
+    uint32_t beaten, remaining;
 };
 constexpr UiEventCode<ChCliFoeCount> kChCliFoeCountChanged{0x1000006C};
 

@@ -148,7 +148,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinQuests() { GameMsgJoin({}, kReceives); }
+void ChCliQuestsRegister() { GameMsgJoin({}, kReceives); }
 
 const ChCliQuest* ChCliQuestEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().quests, cursor); }
 const ChCliQuest* ChCliGetQuestEntry(uint32_t quest) { return ServiceFind(ChCliMap().quests, quest); }

@@ -54,7 +54,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinScores() { GameMsgJoin({}, kReceives); }
+void ChCliScoresRegister() { GameMsgJoin({}, kReceives); }
 
 std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor) {
     const auto& columns = ChCliMap().scoreColumns;

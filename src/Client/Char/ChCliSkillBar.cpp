@@ -14,8 +14,8 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kStrike = 25;          // the adrenaline that a strike gives
-constexpr float kAdrenalineSeconds = 25;  // after this time without a strike, the adrenaline is lost
+constexpr uint32_t kStrikeAdrenaline = 25;  // the adrenaline that a strike gives
+constexpr float kAdrenalineSeconds = 25;    // after this time without a strike, the adrenaline is lost
 constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
@@ -85,18 +85,18 @@ void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
     FrameBroadcast(kChCliSkillBarChanged, agent);
 }
 
-void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
+void OnSlotToggled(AgentId agent, uint32_t slot, uint32_t isOff) {
     SkillBar* bar = BarOf(agent);
     if (!bar) return;
     bar->slots[slot].isOff = isOff;
     FrameBroadcast(kChCliSlotToggled, {agent, slot, bar->slots[slot].isOff});
 }
 
-void OnSlotsSwitched(AgentId agent, uint32_t bits) {
+void OnSlotsToggled(AgentId agent, uint32_t bits) {
     // Looks the bar up for each slot, because a listener of the previous slot's notice may have changed the bars.
     for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot) {
         const bool isOff = bits >> slot & 1;
-        if (BarOf(agent)->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
+        if (BarOf(agent)->slots[slot].isOff != isOff) OnSlotToggled(agent, slot, isOff);
     }
 }
 
@@ -164,7 +164,7 @@ void OnAdrenaline(AgentId agent, uint32_t skill, uint32_t copy, uint32_t value) 
 void OnAdrenalineSpent(AgentId agent, uint32_t skill, uint32_t copy) {
     if (!GameMsgRequire(skill) || !SlotWith(agent, {skill, copy})) return;
     for (SkillBarSlot& slot : BarOf(agent)->slots)
-        for (uint32_t* value : {&slot.adrenaline, &slot.shownAdrenaline}) *value -= std::min(*value, kStrike);
+        for (uint32_t* value : {&slot.adrenaline, &slot.shownAdrenaline}) *value -= std::min(*value, kStrikeAdrenaline);
     OnAdrenaline(agent, skill, copy, 0);
 }
 
@@ -217,8 +217,8 @@ void OnReady(AgentId agent, uint32_t skill, uint32_t copy) {
 
 using Slot = Below<kSkillBarSlots, U8>;
 constexpr MsgRecvDef kReceives[] = {
-    R<100, OnSlotSwitched, Agent, Slot, U8>,
-    R<101, OnSlotsSwitched, Agent, U8>,
+    R<100, OnSlotToggled, Agent, Slot, U8>,
+    R<101, OnSlotsToggled, Agent, U8>,
     R<104, OnActivation, Agent, Skill, U32>,
     R<105, OnActivationEnds, Agent>,
     R<208, OnAdrenalineGain, Agent, U32>,
@@ -243,7 +243,7 @@ bool IsInOwnParty(const CharAgent& character) {
 
 }  // namespace
 
-void ChCliJoinSkillBars() { GameMsgJoin({}, kReceives); }
+void ChCliSkillBarsRegister() { GameMsgJoin({}, kReceives); }
 
 void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
     SkillBar* bar = BarOf(ChCliGetOwnAgentId());
@@ -320,7 +320,7 @@ bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOu
     if (!ChCliIsInField() || !own || !skill.skill || ChCliSkillBarRechargeRemaining(agent, slot)) return false;
     const SkillRecord& record = ConstSkillGet(skill.skill);
     if (record.type == kSkillTypeNone || record.type == kSkillTypePassive) return false;
-    if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.Stop();
+    if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.CancelMove();
     SkillPendingAdd(*BarOfAgentOrOwn(agent), skill);
     if (record.type == kSkillTypeAttack)
         CharMsgSend<43>(skill.skill, skill.copy, target, isCalledOut);

@@ -62,7 +62,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinSkillsOwned() { GameMsgJoin({}, kReceives); }
+void ChCliSkillsOwnedRegister() { GameMsgJoin({}, kReceives); }
 
 uint32_t ChCliSkillOwnedCount(uint32_t skill) { return ChCliMap().skillsOwned.Get(skill) ? CountOrOne(skill) : 0; }
 

@@ -77,22 +77,22 @@ void OnNoticesCleared() {
 }
 
 void OnObjective(uint32_t id, uint32_t flags, CodedString text) {
-    ChCliTable<ChCliObjective>& notes = ChCliMap().notes;
-    if (notes.contains(id) || !GameMsgRequire(HasRoom(notes))) return;
-    notes[id] = {id, text, flags};
-    FrameBroadcast(kChCliObjectiveAdded, notes[id]);
+    ChCliTable<ChCliObjective>& objectives = ChCliMap().objectives;
+    if (objectives.contains(id) || !GameMsgRequire(HasRoom(objectives))) return;
+    objectives[id] = {id, text, flags};
+    FrameBroadcast(kChCliObjectiveAdded, objectives[id]);
 }
 
 void OnObjectiveDone(uint32_t id) {
-    if (ChCliObjective* note = ServiceFind(ChCliMap().notes, id)) {
-        note->flags |= ChCliObjective::kDone;
+    if (ChCliObjective* objective = ServiceFind(ChCliMap().objectives, id)) {
+        objective->flags |= ChCliObjective::kDone;
         FrameBroadcast(kChCliObjectiveDone, id);
     }
 }
 
 void OnObjectiveText(uint32_t id, CodedString text) {
-    if (ChCliObjective* note = ServiceFind(ChCliMap().notes, id)) {
-        note->text = text;
+    if (ChCliObjective* objective = ServiceFind(ChCliMap().objectives, id)) {
+        objective->text = text;
         FrameBroadcast(kChCliObjectiveChanged, id);
     }
 }
@@ -102,7 +102,7 @@ void OnObjectiveText(uint32_t id, CodedString text) {
 void OnObservingBegins() {
     ChCliMapState& map = ChCliMap();
     map.notices.clear();
-    map.notes.clear();
+    map.objectives.clear();
     map.reportedLocation = kAgNowhere;
     FrameBroadcast(kChCliInitDone);
 }
@@ -155,7 +155,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<107, OnScreenTint, U8, U32>,
     R<122, OnHint, U32, Str<8>, U32, U32, U32>,
     R<123, GameMsgToNotice<kChCliHintEnded>, U32>,
-    R<126, ChCliOfferAnswer, U8, Str<128>, U32, U32>,
+    R<126, ChCliOnAnswerOffered, U8, Str<128>, U32, U32>,
     R<128, OnPiece<&ChCliMapState::speech>, Str<122>>,
     R<129, OnDialogueSpeech, Agent>,
     R<159, OnBlurb, Id, Str<32>, U8, Str<122>>,
@@ -171,17 +171,17 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinTexts() { GameMsgJoin({}, kReceives); }
+void ChCliTextsRegister() { GameMsgJoin({}, kReceives); }
 
 const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor) {
     const std::vector<ChCliNotice>& notices = ChCliMap().notices;
     return cursor < notices.size() ? &notices[cursor++] : nullptr;
 }
 
-const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().notes, cursor); }
-const ChCliObjective* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes, id); }
+const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().objectives, cursor); }
+const ChCliObjective* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().objectives, id); }
 
-void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value) {
+void ChCliOnAnswerOffered(uint32_t kind, CodedString text, uint32_t id, uint32_t value) {
     constexpr uint32_t kLastWebPage = 51;
     bool isValid = true;
     if (kind == ChCliAnswer::kSkill) isValid = value && value < kConstSkills;

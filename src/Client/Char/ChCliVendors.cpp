@@ -38,8 +38,8 @@ void OnVendorChosen(AgentId vendor) {
 }
 
 void Open(ChCliVendor vendor) {
-    vendor.target = ChCli().vendor;
-    vendor.isTargetNew = std::exchange(ChCli().isVendorNew, false);
+    vendor.agent = ChCli().vendor;
+    vendor.isVendorNew = std::exchange(ChCli().isVendorNew, false);
     FrameBroadcast(kChCliVendorOpened, vendor);
 }
 
@@ -163,4 +163,4 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinVendors() { GameMsgJoin({}, kReceives); }
+void ChCliVendorsRegister() { GameMsgJoin({}, kReceives); }

@@ -160,7 +160,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliJoinWorldMap() { GameMsgJoin({}, kReceives); }
+void ChCliWorldMapRegister() { GameMsgJoin({}, kReceives); }
 
 const BitArray& ChCliGetMapGoalBits() { return ChCliOwnDeeds().normalMode.goals; }
 const BitArray& ChCliGetMapBonusBits() { return ChCliOwnDeeds().normalMode.bonuses; }

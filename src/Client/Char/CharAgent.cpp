@@ -48,7 +48,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     const bool canBeOwn = player && AgGetAgentAllegiance(character.id) == map.ownAllegiance;
     if (!GameMsgRequire(!isOwn || canBeOwn)) return;
     if (beginsGame) {
-        map.notes.clear();  // the notices stay, unlike in OnObservingBegins
+        map.objectives.clear();  // the notices stay, unlike in OnObservingBegins
         map.reportedLocation = kAgNowhere;
         TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
     }
@@ -71,7 +71,7 @@ void CharAgentNotify(const AgNotifyRecord& notification) {
         case AgNotifyCode::kAllegiance:
             return Views().AvQueueCharEffect(character.id, AvEffect::Allegiance{ChCliAgentGetAllegiance(character.id)});
         case AgNotifyCode::kMoveEnded: return character.mover.OnMoveEnded();
-        case AgNotifyCode::kArrived: return character.mover.OnArrived(notification.parameter);
+        case AgNotifyCode::kArrived: return character.mover.OnCornerReached(notification.parameter);
         default: return;
     }
 }
@@ -109,15 +109,15 @@ void CharAgent::SetStatus(uint32_t newStatus) {
     if (gained & (kStatusDead | kStatusRooted)) AgAgentStopMove(id, 0);
     if (gained & kStatusDead) mover.Turn(0);  // before `status` changes, because the dead can't turn
     status = newStatus;
-    if (lost & kStatusDead) mover.ArmTurnCheck();
+    if (lost & kStatusDead) mover.ScheduleTurnCheck();
 }
 
-void CharAgent::SetHeld(bool isNowHeld) {
-    isImmobile = isNowHeld;
+void CharAgent::SetImmobile(bool isNowImmobile) {
+    isImmobile = isNowImmobile;
     if (isImmobile)
-        mover.Hold();
+        mover.EndKeyTurn();
     else
-        mover.ArmTurnCheck();
+        mover.ScheduleTurnCheck();
 }
 
 void CharAgent::Face(AgentId other) const {

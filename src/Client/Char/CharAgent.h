@@ -16,34 +16,34 @@ public:
     // MoveDirection and MoveToPoint return false if the character can't move even one step.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing);
     bool MoveToPoint(const AgLocation& point);
-    void Stop();  // from now on, the server moves the character
-    void Turn(float rate);
-    void Hold();  // ends a turn by keys, for example after a knock-down
+    void CancelMove();  // from now on, the server moves the character
+    void Turn(float speedFraction);
+    void EndKeyTurn();  // ends a turn by keys, for example after a knock-down
     void SetWantedFacing(Vec2 direction);
-    void SetAutoFace(bool isOn);
-    void ArmTurnCheck();
+    void FollowWantedFacing(bool isOn);
+    void ScheduleTurnCheck();
 
-    void OnArrived(uint32_t serial);
+    void OnCornerReached(uint32_t leg);
     void OnMoveEnded();
 
     Vec2 wantedFacing = {};
 
 private:
     enum Check : uint32_t { kTurnCheck, kMoveCheck, kChecks };
-    void Arm(Check check, uint32_t delayMs);
+    void Schedule(Check check, uint32_t delayMs);
     void OnDue() override;
-    void CheckTurn();
-    void CheckMove();
-    void NoteActivity();
+    void TurnToWantedFacing();
+    void FaceMoveDirection();
+    void StartMoveChecks();
 
-    bool SetWay(const AgLocation& from, std::span<const AgLocation> way);
-    void WalkOn(const AgLocation& from);
-    void Release();
+    bool SetWayUnlessTooShort(const AgLocation& from, std::span<const AgLocation> way);
+    void WalkToNextCorner(const AgLocation& from);
+    void FollowServer();
     void SendTurn(float heading, float rate);
 
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
-    uint32_t m_serial = 0;     // the number of the current leg of the way
+    uint32_t m_leg = 0;        // the number of the current leg of the way
     Vec2 m_keyDirection = {};  // the direction of a move by keys; 0: there is none
     AgFacingMode m_keyFacing = kAgFaceForward;
     bool m_followsPath = true;
@@ -51,7 +51,7 @@ private:
     float m_keyTurnRate = 0;
     // The latest turn that was sent to the server. A move ends every turn, and sets m_sentRate to 0.
     float m_sentHeading = 0, m_sentRate = 0;
-    bool m_isAutoFacing = false;
+    bool m_followsWantedFacing = false;
     uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
     std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check
     uint32_t m_lastActivity = 0;
@@ -62,9 +62,9 @@ struct CharAgent {
 
     bool IsOwn() const;
     bool IsDead() const { return status & kStatusDead; }
-    OwnerCode ShownOwner() const { return transformedInto ? transformedInto : owner; }
+    OwnerCode OwnerOfCurrentForm() const { return transformedInto ? transformedInto : owner; }
     void SetStatus(uint32_t newStatus);
-    void SetHeld(bool isNowHeld);
+    void SetImmobile(bool isNowImmobile);
     void Face(AgentId other) const;
 
     const AgentId id;

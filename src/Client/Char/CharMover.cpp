@@ -39,7 +39,7 @@ bool IsFartherThanAStep(const AgLocation& from, const AgLocation& to) {
 // Called if the character can't go even one step. On a path, it stays where it is: the server's position is still
 // behind, and taking it over would make the character leap back. Off the paths, the server's position applies.
 void OnNoWay(CharAgent& own) {
-    own.mover.Stop();
+    own.mover.CancelMove();
     const AgLocation here = AgGetAgentLocation(own.id);
     if (AgGetGround().IsNearPath(here))
         AgAgentMoveTo(own.id, here, 1, kAgFaceUnchanged, 0);
@@ -49,7 +49,7 @@ void OnNoWay(CharAgent& own) {
 
 }  // namespace
 
-bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) {
+bool CharMover::SetWayUnlessTooShort(const AgLocation& from, std::span<const AgLocation> way) {
     auto first = std::ranges::find_if(
         way, [&](const AgLocation& corner) { return corner.plane != from.plane || IsFartherThanAStep(from, corner); });
     if (first == way.end()) return false;
@@ -58,26 +58,26 @@ bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) 
 }
 
 // Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
-void CharMover::WalkOn(const AgLocation& from) {
+void CharMover::WalkToNextCorner(const AgLocation& from) {
     m_sentRate = 0;
     const AgLocation next = m_waypoints.front();
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;
     if (m_keyDirection != Vec2{}) {
-        Vec2 leg = MathVec2Normalize(next.Place() - from.Place());
-        const float straightness = Vec2Dot(leg, MathVec2Normalize(m_keyDirection));  // 1: straight ahead
+        Vec2 way = MathVec2Normalize(next.Place() - from.Place());
+        const float straightness = Vec2Dot(way, MathVec2Normalize(m_keyDirection));  // 1: straight ahead
         speedFactor *= std::clamp(straightness + 0.01f, 0.33f, 1.0f);  // 0.01 more, so that rounding slows nobody down
     }
-    ++m_serial;
-    AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, m_serial);
+    ++m_leg;
+    AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, m_leg);
 }
 
 bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing) {
     if (m_character.status & kStatusRooted || m_character.isImmobile) {
-        Release();
+        FollowServer();
     } else {
         AgLocation room[kMostCorners];
-        if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
+        if (!SetWayUnlessTooShort(from, AgGetGround().Trace(from, offset, room))) return false;
         Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || facing != m_keyFacing) {
             AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
@@ -87,7 +87,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         }
         m_speedFactor = SpeedFactor(facing);
         m_followsPath = false;
-        WalkOn(from);
+        WalkToNextCorner(from);
     }
     ChCliMap().reportedLocation = kAgNowhere;  // reports the next stop, even if it is at the same place
     return true;
@@ -96,22 +96,22 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
 bool CharMover::MoveToPoint(const AgLocation& point) {
     const AgLocation from = AgGetAgentLocation(m_character.id);
     if (point.Place() != from.Place()) SetWantedFacing(MathVec2Normalize(point.Place() - from.Place()));
-    NoteActivity();
+    StartMoveChecks();
     if (m_character.status & kStatusRooted || m_character.isImmobile) {
-        Release();
+        FollowServer();
     } else if (IsFartherThanAStep(from, point)) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, room);
         const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
         if (isStuckOnPath) {
-            Stop();  // no failure: even without a path, the server may lead the character up to a wall
+            CancelMove();  // no failure: even without a path, the server may lead the character up to a wall
         } else {
-            if (!SetWay(from, way)) return false;
+            if (!SetWayUnlessTooShort(from, way)) return false;
             m_keyDirection = {};
             m_keyFacing = kAgFaceForward;
             m_speedFactor = 1;
             m_followsPath = true;
-            WalkOn(from);
+            WalkToNextCorner(from);
         }
     }
     ChCliMap().reportedLocation = kAgNowhere;  // reports the next stop, even if it is at the same place
@@ -119,29 +119,29 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
 }
 
 // The arrival of an older leg ends the current way, too.
-void CharMover::OnArrived(uint32_t serial) {
-    if (serial != m_serial || m_waypoints.empty()) return OnMoveEnded();
-    WalkOn(AgGetAgentLocation(m_character.id));
+void CharMover::OnCornerReached(uint32_t leg) {
+    if (leg != m_leg || m_waypoints.empty()) return OnMoveEnded();
+    WalkToNextCorner(AgGetAgentLocation(m_character.id));
 }
 
 void CharMover::OnMoveEnded() {
     m_keyDirection = {};
     m_waypoints.clear();
-    m_serial = 0;
-    ArmTurnCheck();
+    m_leg = 0;
+    ScheduleTurnCheck();
 }
 
 // From now on, the server moves and turns the character.
-void CharMover::Release() {
+void CharMover::FollowServer() {
     AgAgentRelease(m_character.id);
     m_keyDirection = {};
 }
 
-void CharMover::Stop() {
-    Release();
+void CharMover::CancelMove() {
+    FollowServer();
     m_waypoints.clear();
-    m_serial = 0;
-    NoteActivity();
+    m_leg = 0;
+    StartMoveChecks();
     FrameBroadcast(kChCliOwnMoveCancelled);
 }
 
@@ -151,15 +151,15 @@ void CharMover::SendTurn(float heading, float rate) {
     CharMsgSend<68>(heading, rate);
 }
 
-void CharMover::Turn(float rate) {
+void CharMover::Turn(float speedFraction) {
     const AgentId id = m_character.id;
     bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isImmobile;
-    m_keyTurnRate = mayTurn ? rate : 0;
+    m_keyTurnRate = mayTurn ? speedFraction : 0;
     if (!mayTurn) return;
     float heading, fraction;
-    if (rate) {
-        heading = std::copysign(kAgInfinity, rate);  // turns until it is stopped
-        fraction = std::abs(rate);
+    if (speedFraction) {
+        heading = std::copysign(kAgInfinity, speedFraction);  // turns until it is stopped
+        fraction = std::abs(speedFraction);
         AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
     } else {
         heading = Heading(AgGetAgentFacing(id));
@@ -171,30 +171,30 @@ void CharMover::Turn(float rate) {
         SendTurn(heading, fraction);
 }
 
-void CharMover::Hold() {
+void CharMover::EndKeyTurn() {
     if (std::exchange(m_keyTurnRate, 0.0f)) AgAgentStopTurn(m_character.id, 0);
 }
 
 void CharMover::SetWantedFacing(Vec2 direction) {
     wantedFacing = direction;
-    ArmTurnCheck();
+    ScheduleTurnCheck();
 }
 
-void CharMover::SetAutoFace(bool isOn) {
-    m_isAutoFacing = isOn;
-    if (isOn) ArmTurnCheck();
+void CharMover::FollowWantedFacing(bool isOn) {
+    m_followsWantedFacing = isOn;
+    if (isOn) ScheduleTurnCheck();
 }
 
-void CharMover::ArmTurnCheck() { Arm(kTurnCheck, kTurnCheckMs); }
+void CharMover::ScheduleTurnCheck() { Schedule(kTurnCheck, kTurnCheckMs); }
 
-void CharMover::NoteActivity() {
+void CharMover::StartMoveChecks() {
     m_lastActivity = AgGetServerTime();
-    Arm(kMoveCheck, kMoveCheckMs);
+    Schedule(kMoveCheck, kMoveCheckMs);
 }
 
 // Schedules a check, but never postpones one that is already scheduled: a facing that changes with every frame would
 // put the check off forever.
-void CharMover::Arm(Check check, uint32_t delayMs) {
+void CharMover::Schedule(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
     if (!(m_scheduledChecks >> check & 1) || TimeBefore()(due, m_due[check])) m_due[check] = due;
@@ -208,19 +208,19 @@ void CharMover::OnDue() {
         if (!(m_scheduledChecks >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
         m_scheduledChecks &= ~(1u << check);
         if (check == kTurnCheck)
-            CheckTurn();
+            TurnToWantedFacing();
         else
-            CheckMove();
+            FaceMoveDirection();
     }
     AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
 }
 
 // Small turns take half a second. Large ones run at full speed, and take longer.
-void CharMover::CheckTurn() {
+void CharMover::TurnToWantedFacing() {
     const AgentId id = m_character.id;
-    if (wantedFacing == Vec2{} || !m_isAutoFacing) return;
+    if (wantedFacing == Vec2{} || !m_followsWantedFacing) return;
     if (m_character.IsDead() || m_character.isImmobile || m_keyTurnRate || AgGetAgentVelocity(id) != Vec2{})
-        return ArmTurnCheck();
+        return ScheduleTurnCheck();
     const float heading = Heading(wantedFacing);
     const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);
     constexpr float kSecondsPerRadian = 1 / kCharTurnRate;
@@ -232,13 +232,13 @@ void CharMover::CheckTurn() {
 }
 
 // Makes the character face the way that it walks along a path.
-void CharMover::CheckMove() {
+void CharMover::FaceMoveDirection() {
     const Vec2 velocity = AgGetAgentVelocity(m_character.id);
     if (!m_character.IsDead() && m_followsPath && velocity != Vec2{}) {
         SetWantedFacing(velocity);
         m_lastActivity = AgGetServerTime();
     }
-    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Arm(kMoveCheck, kMoveCheckMs);
+    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Schedule(kMoveCheck, kMoveCheckMs);
 }
 
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends) {
@@ -288,5 +288,5 @@ void ChCliOwnCharSetFacing(Vec2 direction) {
 
 // Works for a dead character, too, because the camera calls this only when the character fades in or out.
 void ChCliSetAutoFace(bool isOn) {
-    if (CharAgent* own = CharAgentOwn()) own->mover.SetAutoFace(isOn);
+    if (CharAgent* own = CharAgentOwn()) own->mover.FollowWantedFacing(isOn);
 }

@@ -35,8 +35,8 @@ bool CtChatLogChannelHidden(ChatChannel channel);
 // Writes the lines that aren't hidden into a new file in "ChatDumps", and names the file in the chat.
 void CtChatLogDump();
 
-// What the input line remembers, from the first CtChatEditStart to CtChatEditClear.
-void CtChatEditStart();
+// What the input line remembers, from the first CtChatEditStartNameUpdates to CtChatEditClear.
+void CtChatEditStartNameUpdates();
 void CtChatEditClear();
 
 // The last 50 lines that the player sent, for browsing. CtChatEditHistoryOlder begins with the newest. Null: there are
@@ -51,8 +51,8 @@ struct ChatDraft {
     std::u16string text;
     bool hasFocus = false;
 };
-void CtChatEditSaveUnsentMessage(const ChatDraft& unsent);
-void CtChatEditSaveUnsentName(const ChatDraft& unsent);
+void CtChatEditSaveUnsentMessage(const ChatDraft& draft);
+void CtChatEditSaveUnsentName(const ChatDraft& draft);
 const ChatDraft& CtChatEditGetUnsentMessage();
 const ChatDraft& CtChatEditGetUnsentName();
 

@@ -30,7 +30,7 @@ std::u16string ListNames() {
         if (!name.empty() && name != own) names.append(TextEncodePlain(name.c_str())).push_back(0);
     };
     for (const std::u16string& partner : s_memory.partners) add(partner);
-    for (const PartyClient::Player& player : PyCliGetParty(0).players)
+    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(0).players)
         if (const char16_t* name = ChCliPlayerGetName(player.number);
             name && player.isPresent && player.number != MsCliGetPlayerNumber())
             add(CtApiCopyUntilBracket(name));
@@ -49,7 +49,7 @@ void SetNames(std::u16string names) {
 
 }  // namespace
 
-void CtChatEditStart() {
+void CtChatEditStartNameUpdates() {
     if (s_listener) return;
     s_listener.emplace();
     auto follow = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
@@ -85,8 +85,8 @@ const char16_t* CtChatEditHistoryNewer() {
 
 void CtChatEditHistoryReset() { s_memory.browsed = 0; }
 
-void CtChatEditSaveUnsentMessage(const ChatDraft& unsent) { s_memory.message = unsent; }
-void CtChatEditSaveUnsentName(const ChatDraft& unsent) { s_memory.name = unsent; }
+void CtChatEditSaveUnsentMessage(const ChatDraft& draft) { s_memory.message = draft; }
+void CtChatEditSaveUnsentName(const ChatDraft& draft) { s_memory.name = draft; }
 const ChatDraft& CtChatEditGetUnsentMessage() { return s_memory.message; }
 const ChatDraft& CtChatEditGetUnsentName() { return s_memory.name; }
 

@@ -57,7 +57,7 @@ GadgetRecord* FindGadget(AgentId agent) {
     const AgAgentInfo info = AgGetAgentInfo(agent);
     return info.kind == AgKind::kGadget ? static_cast<GadgetRecord*>(info.record) : nullptr;
 }
-bool IsShown(AgentId agent) { return FindGadget(agent) && FindGadget(agent)->hasModel; }
+bool HasModel(AgentId agent) { return FindGadget(agent) && FindGadget(agent)->hasModel; }
 
 void OnNotification(const AgNotifyRecord& notification) {
     const GadgetRecord& gadget = *static_cast<GadgetRecord*>(notification.record);
@@ -97,17 +97,17 @@ void OnSpeech(AgentId gadget) {
 }
 
 void OnLaunch(AgentId agent) {
-    if (!IsShown(agent)) return;
+    if (!HasModel(agent)) return;
     Views().AvGadgetLaunch(agent);
     FindGadget(agent)->flags &= ~kActive;  // nothing reads this yet
 }
 
 void OnTeam(AgentId agent, uint32_t team) {
-    if (IsShown(agent)) Views().AvGadgetSetTeamColor(agent, team);
+    if (HasModel(agent)) Views().AvGadgetSetTeamColor(agent, team);
 }
 
-void OnSide(AgentId agent, uint32_t member) {
-    if (IsShown(agent) && GameMsgRequire(MsCliSideExistsInField(member))) Views().AvGadgetSetAppearance(agent, member);
+void OnSide(AgentId agent, uint32_t side) {
+    if (HasModel(agent) && GameMsgRequire(MsCliSideExistsInField(side))) Views().AvGadgetSetAppearance(agent, side);
 }
 
 void OnName(AgentId agent, CodedString name) {
@@ -146,17 +146,17 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 
 // Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
 // when the prop is first seen. Only the second texture shows the emblem.
-void PaintPropForSide(HGrTexture texture, uint32_t member, bool isSecondTexture) {
-    if (!MsCliSideExistsInField(member)) return;
-    const bool hasEmblem = isSecondTexture && Views().CpsPaintSideEmblem(texture, member);
+void PaintPropForSide(HGrTexture texture, uint32_t side, bool isSecondTexture) {
+    if (!MsCliSideExistsInField(side)) return;
+    const bool hasEmblem = isSecondTexture && Views().CpsPaintSideEmblem(texture, side);
     if (hasEmblem) return;
-    if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
+    if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(side)))
         GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
 }
 
-void OnPropSide(uint32_t prop, uint32_t member) {
-    if (GameMsgRequire(!member || MsCliSideExistsInField(member)))
-        MapPropSetTextureHook(prop, member, member ? PaintPropForSide : nullptr);
+void OnPropSide(uint32_t prop, uint32_t side) {
+    if (GameMsgRequire(!side || MsCliSideExistsInField(side)))
+        MapPropSetTextureHook(prop, side, side ? PaintPropForSide : nullptr);
 }
 
 // The whole prop either blocks the sight or doesn't, so the last gate that changes decides.
@@ -174,7 +174,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<264, OnType, Type, U32, U32, U8, Str<32>>,
     R<265, OnTypeWithoutModel, Type>,
     R<266, GameMsgToNotice<kGdCliText>, U32, Str<122>>,
-    R<267, ChCliOfferAnswer, U8, Str<122>, U32, U16>,
+    R<267, ChCliOnAnswerOffered, U8, Str<122>, U32, U16>,
     R<268, OnSpeechPiece, Str<122>>,
     R<269, OnSpeech, U32>,
     R<270, OnLaunch, U32>,

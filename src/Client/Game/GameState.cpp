@@ -11,7 +11,7 @@
 #include "Client/Party/PyCli.h"
 #include "Client/Trade/TrdCli.h"
 
-void GameStateRegister() {
+void GameStateRegisterServices() {
     // Agents, and what is known about them.
     AgRegister();
     ChCliRegister();

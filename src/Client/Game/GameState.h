@@ -2,4 +2,4 @@
 #pragma once
 
 // Registers all services. Call it once, before the first event context is made and before the network starts.
-void GameStateRegister();
+void GameStateRegisterServices();

@@ -42,7 +42,7 @@ uint32_t GuCliGuildGetStatus(uint32_t guild) { return GuildOrBlank(guild).status
 GuildStanding GuCliGuildGetFaction(uint32_t guild) { return GuildOrBlank(guild).standing; }
 uint32_t GuCliGuildGetRegion(uint32_t guild) { return GuildOrBlank(guild).region; }
 bool GuCliGuildIsAllied(uint32_t guild) { return GuildOrBlank(guild).isAllied; }
-uint32_t GuCliGetFlaggedGuild() { return State().flaggedGuild; }
+uint32_t GuCliGetFlaggedGuild() { return State().hallOwner; }
 
 const GuildCape* GuCliGuildGetCape(uint32_t guild) {
     return GuCliGuildGetStatus(guild) >= kGuildStatusCape ? &GuCliGetGuild(guild)->cape : nullptr;
@@ -89,12 +89,12 @@ AllianceRecord* GuCliFindAlly(const GuildKey& key) {
     GuCliContext::Own& own = State().own;
     if (auto ally = std::ranges::find(own.alliance, key, &AllianceRecord::key); ally != own.alliance.end())
         return &*ally;
-    return own.alone && own.alone->key == key ? &*own.alone : nullptr;
+    return own.ownRecord && own.ownRecord->key == key ? &*own.ownRecord : nullptr;
 }
 
 const AllianceRecord* GuCliAllianceNext(const AllianceRecord* after) {
     const GuCliContext::Own& own = State().own;
-    if (own.alliance.empty()) return !after && own.alone ? &*own.alone : nullptr;
+    if (own.alliance.empty()) return !after && own.ownRecord ? &*own.ownRecord : nullptr;
     const AllianceRecord* previous = nullptr;  // for the first ally, `after` is null, too
     for (const AllianceRecord& ally : own.alliance) {
         if (previous == after) return &ally;
@@ -116,7 +116,7 @@ AllianceKind GuCliAllianceGetKind(uint32_t guild) {
 uint32_t GuCliGetAllianceLeader() {
     if (const AllianceRecord* first = GuCliAllianceNext(); first && first->kind == AllianceKind::kLeads)
         return first->guild;
-    return State().own.alone ? State().own.alone->guild : 0;
+    return State().own.ownRecord ? State().own.ownRecord->guild : 0;
 }
 
 bool GuCliIsAllianceLeader() {
@@ -137,12 +137,12 @@ GuildStanding GuCliAllianceGetFaction() {
 }
 
 const LocationHolder* GuCliGetLocationHolder(uint32_t map) {
-    const auto& holders = State().locations.holders;
+    const auto& holders = State().heldTowns.holders;
     auto holder = std::ranges::find(holders, map, &LocationHolder::map);
     return holder == holders.end() ? nullptr : &*holder;
 }
 
-uint32_t GuCliGetLocationHolderValue() { return State().locations.value; }
+uint32_t GuCliGetLocationHolderValue() { return State().heldTowns.value; }
 
 void GuCliClearOwnGuild() {
     State().own.ref.index = 0;
@@ -152,10 +152,10 @@ void GuCliClearOwnGuild() {
 void GuCliLeaveMap() {
     GuCliContext& state = State();
     GuCliClearOwnGuild();
-    if (state.own.alone) state.own.alone->guild = 0;
+    if (state.own.ownRecord) state.own.ownRecord->guild = 0;
     for (AllianceRecord& ally : state.own.alliance) ally.guild = 0;
     state.guilds.Clear();
-    state.flaggedGuild = 0;
+    state.hallOwner = 0;
 }
 
 void GuCliForgetOwnGuild() {
@@ -166,6 +166,6 @@ void GuCliForgetOwnGuild() {
 }
 
 void GuCliReset() {
-    State() = GuCliContext{.locations = std::move(State().locations)};
+    State() = GuCliContext{.heldTowns = std::move(State().heldTowns)};
     GuCliForgetOwnGuild();  // for its notices
 }

@@ -20,7 +20,7 @@ struct GuCliContext {
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
         // The player's guild, as an alliance of its own. Used while `alliance` is empty.
-        std::optional<GuildClient::AllianceRecord> alone;
+        std::optional<GuildClient::AllianceRecord> ownRecord;
         std::list<GuildClient::AllianceRecord> alliance;  // the leader first; the player's guild may be in it
     };
     // Changes to a member. The server sends these before the member's name.
@@ -29,7 +29,7 @@ struct GuCliContext {
         std::optional<std::pair<uint32_t, uint32_t>> presence;  // minutes offline, online state
         std::optional<GuildRank> rank;
     };
-    struct Locations {
+    struct HeldTowns {
         std::vector<GuildClient::LocationHolder> holders;
         uint32_t value = 0;
         bool isComplete = false;  // the server has sent the whole list; the next holder begins a new one
@@ -40,14 +40,14 @@ struct GuCliContext {
     bool isAvailable = false;
     uint32_t hallValue = 0;
     SlotTable<GuildClient::Guild> guilds;  // slot 0 stays empty
-    uint32_t flaggedGuild = 0;
+    uint32_t hallOwner = 0;
     SlotTable<GuildClient::Invitation> invitations;
     std::optional<MemberChange> memberChange;
-    Locations locations;
+    HeldTowns heldTowns;
 };
 using GuCliState = ServiceState<GuCliContext, kPropGuild>;
 
-GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // looks in `alliance` first, and then at `alone`
+GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // looks in `alliance` first, and then at `ownRecord`
 void GuCliForgetOwnGuild();                                       // also notifies the windows
 
 std::span<const MsgFieldList> GuCliSends();

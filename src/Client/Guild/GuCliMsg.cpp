@@ -45,21 +45,21 @@ std::u16string StoredTag(std::u16string_view tag) { return std::u16string(tag.su
 // Guilds.
 
 const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint32_t flags) {
-    constexpr uint32_t kAway = 1, kFlagged = 2;
+    constexpr uint32_t kVisitsHall = 1, kOwnsHall = 2;
     guild.name = name;
     guild.tag = StoredTag(tag);
     // Once set, these stay until OnGuild describes the guild again.
-    if (flags & kAway) guild.visitsHall = true;
-    if (flags & kFlagged) guild.isFlagged = true;
-    if (guild.isFlagged) State().flaggedGuild = guild.index;
+    if (flags & kVisitsHall) guild.visitsHall = true;
+    if (flags & kOwnsHall) guild.isHallOwner = true;
+    if (guild.isHallOwner) State().hallOwner = guild.index;
 
     // The alliance is kept when the player travels. Its guilds get their new numbers here.
     if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {
         ally->guild = guild.index;
         guild.isAllied = true;
     }
-    // The player's guild may be in the alliance, too. GuCliFindAlly then doesn't return `alone`.
-    if (Own().alone && Own().alone->key == guild.key) Own().alone->guild = guild.index;
+    // The player's guild may be in the alliance, too. GuCliFindAlly then doesn't return `ownRecord`.
+    if (Own().ownRecord && Own().ownRecord->key == guild.key) Own().ownRecord->guild = guild.index;
     return State().guilds.Put(guild.index, guild);
 }
 
@@ -141,7 +141,7 @@ void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     if (!guild) return;
     Own().ref = {index, key};
     Own().rank = GuildRank(rank);
-    Own().alone = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};  // the same key as `key`
+    Own().ownRecord = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};  // the same key as `key`
     State().characterName = MsCliGetCharacterName();
     // This needs no notices: at kGuildJoined, the windows list the invitations anew.
     for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
@@ -224,7 +224,7 @@ GuCliContext::MemberChange& Change() {
 }
 void OnMemberCharacter(const char16_t* name) { Change().character = name; }
 void OnMemberText(uint32_t, const char16_t* text) { Change().text = text; }
-void NoteMemberPresence(uint32_t minutesOffline, uint32_t state) { Change().presence = {minutesOffline, state}; }
+void OnMemberPresence(uint32_t minutesOffline, uint32_t state) { Change().presence = {minutesOffline, state}; }
 void OnMemberRank(uint32_t rank) { Change().rank = GuildRank(rank); }
 
 void OnMemberChanged(const char16_t* name) {
@@ -246,7 +246,7 @@ void OnMemberChanged(const char16_t* name) {
 // The alliance. While no ally leads it, windows show the player's guild as its leader.
 
 void TellOwnGuildLeads() {
-    if (Own().alone) FrameBroadcast(kAllianceGuildAdded, *Own().alone);
+    if (Own().ownRecord) FrameBroadcast(kAllianceGuildAdded, *Own().ownRecord);
 }
 
 void RemoveAlly(const GuildKey& key) {
@@ -271,7 +271,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     RemoveAlly(key);
 
     const bool leads = ally.kind == AllianceKind::kLeads;
-    if (leads && Own().alone) FrameBroadcast(kAllianceGuildRemoved, Own().alone->guild);
+    if (leads && Own().ownRecord) FrameBroadcast(kAllianceGuildRemoved, Own().ownRecord->guild);
     auto& alliance = Own().alliance;
     const auto place = leads ? alliance.begin() : alliance.end();
     FrameBroadcast(kAllianceGuildAdded, *alliance.insert(place, ally));
@@ -292,15 +292,15 @@ void OnAllyGone(const GuildKey& key) {
 
 void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t value2, const char16_t* guildName,
                       const char16_t* tag, const GuildCape& cape) {
-    GuCliContext::Locations& locations = State().locations;
-    if (std::exchange(locations.isComplete, false)) locations.holders.clear();
-    if (!GameMsgRequire(HasRoom(locations.holders))) return;
-    locations.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
+    GuCliContext::HeldTowns& heldTowns = State().heldTowns;
+    if (std::exchange(heldTowns.isComplete, false)) heldTowns.holders.clear();
+    if (!GameMsgRequire(HasRoom(heldTowns.holders))) return;
+    heldTowns.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
 }
 
 void OnHeldTownsComplete(uint32_t /*stamp*/, uint32_t value) {
-    State().locations.value = value;
-    State().locations.isComplete = true;
+    State().heldTowns.value = value;
+    State().heldTowns.isComplete = true;
     FrameBroadcast(kGuildHeldTownsTold);
 }
 
@@ -327,7 +327,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<298, OnMemberCharacter, Str<20>>,
     R<299, OnMemberChanged, Str<20>>,
     R<300, OnMemberText, U32, Str<64>>,
-    R<301, NoteMemberPresence, U32, OnlineState>,
+    R<301, OnMemberPresence, U32, OnlineState>,
     R<302, OnMemberRank, Rank>,
     R<303, OnHallMap, Below<kMapNone + 1, U16>>,
     R<304, OnAnnouncement, Str<256>, Str<20>>,

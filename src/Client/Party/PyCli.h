@@ -54,7 +54,7 @@ struct Party {
 }  // namespace PartyClient
 
 // Rosters.
-const PartyClient::Party& PyCliGetParty(uint32_t party);  // an unknown party is empty
+const PartyClient::Party& PyCliGetPartyOrBlank(uint32_t party);  // an unknown party is empty
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
 bool PyCliIsInHardMode();  // the leader sets it for the whole party

@@ -64,31 +64,31 @@ void PyCliRegister() {
 void PyCliReset() {
     PyCliContext& state = PyCliState::Get();
     state.roster = {};
-    state.entry = {};
+    state.entering = {};
     state.search.entries.Clear();  // the rest is kept until the server sends it again
 }
 
 PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Get(party) : Roster().own; }
 uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? 0 : party.id; }
 
-const Party& PyCliGetParty(uint32_t party) {
+const Party& PyCliGetPartyOrBlank(uint32_t party) {
     static const Party kNobody;
     const Party* found = PyCliFindParty(party);
     return found ? *found : kNobody;
 }
 
-uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }
+uint32_t PyCliGetOwnPartyId() { return PyCliGetPartyOrBlank(0).id; }
 bool PyCliIsLeader() { return Roster().isLeader; }
 bool PyCliIsInHardMode() { return Roster().isInHardMode; }
 
 const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) {
-    return FindIn(PyCliGetParty(party).players, player, &Player::number);
+    return FindIn(PyCliGetPartyOrBlank(party).players, player, &Player::number);
 }
 const Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent) {
-    return FindIn(PyCliGetParty(party).henchmen, agent, &Henchman::agent);
+    return FindIn(PyCliGetPartyOrBlank(party).henchmen, agent, &Henchman::agent);
 }
 const Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent) {
-    return FindIn(PyCliGetParty(party).heroes, agent, &Hero::agent);
+    return FindIn(PyCliGetPartyOrBlank(party).heroes, agent, &Hero::agent);
 }
 
 bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t number) {
@@ -180,7 +180,7 @@ void PyCliSetReady(bool isReady) {
 }
 
 void PyCliLeaveParty() {
-    const Party& own = PyCliGetParty(0);
+    const Party& own = PyCliGetPartyOrBlank(0);
     const bool isAlone = own.players.size() + own.henchmen.size() + own.heroes.size() <= 1;
     if (!isAlone) PyMsgSend<kPyLeave>();
 }

@@ -18,15 +18,15 @@ struct PyCliContext {
     struct Roster {
         SlotTable<PartyRecord> parties;
         PartyRecord* own = nullptr;
-        std::optional<PartyRecord> staged;  // the server is still describing this party, and nobody sees it yet
+        std::optional<PartyRecord> halfReceived;  // the server is still describing this party, and nobody sees it yet
         std::vector<const PartyClient::Party*> inviting, invited;
         std::vector<uint32_t> markOrder;  // players' numbers; the last one to call a target is at the end
         bool isLeader = false;
         bool isInHardMode = false;
     };
-    struct Entry {
+    struct Entering {
         struct Awaited {
-            bool guideMode, cancel, entry;
+            bool battleChoice, cancel, entry;
         };
         struct Line {
             std::u16string text;
@@ -48,7 +48,7 @@ struct PyCliContext {
     };
 
     Roster roster;
-    Entry entry;
+    Entering entering;
     uint32_t tournamentFlags = 0;  // see PyCliIsEntryPending; kept when the player travels
     Search search;
 };

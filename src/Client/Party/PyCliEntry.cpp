@@ -13,7 +13,7 @@ namespace {
 
 using namespace MsgTable;
 
-PyCliContext::Entry& State() { return PyCliState::Get().entry; }
+PyCliContext::Entering& State() { return PyCliState::Get().entering; }
 bool HasParty() { return PyCliFindParty(0) != nullptr; }
 
 // Errors.
@@ -60,8 +60,8 @@ void FailEntry(uint32_t code) { FrameBroadcast(kPartyEntryFailed, {code, kPartyN
 
 // Returns why the player can't send a request that is only for leaders, or kPartyNoError.
 uint32_t CheckRequest(bool isPossibleNow) {
-    const auto [guideMode, cancel, entry] = State().awaited;
-    if (guideMode || cancel || entry) return kPartyBusy;
+    const auto [battleChoice, cancel, entry] = State().awaited;
+    if (battleChoice || cancel || entry) return kPartyBusy;
     if (!isPossibleNow) return kPartyNotNow;
     return PyCliIsLeader() ? kPartyNoError : kPartyNotLeader;
 }
@@ -97,7 +97,7 @@ void RequestChoosingBattle(bool isOn) {
     if (const uint32_t code = CheckRequest(State().isChoosingBattle != isOn); code != kPartyNoError)
         return ShowError(kPartyRequestFailed, code);
     PyMsgSend<Id>();
-    State().awaited.guideMode = true;
+    State().awaited.battleChoice = true;
 }
 
 void TellBattlesChanged() { FrameBroadcast(kMsScheduleChanged); }
@@ -121,24 +121,24 @@ void OnBattlesGone() {
     TellBattlesChanged();
 }
 
-void OnGuideModeFailed(uint32_t code) {
-    State().awaited.guideMode = false;
-    ShowError(kPartyGuideModeFailed, code);
+void OnBattleChoiceFailed(uint32_t code) {
+    State().awaited.battleChoice = false;
+    ShowError(kPartyBattleChoiceFailed, code);
 }
 
 void SetChoosingBattle(bool isOn) {
-    State().awaited.guideMode = false;
+    State().awaited.battleChoice = false;
     State().isChoosingBattle = isOn;
     FrameBroadcast(kPartyChoosingBattleChanged, isOn);
 }
 
-void OnGuideModeBegins() {
+void OnBattleChoiceBegins() {
     if (State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode begins twice");
     Lock();
     SetChoosingBattle(true);
 }
 
-void OnGuideModeEnds() {
+void OnBattleChoiceEnds() {
     if (!State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode ends without having begun");
     OnBattlesGone();
     SetChoosingBattle(false);
@@ -204,7 +204,7 @@ void OnToChooseAMap() {
 
 void OnOtherMissionOffered() {
     State().isOtherMissionOffered = true;
-    FrameBroadcast(kPartyRedirectOffered);
+    FrameBroadcast(kPartyOtherMissionOffered);
 }
 
 void OnCancelFailed(uint32_t code) {
@@ -233,9 +233,9 @@ constexpr MsgRecvDef kReceives[] = {
     R<435, OnBattle<false>, U8, U8, Str<32>, U32, U8, U32>,
     R<436, TellBattlesChanged>,
     R<437, OnBattleGone, U8>,
-    R<438, OnGuideModeFailed, ErrorCode>,
-    R<439, OnGuideModeBegins>,
-    R<440, OnGuideModeEnds>,
+    R<438, OnBattleChoiceFailed, ErrorCode>,
+    R<439, OnBattleChoiceBegins>,
+    R<440, OnBattleChoiceEnds>,
     R<441, OnStatusLine, U16, U8, Str<122>>,
     R<442, OnRequestFailed, ErrorCode>,
     R<443, OnTournamentFlags, U32>,

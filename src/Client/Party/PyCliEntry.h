@@ -36,7 +36,7 @@ struct PartyEntryError {
     uint32_t code, battleCode;
     CodedString text;
 };
-constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyRequestFailed{0x10000116},
+constexpr UiEventCode<PartyError> kPartyBattleChoiceFailed{0x10000114}, kPartyRequestFailed{0x10000116},
     kPartyCancelFailed{0x10000129};
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
 constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` isn't a PartyErrorCode
@@ -57,7 +57,7 @@ constexpr UiEventCode<PartyMissionChoices> kPartyMissionChoices{0x1000012B};  //
 void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag);
 void PyCliEnterMissionDefault(uint32_t serverFlag);  // enters the mission that belongs to the current map
 void PyCliCancelEntry();
-constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
+constexpr UiEventCode<> kPartyOtherMissionOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
 
 // Battles. While the leader chooses one, the party is in guide mode, and the server keeps the list up to date.

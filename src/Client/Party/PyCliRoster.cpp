@@ -22,14 +22,14 @@ PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
 void Refuse(const char* what, uint32_t party) { LogPrintf(kLogProblem, "Party %u: %s", party, what); }
 
 // The server reports the members who join a party one by one, or it describes a whole party between two messages
-// (OnRosterBegin and OnCommit). A whole party causes no notices.
+// (OnRosterBegin and OnRosterEnd). A whole party causes no notices.
 
 PartyRecord* FindForNewMember(uint32_t id) {
-    auto& staged = Roster().staged;
-    return staged && staged->id == id ? &*staged : PyCliFindParty(id);
+    auto& halfReceived = Roster().halfReceived;
+    return halfReceived && halfReceived->id == id ? &*halfReceived : PyCliFindParty(id);
 }
 
-bool IsHalfReceived(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
+bool IsHalfReceived(const PartyRecord& party) { return Roster().halfReceived && &party == &*Roster().halfReceived; }
 
 // Adds a member, and notifies the windows. Returns false, without a notice, if the party isn't complete yet.
 template <class Entry>
@@ -42,28 +42,28 @@ bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEv
 }
 
 void OnRosterBegin(uint32_t id) {
-    if (Roster().staged) return Refuse("begins in the middle of another", id);
-    Roster().staged = PartyRecord{{id}};
+    if (Roster().halfReceived) return Refuse("begins in the middle of another", id);
+    Roster().halfReceived = PartyRecord{{id}};
 }
 
-void OnCommit(uint32_t id) {
-    auto& staged = Roster().staged;
-    if (!staged || staged->id != id) return Refuse("ends without a beginning", id);
+void OnRosterEnd(uint32_t id) {
+    auto& halfReceived = Roster().halfReceived;
+    if (!halfReceived || halfReceived->id != id) return Refuse("ends without a beginning", id);
     PartyRecord* party = PyCliFindParty(id);
     if (!party) party = &Roster().parties.Put(id, {{id}});
-    party->players = std::move(staged->players);
-    party->henchmen = std::move(staged->henchmen);
-    party->heroes = std::move(staged->heroes);
+    party->players = std::move(halfReceived->players);
+    party->henchmen = std::move(halfReceived->henchmen);
+    party->heroes = std::move(halfReceived->heroes);
     // Minions and `extraCount` aren't part of the description, and stay.
     party->members.clear();
-    staged.reset();
+    halfReceived.reset();
     Views().AvUpdateAllAllyFlags();
 }
 
 void OnOwnParty(uint32_t id, bool isLeader) {
     PartyRecord* party = PyCliFindParty(id);
     if (!party) return Refuse("isn't known, and can't be the own", id);
-    PyCliState::Get().entry.awaited = {};  // no request is pending in the new party
+    PyCliState::Get().entering.awaited = {};  // no request is pending in the new party
     Roster().own = party;
     Roster().isLeader = isLeader;
     Views().AvUpdateAllAllyFlags();
@@ -110,7 +110,7 @@ void SetPlayerFlag(uint32_t id, uint32_t number, bool PartyPlayer::*flag, bool v
     PartyPlayer* player = RequirePlayer(id, number);
     if (!player) return;
     player->*flag = value;
-    FrameBroadcast(notice, {PyCliIdInNotices(PyCliGetParty(id)), *player});
+    FrameBroadcast(notice, {PyCliIdInNotices(PyCliGetPartyOrBlank(id)), *player});
 }
 
 template <bool PartyPlayer::*Flag, bool Value, const PlayerNotice& Notice>
@@ -233,7 +233,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<462, OnPlayerLeft, U16, U16>,
     R<463, OnPlayerReady, U16, U16, U8>,
     R<464, OnRosterBegin, U16>,
-    R<465, OnCommit, U16>,
+    R<465, OnRosterEnd, U16>,
     R<472, OnExtraCount, U16, U8>,
 };
 

@@ -128,7 +128,7 @@ void Meet(const PartyClient::Player& player) {
 
 void AddPartyToMetPlayers() {
     constexpr uint32_t kOwnParty = 0;
-    for (const PartyClient::Player& player : PyCliGetParty(kOwnParty).players) Meet(player);
+    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kOwnParty).players) Meet(player);
 }
 
 void OnJoinRequest(uint32_t id) {

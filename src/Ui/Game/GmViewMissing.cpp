@@ -158,12 +158,12 @@ void ToggleTemplates(GmKey key) {
 void OnVendor(const ChCliVendor& vendor) {
     constexpr uint32_t kOnlyTalks = 6;
     const GmChild id = vendor.kind == kOnlyTalks ? kGmVendorDialogue : kGmVendor;
-    if (vendor.isTargetNew) {
+    if (vendor.isVendorNew) {
         GmViewCloseWindow(id);  // GmViewCloseNpcWindows leaves kGmVendor open, but this NPC needs a new window
         GmViewCloseNpcWindows();
-        GmViewSetNpcTarget(vendor.target);
+        GmViewSetNpcTarget(vendor.agent);
     }
-    const CodedString name = ChCliAgentGetNameText(vendor.target);
+    const CodedString name = ChCliAgentGetNameText(vendor.agent);
     FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnknown));
 }
 
@@ -233,7 +233,7 @@ extern const GmTopic kGmPlaceholderTopic = {
             // The store has no window. Instead, the player is asked to leave for the character selection.
             GmOn(kChCliOpenStore, [] { FrameBroadcast(kUiAskLeave, true); }),
             GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
-            GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
+            GmOn(kPartyOtherMissionOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
             GmOn(kGmOpenPartyBattle, OpenBattleChoice),
             // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, or when the

@@ -130,13 +130,13 @@ TEST_F(Characters, PoolsRegenerateUntilDeath) {
     Say(163, {52, kOwn, -0.25f});  // the energy falls from energyLimit, which is lower than the energy itself
     Say(163, {16, kOwn, -0.1f});
     Live(1000);
-    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).energy, 120);
-    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).energyLimit, 288);
-    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).health, 90);
+    EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energy, 120);
+    EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energyLimit, 288);
+    EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).health, 90);
     Say(242, {kOwn, kStatusDead});
     Say(160, {41, kOwn, 500});
     Live(1000);
-    EXPECT_EQ(ChCliAgentGetPools(kOwn).energyLimit, 0);
+    EXPECT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energyLimit, 0);
 }
 
 TEST_F(Characters, EquipmentCanChangeWhileItsItemIsUnknown) {
@@ -173,8 +173,7 @@ TEST_F(Characters, SidesAreRankedAroundTheWatchedPlace) {
 TEST_F(Characters, VendorsUseUpTheLists) {
     std::vector<Numbers> opened;
     listener.Listen(kChCliVendorOpened, [&](const ChCliVendor& vendor) {
-        Numbers& words =
-            opened.emplace_back(Numbers{vendor.kind, vendor.target, vendor.isTargetNew, vendor.numbers[0]});
+        Numbers& words = opened.emplace_back(Numbers{vendor.kind, vendor.agent, vendor.isVendorNew, vendor.numbers[0]});
         words.insert(words.end(), vendor.list.begin(), vendor.list.end());
         for (auto [id, isMarked] : vendor.choices) words.insert(words.end(), {id, isMarked});
     });

@@ -20,7 +20,7 @@ protected:
         PrefsResetRemote();
         FriendApiStart();
         CtChatLogCreate();
-        CtChatEditStart();
+        CtChatEditStartNameUpdates();
     }
     ~Chat() override {
         CtChatEditClear();
@@ -115,7 +115,7 @@ TEST_F(Chat, CompletionOffersPlayersWhoAreOnline) {
 
 TEST_F(Chat, TheLastEightPartnersAreKept) {
     for (auto name : {u"a", u"b", u"c", u"d", u"e", u"f", u"g", u"h", u"c", u"i"}) CtChatEditAddPartner(name);
-    CtChatEditStart();
+    CtChatEditStartNameUpdates();
     EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"i", u"c", u"h", u"g", u"f", u"e", u"d", u"b"}));
     EXPECT_EQ(CtChatEditGetUnsentName().text, u"");
 }

@@ -117,7 +117,7 @@ inline void LookAround() {
         if (AgAgentExists(agent))
             EdCheck(AgIsInsideWorld(AgGetAgentPlace(agent)) && std::isfinite(Vec2Dot(AgGetAgentFacing(agent), {1, 1})));
         EdCheck(ChCliAgentGetNameText(agent) && ChCliAttribGetPoints(agent) >= 0);
-        EdCheck(std::isfinite(ChCliAgentGetPools(agent).health));
+        EdCheck(std::isfinite(ChCliAgentGetEnergyAndHealth(agent).health));
         ChCliSkillTargetTest(6, agent);
         if (const HeroEntry* hero = ChCliHeroFindByAgent(agent)) EdCheck(ChCliHeroDataFind(hero->hero));
     }

@@ -127,13 +127,13 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     EXPECT_TRUE(ChCliUseSkill(0, 2, 120, false));
     Exchange(3);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, 2));
-    EXPECT_EQ(ChCliAgentGetPools(120).health, 0);
+    EXPECT_EQ(ChCliAgentGetEnergyAndHealth(120).health, 0);
     Exchange(20);
     EXPECT_FALSE(ChCliSkillBarRechargeRemaining(0, 2));
     me->PutBeside(120);
     ChCliAttack(120, false);
     Exchange(5);
-    EXPECT_EQ(ChCliAgentGetPools(120).health, 0);
+    EXPECT_EQ(ChCliAgentGetEnergyAndHealth(120).health, 0);
     EXPECT_EQ(ChCliAttribGet(1, 20).rank, 1);
     EXPECT_EQ(ChCliHeroFindByAgent(602)->behaviour, 2u);
     EXPECT_EQ(ChCliGetPartyFlag(), (AgLocation{10, 20}));

@@ -72,7 +72,7 @@ TEST_F(Parties, MembersFollowTheRoster) {
     EXPECT_EQ(Tell({Words(462, {7, 3})}), Codes{0x125});
     EXPECT_EQ(left.records.at(0).party, 0u);
     EXPECT_EQ(Members(), (Codes{4, 22}));
-    EXPECT_EQ(PyCliGetParty(0).heroes.size(), 1u);
+    EXPECT_EQ(PyCliGetPartyOrBlank(0).heroes.size(), 1u);
 
     EXPECT_EQ(Tell({Henchman(22), Henchman(4), Hero(4, 24, 0)}), (Codes{0x118, 0x11B}));
     for (int twice = 0; twice < 2; ++twice) PyCliPartyAddMinion(7, 30);
@@ -96,12 +96,12 @@ TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
 }
 
 TEST_F(Parties, APartyThatIsSentAgainKeepsItsPlaceAndItsMinions) {
-    const PartyClient::Party* before = &PyCliGetParty(0);
+    const PartyClient::Party* before = &PyCliGetPartyOrBlank(0);
     PyCliPartyAddMinion(0, 30);
     EXPECT_EQ(Tell({Words(464, {7}), Player(7, 9)}), Codes{});
     EXPECT_EQ(Members().size(), 5u);
     Tell({Words(465, {7})});
-    EXPECT_EQ(&PyCliGetParty(7), before);
+    EXPECT_EQ(&PyCliGetPartyOrBlank(7), before);
     EXPECT_EQ(Members(), (Codes{9, 30}));
 }
 

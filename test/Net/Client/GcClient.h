@@ -26,7 +26,7 @@ protected:
         PrefsInit();
         DnSetEnabled(false);
         TextRegister();
-        GameStateRegister();  // handles the game server's messages
+        GameStateRegisterServices();  // handles the game server's messages
         s_player = std::make_unique<Player>();
         PropContextSetCurrent(s_player->context->prop);
         EvtHandlerAdd(EvtType::kMessage, KeepPosted);

@@ -19,7 +19,7 @@ class Chat : public Windows {
 protected:
     enum Child : int32_t { kSwitch, kMessage, kName, kFilters, kLog, kTabs };
 
-    Chat() { CtChatEditStart(); }
+    Chat() { CtChatEditStartNameUpdates(); }
     ~Chat() override {
         Leave();
         CtChatEditClear();

@@ -11,7 +11,7 @@ namespace {
 std::vector<uint32_t> ListOwnHeroes() {
     constexpr uint32_t kOwnParty = 0;
     std::vector<uint32_t> heroes;
-    for (const PartyClient::Hero& hero : PyCliGetParty(kOwnParty).heroes)
+    for (const PartyClient::Hero& hero : PyCliGetPartyOrBlank(kOwnParty).heroes)
         if (hero.owner == MsCliGetPlayerNumber() && hero.hero) heroes.push_back(hero.hero);
     return heroes;
 }

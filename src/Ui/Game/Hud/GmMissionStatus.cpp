@@ -159,7 +159,7 @@ class Status : public UiStackWindow {
         constexpr TextId kTextWaitingFor = 59834;
         if (PyCliIsLeader()) return;
         if (!isWaiting) return Remove(kParty);
-        const auto& players = PyCliGetParty(PyCliGetOwnPartyId()).players;
+        const auto& players = PyCliGetPartyOrBlank(PyCliGetOwnPartyId()).players;
         const CodedString name = players.empty() ? nullptr : ChCliPlayerGetNameText(players.front().number);
         Show(kParty,
              {TextEncodeFormat(kTextWaitingFor, {{kCoded1, name && *name ? name : TextEncodeId(kTextUnknown)}})});

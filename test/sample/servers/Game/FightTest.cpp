@@ -29,7 +29,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // their slots in the skill bar
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
-    auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
+    auto health = [](AgentId agent) { return ChCliAgentGetEnergyAndHealth(agent).health; };
     auto stepUpTo = [&](AgentId wolf) { moving.PutAt({moving.PlaceOf(wolf)->x + 50, moving.PlaceOf(wolf)->y, 0}); };
     game.Settle();
     const auto experience = ChCliGetPointBalance(kBalanceExperience);
@@ -38,7 +38,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
     ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < kWolfsHealth; }));
     EXPECT_LE(health(kWolf), kWolfsHealth - 15 - 10) << "the damage of the sword and of the skill";
-    EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
+    EXPECT_LT(ChCliAgentGetEnergyAndHealth(kOwn).energy, 17);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
     ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
     game.Play(1);
@@ -58,7 +58,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{0, -4800}));
-    EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
+    EXPECT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energy, 20);
 }
 
 TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
@@ -108,7 +108,7 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
     for (const float health : {kFullHealth + 30, kFullHealth}) {
         game.Own().Ask(Message(kEquipItem).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
-        EXPECT_EQ(ChCliAgentGetPools(1).health, health);
+        EXPECT_EQ(ChCliAgentGetEnergyAndHealth(1).health, health);
         const Bytes seen = Message(kEvent).U32(kMaxHealth).U32(1).U32(uint32_t(health));
         EXPECT_TRUE(game.Join(u"Mira Thorn").CountTold(seen)) << "newcomers see it, too";
     }
@@ -143,7 +143,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     LocalGame game(2);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
-    auto health = [] { return ChCliAgentGetPools(1).health; };
+    auto health = [] { return ChCliAgentGetEnergyAndHealth(1).health; };
     auto help = [&](uint32_t skill) {
         hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
@@ -256,7 +256,7 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     game.Settle();
     EXPECT_TRUE(ChCliHeroFindByAgent(kHero));
     ChCliSetCompanionTarget(kHound, kWolf);
-    EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetPools(kWolf).health < kWolfsHealth; }));
+    EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetEnergyAndHealth(kWolf).health < kWolfsHealth; }));
     moving.PutAt({wolf.x, wolf.y - 600, 0});
     for (AgentId companion : {kHero, kHound})
         EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPlace(companion).y < AgGetAgentPlace(kOwn).y + 200; }));
@@ -268,7 +268,7 @@ TEST(Companions, AreInThePartyFromItsFirstMessageOn) {
     LocalGame game(2);
     size_t heroes = 0;
     NoticeListener listener;
-    listener.Listen(kPartyOwnChanged, [&](const PartyOwnChanged&) { heroes = PyCliGetParty(0).heroes.size(); });
+    listener.Listen(kPartyOwnChanged, [&](const PartyOwnChanged&) { heroes = PyCliGetPartyOrBlank(0).heroes.size(); });
     game.Own().ticket.companionBehaviours = {1, 1};
     game.Tick();
     EXPECT_EQ(heroes, 1u);

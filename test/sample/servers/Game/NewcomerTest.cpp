@@ -69,7 +69,7 @@ private:
 struct Knowledge {
     std::string words;
     Vec2 place, velocity, facing;
-    ChCliPoolValues pools;
+    ChCliEnergyAndHealth pools;
 };
 
 Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
@@ -85,7 +85,7 @@ Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
         words << ' ' << item << ':' << (item ? ItCliItemGetInfo(item).dye : 0);
     }
     return {words.str(), AgGetAgentPlace(agent), AgGetAgentVelocity(agent), AgGetAgentFacing(agent),
-            ChCliAgentGetPools(agent)};
+            ChCliAgentGetEnergyAndHealth(agent)};
 }
 
 std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
