@@ -40,7 +40,7 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
 }
 
 // Puts an item on, even if the item client doesn't know it yet.
-void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
+void ChangeEquipment(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);
     const bool isNew = Assign(character.equipment[slot], item);
@@ -67,14 +67,14 @@ void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
 void OnEquipment(AgentId agent, std::span<const uint32_t> items) {
     CharAgent* character = CharAgentFind(agent);
     if (!GameMsgRequire(character)) return;
-    for (uint32_t slot = 0; slot < items.size(); ++slot) Equip(*character, slot, items[slot]);
+    for (uint32_t slot = 0; slot < items.size(); ++slot) ChangeEquipment(*character, slot, items[slot]);
 }
 
 void OnEquipSlot(AgentId agent, uint32_t slot, uint32_t item) {
-    if (CharAgent* character = CharAgentFind(agent); GameMsgRequire(character)) Equip(*character, slot, item);
+    if (CharAgent* character = CharAgentFind(agent); GameMsgRequire(character)) ChangeEquipment(*character, slot, item);
 }
 
-void OnDressedAnew(AgentId agent) {
+void OnReloadAppearance(AgentId agent) {
     if (!agent) return;
     Views().AvReloadAppearance(agent);
     if (agent == ChCliGetOwnAgentId()) FrameBroadcast(kChCliAgentDressed, agent);
@@ -163,7 +163,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<168, OnImpact, Agent, U32, U32>,
     R<169, OnWorldSound, Sane<Point>, U16, U32>,
     R<170, OnAgentSound, Agent, U32>,
-    R<191, OnDressedAnew, Agent>,
+    R<191, OnReloadAppearance, Agent>,
 };
 
 }  // namespace

@@ -96,7 +96,7 @@ void OnAbilitiesForgotten(AgentId agent) {
     map.displayValues.erase(agent);
 }
 
-void OnAgentInPartyList(AgentId agent) {
+void OnPartyListJoined(AgentId agent) {
     if (GameMsgRequire(agent) && ChCliMap().partyList.insert(agent).second)
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
@@ -167,7 +167,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<88, OnPlayerName, Player, Str<32>>,
     R<89, OnPlayer, Player, Agent, Looks, Profession, U32, U32, Str<32>>,
     R<90, OnPlayerLeft, Player>,
-    R<113, OnAgentInPartyList, Agent>,
+    R<113, OnPartyListJoined, Agent>,
     R<155, OnColourAndSize, Agent, U32>,
     R<156, OnAgentName, Agent, Str<32>>,
     R<167, OnShownProfessions, Agent, Profession, Profession>,

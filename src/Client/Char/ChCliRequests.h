@@ -10,7 +10,7 @@ void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t
 void ChCliMoveToPoint(const AgLocation& point);
 void ChCliMoveByServer(const AgLocation& point);  // the server finds the way
 void ChCliSendOwnLocation();                      // stops the character, and reports where it is
-void ChCliTurn(float rate);                       // -1 to 1; the character turns until the rate is set to 0
+void ChCliTurn(float speedFraction);              // -1 to 1; the character turns until this is set to 0
 void ChCliOwnCharSetFacing(Vec2 direction);
 // While this is on, a character that stands still turns to the direction that ChCliOwnCharSetFacing has set. The camera
 // turns it on while the player looks through the character's eyes.

@@ -82,13 +82,13 @@ void OnGridBegins(uint32_t width, uint32_t height, uint32_t byteCount) {
 }
 
 void OnGridChunk(Words words) {
-    auto& transfer = ChCliMap().arrivingGrid;
-    if (!GameMsgRequire(transfer.missing)) return;
+    auto& grid = ChCliMap().arrivingGrid;
+    if (!GameMsgRequire(grid.missing)) return;
     const auto* bytes = reinterpret_cast<const uint8_t*>(words.data());
-    const uint32_t count = std::min(uint32_t(words.size_bytes()), transfer.missing);
-    transfer.bytes.insert(transfer.bytes.end(), bytes, bytes + count);
-    transfer.missing -= count;
-    if (!transfer.missing) ChCliOwnDeeds().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
+    const uint32_t count = std::min(uint32_t(words.size_bytes()), grid.missing);
+    grid.bytes.insert(grid.bytes.end(), bytes, bytes + count);
+    grid.missing -= count;
+    if (!grid.missing) ChCliOwnDeeds().explored = DecodeGrid(grid.size, std::exchange(grid.bytes, {}));
 }
 
 // Marks a cell and its neighbours as explored.

@@ -39,7 +39,7 @@ private:
     bool SetWayUnlessTooShort(const AgLocation& from, std::span<const AgLocation> way);
     void WalkToNextCorner(const AgLocation& from);
     void FollowServer();
-    void SendTurn(float heading, float rate);
+    void SendTurn(float heading, float speedFraction);
 
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
@@ -48,9 +48,9 @@ private:
     AgFacingMode m_keyFacing = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;
-    float m_keyTurnRate = 0;
-    // The latest turn that was sent to the server. A move ends every turn, and sets m_sentRate to 0.
-    float m_sentHeading = 0, m_sentRate = 0;
+    float m_keyTurnFraction = 0;
+    // The latest turn that was sent to the server. A move ends every turn, and sets m_sentFraction to 0.
+    float m_sentHeading = 0, m_sentFraction = 0;
     bool m_followsWantedFacing = false;
     uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
     std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check

@@ -59,7 +59,7 @@ bool CharMover::SetWayUnlessTooShort(const AgLocation& from, std::span<const AgL
 
 // Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
 void CharMover::WalkToNextCorner(const AgLocation& from) {
-    m_sentRate = 0;
+    m_sentFraction = 0;
     const AgLocation next = m_waypoints.front();
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;
@@ -145,16 +145,16 @@ void CharMover::CancelMove() {
     FrameBroadcast(kChCliOwnMoveCancelled);
 }
 
-void CharMover::SendTurn(float heading, float rate) {
+void CharMover::SendTurn(float heading, float speedFraction) {
     m_sentHeading = heading;
-    m_sentRate = rate;
-    CharMsgSend<68>(heading, rate);
+    m_sentFraction = speedFraction;
+    CharMsgSend<68>(heading, speedFraction);
 }
 
 void CharMover::Turn(float speedFraction) {
     const AgentId id = m_character.id;
     bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isImmobile;
-    m_keyTurnRate = mayTurn ? speedFraction : 0;
+    m_keyTurnFraction = mayTurn ? speedFraction : 0;
     if (!mayTurn) return;
     float heading, fraction;
     if (speedFraction) {
@@ -167,12 +167,12 @@ void CharMover::Turn(float speedFraction) {
         AgAgentStopTurn(id, 0);
     }
     // While the character walks, only its moves are sent.
-    if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentRate))
+    if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentFraction))
         SendTurn(heading, fraction);
 }
 
 void CharMover::EndKeyTurn() {
-    if (std::exchange(m_keyTurnRate, 0.0f)) AgAgentStopTurn(m_character.id, 0);
+    if (std::exchange(m_keyTurnFraction, 0.0f)) AgAgentStopTurn(m_character.id, 0);
 }
 
 void CharMover::SetWantedFacing(Vec2 direction) {
@@ -219,7 +219,7 @@ void CharMover::OnDue() {
 void CharMover::TurnToWantedFacing() {
     const AgentId id = m_character.id;
     if (wantedFacing == Vec2{} || !m_followsWantedFacing) return;
-    if (m_character.IsDead() || m_character.isImmobile || m_keyTurnRate || AgGetAgentVelocity(id) != Vec2{})
+    if (m_character.IsDead() || m_character.isImmobile || m_keyTurnFraction || AgGetAgentVelocity(id) != Vec2{})
         return ScheduleTurnCheck();
     const float heading = Heading(wantedFacing);
     const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);
@@ -277,9 +277,9 @@ void ChCliSendOwnLocation() {
     CharMsgSend<75>(here.Place(), here.plane);
 }
 
-void ChCliTurn(float rate) {
-    EdCheck(std::abs(rate) <= 1);
-    if (CharAgent* own = CharAgentOwnAlive()) own->mover.Turn(rate);
+void ChCliTurn(float speedFraction) {
+    EdCheck(std::abs(speedFraction) <= 1);
+    if (CharAgent* own = CharAgentOwnAlive()) own->mover.Turn(speedFraction);
 }
 
 void ChCliOwnCharSetFacing(Vec2 direction) {

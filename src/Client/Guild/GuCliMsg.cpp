@@ -273,8 +273,8 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     const bool leads = ally.kind == AllianceKind::kLeads;
     if (leads && Own().ownRecord) FrameBroadcast(kAllianceGuildRemoved, Own().ownRecord->guild);
     auto& alliance = Own().alliance;
-    const auto place = leads ? alliance.begin() : alliance.end();
-    FrameBroadcast(kAllianceGuildAdded, *alliance.insert(place, ally));
+    const auto position = leads ? alliance.begin() : alliance.end();
+    FrameBroadcast(kAllianceGuildAdded, *alliance.insert(position, ally));
 }
 
 // If the player's guild leaves the alliance, all others are removed, too.

@@ -47,9 +47,9 @@ TEST_F(Account, QuietUnlocksSendNoNotice) {
 }
 
 TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
-    auto staged = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
-    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), staged(9), staged(4),
-                    staged(9), staged(65535)}),
+    auto arriving = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
+    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), arriving(9), arriving(4),
+                    arriving(9), arriving(65535)}),
               Codes{0xBD});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{1});
     EXPECT_FALSE(AcctCliUpgradeListReady());
@@ -57,7 +57,7 @@ TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{4});
     EXPECT_TRUE(AcctCliUpgradeListReady());
 
-    Tell({staged(5)});
+    Tell({arriving(5)});
     ServiceResetMapState();
     Tell({Bytes().U16(28)});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{});

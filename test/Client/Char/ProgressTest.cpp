@@ -32,12 +32,12 @@ TEST_F(Progress, QuestsKeepTheirFlagsAndAskForMissingMarkers) {
     EXPECT_FALSE(ChCliGetCurrentQuest());
 }
 
-TEST_F(Progress, NotesCanBeListedWhateverTheirIds) {
+TEST_F(Progress, ObjectivesCanBeListedWhateverTheirIds) {
     for (uint32_t id : {~0u, 7u, 0u}) Say(188, {id, 0, u"\x0200"});
     std::vector<uint32_t> ids;
     for (uint32_t cursor = 0; ids.size() < 3;)
-        if (const ChCliObjective* note = ChCliNoteEnumNext(cursor))
-            ids.push_back(note->id);
+        if (const ChCliObjective* objective = ChCliNoteEnumNext(cursor))
+            ids.push_back(objective->id);
         else
             break;
     EXPECT_EQ(ids, (std::vector<uint32_t>{0, 7}));

@@ -16,10 +16,10 @@ protected:
         return {ChCliAttribGet(kOwn, kAttribute).rank, ChCliAttribGetPoints(kOwn)};
     }
     static Numbers Attributes() {
-        Numbers held;
+        Numbers owned;
         for (uint32_t cursor = 0; const AttribEntry* entry = ChCliAttribEnumNext(kOwn, cursor);)
-            held.push_back(entry->attribute);
-        return held;
+            owned.push_back(entry->attribute);
+        return owned;
     }
     void GoToTown() {
         Leave();

@@ -170,7 +170,7 @@ TEST_F(Parties, RequestsHaveTheRightBytes) {
     }
 }
 
-TEST_F(Parties, GuideModeAndAMissionEntryEachLockTheParty) {
+TEST_F(Parties, ABattleChoiceAndAMissionEntryEachLockTheParty) {
     EXPECT_EQ(Tell({Words(440, {})}), Codes{});
     EXPECT_FALSE(PyCliIsLocked());
     EXPECT_EQ(Tell({Words(439, {}), Words(439, {})}), (Codes{0x127, 0x115}));
