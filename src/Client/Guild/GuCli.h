@@ -43,11 +43,11 @@ struct Guild {
     GuildStanding standing;
     uint32_t region = kGuildNoRegion;
     uint32_t rating = 0, score = 0;  // the two numbers in the guild window's status line
-    uint32_t serverValue = 0;        // no window shows it yet
+    uint32_t serverValue = 0;        // as the server sent it
     bool isAllied = false;
     bool isComplete = false;   // the server has sent the full description, not only the short one
     bool visitsHall = false;   // in a guild hall: the guild is the visitor there
-    bool isHallOwner = false;  // see GuCliGetFlaggedGuild
+    bool isHallOwner = false;  // in a guild hall: the hall belongs to the guild
 };
 struct AllianceRecord {
     uint32_t guild;  // 0 until the server has sent the guild's number on this map
@@ -84,7 +84,7 @@ struct Event {
 struct LocationHolder {
     uint32_t map;
     uint32_t kind;           // 0 or 1
-    uint32_t value, value2;  // no window uses these or `kind` yet
+    uint32_t value, value2;  // as the server sent them
     std::u16string guildName, tag;
     GuildCape cape;
 };
@@ -100,7 +100,7 @@ const GuildCape* GuCliGuildGetCape(uint32_t guild);  // also null if the guild h
 GuildStanding GuCliGuildGetFaction(uint32_t guild);
 uint32_t GuCliGuildGetRegion(uint32_t guild);
 bool GuCliGuildIsAllied(uint32_t guild);
-uint32_t GuCliGetFlaggedGuild();  // the one that the server flagged last; in a guild hall, the hall's owner
+uint32_t GuCliGetFlaggedGuild();  // in a guild hall: the hall's owner
 
 constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
 struct GuildStatusChanged {
@@ -170,7 +170,7 @@ constexpr UiEventCode<> kAllianceCleared{0x100000C7};
 
 // The towns that guilds hold.
 const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
-uint32_t GuCliGetLocationHolderValue();  // arrives with the list; no window uses it yet
+uint32_t GuCliGetLocationHolderValue();  // arrives with the list
 constexpr UiEventCode<> kGuildHeldTownsTold{0x100000CA};
 
 // Requests. The answer contains the caller's `cookie`. If the player's rank is too low, the answer comes at once.

@@ -19,11 +19,12 @@ struct GuCliContext {
         std::u16string announcement, author;
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
-        // The player's guild, as an alliance of its own. Used while `alliance` is empty.
+        // The player's guild, as the leader of an alliance of its own. This is kept while other guilds are in
+        // `alliance`, and counts again when they have left.
         std::optional<GuildClient::AllianceRecord> ownRecord;
         std::list<GuildClient::AllianceRecord> alliance;  // the leader first; the player's guild may be in it
     };
-    // Changes to a member. The server sends these before the member's name.
+    // Changes to a member whose name the server hasn't sent yet.
     struct MemberChange {
         std::optional<std::u16string> character, text;
         std::optional<std::pair<uint32_t, uint32_t>> presence;  // minutes offline, online state

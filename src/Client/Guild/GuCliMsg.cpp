@@ -23,7 +23,7 @@ struct Cape : Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8> {
     static constexpr uint32_t kLastTrim = 13;
     static bool Accepts(const GuildCape& cape) { return cape.trim <= kLastTrim; }
 };
-struct NewGuild : U16 {  // 0 stands for the player's guild
+struct NewGuild : U16 {  // 0 is taken: getters use it for the player's guild
     static bool Accepts(uint32_t index) { return index != 0; }
 };
 struct AllyKind : U8 {
@@ -70,7 +70,7 @@ void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, c
     guild.status = status;
     guild.cape = cape;
     guild.standing = {faction, points};
-    guild.score = 0;  // but the rating is kept
+    guild.score = 0;  // this message resets the score, but keeps the rating
     FrameBroadcast(kGuildToldInShort, Store(guild, name, tag, flags));
 }
 
@@ -124,13 +124,20 @@ void OnInvitationGone(const GuildKey& key, uint32_t kind) {
     if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
 }
 
-// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once.
+// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once. While the
+// list is full, this changes nothing.
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
     if (!GameMsgRequire(State().invitations.HasRoom())) return;
     OnInvitationGone(key, kind);
-    Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
-                             minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
+    Invitation invitation = {.key = key,
+                             .guildName = guildName,
+                             .tag = StoredTag(tag),
+                             .inviter = inviter,
+                             .minutesUsed = minutesUsed,
+                             .toldAt = TimeGetMs(),
+                             .date = date,
+                             .kind = GuildInvitationKind(kind)};
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
 }
 
@@ -141,9 +148,9 @@ void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     if (!guild) return;
     Own().ref = {index, key};
     Own().rank = GuildRank(rank);
-    Own().ownRecord = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};  // the same key as `key`
+    Own().ownRecord = AllianceRecord{.guild = index, .kind = AllianceKind::kLeads, .key = guild->key};
     State().characterName = MsCliGetCharacterName();
-    // This needs no notices: at kGuildJoined, the windows list the invitations anew.
+    // This needs no notices: at kGuildJoined, the windows list the invitations again.
     for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
         if (invitation->kind == GuildInvitationKind::kMember) State().invitations.EraseForReuse(invitation->slot);
     FrameBroadcast(kGuildJoined, *guild);
@@ -163,7 +170,7 @@ void OnDissolved() {
 
 void OnAvailable() {
     const bool wasAvailable = std::exchange(State().isAvailable, true);
-    if (!wasAvailable) GcConnSelectAuth();  // why the guild needs the login server isn't known
+    if (!wasAvailable) GcConnSelectAuth();  // connects to the login server
     FrameBroadcast(kGuildAvailable);
 }
 
@@ -212,12 +219,19 @@ void OnMember(const char16_t* name, const char16_t* character, const char16_t* i
               uint32_t minutesOffline, uint32_t joined, uint32_t onlineState, uint32_t rank) {
     if (!GameMsgRequire(FindMember(name) || Own().members.HasRoom())) return;
     OnMemberGone(name);
-    Member member = {
-        name,       *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank),
-        onlineState};
+    Member member = {.name = name,
+                     .character = *character ? character : name,
+                     .inviter = inviter,
+                     .text = text,
+                     .minutesOffline = minutesOffline,
+                     .toldAt = TimeGetMs(),
+                     .joined = joined,
+                     .rank = GuildRank(rank),
+                     .onlineState = onlineState};
     FrameBroadcast(kGuildMemberAdded, Own().members.Add(std::move(member), &Member::slot));
 }
 
+// The server first sends what has changed about a member, and then the member's name (OnMemberChanged).
 GuCliContext::MemberChange& Change() {
     auto& change = State().memberChange;
     return change ? *change : change.emplace();
@@ -260,10 +274,10 @@ void RemoveAlly(const GuildKey& key) {
 
 void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     Guild* guild = State().guilds.Get(index);
-    if (!guild) return LogPrintf(kLogProblem, "Guild: %d Rank: %d", index, kind);
+    if (!guild) return LogPrintf(kLogProblem, "Guild: %d Rank: %d", index, kind);  // the guild isn't known
     if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
-    const AllianceRecord ally = {index, date, AllianceKind(kind), key};
+    const AllianceRecord ally = {.guild = index, .date = date, .kind = AllianceKind(kind), .key = key};
     // A guild that has allies can't join another alliance.
     if (ally.kind == AllianceKind::kMember)
         for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
@@ -295,7 +309,13 @@ void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t valu
     GuCliContext::HeldTowns& heldTowns = State().heldTowns;
     if (std::exchange(heldTowns.isComplete, false)) heldTowns.holders.clear();
     if (!GameMsgRequire(HasRoom(heldTowns.holders))) return;
-    heldTowns.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
+    heldTowns.holders.push_back({.map = map,
+                                 .kind = kind,
+                                 .value = value,
+                                 .value2 = value2,
+                                 .guildName = guildName,
+                                 .tag = StoredTag(tag),
+                                 .cape = cape});
 }
 
 void OnHeldTownsComplete(uint32_t /*stamp*/, uint32_t value) {
