@@ -8,7 +8,7 @@
 void AcctCliRegister();
 void AcctCliGameEnd();  // forgets the features, which the server sends again for each map; keeps the unlocks
 
-constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};  // a text from the server, which nothing shows yet
+constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};  // a text from the server
 
 // `amount` is how many of this feature the account has, and `used` is how many are in use.
 struct AcctFeature {
@@ -32,7 +32,7 @@ ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 // New unlocks, to show to the player. The server can also unlock something without a notice.
 struct AcctHeroUnlocked {
     uint32_t hero;
-    uint32_t value;  // no window uses it yet
+    uint32_t value;  // as the server sent it
     uint32_t modelFile, geometryFile;
 };
 struct AcctUpgradeUnlocked {

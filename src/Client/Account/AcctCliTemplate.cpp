@@ -136,14 +136,16 @@ TemplateError Read(uint32_t id, Build& build) {
     return kNone;
 }
 
+enum class IfFileExists { kReplace, kFail };
+
 template <class Build>
-TemplateError Save(std::u16string_view name, const Build& build, bool replaces) {
+TemplateError Save(std::u16string_view name, const Build& build, IfFileExists ifExists) {
     constexpr TemplateKind kKind = Codec<Build>::kKind;
     const std::u16string path = Clean(name);
     if (path.empty()) return kBadName;
     StoredTemplate* known = FindPath(Store().templates, kKind, path);
     const std::u16string file = known ? known->file : path + u".txt";
-    if (!replaces && OsPathIsFile(PathOf(kKind, file).c_str())) return kFileFailed;
+    if (ifExists == IfFileExists::kFail && OsPathIsFile(PathOf(kKind, file).c_str())) return kFileFailed;
     if (!Write(PathOf(kKind, file), Codec<Build>::ToText(build))) return kFileFailed;
     uint32_t id = 0;
     if (known) {
@@ -161,7 +163,7 @@ template <class Build>
 TemplateError Rename(uint32_t id, std::u16string_view name) {
     Build build;
     TemplateError error = Read(id, build);
-    if (error == kNone) error = Save(name, build, false);
+    if (error == kNone) error = Save(name, build, IfFileExists::kFail);
     if (error != kNone) return error;
     // If the new name is the same as the old one, Save has only restored a missing file, and there is nothing to
     // delete.
@@ -225,10 +227,10 @@ std::u16string_view AcctCliTemplateGetName(uint32_t id) {
 TemplateError AcctCliTemplateGetSkills(uint32_t id, SkillTemplate& build) { return Read(id, build); }
 TemplateError AcctCliTemplateGetEquipment(uint32_t id, EquipmentTemplate& build) { return Read(id, build); }
 TemplateError AcctCliTemplateSaveSkills(std::u16string_view name, const SkillTemplate& build) {
-    return Save(name, build, true);
+    return Save(name, build, IfFileExists::kReplace);
 }
 TemplateError AcctCliTemplateSaveEquipment(std::u16string_view name, const EquipmentTemplate& build) {
-    return Save(name, build, true);
+    return Save(name, build, IfFileExists::kReplace);
 }
 
 TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name) {

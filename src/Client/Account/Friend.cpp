@@ -93,7 +93,7 @@ void OnResult(const GcFriendResult& told) {
         LogPrintf(kLogProblem, "Friends: the list is full");
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
-        // If the early status and map are somebody else's, OnStatus and OnMap store them again.
+        // If the stored status and map are somebody else's, OnStatus and OnMap store them again.
         OnStatus(std::exchange(s_unlistedStatus, {}));
         OnMap(std::exchange(s_unlistedMap, {}));
     }

@@ -101,7 +101,7 @@ AgentId ChCliGetCreatedAgent();  // the character that is being created
 const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent);  // after a transformation, the record of the new form
 const ChCliCharRecord& ChCliAgentGetBaseCharRecord(AgentId agent);
 CodedString ChCliAgentGetNameText(AgentId agent);
-uint32_t ChCliAgentGetModelWord(AgentId agent);
+uint32_t ChCliAgentGetModelWord(AgentId agent);  // the agent's `colourAndSize`, or that of its record
 uint32_t ChCliAgentGetLevel(AgentId agent);
 const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor);  // the visible composites of an NPC
 

@@ -88,7 +88,7 @@ struct AttribRecord {
 struct ProfessionRecord {
     uint32_t primary = kConstProfessions, secondary = kConstProfessions;  // 0: none; kConstProfessions: not known
     uint32_t secondaryBits = 0;
-    bool flag = false;  // sent by the server; nothing uses it yet
+    bool flag = false;  // see ProfessionGetFlag
 };
 
 struct SkillBarSlot {

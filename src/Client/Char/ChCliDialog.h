@@ -102,8 +102,8 @@ struct ChCliObjective {
     std::u16string text;  // a coded string
     uint32_t flags;
 };
-const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor);
-const ChCliObjective* ChCliNoteGet(uint32_t id);
+const ChCliObjective* ChCliNoteEnumNext(uint32_t& cursor);  // lists the objectives
+const ChCliObjective* ChCliNoteGet(uint32_t id);            // finds an objective
 constexpr UiEventCode<ChCliObjective> kChCliObjectiveAdded{0x10000153};
 constexpr UiEventCode<uint32_t> kChCliObjectiveDone{0x10000154};
 constexpr UiEventCode<uint32_t> kChCliObjectiveChanged{0x10000155};
@@ -122,7 +122,7 @@ struct ChCliSkillToPlace {
     uint32_t skill;
     bool isOwned;
 };
-struct ChCliScoreSummary {  // of scores; its window is still empty, so nothing reads these members
+struct ChCliScoreSummary {
     uint32_t kind;
     CodedString text1;
     uint32_t value1;
@@ -148,7 +148,6 @@ constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
 constexpr UiEventCode<ChCliScoreSummary> kChCliOpenSummary{0x10000156};
 
 // Vendors. In all of these records, `kind` is the vendor's kind, on which the values, numbers and lists depend.
-// Nothing reads these yet, because the vendors' windows are still empty.
 struct ChCliVendorChoice {
     uint32_t id;
     bool isMarked;

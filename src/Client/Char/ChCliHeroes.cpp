@@ -121,7 +121,7 @@ void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t modelFile, 
     if (ChCliPetGetInfo(agent))
         return LogPrintf(kLogProblem, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
     PetRecord& pet = ChCliMap().pets[agent];
-    pet = {agent, owner, name, {modelFile, skinFile}, behaviour};
+    pet = {agent, owner, name, modelFile, skinFile, behaviour};
     FrameBroadcast(kChCliPetAdded, pet);
 }
 

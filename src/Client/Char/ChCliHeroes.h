@@ -56,10 +56,10 @@ constexpr UiEventCode<AgLocation> kChCliPartyFlagMoved{0x1000009E};
 
 struct PetRecord {
     AgentId agent, owner;
-    std::u16string name;            // a coded string
-    std::array<uint32_t, 2> looks;  // the files of the pet's model and skin, for its picture
-    uint32_t behaviour;             // see ChCliSetCompanionBehaviour
-    AgentId target = 0;             // the only foe that the pet fights; 0: any
+    std::u16string name;           // a coded string
+    uint32_t modelFile, skinFile;  // for the pet's picture
+    uint32_t behaviour;            // see ChCliSetCompanionBehaviour
+    AgentId target = 0;            // the only foe that the pet fights; 0: any
 };
 const PetRecord* ChCliPetGetInfo(AgentId pet);
 const PetRecord* ChCliPetEnumNext(uint32_t& cursor);

@@ -39,7 +39,7 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
     Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
 }
 
-// Puts an item on, even if the item client doesn't know it yet.
+// Puts an item on, even if the item client doesn't know the item yet. 0 takes off what is in the slot.
 void ChangeEquipment(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);

@@ -20,7 +20,6 @@ struct ChCliQuestMarker {
 };
 struct ChCliQuest : ChCliQuestMarker {
     std::u16string name, description;
-    // The quest log's window is still empty, so nothing reads the members below.
     std::u16string thirdText;
     uint32_t challengeMap;
     std::u16string challengeText1, challengeText2;  // the details, which arrive on request
@@ -95,8 +94,7 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-// Returns 0 if the first standing is higher than the second, 1 if it is lower, and 4 if they are equal. Why 4 isn't
-// known.
+// Returns 0 if the first standing is higher than the second, 1 if it is lower, and 4 if they are equal.
 uint32_t ChCliBalanceCompare();
 // The highest possible value of each standing.
 uint32_t ChCliGetStandingMax1();
@@ -106,7 +104,7 @@ uint32_t ChCliGetStandingMax4();
 constexpr UiEventCode<uint32_t> kChCliBalanceChanged{0x10000066};
 constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}, {0x10000069}, {0x1000006A}};
 
-uint32_t ChCliGetOwnValue();  // the value of message 112, which no window uses yet
+uint32_t ChCliGetOwnValue();  // the value of message 112
 uint32_t ChCliGetOwnCampaign();
 bool ChCliOwnTagSuppressed();  // whether the character's name is shown without the guild's tag
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
@@ -136,8 +134,8 @@ struct ChCliTitleTrack {
     // The flags; the points; the current title and its threshold; the next title and its threshold (0xFFFFFFFF: there
     // is none); the number of ranks; the first title that players can show.
     std::array<uint32_t, 8> words;
-    std::u16string pointsText,
-        nextPointsText;  // coded strings: the points so far, and the points that the next title needs
+    std::u16string pointsText;      // the points so far, as a coded string
+    std::u16string nextPointsText;  // the points that the next title needs, as a coded string
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }
@@ -151,7 +149,7 @@ struct ChCliTitleName {
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // skips tracks without points
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track);
 CodedString ChCliTitleTrackPointsText(uint32_t track);
-CodedString ChCliTitleTrackNextText(uint32_t track);
+CodedString ChCliTitleTrackNextText(uint32_t track);  // the points that the next title needs
 uint32_t ChCliTitleTrackValue(uint32_t track);
 const ChCliTitleName& ChCliGetTitleName(uint32_t title);
 CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);

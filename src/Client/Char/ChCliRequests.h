@@ -43,7 +43,7 @@ void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& tak
 void ChCliAskForStock(uint32_t kind);
 void ChCliAskForPrice(uint32_t kind, bool buys, const ChCliGoods& given, const ChCliGoods& taken);
 void ChCliBuyHallServices(uint32_t kind, uint32_t price, std::span<const uint32_t> services);
-void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);  // what `value` means isn't known
+void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);
 void ChCliFoundGuild(uint32_t price, const char16_t* name, const char16_t* tag);
 void ChCliBuyCape(uint32_t price, std::span<const uint32_t, 7> cape);  // for the player's guild
 void ChCliNameAccount(uint32_t kind, const char16_t* accountName);     // gives the player's account this name
@@ -89,10 +89,10 @@ void ChCliCaptureSkill(uint32_t skill);
 void ChCliChooseProfession(uint32_t campaign, uint32_t profession);  // while the character is being created
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob);  // the character's preferences, which the server keeps
 
-// Observers, and votes.
+// Observers, and reports about players.
 void ChCliObserveFromAbove(uint32_t isAbove);  // 0: the observer watches from among the players
 // Chooses whom to watch, as an observer or while dead.
 void ChCliWatchAgent(AgentId selected);
 void ChCliWatchPlayer(PlayerNumber selected);
-void ChCliSendChoice(uint32_t choice);                      // no window uses it yet
+void ChCliSendChoice(uint32_t choice);
 void ChCliSendVote(const char16_t* name, uint32_t choice);  // answers kChCliOpenReport; `choice` is 0 to 5

@@ -11,6 +11,7 @@ using namespace MsgTable;
 constexpr uint32_t kMostRows = 0xFFFF;
 constexpr uint32_t kCellValues = 3;
 constexpr size_t kMostValues = 1 << 20;
+constexpr bool kNewTable = true;  // for Fill
 
 // Moves the received values into the given rows and columns. If they don't fit there, drops them and returns false.
 bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable) {
@@ -39,11 +40,11 @@ void OnScoreValues(std::span<const uint32_t> values) {
 }
 
 void ScoreTableSetAll(uint32_t rows, uint32_t columnBits) {
-    if (GameMsgRequire(Fill(0, rows, columnBits, true))) FrameBroadcast(kChCliScoresSet);
+    if (GameMsgRequire(Fill(0, rows, columnBits, kNewTable))) FrameBroadcast(kChCliScoresSet);
 }
 
 void ScoreTableAddRow(uint32_t row, uint32_t columnBits) {
-    if (GameMsgRequire(Fill(row, 1, columnBits, false))) FrameBroadcast(kChCliScoreRowAdded, row + 1);
+    if (GameMsgRequire(Fill(row, 1, columnBits, !kNewTable))) FrameBroadcast(kChCliScoreRowAdded, row + 1);
 }
 
 constexpr MsgRecvDef kReceives[] = {

@@ -14,8 +14,8 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kStrikeAdrenaline = 25;  // the adrenaline that a strike gives
-constexpr float kAdrenalineSeconds = 25;    // after this time without a strike, the adrenaline is lost
+constexpr uint32_t kStrikeAdrenaline = 25;
+constexpr float kAdrenalineSeconds = 25;  // after this time without a strike, the adrenaline is lost
 constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
@@ -38,8 +38,7 @@ SkillBarSlot* SlotWith(AgentId agent, SkillCopy skill) {
     return found == bar->slots.end() ? nullptr : &*found;
 }
 
-// Skills can be changed in towns. The server also allows it while it has turned the agents' views off; the reason isn't
-// known.
+// Skills can be changed in towns, and also while the server has turned the agents' views off.
 bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
 
 void SkillPreloadEffects(uint32_t skill) {

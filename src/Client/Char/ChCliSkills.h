@@ -11,7 +11,7 @@
 uint32_t ChCliGetPrimaryProfession(AgentId agent);
 uint32_t ChCliGetSecondaryProfession(AgentId agent);
 uint32_t ChCliGetSecondaryProfessionBits(AgentId agent);  // the professions that the agent may choose, as bits
-bool ProfessionGetFlag(AgentId agent);                    // sent by the server; nothing uses it yet
+bool ProfessionGetFlag(AgentId agent);                    // sent by the server with the professions
 bool ProfessionHas(AgentId agent, uint32_t profession);
 
 struct ChCliProfessions {

@@ -54,7 +54,7 @@ void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
 }
 
 using Copies = Below<0x100, U32>;  // limited, because the skills window shows each copy
-// Message 212 brings another set of skills, which nothing needs.
+// Message 212 brings another set of skills, which the client ignores.
 constexpr MsgRecvDef kReceives[] = {
     R<212, GameMsgIgnore, U32s<128>>, R<215, OnReplaced, Skill, Skill, U32>, R<220, OnAllOwned, U32s<128>>,
     R<221, OnGained, Skill, Copies>,  R<222, OnCount, Skill, Copies>,        R<223, OnLost, Skill>,

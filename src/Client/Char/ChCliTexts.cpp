@@ -12,6 +12,7 @@ namespace {
 using namespace MsgTable;
 
 constexpr uint32_t kTintPresets = 9;
+constexpr bool kMayBeEmpty = true;  // for TakeLine
 
 template <std::u16string ChCliMapState::*text>
 void OnPiece(const char16_t* piece) {
@@ -19,7 +20,7 @@ void OnPiece(const char16_t* piece) {
 }
 
 // Takes the line that has arrived, and puts names in place of players' numbers. Null: the line isn't shown.
-CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
+CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = kMayBeEmpty) {
     const std::u16string line = TakeWhole(ChCliMap().line);
     const bool isValid = line.empty() ? mayBeEmpty : TextIsCodedString(line.c_str());
     if (!isValid) {
@@ -50,7 +51,7 @@ void OnAgentLine(AgentId sender, uint32_t channel, CodedString tag) {
 }
 
 void OnNamedLine(uint32_t channel, const char16_t* sender, const char16_t* tag) {
-    CodedString text = TakeLine(sender, false);
+    CodedString text = TakeLine(sender, !kMayBeEmpty);
     if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliNamedLine, {channel, text, sender, tag});
 }
 

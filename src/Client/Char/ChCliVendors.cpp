@@ -109,8 +109,9 @@ void OnScoreSummary(uint32_t kind, uint32_t value1, uint32_t value2, CodedString
 }
 
 void OnWindow(AgentId agent, uint32_t window, uint32_t value) {
+    constexpr uint32_t kMaterials = 0x1, kExtraPane = 0x2;
     switch (window) {
-        case 0: return FrameBroadcast(kChCliOpenStorage, {agent, (value & 1) != 0, (value & 2) != 0});
+        case 0: return FrameBroadcast(kChCliOpenStorage, {agent, (value & kMaterials) != 0, (value & kExtraPane) != 0});
         case 1: return FrameBroadcast(kChCliOpenTournaments, agent);
         case 2:
             if (GameMsgRequire(value < kConstFeats)) FrameBroadcast(kChCliOpenFeatBoard, {agent, value});

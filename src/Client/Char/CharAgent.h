@@ -16,9 +16,9 @@ public:
     // MoveDirection and MoveToPoint return false if the character can't move even one step.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing);
     bool MoveToPoint(const AgLocation& point);
-    void CancelMove();  // from now on, the server moves the character
-    void Turn(float speedFraction);
-    void EndKeyTurn();  // ends a turn by keys, for example after a knock-down
+    void CancelMove();               // from now on, the server moves the character
+    void Turn(float speedFraction);  // -1 to 1; 0 ends the turn
+    void EndKeyTurn();               // ends a turn by keys, for example after a knock-down
     void SetWantedFacing(Vec2 direction);
     void FollowWantedFacing(bool isOn);
     void ScheduleTurnCheck();
@@ -48,13 +48,13 @@ private:
     AgFacingMode m_keyFacing = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;
-    float m_keyTurnFraction = 0;
+    float m_keyTurnFraction = 0;  // the speed of a turn by keys; 0: there is none
     // The latest turn that was sent to the server. A move ends every turn, and sets m_sentFraction to 0.
     float m_sentHeading = 0, m_sentFraction = 0;
     bool m_followsWantedFacing = false;
     uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
     std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check
-    uint32_t m_lastActivity = 0;
+    uint32_t m_lastActivity = 0;               // by server time; the move checks stop a while after it
 };
 
 struct CharAgent {

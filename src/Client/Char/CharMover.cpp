@@ -64,8 +64,8 @@ void CharMover::WalkToNextCorner(const AgLocation& from) {
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;
     if (m_keyDirection != Vec2{}) {
-        Vec2 way = MathVec2Normalize(next.Place() - from.Place());
-        const float straightness = Vec2Dot(way, MathVec2Normalize(m_keyDirection));  // 1: straight ahead
+        Vec2 direction = MathVec2Normalize(next.Place() - from.Place());
+        const float straightness = Vec2Dot(direction, MathVec2Normalize(m_keyDirection));  // 1: straight ahead
         speedFactor *= std::clamp(straightness + 0.01f, 0.33f, 1.0f);  // 0.01 more, so that rounding slows nobody down
     }
     ++m_leg;
@@ -197,7 +197,8 @@ void CharMover::StartMoveChecks() {
 void CharMover::Schedule(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
-    if (!(m_scheduledChecks >> check & 1) || TimeBefore()(due, m_due[check])) m_due[check] = due;
+    const bool isScheduled = m_scheduledChecks >> check & 1;
+    if (!isScheduled || TimeBefore()(due, m_due[check])) m_due[check] = due;
     m_scheduledChecks |= 1u << check;
     AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
 }
@@ -205,7 +206,8 @@ void CharMover::Schedule(Check check, uint32_t delayMs) {
 void CharMover::OnDue() {
     if (CharAgentOwn() != &m_character) m_scheduledChecks = 0;
     for (Check check : {kTurnCheck, kMoveCheck}) {
-        if (!(m_scheduledChecks >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
+        const bool isScheduled = m_scheduledChecks >> check & 1;
+        if (!isScheduled || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
         m_scheduledChecks &= ~(1u << check);
         if (check == kTurnCheck)
             TurnToWantedFacing();

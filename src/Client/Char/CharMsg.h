@@ -63,7 +63,7 @@ using CharacterSends =
               S<68, FloatBits, FloatBits>,        // turn: heading, rate
               S<69, Id, U8>,                      // choose a second profession: agent, profession
               S<70, Id>,                          // watch an agent
-              S<71, U8>,                          // a choice that no window sends yet
+              S<71, U8>,                          // make a choice
               S<72, U32>,                         // watch a player
               S<73, Bytes<256>>,                  // store the character's preferences
               S<74, U32, U32, Agent, U8>,         // use a skill: skill, copy, target, isCalledOut

@@ -35,7 +35,8 @@ bool CtChatLogChannelHidden(ChatChannel channel);
 // Writes the lines that aren't hidden into a new file in "ChatDumps", and names the file in the chat.
 void CtChatLogDump();
 
-// What the input line remembers, from the first CtChatEditStartNameUpdates to CtChatEditClear.
+// What the input line remembers. After CtChatEditStartNameUpdates, the suggested names follow changes to friends and
+// the party. CtChatEditClear ends this, and forgets everything.
 void CtChatEditStartNameUpdates();
 void CtChatEditClear();
 

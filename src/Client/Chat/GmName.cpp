@@ -36,7 +36,7 @@ struct Script {
 };
 constexpr uint32_t kCommonFaults = kGmNameTooLong | kGmNameTooShort | kGmNameWrongCharacter;
 constexpr uint32_t kLettersOnlyFaults = kCommonFaults | kGmNameHasDigits | kGmNameHasSpaces;
-// In the order of GmNameScript.
+// In the order of GmNameScript. The three numbers are the lengths.
 constexpr Script kScripts[kGmNameScripts] = {
     {kIdeograph, kCjkSimplified, kLettersOnlyFaults | kGmNameLacksScript, 4, 16, 16},
     {kIdeograph, kCjkTraditional, kLettersOnlyFaults | kGmNameLacksScript, 3, 16, 16},

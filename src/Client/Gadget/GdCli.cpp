@@ -99,7 +99,7 @@ void OnSpeech(AgentId gadget) {
 void OnLaunch(AgentId agent) {
     if (!HasModel(agent)) return;
     Views().AvGadgetLaunch(agent);
-    FindGadget(agent)->flags &= ~kActive;  // nothing reads this yet
+    FindGadget(agent)->flags &= ~kActive;
 }
 
 void OnTeam(AgentId agent, uint32_t team) {

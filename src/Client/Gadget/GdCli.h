@@ -21,7 +21,7 @@ const GadgetType& GdCliGetType(uint32_t type);
 CodedString GdCliGetName(AgentId gadget);  // null: the gadget has no name, or the agent is no gadget
 
 // A gadget's dialogue is posted with the notices of ChCliDialog.h.
-struct GdCliText {  // a text from the server that no window shows yet
+struct GdCliText {  // a text from the server
     uint32_t value;
     CodedString text;
 };

@@ -22,12 +22,12 @@ struct Player {
     uint32_t markedAgent;  // the target that this player has called; only known for members of the user's own party
     bool isPresent;
     bool isReady;
-    bool isFlagged;  // set and cleared by the server; no window uses it yet
+    bool isFlagged;  // set and cleared by the server
 };
 struct Henchman {
     uint32_t agent;
     std::u16string name;
-    uint32_t valueA, valueB;  // from the server; nothing uses them yet
+    uint32_t valueA, valueB;  // as the server sent them
 };
 struct Hero {
     uint32_t agent;
@@ -54,7 +54,7 @@ struct Party {
 }  // namespace PartyClient
 
 // Rosters.
-const PartyClient::Party& PyCliGetPartyOrBlank(uint32_t party);  // an unknown party is empty
+const PartyClient::Party& PyCliGetPartyOrBlank(uint32_t party);
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
 bool PyCliIsInHardMode();  // the leader sets it for the whole party
@@ -109,8 +109,7 @@ std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
 std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
 bool PyCliIsPlayerInvited(uint32_t player);
 
-// Which invitation ended: one that was received, or one that was sent. The server has two messages for each, and
-// nothing depends yet on which of the two came.
+// Which invitation ended: one that was received, or one that was sent. The server has two messages for each.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
 constexpr UiEventCode<WithParty<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};

@@ -36,7 +36,7 @@ struct PyCliContext {
         Awaited awaited = {};  // the server's answers that are still to come
         Line line = {};
         uint32_t state = 0;  // 0: not entering
-        uint32_t locks = 0;  // one for guide mode, and one while the party enters a mission or battle
+        uint32_t locks = 0;  // one for choosing a battle, and one for entering a mission or battle
         bool isChoosingBattle = false, isOtherMissionOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
         std::optional<PartyMissionChoices> choices;

@@ -58,7 +58,7 @@ void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag);
 void PyCliEnterMissionDefault(uint32_t serverFlag);  // enters the mission that belongs to the current map
 void PyCliCancelEntry();
 constexpr UiEventCode<> kPartyOtherMissionOffered{0x1000012C};  // the server offers another mission
-void PyCliAcceptRedirect();
+void PyCliAcceptRedirect();                                     // enters that mission
 
 // Battles. While the leader chooses one, the party is in guide mode, and the server keeps the list up to date.
 namespace PartyClient {
@@ -66,12 +66,12 @@ struct BattleGuideEntry {
     uint32_t index;
     uint32_t type;
     std::u16string name;
-    uint32_t valueX, valueY;  // no window shows them yet
+    uint32_t valueX, valueY;  // as the server sent them
     uint32_t tournament;      // 0: none
 };
 }  // namespace PartyClient
-void PyCliEnterGuideMode();
-void PyCliLeaveGuideMode();
+void PyCliEnterGuideMode();  // asks the server to begin the choice of a battle
+void PyCliLeaveGuideMode();  // asks the server to end it
 bool PyCliIsChoosingBattle();
 constexpr UiEventCode<bool> kPartyChoosingBattleChanged{0x10000115};
 

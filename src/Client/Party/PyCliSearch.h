@@ -11,7 +11,7 @@ struct SearchEntry {
     uint32_t district;
     uint32_t category;
     std::u16string description, name;
-    // From the server; no window uses them yet. The letters only tell them apart.
+    // Values as the server sent them. The letters only tell them apart.
     uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;
 };
 }  // namespace PartyClient

@@ -189,7 +189,7 @@ TEST_F(Parties, ABattleChoiceAndAMissionEntryEachLockTheParty) {
 TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
     Heard failed(kPartyEntryFailed);
     Tell({Battle(1, 0)});
-    PyCliEnterBattle(1, u"");  // refused: not in guide mode
+    PyCliEnterBattle(1, u"");  // refused: the leader isn't choosing a battle
     PyCliEnterGuideMode();
     PyCliEnterMissionDefault(0);  // refused: PyCliEnterGuideMode still waits for its answer
     Tell({Words(439, {})});

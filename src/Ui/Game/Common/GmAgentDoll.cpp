@@ -228,7 +228,7 @@ void AgentDoll::RefreshLook() const {
         else
             GmDollSetComposite(doll, figure.composite);
     } else if (const PetRecord* pet = ChCliPetGetInfo(m_agent)) {
-        GmDollSetComposite(doll, CpsCreate(pet->looks[0], pet->looks[1]).composite);
+        GmDollSetComposite(doll, CpsCreate(pet->modelFile, pet->skinFile).composite);
     } else if (const AvBodyCopy copy = AvBuildMannequin(m_agent); copy.composite) {
         GmDollSetComposite(doll, static_cast<HComposite>(copy.composite.Get()));
     }
