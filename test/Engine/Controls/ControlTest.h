@@ -28,9 +28,9 @@ protected:
         Step();
         return control;
     }
-    // For tests without string files: texts are missing until Answer delivers them.
+    // For tests without string files: texts are missing until DeliverText is called.
     static void ExpectTexts() { TextCacheSetFiles(0, 5000, 2); }
-    static void Answer(HFrame frame, uint32_t item, const char16_t* text) {
+    static void DeliverText(HFrame frame, uint32_t item, const char16_t* text) {
         const FrTextReady ready = {item, text};
         IFrameMsgSend(IFrameGetRecord(frame), kFrTextReady, &ready);
     }

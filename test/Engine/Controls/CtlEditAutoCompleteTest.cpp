@@ -23,7 +23,7 @@ protected:
         return box;
     }
     static void AnswerWord(HFrame box, int32_t id, const char16_t* text) {
-        Answer(CtlFrameListGetItem(FrameGetChild(box, 0), id), 0, text);
+        DeliverText(CtlFrameListGetItem(FrameGetChild(box, 0), id), 0, text);
     }
     std::u16string TypeInto(HFrame box, const char16_t* typed) {
         Type(typed);

@@ -167,7 +167,7 @@ TEST_F(CtlEdits, ShowTheirHintWhileTheyAreEmpty) {
     ExpectTexts();
     HFrame box = MakeBox(0);
     CtlEditSetHint(box, TextEncodeId(1500));
-    Answer(box, 0, u"Your name");
+    DeliverText(box, 0, u"Your name");
     EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, u"Your name") + 8);
     Click(box, {60, 10});
     EXPECT_EQ(Keep(box, u"M"), u"M");

@@ -58,7 +58,7 @@ protected:
         for (uint32_t i = 0; i < count; ++i) {
             const CtlListCellInfo cell[] = {{.text = TextEncodeId(i), .flags = int32_t(i) == disabled, .data = i}};
             CtlListAddRow(list, {cell});
-            Answer(list, i + 1, u"Row");
+            DeliverText(list, i + 1, u"Row");
         }
         Step();
         TakeNotices();
@@ -160,7 +160,7 @@ protected:
                 CtlDropListAddDisabledItem(list, item);
             else
                 CtlDropListAddItem(list, item);
-            Answer(list, ++count, fruit);
+            DeliverText(list, ++count, fruit);
         }
         Step();
         return list;
@@ -169,7 +169,7 @@ protected:
     HFrame Open(HFrame list) {
         Click(list, {10, 10});
         const HFrame popup = FrameGetChild(list, 0);
-        for (uint32_t item = 1; popup && item <= CtlDropListGetCount(list); ++item) Answer(popup, item, u"Text");
+        for (uint32_t item = 1; popup && item <= CtlDropListGetCount(list); ++item) DeliverText(popup, item, u"Text");
         Step();
         TakeNotices();
         return popup;
@@ -231,7 +231,7 @@ TEST_F(DropLists, KeepTheChosenItemWhenTheyAreSorted) {
     FrLanguage language = {};
     IFrameMsgSend(IFrameGetRecord(list), kFrLanguageChanged, &language);
     for (auto [item, text] : {std::pair(4u, u"Aigle"), {1u, u"Xylophone"}, {3u, u"Pomme"}, {2u, u"Cerise"}})
-        Answer(list, item, text);
+        DeliverText(list, item, text);
     EXPECT_EQ(CtlDropListGetItemText(list, 0), u"Aigle");
     EXPECT_EQ(CtlDropListGetItemValue(list, CtlDropListGetSelection(list)), 30u);
     EXPECT_EQ(CtlListGetSelectedRow(FrameGetChild(list, 0)), CtlDropListGetSelection(list));

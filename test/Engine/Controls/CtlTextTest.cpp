@@ -10,16 +10,16 @@ TEST_F(CtlTexts, ShowOnlyWhatTheyWaitFor) {
     ExpectTexts();
     HFrame text = Make(CtlTextProc, 0, {100, 100, 300, 140}, 7, UserWord(TextEncodeId(1500)));
     EXPECT_EQ(CtlTextGetText(text), u"");
-    Answer(text, 1, u"other");
+    DeliverText(text, 1, u"other");
     EXPECT_EQ(CtlTextGetText(text), u"");
-    Answer(text, 0, u"first");
+    DeliverText(text, 0, u"first");
     EXPECT_EQ(CtlTextGetText(text), u"first");
     EXPECT_EQ(TakeNotices(), "7:6");
 
     FrameSetLanguage(0);
     EXPECT_EQ(CtlTextGetText(text), u"");
     CtlTextSetBaseText(text, u"7");
-    Answer(text, 0, u"late");
+    DeliverText(text, 0, u"late");
     FrameSetLanguage(0);
     EXPECT_EQ(CtlTextGetText(text), u"7");
     EXPECT_EQ(TakeNotices(), "");
