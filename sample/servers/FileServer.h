@@ -1,4 +1,4 @@
-// The stand-in file server. For tests it can also break the rules on purpose.
+// The stand-in file server. For tests, it can also break the rules of its protocol.
 #pragma once
 
 #include <vector>
@@ -6,7 +6,7 @@
 #include "sample/servers/Common/Frame.h"
 #include "sample/servers/FileContent.h"
 
-// What the server does wrong on purpose.
+// The faults that the server can show, so that tests see how clients deal with them.
 enum class FileFault {
     kNone,
     kSizes,     // announces that the file gets smaller when it is unpacked

@@ -38,7 +38,7 @@ public:
           m_world(world) {}
 
 private:
-    uint32_t OnPreamble(ByteCursor) override { return 0; }
+    RefusalReason OnPreamble(ByteCursor) override { return 0; }
     void OnDecryptedMessage(const ClientMessage& message) override;
 
     uint32_t Setting(const char16_t* key) const { return ProfileGetUInt(m_world.settings, u"Login", key, 0); }
@@ -61,7 +61,7 @@ private:
     uint32_t m_nonce = MakeRandom();
     Account* m_account = nullptr;  // null: nobody is logged in
     std::optional<OnlineAccount> m_onlineAccount;
-    bool m_mustLogInAgain = false;
+    bool m_mustLogInAgain = false;  // before the player can enter the game
     OsLanguage m_language = OsLanguage::kEnglish;
     std::vector<uint8_t> m_preferences;
     size_t m_preferencesSize = 0;
@@ -178,9 +178,10 @@ void LoginSession::LogInFromPortal(const ClientMessage& message) {
 }
 
 void LoginSession::LetIn(uint32_t sequence, Account& account) {
-    if (account.ban.size() == 2)
-        return SendAnswer(
-            Message(kLoginRefused).U32(sequence).U32(account.ban[0]).U32(account.ban[1]).U32(kAccountClosed));
+    if (account.ban.size() == 2) {
+        const uint32_t minutes = account.ban[0], reason = account.ban[1];
+        return SendAnswer(Message(kLoginRefused).U32(sequence).U32(minutes).U32(reason).U32(kAccountClosed));
+    }
     const bool logsInAgain = m_account == &account;
     m_mustLogInAgain = account.mustLogInAgain && !logsInAgain;
     m_account = &account;
@@ -198,12 +199,8 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
     constexpr uint32_t kUnconfirmed = 2;
     if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(kUnconfirmed));
-    if (account.securityCardFields.size() == 3)
-        Send(Message(kMatrixCard)
-                 .U32(sequence)
-                 .U32(account.securityCardFields[0])
-                 .U32(account.securityCardFields[1])
-                 .U32(account.securityCardFields[2]));
+    if (const auto& fields = account.securityCardFields; fields.size() == 3)
+        Send(Message(kMatrixCard).U32(sequence).U32(fields[0]).U32(fields[1]).U32(fields[2]));
     SendResult(sequence, 0);
     m_onlineAccount.emplace(
         m_world, account, [this](const Bytes& news) { Send(news); }, [this] { EndSession(); });
@@ -242,8 +239,8 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (character) {
         m_connection.Log("%S is chosen", character->name.c_str());
-        m_onlineAccount->character =
-            character->name;  // from now on, friends see this character online, not the previous one
+        // From now on, friends see this character online, not the previous one.
+        m_onlineAccount->character = character->name;
         SendAccount(sequence, character->Id());
     }
     // The server's address is left empty, because the client gets it with its ticket.
@@ -305,7 +302,7 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     if (m_mustLogInAgain) return SendResult(message.Number(0), kLoginExpired);
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
-    uint32_t home = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    uint32_t defaultMap = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
     Ticket ticket = {.account = m_account->Id(),
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
@@ -313,12 +310,12 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     for (const Player* player : m_world.players) {
         const Ticket& last = player->ticket;
         if (player->account != m_account || !last.observes) continue;
-        home = last.returnMap;
+        defaultMap = last.returnMap;
         ticket.party = last.party;
         ticket.partySeat = last.partySeat;
         ticket.companionBehaviours = last.companionBehaviours;
     }
-    if (!ticket.map) ticket.map = home;
+    if (!ticket.map) ticket.map = defaultMap;
     if (message.Number(1) == kToCreate) ticket.map = 0;
     m_world.Issue(ticket);
     SendAnswer(

@@ -30,31 +30,32 @@ using Digest = std::array<uint8_t, 20>;
 
 bool IsSameName(std::u16string_view one, std::u16string_view other);  // ignores capitals
 
+// Yes and no are 1 and 0 here and in Account, as in the file.
 struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t pendingTask = 0;          // 107: the character has to be renamed
-    uint32_t level = 0;                // the current level; 0 counts as 1
-    std::vector<uint8_t> summary;      // data for the character selection, which the game updates; empty: none yet
-    std::vector<uint8_t> preferences;  // as the game last sent them; empty: none yet
-    std::vector<uint32_t> savedPlace;  // where the character left the game in a town (Game/Travel.cpp)
-    std::vector<std::u16string> belongings;     // written by Game/Bags.cpp; empty: what everybody begins with
-    std::vector<uint32_t> skillBar = {};        // on the skill bar; empty: those of the profession
-    uint32_t learnedSkillBits = 0;              // skills learnt since the beginning, a bit each
-    std::vector<uint32_t> attributeRanks = {};  // the rank in each attribute, by attribute
-    uint32_t experienceInLevel = 0;             // within the current level
-    uint32_t secondProfession = 0;              // 0: none
-    uint32_t isForArena = 0;                    // 1: only fights other players
-    uint32_t title = 0;                         // the title that others see; 0: none
-    uint32_t hiddenPieces = 0;                  // clothes that others don't see (Game/Relay.h)
+    uint32_t pendingTask = 0;                     // 107: the character needs a new name before it can play; 0: nothing
+    uint32_t level = 0;                           // the current level; 0 counts as 1
+    std::vector<uint8_t> summary = {};            // data for the character selection, from the game; empty: none yet
+    std::vector<uint8_t> preferences = {};        // as the game last sent them; empty: none yet
+    std::vector<uint32_t> savedPlace = {};        // map, x, y and plane where the character left the game in a town
+    std::vector<std::u16string> belongings = {};  // written by Game/Bags.cpp; empty: what everybody begins with
+    std::vector<uint32_t> skillBar = {};          // skills by slot; empty: those of the profession
+    uint32_t learnedSkillBits = 0;                // skills learnt since the beginning, a bit each
+    std::vector<uint32_t> attributeRanks = {};    // by attribute
+    uint32_t experienceInLevel = 0;               // gained since the character reached its level
+    uint32_t secondProfession = 0;                // 0: none
+    uint32_t isForArena = 0;                      // the character only fights other players
+    uint32_t title = 0;                           // the title that others see; 0: none
+    uint32_t hiddenPieces = 0;                    // clothes that others don't see (Game/Relay.h)
 
     std::vector<std::u16string> formerNames = {};  // friends may still know the character by these
-    std::optional<Id16> idBeforeRename = {};       // set by Rename; lost when the servers end
+    std::optional<Id16> idBeforeRename = {};       // empty: never renamed since the servers started
 
-    Id16 Id() const;  // stays the same under a new name
-    void Rename(const std::u16string& newName);
-    using Dyes = std::array<uint32_t, 4>;  // of the armour on the chest, hands, legs and feet
+    Id16 Id() const;                             // stays the same under a new name
+    void Rename(const std::u16string& newName);  // Accounts::Save stores the new name
+    using Dyes = std::array<uint32_t, 4>;        // of the armour on the chest, hands, legs and feet
     // Returns the data for the character selection. Until the game has sent any, it shows the armour that everybody
     // begins with, in `dyes` or in the profession's colour.
     std::vector<uint8_t> Summary(const std::optional<Dyes>& dyes = {}) const;
@@ -73,17 +74,17 @@ struct Account {
     std::vector<Friend> friends;
     std::vector<uint8_t> preferences;
 
-    // What the login asks of the player, or allows. Yes and no are 1 and 0, as in the file.
-    uint32_t acceptedLicence = 0;  // 0: the latest
-    uint32_t isUnconfirmed = 0;
-    uint32_t mustLogInAgain = 0;
-    uint32_t renames = 0;
-    std::vector<uint32_t> securityCardFields;
-    std::u16string securityCardAnswer;
-    std::vector<uint32_t> ban;
+    // What the login asks of the player, or allows.
+    uint32_t acceptedLicence = 0;              // the version; 0: the latest
+    uint32_t isUnconfirmed = 0;                // the player hasn't confirmed the e-mail address
+    uint32_t mustLogInAgain = 0;               // before entering the game
+    uint32_t renames = 0;                      // name changes that the player has paid for
+    std::vector<uint32_t> securityCardFields;  // three fields that the login asks for; empty: there is no card
+    std::u16string securityCardAnswer;         // what they contain
+    std::vector<uint32_t> ban;                 // its minutes (0: for good) and its reason; empty: none
 
     Id16 Id() const;
-    Character* Find(std::u16string_view character);
+    Character* Find(std::u16string_view character);  // also by a former name
     const Character* Find(std::u16string_view character) const { return const_cast<Account*>(this)->Find(character); }
 };
 
@@ -93,7 +94,7 @@ public:
 
     Account* Find(std::u16string_view name);  // in lower case, as clients send it
     Account* Find(const Id16& id);
-    Account* OwnerOf(std::u16string_view character);
+    Account* OwnerOf(std::u16string_view character);  // also by a former name
     bool HasCharacter(std::u16string_view name) { return OwnerOf(name); }
     void Save() const;
 

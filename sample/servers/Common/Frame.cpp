@@ -65,7 +65,7 @@ public:
     }
 
     bool IsGone() const { return m_isGone; }
-    pollfd Wanted() const { return {m_socket, short(m_out.empty() ? POLLIN : POLLIN | POLLOUT), 0}; }
+    pollfd PollEntry() const { return {m_socket, short(m_out.empty() ? POLLIN : POLLIN | POLLOUT), 0}; }
     void Run(bool hasData, bool isTick) {
         try {
             if (hasData) Receive();
@@ -162,7 +162,7 @@ void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::
     Clock::time_point nextTick = Clock::now() + kTick;
     while (!s_mayEnd || !clients.empty()) {
         std::vector<pollfd> polled;
-        for (const auto& client : clients) polled.push_back(client->Wanted());
+        for (const auto& client : clients) polled.push_back(client->PollEntry());
         for (const auto& listener : listeners) polled.push_back({*listener, POLLIN, 0});
         auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick - Clock::now()).count();
         if (poll(polled.data(), polled.size(), int(std::max<long>(wait, 0))) < 0 && errno != EINTR)

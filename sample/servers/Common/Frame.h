@@ -45,6 +45,7 @@ public:
     virtual void OnTick() {}  // about every 30 ms
 };
 
+// One of the servers that share the port.
 struct Server {
     std::string name;
     std::vector<uint8_t> firstBytes;  // the first bytes from clients of this server; passed to the session, too

@@ -16,7 +16,7 @@ struct OnlineAccount {
     ~OnlineAccount();
 
     void SetStatus(uint32_t newStatus);
-    void TellIfOnline(const Friend& other) const;  // tells the client where the friend is, if online
+    void TellIfOnline(const Friend& other) const;  // tells the client where the friend is
 
     World& world;
     Account& account;
@@ -37,5 +37,6 @@ bool Ignores(const Player& player, const Player& other);
 // typed, because clients show typed texts as they are. For all others, see EncodeText.
 std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
                                std::u16string_view german);
+// Tells the friends of a player who has entered a map where the player is now.
 void TellFriendsOfArrival(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

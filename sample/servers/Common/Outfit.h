@@ -18,7 +18,7 @@ constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t pr
 
 struct ArmourStyle {
     ArmourSet set;
-    uint32_t dye;
+    uint32_t dye;  // the colour of all pieces
 };
 constexpr ArmourStyle FirstArmourOf(uint32_t profession) {
     enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kBrown, kOrange, kSilver, kBlack };

@@ -27,7 +27,7 @@ constexpr uint8_t kPrivateKey[64] = {
 void SecureSession::OnReceive(ByteCursor& data) {
     if (m_preambleSize) {
         if (data.size() < m_preambleSize) return;
-        uint32_t refusal = OnPreamble(data.first(m_preambleSize));
+        RefusalReason refusal = OnPreamble(data.first(m_preambleSize));
         data = data.subspan(m_preambleSize);
         m_preambleSize = 0;
         if (m_fault == SecureFault::kRefuse) refusal = kRefusalForTests;
@@ -83,7 +83,7 @@ void SecureSession::SendAnswer(const Bytes& message) {
     m_connection.Close();
 }
 
-void SecureSession::Refuse(uint32_t reason) {
+void SecureSession::Refuse(RefusalReason reason) {
     m_connection.Send(Bytes().U8(kRefusal).U8(kHeaderSize + sizeof reason).U32(reason));
     m_connection.Close();
 }

@@ -7,7 +7,7 @@
 #include "sample/servers/Common/ClientMessage.h"
 #include "sample/servers/Common/Frame.h"
 
-// What a server does wrong on purpose, for tests.
+// The faults that a server can show, so that tests see how clients deal with them.
 enum class SecureFault {
     kNone,
     kSilent,  // never answers the client's key
@@ -15,6 +15,8 @@ enum class SecureFault {
     kRefuse,  // refuses the connection
     kCut,     // closes the connection in the middle of the first answer to a request
 };
+using RefusalReason = uint32_t;  // tells clients why a server refuses them; 0: it lets them in
+
 SecureFault ReadFault(HProfile settings, const char16_t* section);
 
 class SecureSession : public Session {
@@ -24,13 +26,13 @@ public:
     void OnReceive(ByteCursor& data) final;
 
 protected:
-    virtual uint32_t OnPreamble(ByteCursor preamble) = 0;  // returns 0, or the reason to refuse the client
-    virtual void OnKeyAgreed() {}                          // the key exchange is done
+    virtual RefusalReason OnPreamble(ByteCursor clientPreamble) = 0;
+    virtual void OnKeyAgreed() {}  // from now on, the session can send messages
     virtual void OnDecryptedMessage(const ClientMessage& message) = 0;
 
     void Send(const Bytes& message);
     void SendAnswer(const Bytes& message);  // answers a request; with kCut, only in part
-    void Refuse(uint32_t reason);
+    void Refuse(RefusalReason reason);
 
     Connection& m_connection;
 

@@ -36,15 +36,15 @@ std::vector<Player*> GameService::PlayersInMap() const {
     return players;
 }
 
-void GameService::BeginChatLine(Player& to, const std::u16string& line) {
+void GameService::BeginChatLine(Player& to, const std::u16string& codedText) {
     constexpr size_t kMostInMessage = 121;
-    for (size_t at = 0; at < line.size(); at += kMostInMessage)
-        to.Tell(Message(kLinePiece).CountedText(line.substr(at, kMostInMessage)));
+    for (size_t at = 0; at < codedText.size(); at += kMostInMessage)
+        to.Tell(Message(kLinePiece).CountedText(codedText.substr(at, kMostInMessage)));
 }
 
-void GameService::Notify(Player& to, const std::u16string& line) {
+void GameService::Notify(Player& to, const std::u16string& codedText) {
     constexpr uint32_t kOfTheSystem = 10;
-    BeginChatLine(to, line);
+    BeginChatLine(to, codedText);
     to.Tell(Message(kLine).U16(0).U8(kOfTheSystem));
 }
 

@@ -76,11 +76,11 @@ protected:
     void Remember(Change change) const;
     std::vector<Player*> OthersInMap() const;   // all other players in the map
     std::vector<Player*> PlayersInMap() const;  // all players in the map, with this one at the end
-    // Shows a system message in the chat. The line is a coded string (EncodeText), so that each client shows it in its
-    // own language.
-    static void Notify(Player& to, const std::u16string& line);
-    // Sends a coded string for the chat. The next message has to say who speaks, and in which channel.
-    static void BeginChatLine(Player& to, const std::u16string& line);
+    // Shows a system message in the chat. It is a coded string (EncodeText), so that each client shows it in its own
+    // language.
+    static void Notify(Player& to, const std::u16string& codedText);
+    // Sends the text of a chat line. The next message has to say who speaks, and in which channel.
+    static void BeginChatLine(Player& to, const std::u16string& codedText);
 
     World& m_world;
     Player& m_player;
@@ -91,7 +91,7 @@ public:
     virtual void Tell(const Bytes& message) = 0;
     virtual void Answer(const Bytes& message) = 0;  // answers a request (SecureSession::SendAnswer)
     virtual void HangUp() {}                        // closes the connection, and doesn't say why
-    virtual void DisconnectForGood() {}             // disconnects for good: the account has logged in elsewhere
+    virtual void DisconnectForGood() {}             // the account has logged in elsewhere, so the client mustn't return
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)
@@ -101,7 +101,7 @@ public:
 
     bool HasAgent() const { return !ticket.observes; }
     void Enter(const World& world);                     // shows the player and the others in the map to each other
-    void PassToServices(const ClientMessage& message);  // passes what the client has sent to all services
+    void PassToServices(const ClientMessage& message);  // takes what the client has sent
 
     Ticket ticket;
     Account* account = nullptr;

@@ -53,8 +53,8 @@ constexpr std::array kServices = {
     Make<Scenes>,        // scripted scenes
 };
 
-// What the client wants: the preamble after its first 12 bytes.
-struct Wanted {
+// What the client shows to be let in. This is a part of its preamble.
+struct Credentials {
     uint32_t value;
     uint32_t map;
     uint32_t key;
@@ -83,7 +83,7 @@ public:
 private:
     static constexpr size_t kPreambleSize = 64;
 
-    uint32_t OnPreamble(ByteCursor preamble) override;
+    RefusalReason OnPreamble(ByteCursor clientPreamble) override;
     void OnKeyAgreed() override;
     void OnDecryptedMessage(const ClientMessage& message) override;
     void OnTick() override;
@@ -93,30 +93,31 @@ private:
     uint32_t m_lastTick = 0, m_lastPing = 0;
 };
 
-uint32_t GameSession::OnPreamble(ByteCursor preamble) {
-    constexpr uint32_t kNoTicket = 19, kNoWayBack = 186;
-    preamble = preamble.subspan(12);
-    Wanted wanted;
-    ByteCursorTake(preamble, wanted);
+RefusalReason GameSession::OnPreamble(ByteCursor clientPreamble) {
+    constexpr RefusalReason kNoTicket = 19, kNoWayBack = 186;
+    constexpr size_t kCredentialsOffset = 12;
+    Credentials shown;
+    ByteCursor credentials = clientPreamble.subspan(kCredentialsOffset);
+    ByteCursorTake(credentials, shown);
     // After a break of the network, a client may be back before its old connection has ended here.
     for (Player* earlier : std::vector(m_world.players)) {
         auto* lost = dynamic_cast<GameSession*>(earlier);
-        if (!lost || lost->ticket.key != wanted.key) continue;
+        if (!lost || lost->ticket.key != shown.key) continue;
         lost->Leave();  // if the player may return, this stores the ticket again
         lost->HangUp();
     }
-    auto found = m_world.tickets.find(wanted.key);
+    auto found = m_world.tickets.find(shown.key);
     if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;
     m_world.tickets.erase(found);
     account = m_world.accounts.Find(ticket.accountName);
-    if (!account || ticket.account != wanted.account || ticket.value != wanted.value || ticket.map != wanted.map)
+    if (!account || ticket.account != shown.account || ticket.value != shown.value || ticket.map != shown.map)
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
     for (Player* earlier : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
         if (earlier->account == account) earlier->DisconnectForGood();  // an account can only play once at a time
-    auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
+    auto chosen = std::ranges::find(account->characters, ticket.character.value_or(shown.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
     // Makes the character selection begin with this character after the next login.
