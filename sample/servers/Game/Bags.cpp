@@ -251,12 +251,12 @@ void Bags::Open(Belongings& belongings) {
     ResizeBags(belongings);
     Send(Message(kInventory).U16(owner).U8(0));
     Send(Message(kWeaponSetChosen).U16(owner).U8(m_belongings->weaponSet));
-    const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* key = nullptr) {
+    const auto attach = [&](Bag bag, uint32_t bagKind, uint32_t position, const char* key = nullptr) {
         const Item item = key ? Item::Make(key) : Item();
         if (item) Send(item.Describe());
         Send(Message(kBagAdded)
                  .U16(owner)
-                 .U8(kind)
+                 .U8(bagKind)
                  .U8(position)
                  .U16(bag)
                  .U8(uint32_t(m_belongings->bags[bag].size()))
@@ -305,12 +305,13 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
     }
     for (const Item& item : items) {
         const auto stack = std::ranges::find_if(slots, [&](const Item& other) { return CanJoin(item, other); });
-        const auto place = stack != slots.end() ? stack : std::ranges::find(slots, 0u, &Item::id);
-        if (place == slots.end()) return false;
-        if (place == stack)
-            place->quantity += item.quantity;
-        else
-            *place = item;
+        if (stack != slots.end()) {
+            stack->quantity += item.quantity;
+            continue;
+        }
+        const auto free = std::ranges::find(slots, 0u, &Item::id);
+        if (free == slots.end()) return false;
+        *free = item;
     }
     return true;
 }
@@ -363,11 +364,11 @@ void Bags::AddGold(int64_t amount) {
     Send(Message(amount < 0 ? kGoldSpent : kGoldGained).U16(Owner()).U32(uint32_t(std::abs(amount))));
 }
 
-void Bags::MoveGold(uint32_t carried, uint32_t stored) {
-    if (uint64_t(carried) + stored != uint64_t(m_belongings->gold) + m_belongings->storedGold) return;
-    const int64_t withdrawn = int64_t(carried) - m_belongings->gold;  // negative if the player stores gold
+void Bags::MoveGold(uint32_t newCarried, uint32_t newStored) {
+    if (uint64_t(newCarried) + newStored != uint64_t(m_belongings->gold) + m_belongings->storedGold) return;
+    const int64_t withdrawn = int64_t(newCarried) - m_belongings->gold;  // negative if the player stores gold
     AddGold(withdrawn);
-    m_belongings->storedGold = stored;
+    m_belongings->storedGold = newStored;
     Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
 }
 
@@ -392,10 +393,10 @@ void Bags::Move(uint32_t id, Spot to) {
     UpdateWeaponSets(to);
 }
 
-// Updates the weapon sets after an item has come into this slot or left it. The client does the same by itself.
-void Bags::UpdateWeaponSets(Spot spot) {
-    if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
-    if (spot.bag != kWorn) return;
+// Called after an item has come into this slot or left it. The client updates its weapon sets by itself.
+void Bags::UpdateWeaponSets(Spot changed) {
+    if (changed.bag == kStorage || changed.bag == kSecondStorage) ForgetInSets(At(changed).id);
+    if (changed.bag != kWorn) return;
     m_belongings->weaponSets[m_belongings->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
     m_isOutfitSent = false;
 }

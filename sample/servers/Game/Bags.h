@@ -30,9 +30,9 @@ public:
     uint32_t Gold() const { return m_belongings->gold; }
     void AddGold(int64_t amount);
     void RemovePreviewOutfit();                            // takes off what a character wears while it is being created
-    void GiveFirstBelongings(Character& character) const;  // gives a new character its belongings, in the chosen dyes
-    static std::vector<Item> MakeFirstArmour(uint32_t profession);  // armour for new characters, by slot
-    void ShowWornTo(Player& viewer) const;                          // shows what the player wears
+    void GiveFirstBelongings(Character& character) const;  // to a new character, in the chosen dyes
+    static std::vector<Item> MakeFirstArmour(uint32_t profession);  // by slot
+    void ShowWornTo(Player& viewer) const;
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -68,14 +68,14 @@ private:
     void Put(const Item& item, Spot spot);
     void Move(uint32_t item, Spot to);
     void Split(uint32_t item, uint32_t quantity, Spot to);
-    void UpdateWeaponSets(Spot spot);
+    void UpdateWeaponSets(Spot changed);
     void ForgetInSets(uint32_t item);
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);
     void PreviewDye(uint32_t slot, uint32_t dye);
     void PreviewOutfit(uint32_t profession);
     void Use(uint32_t item);
-    void MoveGold(uint32_t carried, uint32_t stored);
+    void MoveGold(uint32_t newCarried, uint32_t newStored);
 
     Belongings* m_belongings = nullptr;  // null until Open
     Belongings m_preview;                // for a character that is being created

@@ -51,7 +51,7 @@ Place Companions::Beside(Kind kind, float facing) const {
 
 // Finds the last place before `goal` where the water doesn't cover the hound's back and nobody else stands.
 Place Companions::ShallowPlaceForHound(Place goal) const {
-    constexpr float kBackHeight = 15, kStep = 0.1f;
+    constexpr float kBackHeight = 15, kStep = 0.1f;  // kStep: as a part of the way
     const Ways& ways = Ways::Of(m_world, m_player.map);
     const Place from = PlaceOf(kHound);
     goal = m_player.Get<Moving>().FreePlaceAt(goal, AgentOf(kHound));

@@ -31,7 +31,7 @@ private:
     std::optional<Kind> KindOf(uint32_t agent) const;
     Place PlaceOf(Kind kind) const;  // where it is, or where it will appear
     Place Beside(Kind kind, float facing) const;
-    Place ShallowPlaceForHound(Place goal) const;
+    Place ShallowPlaceForHound(Place goal) const;  // on the way to `goal`
     Place FlankOf(Place foe) const;
     std::optional<Place> FlagOf(Kind kind) const;
     void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;

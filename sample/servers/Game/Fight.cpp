@@ -27,8 +27,8 @@ namespace {
 using namespace GameMessages;
 
 // What the messages kEvent and kAmount can report.
-constexpr uint32_t kCausedBySkill = 10,
-                   kBlocks = 38;  // kCausedBySkill: the skill that causes the next change of health
+constexpr uint32_t kCausedBySkill = 10;  // names the skill that causes the next change of health
+constexpr uint32_t kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
@@ -41,9 +41,9 @@ constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next
 constexpr int32_t kBlowMs = 500;                    // until a blow lands
 constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
 constexpr float kRoamingSpeed = 80;
-constexpr float kRoamedPerLook =
-    kRoamingSpeed * kPlayersLookMs / 1000;  // how far a foe roams until the player looks again
-constexpr int32_t kStepAsideMs = 500;       // the time for a step aside
+// How far a foe roams until the player looks again.
+constexpr float kRoamedPerLook = kRoamingSpeed * kPlayersLookMs / 1000;
+constexpr int32_t kStepAsideMs = 500;  // the time for a step aside
 
 constexpr Fight::Breed kBreeds[] = {
     // key, npc, model, name, level, experience; health, damage, speed, aggroRadius; loot, lootCount
@@ -70,8 +70,8 @@ void Fight::Tell(uint32_t event, uint32_t agent, uint32_t other, uint32_t value)
     if (!turnsToOther) return;
     for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().RecordFacing(agent, other);
 }
-void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
-    SendToMap(Message(kAmountOfTwo).U32(kind).U32(fighter.agent).U32(source).Float(amount));
+void Fight::TellAmount(uint32_t event, const Fighter& fighter, uint32_t source, float amount) const {
+    SendToMap(Message(kAmountOfTwo).U32(event).U32(fighter.agent).U32(source).Float(amount));
 }
 
 Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
@@ -94,7 +94,7 @@ void Fight::OnEnter() {
     if (m_player.HasAgent()) {
         // The first tick adds the health that the weapon gives.
         const auto health = float(PlayersHealth(m_player.character.level));
-        m_own = {m_player.number, health, health};
+        m_own = {.agent = m_player.number, .maxHealth = health, .health = health};
         m_energy = kPlayersEnergy;
     }
     if (OthersInMap().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
@@ -199,21 +199,21 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
 }
 
 // Tells the player, and the members of the party who can help, that the player has fallen.
-int32_t Fight::TellPartyOfFall() const {
+bool Fight::AskPartyForHelp() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
-    constexpr int32_t kAloneMs = 6000, kWithHelpersMs = 15'000;
     std::vector<Player*> helpers = m_player.Get<Party>().Others();
     std::erase_if(helpers, [](const Player* member) { return member->Get<Fight>().HasFallen(); });
     Notify(m_player, EncodeText(helpers.empty() ? kWakesSoon : kCanBeHelped));
     for (Player* helper : helpers) Notify(*helper, EncodeText(kNeedsHelp, m_player.character.name));
-    return helpers.empty() ? kAloneMs : kWithHelpersMs;
+    return !helpers.empty();
 }
 
 void Fight::Die(Fighter& fighter) {
-    constexpr int32_t kReturnMs = 30'000;
-    int32_t restMs = kReturnMs;
+    // The time until a foe comes back, or a player: alone, or while others could still help.
+    constexpr int32_t kFoeMs = 30'000, kAloneMs = 6000, kWithHelpersMs = 15'000;
+    int32_t restMs = kFoeMs;
     if (&fighter == &m_own) {
-        restMs = TellPartyOfFall();
+        restMs = AskPartyForHelp() ? kWithHelpersMs : kAloneMs;
         BreakOff();
         m_player.Get<Moving>().Halt();
         m_player.Get<PlayerBasics>().StopDancing();
@@ -238,7 +238,8 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
     for (const Breed& breed : kBreeds) {
         auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
         for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {  // NAN: the list has ended
-            const Fighter fighter = {kFirstFoe + uint32_t(foes.size()), breed.health, breed.health};
+            const Fighter fighter = {
+                .agent = kFirstFoe + uint32_t(foes.size()), .maxHealth = breed.health, .health = breed.health};
             foes.push_back({fighter, &breed, {at(i), at(i + 1), 0}});
         }
     }
@@ -387,11 +388,11 @@ void Fight::BeginAction() {
         }
         return;
     }
-    if (isHandToHand && Assign(m_steppedAsideAtFoe, target)) {
-        if (m_player.Get<Moving>().StepAside()) {
-            m_own.restMs = kStepAsideMs;
-            return;
-        }
+    const bool isFirstBlowAtFoe = isHandToHand && Assign(m_steppedAsideAtFoe, target);
+    const bool stepsAside = isFirstBlowAtFoe && m_player.Get<Moving>().StepAside();
+    if (stepsAside) {
+        m_own.restMs = kStepAsideMs;
+        return;
     }
     const auto castMs = skill ? int32_t(skill->activationSeconds * 1000) : 0;
     if (isBlow)

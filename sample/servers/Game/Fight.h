@@ -22,7 +22,7 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool KeepsCurrentAction(uint32_t skill);  // the skill doesn't interrupt what the character is doing
+    static bool KeepsCurrentAction(uint32_t skill);  // whether the character goes on with what it is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanBeHealed() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void HealPlayer(uint32_t healer);
@@ -31,7 +31,7 @@ public:
     bool NeedsHealing() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
     // Returns the foe that the player fights, or else one that attacks the player, or else 0.
     uint32_t Opponent() const;
-    uint32_t FoeNear(Place place, float reach) const;  // returns 0 if there is none
+    uint32_t FoeNear(Place place, float reach) const;  // any foe within reach, not the nearest; 0: none
     bool IsLivingFoe(uint32_t agent) const { return LivingFoe(agent); }
     // The companion strikes the foe. This counts as the player's blow, because foes attack only players.
     void LetCompanionStrike(uint32_t companion, uint32_t foe, bool shoots);
@@ -64,7 +64,7 @@ private:
     void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const {
         Tell(event, fighter.agent, other, value);
     }
-    void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
+    void TellAmount(uint32_t event, const Fighter& fighter, uint32_t source, float amount) const;
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
     Fight* PlayerWith(uint32_t agent) const;
@@ -76,7 +76,7 @@ private:
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
-    int32_t TellPartyOfFall() const;  // returns how long the player lies there without help, in ms
+    bool AskPartyForHelp() const;  // after the player's fall; returns false if nobody can help
 
     // Foes.
     std::vector<Foe> ReadFoes() const;
@@ -113,8 +113,7 @@ private:
     void BeginToUse();
     void Finish(const Use& use);
     void Affect(Fighter& target, const SkillRecord& skill, uint32_t rank);
-    void AddLastingEffect(Fighter& target, const SkillRecord& skill,
-                          uint32_t rank) const;  // the lasting part of Affect
+    void AddLastingEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const;
     void BreakOff();
 
     Fighter m_own;                     // without an agent if the player only watches

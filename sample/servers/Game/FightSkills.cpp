@@ -53,7 +53,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
         if (fallen.empty()) return skills.Refuse(id, copy);
         const auto distance = [&](const Player* other) {
             const bool isSelected = other->number == target;
-            return isSelected ? -1 : Distance(other->place, m_player.place);
+            return isSelected ? -1 : Distance(other->place, m_player.place);  // -1: before all others
         };
         const Player* chosen = *std::ranges::min_element(fallen, {}, distance);
         target = chosen->number;
@@ -118,7 +118,6 @@ void Fight::Finish(const Use& use) {
     } else {
         Affect(*target, skill, rank);
     }
-    // Hurts the other foes around the target.
     for (Foe& other : Foes())
         if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < SplashRadiusOf(skill))
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
@@ -144,7 +143,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
-    } else if (!lasts && !SplashRadiusOf(skill)) {  // with a range, the skill only hurts the foes around its target
+    } else if (!lasts && !SplashRadiusOf(skill)) {  // a skill with a radius only hurts the foes around its target
         Heal(target, m_own.agent, amount, skill.id);
     }
 }

@@ -55,21 +55,21 @@ void Ground::Drop(const Item& item, Place place, uint32_t reservedFor, uint32_t 
     for (Player* viewer : PlayersInMap()) Show(*viewer, agent, lying);
 }
 
-void Ground::PickUp(uint32_t agent, const Item& item) {
+void Ground::PickUp(uint32_t itemsAgent, const Item& item) {
     constexpr uint32_t kPicksUp = 39, kBagsAreFull = 100254;
     Bags& bags = m_player.Get<Bags>();
     const bool isCoins = item.kind->type == kTypeCoins;
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
-    LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
+    LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), itemsAgent);
     m_player.Get<Moving>().Halt();  // otherwise clients would show the player walking on to where the item lay
     SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
-    SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
-    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(agent);
+    SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(itemsAgent));
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(itemsAgent);
     if (isCoins)
         bags.AddGold(item.quantity);
     else
         bags.Give(item);
-    m_world.Shared<ByAgent>().erase(agent);
+    m_world.Shared<ByAgent>().erase(itemsAgent);
 }
 
 void Ground::OnMessage(const ClientMessage& message) {

@@ -13,8 +13,8 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    // Drops an item, which can be reserved for the player `reservedFor` at first. With a `holder`, clients don't show
-    // it until that agent dies or opens.
+    // Drops an item. For a few seconds, only the player `reservedFor` can take it; 0: anybody can at once. With a
+    // `holder`, clients don't show it until that agent dies or opens.
     void Drop(const Item& item, Place place, uint32_t reservedFor = 0, uint32_t holder = 0);
 
 private:
@@ -28,7 +28,7 @@ private:
 
     static void Show(Player& viewer, uint32_t agent, const LyingItem& lying);
     void ClearAway() const;
-    void PickUp(uint32_t agent, const Item& item);
+    void PickUp(uint32_t itemsAgent, const Item& item);
 
     uint32_t m_agentToPickUp = 0;  // the item to which the player walks, by its agent; 0: none
 };

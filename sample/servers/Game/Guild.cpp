@@ -12,10 +12,7 @@ using namespace GameMessages;
 
 constexpr uint32_t kPlayersGuild = 1, kAlliedGuild = 2, kOtherGuild = 3;
 constexpr uint32_t kAllied = 2, kLeadsAlliance = 3;  // roles in the alliance
-// The results of requests.
-constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kAlreadyInvited = 14, kAlreadyMember = 15, kAlreadyGuest = 16,
-                   kNotInvited = 17, kLacksGold = 23, kNoSuchPlayer = 26;
-constexpr uint32_t kFoundingTime = 13'000'000;  // minutes since 2001
+constexpr uint32_t kFoundingTime = 13'000'000;       // minutes since 2001
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 uint32_t GuildOf(ByteCursor key) { return key.front(); }  // the numbers of the guilds fit into one byte
@@ -62,9 +59,21 @@ Bytes Announcement(std::u16string_view text, std::u16string_view author) {
 
 }  // namespace
 
+enum Guild::Result : uint32_t {
+    kDone = 0,
+    kNoSuchGuild = 13,
+    kAlreadyInvited = 14,
+    kAlreadyMember = 15,
+    kAlreadyGuest = 16,
+    kNotInvited = 17,
+    kLacksGold = 23,
+    kNoSuchPlayer = 26,
+};
+
 Guild::Records::Records()
     : allies{{kPlayersGuild, {kLeadsAlliance, kFoundingTime}}, {kAlliedGuild, {kAllied, kFoundingTime}}} {
     const uint32_t now = TimeGetMinutes();
+    // By name: rank, inviter, since, lastSeen, status, isPlayer.
     members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFoundingTime, now, 1}},
                {u"Bo Tallis", {kMember, u"Dora Wren", kFoundingTime, now - 95, 0, true}},
                {u"Edda Moss", {kMember, u"Dora Wren", kFoundingTime, now - 4400, 0, true}},
@@ -225,7 +234,7 @@ bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) 
                          [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
 }
 
-uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
+Guild::Result Guild::SetRank(const std::u16string& name, Rank rank) {
     const auto member = GetRecords().members.find(name);
     if (member == GetRecords().members.end() || !member->second.rank) return kNoSuchPlayer;
     member->second.rank = rank;
@@ -235,7 +244,7 @@ uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
     return kDone;
 }
 
-uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
+Guild::Result Guild::Remove(const std::u16string& name, Rank highest) {
     const auto member = GetRecords().members.find(name);
     if (member == GetRecords().members.end() || !member->second.rank || member->second.rank > highest)
         return kNoSuchPlayer;
@@ -250,13 +259,13 @@ uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     return kDone;
 }
 
-uint32_t Guild::Leave() {
+Guild::Result Guild::Leave() {
     Remove(m_player.character.name, kLeader);
     Invite(m_player.character.name, {kPlayersGuild, kAsMember, u"Dora Wren"});  // so that the player can return
     return kDone;
 }
 
-uint32_t Guild::Pay(uint32_t price) const {
+Guild::Result Guild::Pay(uint32_t price) const {
     Bags& bags = m_player.Get<Bags>();
     if (bags.Gold() < price) return kLacksGold;
     bags.AddGold(-int64_t(price));
@@ -264,12 +273,12 @@ uint32_t Guild::Pay(uint32_t price) const {
 }
 
 // Other guilds always accept an alliance.
-uint32_t Guild::InviteGuild(std::u16string_view name) {
+Guild::Result Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &GuildFacts::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
     if (GetRecords().allies.contains(guild->number)) return kAlreadyMember;
-    if (const uint32_t result = Pay(kPrice)) return result;
+    if (const Result result = Pay(kPrice)) return result;
     const uint32_t now = TimeGetMinutes();
     GetRecords().allies[guild->number] = {kAllied, now};
     Tell(GuildRecord(guild->number));
@@ -277,18 +286,18 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     return kDone;
 }
 
-uint32_t Guild::RemoveAlly(uint32_t guild) {
+Guild::Result Guild::RemoveAlly(uint32_t guild) {
     GetRecords().allies.erase(guild);
     Tell(Message(kGuildAllyGone).Add(KeyOf(guild)));
     return kDone;
 }
 
 // Characters who haven't played yet count as members, because they will join when they arrive.
-uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
+Guild::Result Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
     // What the client is told if the invited player already has a rank, by rank.
-    constexpr uint32_t kIsAlready[] = {kDone,          kAlreadyInvited, kAlreadyGuest,
-                                       kAlreadyMember, kAlreadyMember,  kAlreadyMember};
+    constexpr Result kIsAlready[] = {kDone,          kAlreadyInvited, kAlreadyGuest,
+                                     kAlreadyMember, kAlreadyMember,  kAlreadyMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = GetRecords().members.find(name);
@@ -297,13 +306,13 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     const Rank rank = known->second.rank;
     const bool canRise = rank == kGuest && kind != kAsGuest;  // guests can become members
     if (rank && !canRise) return kIsAlready[rank];
-    if (const uint32_t result = Pay(kPrice)) return result;
+    if (const Result result = Pay(kPrice)) return result;
     Add(name, kind == kAsGuest ? kGuest : kInvited, m_player.character.name);
     Invite(name, {kPlayersGuild, kind, m_player.character.name});
     return kDone;
 }
 
-uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
+Guild::Result Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
     if (!Withdraw(name, guild, kind)) return kNotInvited;
     // An invitation as a guest only lets the player visit the hall.
@@ -316,7 +325,7 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     return kDone;
 }
 
-uint32_t Guild::Serve(const ClientMessage& request) {
+Guild::Result Guild::Serve(const ClientMessage& request) {
     const std::u16string& own = m_player.character.name;
     switch (request.id) {
         case kDemoteMember: return SetRank(request.Text(1), kMember);
@@ -347,6 +356,6 @@ void Guild::OnMessage(const ClientMessage& message) {
     // The numbers of all requests about the guild are in this range.
     const bool isForGuild = message.id >= kDemoteMember && message.id <= kCancelInvitation;
     if (!isForGuild) return;
-    const uint32_t result = Serve(message);
+    const Result result = Serve(message);
     Send(Message(kGuildAnswer).U32(message.Number(0)).U8(result));
 }

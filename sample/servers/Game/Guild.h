@@ -17,6 +17,7 @@ public:
 
 private:
     enum Rank : uint32_t { kNone, kInvited, kGuest, kMember, kOfficer, kLeader };
+    enum Result : uint32_t;  // what the client is told about a request
     enum InvitationKind : uint32_t { kAsAlly, kAsGuest, kAsMember };
     struct Member {
         Rank rank;
@@ -55,17 +56,17 @@ private:
     void ForgetDeleted() const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
-    bool Withdraw(const std::u16string& name, uint32_t guild,
-                  uint32_t kind) const;  // returns false if there was no such invitation
+    // Takes an invitation back. Returns false if there was none.
+    bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;
 
-    // These functions carry out requests, and return the result for the client: 0 is success.
-    uint32_t Pay(uint32_t price) const;
-    uint32_t InviteGuild(std::u16string_view name);
-    uint32_t InvitePlayer(std::u16string name, uint32_t kind);
-    uint32_t Answer(uint32_t guild, uint32_t kind, bool accepts);
-    uint32_t SetRank(const std::u16string& name, Rank rank);
-    uint32_t Remove(const std::u16string& name, Rank highest);  // fails if the member has a higher rank by now
-    uint32_t RemoveAlly(uint32_t guild);
-    uint32_t Leave();
-    uint32_t Serve(const ClientMessage& request);
+    // These functions carry out the player's requests.
+    Result Pay(uint32_t price) const;  // from the player's own gold
+    Result InviteGuild(std::u16string_view name);
+    Result InvitePlayer(std::u16string name, uint32_t kind);
+    Result Answer(uint32_t guild, uint32_t kind, bool accepts);
+    Result SetRank(const std::u16string& name, Rank rank);
+    Result Remove(const std::u16string& name, Rank highest);  // fails if the member has a higher rank by now
+    Result RemoveAlly(uint32_t guild);
+    Result Leave();
+    Result Serve(const ClientMessage& request);
 };

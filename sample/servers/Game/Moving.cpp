@@ -73,7 +73,7 @@ void Moving::Leg::Begin(Place newGoal, float newSpeed, uint32_t facingMode) {
     Place here = Reached();
     if (facingMode != kKeepsFacing && Distance(here, newGoal) > 0)
         here.facing = DirectionTo(here, newGoal) + kFacings[facingMode];
-    *this = {here, newGoal, newSpeed, ServerNow()};
+    *this = {.from = here, .goal = newGoal, .speed = newSpeed, .startMs = ServerNow()};
 }
 
 void Moving::ShowTo(Player& viewer) const {
@@ -96,7 +96,7 @@ void Moving::OnConnect() {
     if (m_player.map) GetWays();  // reads the map's ways while the client loads the map
 }
 
-void Moving::OnEnter() { m_leg = {m_player.place, m_player.place}; }
+void Moving::OnEnter() { m_leg = {.from = m_player.place, .goal = m_player.place}; }
 
 void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     if (!m_player.HasAgent()) return;
@@ -154,14 +154,14 @@ bool Moving::IsGoingSomewhere() const { return IsOnItsWay() && m_facingMode != k
 
 void Moving::Halt() {
     // A player who stands still gets no message: the client may have set out meanwhile, and would stop again.
-    const bool isGoingSomewhere = IsGoingSomewhere();
+    const bool wasGoingSomewhere = IsGoingSomewhere();
     m_player.Get<PlayerBasics>().StopDancing();
     m_corners.clear();
     m_followed = 0;
     StopTurning();
     // For a player who is only coming to rest, the goal counts as reached.
-    m_leg.Begin(isGoingSomewhere ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
-    if (isGoingSomewhere) TellAll({Message(kAgentStops).U32(m_player.number)});
+    m_leg.Begin(wasGoingSomewhere ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
+    if (wasGoingSomewhere) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
 // Lets the player stop a little further on, because the client is ahead of the server. If the client is too far ahead,
@@ -175,7 +175,7 @@ void Moving::HaltSoon() {
 void Moving::PutAt(Place place) {
     m_corners.clear();
     place.facing = m_leg.Reached().facing;
-    m_leg = {place, place, 0, ServerNow(), m_leg.turnSpeed};
+    m_leg = {.from = place, .goal = place, .startMs = ServerNow(), .turnSpeed = m_leg.turnSpeed};
     m_player.place = place;
     TellAll({Message(kAgentPlaced).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
@@ -207,7 +207,6 @@ void Moving::Halt(uint32_t agent) {
     Send(Message(kAgentStops).U32(agent));
 }
 
-// Clients turn attackers to their targets by themselves, so this sends nothing.
 void Moving::RecordFacing(uint32_t agent, uint32_t other) {
     const auto found = m_agents.find(agent);
     Leg* leg = agent == m_player.number ? &m_leg : found != m_agents.end() ? &found->second : nullptr;
@@ -301,10 +300,10 @@ void Moving::OnMessage(const ClientMessage& message) {
 }
 
 // With an infinite `heading`, the player turns until the next order. A player who is moving can't turn.
-void Moving::TurnTo(float heading, float rate) {
-    const bool isRateValid = rate >= 0 && rate <= 1;  // false for NAN, too
-    if (std::isnan(heading) || !isRateValid) return;
-    const float speed = rate * kFastestTurn;
+void Moving::TurnTo(float heading, float speedFactor) {
+    const bool isFactorValid = speedFactor >= 0 && speedFactor <= 1;  // false for NAN, too
+    if (std::isnan(heading) || !isFactorValid) return;
+    const float speed = speedFactor * kFastestTurn;
     if (m_leg.IsOver()) {
         m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
         if (std::isfinite(heading))

@@ -30,7 +30,7 @@ public:
     void Halt(uint32_t agent);
     // Finds other players, too. Returns nothing if there is no such agent.
     std::optional<Place> PlaceOf(uint32_t agent) const;
-    void RecordFacing(uint32_t agent, uint32_t other);
+    void RecordFacing(uint32_t agent, uint32_t other);  // the clients have turned the agent to the other by themselves
     Place FreePlaceAt(Place place, uint32_t agent) const;  // `place`, or one beside it if somebody is there
 
     // Agents as this player's client sees them: characters and things of scenes, foes, and items. Low numbers are for
@@ -70,11 +70,11 @@ private:
 
     void TellAll(std::initializer_list<Bytes> messages) const;
     void TellWay(uint32_t agent) const;
-    void Look(uint32_t agent, float heading);  // unlike Face, also turns the agent in the client
+    void Look(uint32_t agent, float heading);  // unlike RecordFacing, also turns the agent in the client
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> keyDirection = {});
-    void GoOn();                    // sets out for the next corner
-    bool IsGoingSomewhere() const;  // on the way, and not only coming to rest
-    void TurnTo(float heading, float rate);
+    void GoOn();                                    // sets out for the next corner
+    bool IsGoingSomewhere() const;                  // on the way, and not only coming to rest
+    void TurnTo(float heading, float speedFactor);  // 1: as fast as players can turn
     void StopTurning();
     bool KeepFollowing();
     Bytes Style() const;  // the message that says how fast the player moves, and which way they look

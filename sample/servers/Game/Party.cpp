@@ -58,20 +58,21 @@ std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : s
 
 void Party::OnEnter() {
     if (!m_player.ticket.party) StartParty();
-    TellPartyOfJoining(std::exchange(m_player.ticket.isReportedGone, false));
+    const bool isBack = std::exchange(m_player.ticket.isReportedGone, false);
+    TellPartyOfJoining(isBack ? InChat::kSaid : InChat::kSilent);
 }
 
 // Players who have only lost the connection come back with the ticket that Travel::OnLeave has just kept.
 void Party::OnLeave() {
     const bool isLost = !m_player.Get<Travel>().IsLeaving();
-    TellOthersOfLeaving(isLost);
+    TellOthersOfLeaving(isLost ? InChat::kSaid : InChat::kSilent);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
     if (wayBack != m_world.tickets.end()) wayBack->second.isReportedGone = true;
 }
 
 void Party::StartParty() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }
 
-void Party::TellPartyOfJoining(bool inChat) const {
+void Party::TellPartyOfJoining(InChat inChat) const {
     const std::vector<Player*> members = Members(), others = Others();
     for (Player* member : members) {
         if (IsLeader() || member == &m_player)
@@ -79,16 +80,16 @@ void Party::TellPartyOfJoining(bool inChat) const {
         else
             TellOfMember(*member, members[0]->number, m_player);
     }
-    if (!inChat || others.empty()) return;
+    if (inChat == InChat::kSilent || others.empty()) return;
     for (Player* other : others) Notify(*other, EncodeText(kHasJoined, m_player.character.name));
     Notify(m_player, EncodeText(kYouHaveJoined, others[0]->character.name));
 }
 
-void Party::TellOthersOfLeaving(bool inChat) const {
+void Party::TellOthersOfLeaving(InChat inChat) const {
     const uint32_t party = Members()[0]->number;
     const std::vector<Player*> others = Others();
     for (Player* other : others) {
-        if (inChat) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
+        if (inChat == InChat::kSaid) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
         if (IsLeader()) {
             TellRoster(*other, others);
         } else {
@@ -100,9 +101,9 @@ void Party::TellOthersOfLeaving(bool inChat) const {
 
 void Party::Leave() {
     if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
-    TellOthersOfLeaving(true);
+    TellOthersOfLeaving(InChat::kSaid);
     StartParty();
-    TellPartyOfJoining(false);
+    TellPartyOfJoining(InChat::kSilent);
 }
 
 void Party::Invite(Player* guest) {
@@ -112,7 +113,7 @@ void Party::Invite(Player* guest) {
         return Send(Message(kPartyRequestFailed).U8(kNotPossible));
     guest->ticket.party = m_player.ticket.party;
     guest->ticket.partySeat = NewSeat(m_world);
-    guest->Get<Party>().TellPartyOfJoining(true);
+    guest->Get<Party>().TellPartyOfJoining(InChat::kSaid);
 }
 
 // Players on other maps can't be invited, but the answer says whether they exist.

@@ -21,12 +21,12 @@ public:
 
 private:
     bool IsLeader() const { return Members()[0] == &m_player; }
-    void StartParty();  // gives the player a new party
-    // TellPartyOfJoining tells the clients of the members on this map that the player joins them there, and
-    // TellOthersOfLeaving that the player leaves them. With `inChat`, the chat says that the player has joined or left
-    // the party.
-    void TellPartyOfJoining(bool inChat) const;
-    void TellOthersOfLeaving(bool inChat) const;
+    void StartParty();  // a new one, for the player alone
+    // These tell the clients of the members on this map that the player joins them there, or leaves them. Players who
+    // only come from another map, or go there, stay in the party. Then the chat says nothing.
+    enum class InChat : bool { kSilent, kSaid };
+    void TellPartyOfJoining(InChat inChat) const;
+    void TellOthersOfLeaving(InChat inChat) const;
     void Leave();
     void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);

@@ -60,9 +60,9 @@ private:
     Bytes Fields() {
         Bytes fields;
         while (HasMore()) {
-            std::string kind;
-            std::getline(m_line, kind, ':');
-            AddField(fields, kind);
+            std::string type;
+            std::getline(m_line, type, ':');
+            AddField(fields, type);
         }
         return fields;
     }
@@ -87,16 +87,16 @@ private:
         return sum;
     }
 
-    void AddField(Bytes& message, const std::string& kind) {
+    void AddField(Bytes& message, const std::string& type) {
         using Writer = Bytes& (Bytes::*)(uint32_t);
         constexpr std::pair<std::string_view, Writer> kNumbers[] = {
             {"u8", &Bytes::U8}, {"u16", &Bytes::U16}, {"u32", &Bytes::U32}};
         for (auto [name, write] : kNumbers) {
-            if (kind == name) {
+            if (type == name) {
                 (message.*write)(Whole());
                 return;
             }
-            const bool isList = kind == std::string(name) + 's';
+            const bool isList = type == std::string(name) + 's';
             if (!isList) continue;
             std::vector<uint32_t> list;
             std::istringstream items(Word());
@@ -105,20 +105,20 @@ private:
             for (uint32_t item : list) (message.*write)(item);
             return;
         }
-        if (kind == "float")
+        if (type == "float")
             message.Float(float(Number()));
-        else if (kind == "text")
+        else if (type == "text")
             message.CountedText(Text());
-        else if (kind == "name" && Word() == "me")  // reads the word behind "name:", which can only be "me"
+        else if (type == "name" && Word() == "me")  // reads the word behind "name:", which can only be "me"
             message.CountedText(m_me.character.name);
-        else if (kind == "words")
+        else if (type == "words")
             AddCoded(message, EncodeWords(Text()));
-        else if (kind == "id")
+        else if (type == "id")
             AddCoded(message, EncodeText(Whole()));
-        else if (kind == "bytes")
+        else if (type == "bytes")
             message.CountedBytes(Script());
         else
-            throw std::runtime_error("there is no field " + kind);
+            throw std::runtime_error("there is no field " + type);
     }
     void AddCoded(Bytes& message, const std::u16string& text) const {
         if (m_isScript)
@@ -200,7 +200,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "item") {
         const std::string key = words.Word();
         const Place place = words.Position();
-        if (!FindItemKind(key)) throw std::runtime_error("there is no ware " + key);
+        if (!FindItemKind(key)) throw std::runtime_error("there is no item " + key);
         const uint32_t holder = words.HasMore() ? words.Whole() : 0;
         m_player.Get<Ground>().Drop(Item::Make(key), place, m_player.number, holder);
     } else if (verb == "walk") {
@@ -216,8 +216,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_scenesByRequest[request] = words.Word();
     } else if (verb == "near") {
-        const Area spot = {words.Position(), float(words.Number())};
-        m_areas[words.Word()] = spot;
+        const Area area = {words.Position(), float(words.Number())};
+        m_areas[words.Word()] = area;
     } else {
         throw std::runtime_error("there is no line " + verb);
     }
@@ -298,7 +298,6 @@ void Scenes::OnMessage(const ClientMessage& message) {
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
-// Begins the scene of the agent whom the player has reached. If the agent has walked on, the player follows.
 void Scenes::MeetOrFollow() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
@@ -348,7 +347,7 @@ void Scenes::OnTick(uint32_t ms) {
         const bool isNear = Distance(m_player.place, place) < radius;
         if (!isNear) continue;
         const std::string scene = found->first;
-        m_areas.erase(found);  // before the scene begins, because it may set the same spot again
+        m_areas.erase(found);  // before the scene begins, because it may set the same area again
         Play(scene);
     }
 }

@@ -82,8 +82,8 @@ private:
 
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
-    void MeetOrFollow();
-    void MakeLookAtPlayer(uint32_t person);
+    void MeetOrFollow();                     // begins the scene of m_meeting, or follows an agent who has walked on
+    void MakeLookAtPlayer(uint32_t person);  // at whoever talks to the person
     void RunLine(Running& scene, const std::string& line);
     ClosedProps& ClosedPropsHere() const { return m_world.Shared<std::map<uint32_t, ClosedProps>>()[m_player.map]; }
     static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
@@ -93,7 +93,7 @@ private:
     std::list<Running> m_running;
     // The scenes that the player's requests start, by the request's id and first field.
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_scenesByRequest;
-    std::map<std::string, Area> m_areas;  // where scenes begin, by their names
+    std::map<std::string, Area> m_areas;  // by scene, which begins when the player comes into its area
     struct Meeting {
         std::string scene;  // begins when the player has arrived
         uint32_t agent;

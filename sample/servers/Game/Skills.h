@@ -32,7 +32,7 @@ private:
     void TellProfessions() const;
     void TellSkills() const;
     void TellBar() const;
-    void SaveBar() const;
+    void SaveBar() const;  // with the character
     void ChooseSecond(uint32_t profession);
     uint32_t AllPoints() const;  // attribute points, including those that are spent
     uint32_t PointsLeft() const;

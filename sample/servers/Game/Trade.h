@@ -21,10 +21,10 @@ private:
     void Submit(uint32_t gold);
     void Retract();
     bool StillHasOffer() const;
-    bool CheckOwnRoom() const;
+    bool CheckOwnRoom() const;  // for the partner's items
     void Complete();
     void Cancel();
-    void ResetBothSides();  // forgets both offers
+    void ResetBothSides();  // forgets both offers, and who trades with whom
 
     Trade* m_partner = nullptr;
     Offer m_offer;

@@ -100,10 +100,10 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
 }
 
 // Lets the client fetch the map behind the gate in advance, if it lacks that map. The client then sends its list of
-// maps again, so each map is only offered once. `current` has a bit for each map, set if the client has that map.
-void Travel::OfferNextMap(ByteCursor current) {
+// maps again, so each map is only offered once. `currentMaps` has a bit for each map, set if the client has that map.
+void Travel::OfferNextMap(ByteCursor currentMaps) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
-    const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
+    const bool isCurrent = next / 8 < currentMaps.size() && currentMaps[next / 8] >> next % 8 & 1;
     if (next && !isCurrent && m_offered.insert(next).second)
         Send(Message(kMapVersions).U8(1).U16(next).U32(Setting(next, u"file")));
 }

@@ -16,7 +16,7 @@ Ways::Corners ToCorners(const Points& points, uint32_t count) {
     return corners;
 }
 
-// The ways along a map's paths, if the map has no floor of its own.
+// The ways along a map's paths, if the map has no navigation mesh of its own.
 class PathWays final : public Ways {
 public:
     explicit PathWays(PathLayer* paths) : m_paths(paths, PathDestroy) {}
@@ -54,8 +54,8 @@ private:
     const std::shared_ptr<PathLayer> m_paths;
 };
 
-// The ways on a map's own floor. If none leads to a place, such as one on the stands, players go straight towards it
-// until a wall stops them.
+// The ways on a map's own navigation mesh. If none leads to a place, such as one on the stands, players go straight
+// towards it until a wall stops them.
 class NavMeshWays final : public Ways {
 public:
     explicit NavMeshWays(std::shared_ptr<PeAdapter> navMesh) : m_navMesh(std::move(navMesh)) {}

@@ -5,7 +5,8 @@
 
 #include "sample/servers/Common/World.h"
 
-// The base class is an open plane, for maps whose file the servers lack. Ways.cpp has the other kinds of ground.
+// In the base class, players can walk everywhere. It is for maps whose file the servers lack. Ways.cpp has the other
+// kinds of ground.
 class Ways {
 public:
     using Corners = std::deque<Place>;  // without the start; empty: there is no way

@@ -3,11 +3,11 @@
 using namespace GameMessages;
 
 // Tells the client which upgrade the item has. The player can take it off, or replace it.
-void Workshop::BeginWorkOn(News news, uint32_t owner, uint32_t id) {
+void Workshop::BeginWorkOn(News window, uint32_t owner, uint32_t id) {
     m_item = id;
     const Item* item = m_player.Get<Bags>().Find(m_item);
     if (!item) return;
-    Bytes offer = Message(news).U16(owner).U32(id);
+    Bytes offer = Message(window).U16(owner).U32(id);
     if (!item->upgrade) return Send(offer.U16(0));
     const Item upgrade = Item::Make(item->upgrade->key);  // goes into no bag: the client only shows it
     Send(upgrade.Describe());
@@ -45,7 +45,7 @@ void Workshop::Upgrade() {
     Send(Message(kUpgradeClosed));
 }
 
-// Puts an item into a book, or takes it out. Two books have loose pages: the trader's samples and the codex.
+// Two books have loose pages: the trader's samples and the codex.
 void Workshop::SetBookPage(uint32_t book, uint32_t page, uint32_t item) {
     constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
     constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};  // has only three pages

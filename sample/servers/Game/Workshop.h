@@ -9,7 +9,7 @@ public:
     void OnMessage(const ClientMessage& message) override;
 
 private:
-    void BeginWorkOn(GameMessages::News news, uint32_t owner, uint32_t item);
+    void BeginWorkOn(GameMessages::News window, uint32_t owner, uint32_t item);  // `window`: the message that opens it
     // Puts an item into a book as one of its pages. Item 0 takes the page out.
     void SetBookPage(uint32_t book, uint32_t page, uint32_t item);
     void SalvageMaterials();
