@@ -87,14 +87,14 @@ TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
 // The client is ahead of the server by the ping. If the player stopped at the place that the server knows, the client
 // would have to jump back.
 TEST(Fight, StopsARunningCasterWhereTheClientHasThem) {
-    constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
+    constexpr uint32_t kForward = 1, kSecondWind = 1;
     constexpr float kRunning = 288;
     LocalServer server(2);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.pingMs = 200;
-    ada.Ask(Bytes().U16(kByKeys).Float(ada.place.x).Float(ada.place.y).U32(0).Float(-900).Float(0).U32(kForward));
+    ada.Ask(Message(kMoveByKeys).Float(ada.place.x).Float(ada.place.y).U32(0).Float(-900).Float(0).U32(kForward));
     server.Pass(1000);
-    ada.Ask(Bytes().U16(kUse).U32(kSecondWind).U32(0).U32(0).U8(0));
+    ada.Ask(Message(kUseSkill).U32(kSecondWind).U32(0).U32(0).U8(0));
     server.Pass(100);
     const float x = ada.place.x;
     server.Pass(1000);
@@ -139,14 +139,14 @@ TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
 }
 
 TEST(Fight, FriendsHealAndRaiseEachOther) {
-    constexpr uint32_t kUse = 74, kMend = 9, kHelpingHand = 2;
+    constexpr uint32_t kMend = 9, kHelpingHand = 2;
     LocalGame game(2);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
     auto health = [] { return ChCliAgentGetEnergyAndHealth(1).health; };
     auto help = [&](uint32_t skill) {
         hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
-        mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
+        mira.Ask(Message(kUseSkill).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     LocalGame::Guest& watcher = game.Join(u"Olga Observer", true);
     for (const char16_t* guest : {u"invite Ada Lovelock", u"invite Olga Observer"}) mira.Command(guest);
@@ -170,13 +170,13 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
 
 // The effects match the skills' descriptions, from which the client also writes the text of an effect's icon.
 TEST(Fight, SkillsGrowWithTheRanksOfTheirUser) {
-    constexpr uint32_t kUse = 74, kMend = 9, kLanternWard = 10, kHealing = 55, kEffect = 8000 + kLanternWard;
+    constexpr uint32_t kMend = 9, kLanternWard = 10, kHealing = 55, kEffect = 8000 + kLanternWard;
     for (const auto& [rank, healed, seconds] : {std::tuple{0u, 20.f, 8.f}, {12u, 60.f, 18.f}}) {
         LocalServer server(2);
         LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
         ada.character.attributeRanks.assign(51, rank);
         for (uint32_t skill : {kMend, kLanternWard}) {
-            ada.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(mira.number).U8(0));
+            ada.Ask(Message(kUseSkill).U32(skill).U32(0).U32(mira.number).U8(0));
             for (int tick = 0; tick < 20; ++tick) server.Pass(100);
         }
         const Bytes number = Message(kAmountOfTwo).U32(kHealing).U32(mira.number).U32(ada.number);
@@ -187,10 +187,10 @@ TEST(Fight, SkillsGrowWithTheRanksOfTheirUser) {
 }
 
 TEST(Fight, LeavesObserversAlone) {
-    constexpr uint32_t kUse = 74, kMend = 9, kHealing = 55;
+    constexpr uint32_t kMend = 9, kHealing = 55;
     LocalServer server(3);
     LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &watcher = server.Join(u"Mira Thorn", true);
-    ada.Ask(Bytes().U16(kUse).U32(kMend).U32(0).U32(watcher.number).U8(0));
+    ada.Ask(Message(kUseSkill).U32(kMend).U32(0).U32(watcher.number).U8(0));
     for (int tick = 0; tick < 20; ++tick) server.Pass(100);
     EXPECT_EQ(
         ada.CountTold(Message(kAmountOfTwo).U32(kHealing).U32(ada.number).U32(ada.number).Float(20 / kFullHealth)), 1);
@@ -200,7 +200,7 @@ TEST(Fight, LeavesObserversAlone) {
 }
 
 TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
-    constexpr uint32_t kAttack = 42, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
+    constexpr uint32_t kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
     LocalServer server(2);
     LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
     const Moving& moving = guests[0]->Get<Moving>();
@@ -208,7 +208,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
     for (LocalServer::Guest* guest : guests) {
         guest->Command(u"companions");
         guest->Get<Moving>().PutAt({wolf.x, wolf.y - 400, 0});
-        guest->Ask(Bytes().U16(kAttack).U32(kWolf).U8(0));
+        guest->Ask(Message(kAttack).U32(kWolf).U8(0));
     }
     for (int tick = 0; tick < 40; ++tick) server.Pass(100);
     EXPECT_GT(Distance(guests[0]->place, guests[1]->place), 50);
@@ -221,7 +221,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
 }
 
 TEST(Companions, HoundsOfTwoPlayersBothGetToBite) {
-    constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
+    constexpr uint32_t kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
     for (int start = 0; start < 3; ++start) {  // from some places, the hounds could chase each other, not the wolf
         LocalServer server(2);
         LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
@@ -231,7 +231,7 @@ TEST(Companions, HoundsOfTwoPlayersBothGetToBite) {
             guests[i]->Get<Moving>().PutAt({wolf.x + 60.f * float(i), wolf.y - 500 - 20.f * float(start), 0});
         }
         for (int tick = 0; tick < 10; ++tick) server.Pass(100);
-        for (int i = 0; i < 2; ++i) guests[i]->Ask(Bytes().U16(kTarget).U32(kHounds[i]).U32(kWolf));
+        for (int i = 0; i < 2; ++i) guests[i]->Ask(Message(kSetCompanionTarget).U32(kHounds[i]).U32(kWolf));
         int bites[2] = {};
         for (int tick = 0; tick < 80; ++tick) {
             guests[0]->told.clear();
@@ -395,11 +395,11 @@ TEST(Ground, DoesntGiveALatecomerTheNextItem) {
 }
 
 TEST(Companions, WaitAtTheirPartysFlagBesideEachOther) {
-    constexpr uint32_t kSetFlag = 31, kHero = 602, kHound = 603;
+    constexpr uint32_t kHero = 602, kHound = 603;
     LocalServer server(55);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.Command(u"companions");
-    ada.Ask(Bytes().U16(kSetFlag).Float(300).Float(0).U32(0));
+    ada.Ask(Message(kMovePartyFlag).Float(300).Float(0).U32(0));
     for (int second = 0; second < 10; ++second) server.Pass(1000);
     EXPECT_GT(Distance(*ada.Get<Moving>().PlaceOf(kHero), *ada.Get<Moving>().PlaceOf(kHound)), 50);
 }

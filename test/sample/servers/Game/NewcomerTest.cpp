@@ -89,7 +89,7 @@ Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
 }
 
 std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
-    constexpr uint32_t kTick = 31, kRestMs = 50;
+    constexpr uint32_t kRestMs = 50;
     constexpr AgentId kMost = 3000;
     GameWorld client;
     Sights sights;
@@ -292,7 +292,6 @@ TEST(Friend, StopsTurningToFollowSomebodyNearby) {
 }
 
 TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
-    constexpr uint32_t kFollow = 55, kCancel = 44;
     Story story;
     const auto distanceAfter = [&](const Bytes& plan, float friendsWay, bool comesBack = false) {
         story.bram.Ask(plan);
@@ -303,9 +302,9 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
         story.Pass(5000);
         return Distance(story.ada.place, story.bram.place);
     };
-    const Bytes follow = Bytes().U16(kFollow).U32(story.ada.number);
+    const Bytes follow = Message(kFollow).U32(story.ada.number);
     EXPECT_LT(distanceAfter(follow, 900), 150);
-    EXPECT_GT(distanceAfter(Bytes().U16(kCancel), -900), 700);
+    EXPECT_GT(distanceAfter(Message(kCancelAction), -900), 700);
     EXPECT_LT(distanceAfter(follow, 0), 150);
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
@@ -342,12 +341,11 @@ TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
 }
 
 TEST(Friend, StaysInTheWorldWhateverTheClientSays) {
-    constexpr uint32_t kHasStopped = 75;
     LocalServer server(55);
     Guest& mira = server.Join(u"Mira Thorn");
     const Place start = mira.place;
     for (const float x : {NAN, INFINITY, 3e38f}) {
-        mira.Ask(Bytes().U16(kHasStopped).Float(x).Float(0).U32(0));
+        mira.Ask(Message(kStopHere).Float(x).Float(0).U32(0));
         mira.Get<Moving>().Halt();
         server.Pass(100);
         EXPECT_EQ(Distance(mira.place, start), 0) << x;

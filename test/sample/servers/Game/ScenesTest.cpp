@@ -105,7 +105,7 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
     own.Get<Moving>().PutAt(there);
     EXPECT_TRUE(opensStorage());
     EXPECT_FALSE(opensStorage());
-    own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
+    own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0).Add(Message(kMoveToPoint)).Float(0).Float(0).U32(0));
     own.Get<Moving>().PutAt(there);
     EXPECT_FALSE(opensStorage());
 

@@ -43,7 +43,7 @@ struct Somebody final : Player {
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }
-    void Say(const std::u16string& line) { PassToServices({103, {{.text = line}}}); }
+    void Say(const std::u16string& line) { PassToServices({kSay, {{.text = line}}}); }
 
     GameWorld* client;
     std::string heard;  // the messages that the login server has sent
@@ -79,9 +79,9 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_EQ(GuCliAllianceGetFaction().points, 18200u + 7400);
     EXPECT_EQ(GuCliGetGuildMap(), 4u) << "the hall in the settings";
     Heard answers(kGuildRequestAnswered);
-    ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
+    ada.Get<Guild>().OnMessage({kPromoteMember, {{.number = 9}, {.text = u"Bo Tallis"}}});
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer);
-    ada.Get<Guild>().OnMessage({185, {{.number = 10}, {.text = u"Bo Tallis"}, {.number = 2}}});
+    ada.Get<Guild>().OnMessage({kInviteToGuild, {{.number = 10}, {.text = u"Bo Tallis"}, {.number = 2}}});
     EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}, {10, 15}})) << "members can't be invited";
     ada.Get<Guild>().OnEnter();
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer) << "in the next map";
@@ -115,9 +115,8 @@ TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     const auto ask = [](const Somebody& player, uint32_t request, const char16_t* name) {
         player.Get<Guild>().OnMessage({request, {{.number = 1}, {.text = name}}});
     };
-    enum Request : uint32_t { kLead = 184, kExpel = 190, kPromote = 193, kAnnounce };
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kMember);
-    ask(ada, kPromote, u"Mira Thorn");
+    ask(ada, kPromoteMember, u"Mira Thorn");
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kOfficer);
     const std::u16string english = GuCliGetAnnouncement();
     ada.online.language = OsLanguage::kGerman;
@@ -136,10 +135,10 @@ TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     mira.Get<Guild>().OnEnter();
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kNone);
     EXPECT_EQ(InRoster(u"Mira Rose").rank, GuildRank::kOfficer);
-    ask(ada, kLead, u"Mira Rose");
+    ask(ada, kTransferLeadership, u"Mira Rose");
     EXPECT_EQ(InRoster(u"Mira Rose").rank, GuildRank::kLeader);
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
-    ask(mira, kExpel, u"Ada Lovelock");
+    ask(mira, kKickMember, u"Ada Lovelock");
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
 }
 
@@ -215,7 +214,7 @@ TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
-    mira.PassToServices({165, {{.text = u"Ada Lovelock"}}});
+    mira.PassToServices({kInviteToPartyByName, {{.text = u"Ada Lovelock"}}});
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
