@@ -25,14 +25,15 @@ FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
     explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.neededFiles; }
     ~Item() {
-        if (!hasArrived) CountArrival(false);
+        if (!hasArrived) CountArrival(Origin::kElsewhere);
         ++s_progress.doneFiles;
         FcArchiveStopExpecting(fileId);
     }
-    void CountArrival(bool isTransferred) {
+    enum class Origin { kServer, kElsewhere };  // kElsewhere: from an earlier run, or cancelled
+    void CountArrival(Origin origin) {
         hasArrived = true;
         ++s_progress.arrivedFiles;
-        if (!isTransferred) ++s_progress.arrivedWithoutTransfer;
+        if (origin == Origin::kElsewhere) ++s_progress.arrivedWithoutTransfer;
     }
 
     HashNode<Item> node;
@@ -123,7 +124,7 @@ void AddFile(Request& request, FcVersion version) {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
         if (state == FcFileState::kArrived)
-            item->CountArrival(false);  // an earlier request or run has fetched the file
+            item->CountArrival(Item::Origin::kElsewhere);  // an earlier request or run has fetched the file
     }
     request.items.Add(std::move(item));
 }
@@ -192,11 +193,12 @@ void SendRequests() {
     SendBatch(batch);
 }
 
-// Removes files from a request if the archive already has them. If `all` is false, this looks only at the files that
-// SendRequests has gone through.
-void RemoveDoneItems(Request& request, bool all) {
+enum class Check { kScannedItems, kAllItems };  // kScannedItems: only those that SendRequests has gone through
+
+// Removes files from a request if the archive already has them.
+void RemoveDoneItems(Request& request, Check check) {
     const uint32_t scannedBefore = request.scanned;
-    const uint32_t end = all ? request.items.Count() : scannedBefore;
+    const uint32_t end = check == Check::kAllItems ? request.items.Count() : scannedBefore;
     uint32_t kept = 0;  // the remaining files move to the front
     for (uint32_t i = 0; i < end; ++i) {
         uint32_t olderId;
@@ -208,10 +210,10 @@ void RemoveDoneItems(Request& request, bool all) {
     request.items.RemoveAt(kept, end - kept);
 }
 
-void CompleteRequests(bool all = false) {
+void CompleteRequests(Check check = Check::kScannedItems) {
     for (Request* request : s_client.requests) {
         if (!request->hasAllFiles) continue;
-        RemoveDoneItems(*request, all);
+        RemoveDoneItems(*request, check);
         if (!request->items.IsEmpty()) continue;
         if (EvtContext* context = request->eventContext) {
             EvtSignalRequest(context, request->id);
@@ -315,7 +317,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
         return false;
     }
     FcArchiveDataArrived(std::move(download), item->olderId);
-    if (!item->hasArrived) item->CountArrival(true);  // a repeated file has been counted before
+    if (!item->hasArrived) item->CountArrival(Item::Origin::kServer);  // a repeated file has been counted before
     RemoveInFlight(index, 1);
     Pump();
     return true;
@@ -425,7 +427,7 @@ void FcCancelRequest(uint32_t id) {
     }
     // Only files that are still requested keep their group: CompleteRequests checks them all, which raises them again.
     FcArchiveDemoteAll();
-    CompleteRequests(true);
+    CompleteRequests(Check::kAllItems);
 }
 
 bool FcHasFailedFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
