@@ -18,14 +18,14 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
     return entry;
 }
 
-void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value, uint32_t buff) {
+void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t level, uint32_t buff) {
     constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;  // the ids of the upkeep icons have room for these
     ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
     if (list.contains(buff))
         return LogPrintf(kLogProblem, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent,
                          skill);
     if (!GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff)) return;
-    list[buff] = {skill, int32_t(value), buff, target};
+    list[buff] = {skill, int32_t(level), buff, target};
     FrameBroadcast(kChCliCausedBuffAdded, {agent, list[buff]});
 }
 
@@ -45,22 +45,22 @@ void AddSufferedBuff(AgentId agent, const BuffTargetEntry& entry) {
     FrameBroadcast(kChCliSufferedBuffAdded, {agent, entry});
 }
 
-void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t value, uint32_t buff) {
-    AddSufferedBuff(agent, {skill, int32_t(value), buff, source});
+void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t level, uint32_t buff) {
+    AddSufferedBuff(agent, {skill, int32_t(level), buff, source});
 }
 
-void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t value, uint32_t buff, float seconds) {
-    AddSufferedBuff(agent, {skill, int32_t(value), buff, 0, seconds, TimeGetMs()});
+void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t level, uint32_t buff, float seconds) {
+    AddSufferedBuff(agent, {skill, int32_t(level), buff, 0, seconds, TimeGetMs()});
 }
 
-void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float seconds) {
+void BuffTargetExtendTimed(AgentId agent, uint32_t level, uint32_t buff, float seconds) {
     BuffTargetEntry* entry =
         FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
     if (!entry || !GameMsgRequire(!entry->source)) return;  // only timed effects have no source
-    entry->value = int32_t(value);
+    entry->level = int32_t(level);
     entry->seconds = seconds;
     entry->startMs = TimeGetMs();
-    FrameBroadcast(kChCliSufferedBuffExtended, {buff, int32_t(value), seconds});
+    FrameBroadcast(kChCliSufferedBuffExtended, {buff, int32_t(level), seconds});
 }
 
 void BuffTargetRemove(AgentId agent, uint32_t buff) {

@@ -121,13 +121,13 @@ constexpr UiEventCode<AgentId> kChCliSkillBarChanged{0x1000005E};
 // Effects, listed by source (the agent that maintains the effect) and by target (the agent that is under it).
 struct BuffSourceEntry {
     uint32_t skill;
-    int32_t value;  // the effect's level
+    int32_t level;
     uint32_t buff;  // the effect's id
     AgentId target;
 };
 struct BuffTargetEntry {
     uint32_t skill;
-    int32_t value;     // the effect's level
+    int32_t level;
     uint32_t buff;     // the effect's id
     AgentId source;    // the agent that maintains the effect; 0: the effect is timed
     float seconds;     // the whole duration, if the effect is timed
@@ -143,7 +143,7 @@ struct ChCliBuffAdded {
 };
 struct ChCliBuffExtended {
     uint32_t buff;
-    int32_t value;
+    int32_t level;
     float seconds;
 };
 constexpr UiEventCode<ChCliBuffAdded<BuffTargetEntry>> kChCliSufferedBuffAdded{0x10000055};

@@ -32,7 +32,7 @@ void CtFilterText(std::u16string& text, uint32_t level) {
     ConstFilterChatApply(text, level);
     if (level == 0) return;
     if (!s_lists && GcGetMotdState() == 0) s_lists = LoadAllLists();  // 0: the message of the day has arrived
-    if (s_lists) CtFilterApplyLists(*s_lists, text);
+    if (s_lists) CtFilterCensorOrSuppress(*s_lists, text);
 }
 
 bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName) {
@@ -51,7 +51,7 @@ bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName) {
     return isRead;
 }
 
-void CtFilterApplyLists(const CtFilterLists& lists, std::u16string& text) {
+void CtFilterCensorOrSuppress(const CtFilterLists& lists, std::u16string& text) {
     for (const std::u16string& word : lists.suppressed)
         if (StrFindIW(text.c_str(), word.c_str())) return text.clear();
     for (const std::u16string& word : lists.censored) {

@@ -20,4 +20,4 @@ struct CtFilterLists {
 };
 // Adds a file's lists to `lists`. Returns false if the file can't be read.
 bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName);
-void CtFilterApplyLists(const CtFilterLists& lists, std::u16string& text);
+void CtFilterCensorOrSuppress(const CtFilterLists& lists, std::u16string& text);

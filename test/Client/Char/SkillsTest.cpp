@@ -148,7 +148,7 @@ TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
     uint32_t caused = 0, suffered = 0;
     EXPECT_EQ(ChCliBuffSourceEnumNext(kOwn, caused)->target, 9u);
     const BuffTargetEntry effect = *ChCliBuffTargetEnumNext(kOwn, suffered);
-    EXPECT_EQ(std::tuple(effect.skill, effect.value, effect.seconds, effect.startMs),
+    EXPECT_EQ(std::tuple(effect.skill, effect.level, effect.seconds, effect.startMs),
               std::tuple(5u, 3, 4.f, TimeGetMs()));
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered));
     Say(68, {kOwn, 78});

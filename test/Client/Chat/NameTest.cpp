@@ -113,7 +113,7 @@ TEST(ChatFilter, ListsCensorWordsOrSuppressTheWholeLine) {
     ASSERT_TRUE(CtFilterLoadLists(lists, files.Path("ChatFilter.ini").u16string().c_str()));
     for (auto [text, filtered] : std::initializer_list<std::pair<std::u16string, std::u16string>>{
              {u"darn DARN, heck, fine", u"---- ----, ----, fine"}, {u"Cheap GOLD", u""}}) {
-        CtFilterApplyLists(lists, text);
+        CtFilterCensorOrSuppress(lists, text);
         EXPECT_EQ(text, filtered);
     }
 }

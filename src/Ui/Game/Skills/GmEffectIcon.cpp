@@ -80,7 +80,7 @@ class SkillIcon : public IconWithSkill {
         Listen(kChCliSufferedBuffExtended, [this](const ChCliBuffExtended& extended) {
             const auto instance = std::ranges::find(m_instances, extended.buff, &Instance::buff);
             if (instance == m_instances.end()) return;
-            instance->level = extended.value;
+            instance->level = extended.level;
             std::ranges::stable_sort(m_instances, {}, &Instance::level);
             Renew(extended.seconds);
         });
@@ -98,8 +98,8 @@ class SkillIcon : public IconWithSkill {
         if (code != EffectIconAdd) return EffectIcon::OnMessage(code, data, result);
         const BuffTargetEntry entry = EffectIconAdd.Read(data);
         const auto stronger =
-            std::ranges::find_if(m_instances, [&](const Instance& other) { return other.level >= entry.value; });
-        m_instances.insert(stronger, {entry.buff, entry.source, entry.value});
+            std::ranges::find_if(m_instances, [&](const Instance& other) { return other.level >= entry.level; });
+        m_instances.insert(stronger, {entry.buff, entry.source, entry.level});
         const float secondsSinceStart = float(TimeGetMs() - entry.startMs) / 1000;
         Renew(entry.seconds > 0 ? entry.seconds - secondsSinceStart : 0);
         return true;
