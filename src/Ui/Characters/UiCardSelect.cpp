@@ -120,10 +120,9 @@ private:
     void Choose(int32_t index, bool isDoubleClick) {
         UiPlaySound(kUiSoundChoose);
         m_selected = index;
-        CardEvent event = {isDoubleClick, index};
-        const bool isAlive = CtlNotify(Frame(), kCardChosen, UserWord(&event));
-        const bool isHighlighted = !event.flag;  // see kCardChosen
-        if (!isAlive || !isHighlighted) return;
+        CardChoice choice = {index, isDoubleClick};
+        const bool isAlive = CtlNotify(Frame(), kCardChosen, UserWord(&choice));
+        if (!isAlive || !choice.isHighlighted) return;
         m_enlarged = m_selected;
         ScrollChoiceIntoView();
     }
@@ -136,7 +135,8 @@ private:
         int32_t index = m_selected >= 0 ? m_selected : direction > 0 ? Count() - 1 : 0;
         for (int32_t tries = 0; tries < Count(); ++tries) {
             index = (index + direction + Count()) % Count();
-            if (At(index).isEnabled) return Choose(index, false);
+            constexpr bool kIsDoubleClick = false;
+            if (At(index).isEnabled) return Choose(index, kIsDoubleClick);
         }
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
@@ -226,8 +226,8 @@ private:
             const bool isHovered = (isPointed && IsUnder(card, m_pointer)) || i == m_selected;
             if (!Assign(card.isHovered, isHovered)) continue;
             if (i != m_selected) UiPlaySound(kUiSoundHover);
-            CardEvent event = {card.isHovered, i};
-            FrameNotifyParent(Frame(), kCardHovered, &event);
+            CardHover hover = {i, card.isHovered};
+            FrameNotifyParent(Frame(), kCardHovered, &hover);
         }
     }
 

@@ -9,15 +9,18 @@
 FrameProcedure UiCardSelectProc;  // creation parameter: a CardSelectCreate*
 
 enum CardSelectNotify : uint32_t {
-    kCardHovered = 6,  // data: CardEvent*; flag: true when hovering begins, false when it ends
-    // Data: CardEvent*; flag: true for a double click. The parent may change the flag: if it is true afterwards, the
-    // card isn't highlighted.
-    kCardChosen = 7,
+    kCardHovered = 6,  // data: CardHover*
+    kCardChosen = 7,   // data: CardChoice*
     kCardRefused = 8,  // data: the index of a disabled card that was clicked
 };
-struct CardEvent {
-    bool flag;
+struct CardHover {
     int32_t index;
+    bool isOver;
+};
+struct CardChoice {
+    int32_t index;
+    bool isDoubleClick;
+    bool isHighlighted = !isDoubleClick;  // the parent may change this
 };
 
 struct CardSelectCard {

@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr bool kRequestsFiles = true, kOnlyChecks = false;
 bool CanDress(const UiChSummary& summary, bool requests) {
     std::vector<CompositeId> worn;
     for (const MsCharacterSummary::Item& item : summary.items) worn.push_back(item.id);
@@ -45,7 +46,7 @@ void UiChModelList::Add(const GcCharacterInfo& character, UiChModelRef model) {
     model->SetPlacement(m_stage.position, m_stage.direction);
     model->SetAppearance(summary.appearance);
     model->Restart();
-    if (!CanDress(summary, true)) entry.waiting = summary;
+    if (!CanDress(summary, kRequestsFiles)) entry.waiting = summary;
     constexpr uint32_t kRandomDye = 0;  // not in kUiStartDyes
     if (entry.waiting || summary.items.empty())
         model->DressDefault(HomeCampaign(summary), kRandomDye);
@@ -77,7 +78,7 @@ void UiChModelList::Update(float seconds, HGrLightZone lights) {
     const bool looksAgain = m_waitedSeconds >= 1;
     if (looksAgain) m_waitedSeconds = 0;
     for (Entry& entry : m_entries) {
-        if (looksAgain && entry.waiting && CanDress(*entry.waiting, false)) {
+        if (looksAgain && entry.waiting && CanDress(*entry.waiting, kOnlyChecks)) {
             entry.model->Dress(*entry.waiting);
             entry.waiting.reset();
         }

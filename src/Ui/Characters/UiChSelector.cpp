@@ -86,9 +86,9 @@ class ChSelector : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCardChosen) return;
-        const auto [isDoubleClick, card] = FrameData<CardEvent>(notify.data);
-        const std::u16string name = m_entries[size_t(card)].name;
-        const UiChChoice choice = {name.c_str(), isDoubleClick};
+        const auto& chosen = FrameData<CardChoice>(notify.data);
+        const std::u16string name = m_entries[size_t(chosen.index)].name;
+        const UiChChoice choice = {name.c_str(), chosen.isDoubleClick};
         CtlNotify(Frame(), kUiChSelectorChosen, UserWord(&choice));
     }
 

@@ -40,10 +40,8 @@ class PlayMode : public UiForm {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kCards && notify.code == kCardChosen) {
-            const auto [isDoubleClick, card] = FrameData<CardEvent>(notify.data);
-            if (isDoubleClick) Confirm();
-        }
+        if (notify.childId == kCards && notify.code == kCardChosen)
+            if (FrameData<CardChoice>(notify.data).isDoubleClick) Confirm();
         if (notify.code != kCtlBtnActivated || (notify.childId != kBack && notify.childId != kNext)) return;
         UiPlaySound(kUiSoundClick);
         if (notify.childId == kNext)

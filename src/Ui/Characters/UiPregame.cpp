@@ -98,7 +98,7 @@ private:
         FrameShow(page, isShown);
         if (isShown && page == Get(kLogin)) FrameSetFocus(page);
     }
-    void ShowAndEnable(Child child, bool isShown) const {
+    void SetVisible(Child child, bool isShown) const {
         if (!Get(child)) return;
         FrameShow(Get(child), isShown);
         FrameEnable(Get(child), isShown);
@@ -116,13 +116,13 @@ private:
 
     void OpenPlayMode(uint32_t card) {
         m_newCard = card;
-        ShowAndEnable(kCharacters, false);
+        SetVisible(kCharacters, false);
         OpenPage(kPlayMode, UiPlayModeProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
     }
     void BackToCharacters() {
         DestroyChild(kPlayMode);
-        ShowAndEnable(kCharacters, true);
+        SetVisible(kCharacters, true);
         m_camera.SetMode(UiCameraMode::kFree);
     }
 
@@ -180,7 +180,7 @@ private:
     // Creating a character.
 
     void BeginCreation() {
-        ShowAndEnable(kPlayMode, false);
+        SetVisible(kPlayMode, false);
         m_new = std::make_shared<UiChModel>();
         m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
         m_showsNew = false;
@@ -188,7 +188,7 @@ private:
     void EndCreation() {
         m_new = nullptr;
         m_camera.SetMode(UiCameraMode::kScenery);
-        ShowAndEnable(kPlayMode, true);
+        SetVisible(kPlayMode, true);
     }
 
     bool OnCreationMessage(uint32_t code, void* data, void* result) {

@@ -69,7 +69,7 @@ private:
     }
 
     Owned<HGrMaterial> m_color;
-    MathSmoothDamp m_scale = {0.075f, kAtRest, kAtRest, 0};
+    MathSmoothDamp m_scale = {.smoothTime = 0.075f, .current = kAtRest, .target = kAtRest};
 };
 
 class Picker : public UiWindow {

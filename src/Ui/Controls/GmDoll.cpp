@@ -160,7 +160,8 @@ void Doll::SetUpFigure() {
     ApplyHeight();
     ApplyParts();
     ApplyCape();
-    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) Dress(slot, true);
+    constexpr bool kAtOnce = true;
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) Dress(slot, kAtOnce);
     m_camera.Restart();
 }
 

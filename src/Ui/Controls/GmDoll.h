@@ -4,7 +4,7 @@
 //     HFrame doll = FrameCreate(parent, kGmDollHasGlow, kPreview, GmDollProc);
 //     GmDollSetAppearance(doll, appearance);
 //     GmDollSetItem(doll, {item, kEquipChest, dye});
-//     GmDollSetPreset(doll, {kGmDollChest, true});
+//     GmDollSetPreset(doll, {.preset = kGmDollChest, .isAtOnce = true});
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

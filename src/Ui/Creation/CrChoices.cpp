@@ -29,10 +29,10 @@ protected:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kCards || notify.code != kCardChosen) return;
-        auto& event = FrameData<CardEvent>(notify.data);
-        const bool isDoubleClick = event.flag;
-        Choose(event.index);
-        event.flag = false;  // lets the card be highlighted, for players who come back to this page
+        auto& choice = FrameData<CardChoice>(notify.data);
+        const bool isDoubleClick = choice.isDoubleClick;
+        Choose(choice.index);
+        choice.isHighlighted = true;  // for players who come back to this page
         if (isDoubleClick) CtlNotify(Frame(), kCrChoiceConfirmed);
     }
 };

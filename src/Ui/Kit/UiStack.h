@@ -32,13 +32,13 @@ constexpr MarginsSize UiFixed(float width, float height) {
 class UiStack {
 public:
     explicit UiStack(const FrArrange& area)
-        : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
-    explicit UiStack(const FrMeasure& room) : UiStack(room.Available(), true) {}
+        : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, kPlaces) {}
+    explicit UiStack(const FrMeasure& room) : UiStack(room.Available(), kMeasures) {}
     // Measures a window that is just large enough for its children, at any height. If `maxWidth` is 0, the window is as
     // wide as they need.
     static UiStack ForTightMeasuring(float maxWidth) {
         constexpr float kEndless = 10000;
-        UiStack stack({maxWidth > 0 ? maxWidth : kEndless, kEndless}, true);
+        UiStack stack({maxWidth > 0 ? maxWidth : kEndless, kEndless}, kMeasures);
         stack.m_allRoom = stack.rect;
         return stack;
     }
@@ -96,6 +96,7 @@ public:
     Vec2 neededSize = {};  // the size that the children need
 
 private:
+    static constexpr bool kPlaces = false, kMeasures = true;
     UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
 
     FrRect MeasureTightly(HFrame frame, uint32_t flags, const MarginsSize& size) {

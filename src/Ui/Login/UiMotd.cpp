@@ -123,7 +123,7 @@ class Motd : public UiWindow {
         CtlViewSetContent(m_list, {0, CtlFrameListProc});
         int32_t id = 0;
         for (const UiAnnouncement& announcement : announcements) {
-            const Item::Param param = {announcement, id == 0};
+            const Item::Param param = {.announcement = announcement, .isOpen = id == 0};
             CtlFrameListAddItem(m_list, {0, id++, UiWindowProc<Item>, UserWord(&param)});
         }
         FrameFade(Frame(), kFrFadeFromStart, 0, 1, kFadeSeconds);

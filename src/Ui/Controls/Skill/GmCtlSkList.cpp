@@ -147,8 +147,9 @@ class SkillList : public UiWindow {
     static void OnOption(int32_t option, uint32_t value) {
         if (option != kSealedDeck)
             return PrefSetValue(option == kMode ? kPrefSkillListSortMethod : kPrefSkillListViewMode, value);
-        FrameBroadcast(kSkListSealedDeckChosen,
-                       {PrefGetValue(kPrefSealedSeed), PrefGetValue(kPrefSealedCount), value != 0});
+        FrameBroadcast(kSkListSealedDeckChosen, {.seed = PrefGetValue(kPrefSealedSeed),
+                                                 .size = PrefGetValue(kPrefSealedCount),
+                                                 .showsAllProfessions = value != 0});
     }
     void OnGroup(const FrNotify& told) const {
         switch (told.code) {

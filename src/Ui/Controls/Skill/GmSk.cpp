@@ -155,7 +155,8 @@ CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRan
     const CodedString body = TextEncodeFormat(
         isConcise ? skill.conciseDescription : skill.description,
         {{kCoded1, number(skill.scaleA)}, {kCoded2, number(skill.scaleB)}, {kCoded3, number(skill.scaleC)}});
-    const TextId caption = GmSkGetTypeCaptionId(id, false);
+    constexpr bool kIsPlain = false;
+    const TextId caption = GmSkGetTypeCaptionId(id, kIsPlain);
     if (caption == kTextEmpty)
         return TextEncodeFormat(kTextWithoutCaption, {{kCoded1, body}, {kCoded2, DescribeAttribute(skill)}});
     return TextEncodeFormat(kTextWithCaption,
@@ -240,7 +241,10 @@ TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     return captions->plain.For(isElite);
 }
 
-CodedString GmSkGetTypeCaptionText(uint32_t skill) { return TextEncodeId(GmSkGetTypeCaptionId(skill, true)); }
+CodedString GmSkGetTypeCaptionText(uint32_t skill) {
+    constexpr bool kIsPlain = true;
+    return TextEncodeId(GmSkGetTypeCaptionId(skill, kIsPlain));
+}
 
 CodedString GmSkGetDescriptionTextRange(uint32_t skill, bool isConcise) {
     const bool isByTitle = ConstSkillGet(skill).title != kTitleNone;
