@@ -148,7 +148,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     m_world.accounts.Save();
     Send(Message(kFriendAccount).U32(sequence).CountedText(changed.name));
     SendResult(sequence, 0);
-    m_onlineAccount->TellIfOnline(changed);
+    m_onlineAccount->ReportFriendIfOnline(changed);
 }
 
 // Checks whether the client knows the password: the client has to send the hash of both nonces and the password's

@@ -61,7 +61,7 @@ OnlineAccount::OnlineAccount(World& itsWorld, Account& itsAccount, std::function
         character = player->character.name;
         map = player->map;
     }
-    for (const Friend& other : account.friends) TellIfOnline(other);
+    for (const Friend& other : account.friends) ReportFriendIfOnline(other);
     TellFriendsOf(*this);
     world.onlineAccounts.push_back(this);
 }
@@ -76,7 +76,7 @@ void OnlineAccount::SetStatus(uint32_t newStatus) {
     TellFriendsOf(*this);
 }
 
-void OnlineAccount::TellIfOnline(const Friend& other) const {
+void OnlineAccount::ReportFriendIfOnline(const Friend& other) const {
     if (other.kind != Friend::kFriend) return;
     if (IsResident(world, other.name))
         TellAbout(*this, other.name, kOnline, other.name, map);
@@ -92,7 +92,7 @@ void TellFriendsOfArrival(World& world, const Player& player) {
     TellFriendsOf(*online);
     // Residents follow the player to each map.
     for (const Friend& other : online->account.friends)
-        if (IsResident(world, other.name)) online->TellIfOnline(other);
+        if (IsResident(world, other.name)) online->ReportFriendIfOnline(other);
 }
 
 uint32_t StatusOf(const World& world, const std::u16string& character) {

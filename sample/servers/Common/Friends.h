@@ -16,7 +16,7 @@ struct OnlineAccount {
     ~OnlineAccount();
 
     void SetStatus(uint32_t newStatus);
-    void TellIfOnline(const Friend& other) const;  // tells the client where the friend is
+    void ReportFriendIfOnline(const Friend& other) const;  // to the client, with the friend's map
 
     World& world;
     Account& account;
@@ -37,6 +37,6 @@ bool Ignores(const Player& player, const Player& other);
 // typed, because clients show typed texts as they are. For all others, see EncodeText.
 std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
                                std::u16string_view german);
-// Tells the friends of a player who has entered a map where the player is now.
+// Tells a player's friends which map the player has entered.
 void TellFriendsOfArrival(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

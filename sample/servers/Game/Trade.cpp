@@ -64,7 +64,7 @@ bool Trade::StillHasOffer() const {
 
 // Whether the partner's items fit into the player's bags after the player's own offer has left the bags. If not, both
 // players are told why.
-bool Trade::CheckOwnRoom() const {
+bool Trade::CheckRoomForPartnersItems() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
     for (auto [id, quantity] : m_partner->m_offer.items) {
@@ -101,13 +101,14 @@ bool Trade::Change(const ClientMessage& request) {
             return true;
         case kRetractOffer:
         case kUnacceptOffer: Retract(); return true;  // players who no longer accept take their own offer back, too
-        case kAcceptOffer:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CheckOwnRoom() ||
-                !m_partner->CheckOwnRoom())
-                return false;
+        case kAcceptOffer: {
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted) return false;
+            const bool isRoom = CheckRoomForPartnersItems() && m_partner->CheckRoomForPartnersItems();
+            if (!isRoom) return false;
             m_partner->Send(Message(kPartnerAccepted));
             m_offer.isAccepted = true;
             return true;
+        }
     }
     return false;
 }

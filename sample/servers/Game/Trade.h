@@ -21,7 +21,7 @@ private:
     void Submit(uint32_t gold);
     void Retract();
     bool StillHasOffer() const;
-    bool CheckOwnRoom() const;  // for the partner's items
+    bool CheckRoomForPartnersItems() const;  // if there is none, tells both why
     void Complete();
     void Cancel();
     void ResetBothSides();  // forgets both offers, and who trades with whom
