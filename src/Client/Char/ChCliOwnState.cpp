@@ -106,7 +106,7 @@ void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name
     if (GameMsgRequire(HasRoomFor(ChCli().titleNames, title))) ChCli().titleNames[title] = {flags, rank, name};
 }
 
-void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString pointsText,
+void OnTitleTrack(uint32_t number, std::span<const uint32_t, ChCliTitleTrack::kWords> words, CodedString pointsText,
                   CodedString nextPointsText) {
     if (!GameMsgRequire(HasRoomFor(ChCliMap().titleTracks, number))) return;
     ChCliTitleTrack& track = ChCliMap().titleTracks[number];
@@ -115,11 +115,11 @@ void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedStri
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 
-void OnTitleProgress(uint32_t number, uint32_t value) {
+void OnTitleProgress(uint32_t number, uint32_t points) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
     const bool hasNextTitle = track && !track->nextPointsText.empty();
     if (!hasNextTitle) return;  // the points of a finished track stay as they are
-    track->words[1] = value;    // read by ChCliTitleTrack::Value
+    track->words[ChCliTitleTrack::kPoints] = points;
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 
@@ -140,7 +140,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<240, OnOwnFlags, U32, U32>,
     R<244, OnTitleName, Entry, U32, U32, Str<8>>,
     R<246, OnTitleProgress, U32, U32>,
-    R<247, OnTitleTrack, Entry, Times<8, U32>, Str<8>, Str<8>>,
+    R<247, OnTitleTrack, Entry, Times<ChCliTitleTrack::kWords, U32>, Str<8>, Str<8>>,
     R<253, OnFoeCount, U32, U32>,
 };
 

@@ -57,8 +57,9 @@ struct ChCliCompletion {
     CodedString title;  // may be null
     std::span<const ChCliReward> rewards;
     // Bit 0 stands for a mission's goal, and bit 1 for its bonus. `goals` had been reached before, and `newGoals` have
-    // just been reached. For a completed mission, `goals` is a rating from 1 to 3 instead.
+    // just been reached.
     uint32_t goals, newGoals;
+    uint32_t rating;  // only for a completed mission: 0 to 3
 };
 constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};
 constexpr UiEventCode<ChCliCompletion> kChCliChallengeCompleted{0x1000014F};
@@ -131,15 +132,24 @@ constexpr UiEventCode<ChCliFoeCount> kChCliFoeCountChanged{0x1000006C};
 // kTitleInTenths: the points are tenths. kTitleAgainstLimit: the points are shown as "12 out of 50".
 enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
 struct ChCliTitleTrack {
-    // The flags; the points; the current title and its threshold; the next title and its threshold (0xFFFFFFFF: there
-    // is none); the number of ranks; the first title that players can show.
-    std::array<uint32_t, 8> words;
+    enum Word {
+        kFlags,
+        kPoints,
+        kTitle,
+        kThreshold,  // the points that the current title needs
+        kNextTitle,
+        kNextThreshold,  // 0xFFFFFFFF: there is no next title
+        kRankCount,
+        kFirstShownTitle,
+        kWords
+    };
+    std::array<uint32_t, kWords> words;
     std::u16string pointsText;      // the points so far, as a coded string
     std::u16string nextPointsText;  // the points that the next title needs, as a coded string
 
-    uint32_t Value() const { return words[1]; }
-    uint32_t Title() const { return words[2]; }
-    uint32_t RankCount() const { return words[6]; }
+    uint32_t Value() const { return words[kPoints]; }
+    uint32_t Title() const { return words[kTitle]; }
+    uint32_t RankCount() const { return words[kRankCount]; }
 };
 struct ChCliTitleName {
     uint32_t flags;

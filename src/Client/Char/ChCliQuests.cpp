@@ -125,7 +125,7 @@ void OnMissionCompleted(uint32_t rating, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
     if (GameMsgRequire(rating <= kBestRating &&
                        (rewards.size() < 2 || rewards[0].kind != ChCliReward::kExperienceAndGold)))
-        FrameBroadcast(kChCliMissionCompleted, {title, rewards, rating});
+        FrameBroadcast(kChCliMissionCompleted, {.title = title, .rewards = rewards, .rating = rating});
 }
 
 constexpr MsgRecvDef kReceives[] = {

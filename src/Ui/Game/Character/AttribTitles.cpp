@@ -90,13 +90,13 @@ protected:
 
 struct Track {
     explicit Track(const ChCliTitleTrack& track)
-        : flags(track.words[0]),
-          points(track.words[1]),
-          tier(track.words[2]),
-          threshold(track.words[3]),
-          nextTier(track.words[4]),
-          nextThreshold(track.words[5]),
-          firstShownTier(track.words[7]) {}
+        : flags(track.words[track.kFlags]),
+          points(track.words[track.kPoints]),
+          tier(track.words[track.kTitle]),
+          threshold(track.words[track.kThreshold]),
+          nextTier(track.words[track.kNextTitle]),
+          nextThreshold(track.words[track.kNextThreshold]),
+          firstShownTier(track.words[track.kFirstShownTitle]) {}
 
     bool IsAtEnd() const { return nextThreshold == 0xFFFFFFFF; }
     uint32_t Rank() const { return ChCliGetTitleName(tier).rank; }  // 0: the tier has no name

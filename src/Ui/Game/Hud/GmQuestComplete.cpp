@@ -60,7 +60,7 @@ Celebration CelebrationOf(const GmCompletion& completion) {
     switch (completion.kind) {
         case GmCompletion::kQuest: return {301094, kDone};
         case GmCompletion::kChallenge: return {301107, kDone};
-        case GmCompletion::kMission: return ForRating(completion.record.goals);  // here, a rating
+        case GmCompletion::kMission: return ForRating(completion.record.rating);
         case GmCompletion::kGoals: return ForGoals(completion.record.goals, completion.record.newGoals);
         default: return {kHardModeModel, NameKey("complet")};  // kArea: the same model, in any mode
     }
