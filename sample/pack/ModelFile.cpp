@@ -117,12 +117,12 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
     header.shaderMaterials = uint8_t(geometry.shaderMaterials.size());
     header.shaderStages = uint8_t(shaderStages.size());
     header.constants = uint16_t(geometry.constants.size());
-    header.slots = 1;  // the stages name their slots
+    header.stagesHaveSlots = 1;  // the stages name their slots
     for (const MdlMaterial& material : geometry.materials) {
         const auto* order = std::ranges::find(kSortOrders, material.sortOrder);
         if (order == std::end(kSortOrders)) throw std::runtime_error("a model's material can't have this sort order");
         out.Add(MdlMaterialRecord{WriteFlags(material), kWrittenOrders[order - kSortOrders], material.colorTrackId,
-                                  uint8_t(material.special), uint8_t(material.stages.size())});
+                                  uint8_t(material.layering), uint8_t(material.stages.size())});
     }
     WriteStages(stages, false, out);
 
@@ -133,7 +133,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
             uint8_t(material.endConstant - material.firstConstant), uint8_t(material.transforms.size())});
         transforms.insert(transforms.end(), material.transforms.begin(), material.transforms.end());
     }
-    header.transforms = uint16_t(transforms.size());
+    header.textureTransforms = uint16_t(transforms.size());
     WriteStages(shaderStages, true, out);
     for (const MdlConstant& constant : geometry.constants)
         out.Add(uint32_t(constant.kind) << 1 | uint32_t(constant.followsSequence));
@@ -183,7 +183,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         if (cloth.flags & kGrClothPerParticleBones) flags |= kMdlClothOwnBones;
         if (cloth.coarseCount == 0) flags |= kMdlClothOneLevel;
         pieces.Add(MdlClothRecord{.groups = CountOf(cloth.groups.slotCounts),
-                                  .slots = CountOf(cloth.groups.slots),
+                                  .transformSlots = CountOf(cloth.groups.slots),
                                   .material = cloth.material,
                                   .flags = uint8_t(flags),
                                   .mass = cloth.mass,
@@ -193,7 +193,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                   .indices = CountOf(cloth.indices),
                                   .pinned = cloth.pinnedCount,
                                   .colliders = CountOf(cloth.colliders),
-                                  .weights = uint16_t(cloth.weights.size()),
+                                  .boneWeights = uint16_t(cloth.boneWeights.size()),
                                   .constraints = uint16_t(cloth.constraints.lengths.size()),
                                   .coarseConstraints = uint16_t(cloth.coarseConstraints.lengths.size()),
                                   .coarseVertices = uint16_t(cloth.coarseCount),
@@ -205,7 +205,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
         pieces.AddAll(cloth.indices);
         pieces.AddAll(cloth.colliders);
-        pieces.AddAll(cloth.weights);
+        pieces.AddAll(cloth.boneWeights);
         for (const MdlClothConstraints* level : {&cloth.constraints, &cloth.coarseConstraints}) {
             pieces.AddAll(level->pairs);
             pieces.AddAll(level->lengths);
@@ -278,20 +278,20 @@ void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, 
     for (const MdlStreak& streak : geometry.streaks)
         for (const MdlRibbon& ribbon : streak.ribbons) {
             ++header.ribbons;
-            out.Add(
-                MdlRibbonRecord{.flags = ribbon.flags | (ribbon.followsSequence ? kMdlRibbonColorFollowsSequence : 0),
-                                .life = ribbon.life,
-                                .interval = ribbon.interval,
-                                .linkPoint = ribbon.linkPoints[0],
-                                .otherLinkPoint = ribbon.linkPoints[1],
-                                .textureScale = ribbon.textureRepeats,
-                                .colorTrack = ribbon.colorTrackId,
-                                .drift = {ribbon.drift[0], ribbon.drift[1]}});
+            out.Add(MdlRibbonRecord{
+                .flags = ribbon.flags | (ribbon.colorFollowsSequence ? kMdlRibbonColorFollowsSequence : 0),
+                .life = ribbon.life,
+                .interval = ribbon.interval,
+                .linkPoint = ribbon.linkPoints[0],
+                .otherLinkPoint = ribbon.linkPoints[1],
+                .textureScale = ribbon.textureRepeats,
+                .colorTrack = ribbon.colorTrackId,
+                .drift = {ribbon.drift[0], ribbon.drift[1]}});
         }
 }
 
-void WriteElementLists(const ModelFileGeometry& geometry, ModelBytes& out) {
-    for (const std::vector<MdlSwitchable>& list : geometry.elementLists) {
+void WriteVisibilityLists(const ModelFileGeometry& geometry, ModelBytes& out) {
+    for (const std::vector<MdlSwitchable>& list : geometry.visibilityLists) {
         out.Add(CountOf(list));
         out.AddAll(list);
     }
@@ -335,7 +335,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .reduction = {model.reduction[0], model.reduction[1]},
                                 .lights = uint8_t(geometry.lights.size()),
                                 .meshes = CountOf(geometry.meshes),
-                                .elementLists = CountOf(geometry.elementLists),
+                                .visibilityLists = CountOf(geometry.visibilityLists),
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
@@ -373,7 +373,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     }
     if (begin(kMdlCollisions, geometry.collisions)) WriteCollisions(geometry, out);
     if (begin(kMdlStreaks, geometry.streaks, ribbons)) WriteStreaks(geometry, header, out);
-    if (begin(kMdlElementLists, geometry.elementLists)) WriteElementLists(geometry, out);
+    if (begin(kMdlVisibilityLists, geometry.visibilityLists)) WriteVisibilityLists(geometry, out);
     if (!geometry.clouds.empty()) {
         ModelBytes clouds;  // written apart, because their size comes first
         WriteClouds(geometry, header, clouds);

@@ -157,11 +157,11 @@ void WriteTextureAnims(const ModelFileAnim& anim, ModelBytes& out) {
 
 void WriteSounds(const ModelRecords& model, ModelBytes& out) {
     const std::vector<MdlSequence>& sequences = model.anim.sequences;
-    // Sequences can have the same id. `occurrence` tells them apart: how many earlier ones have it.
-    auto write = [&](const MdlSoundKey& key, uint32_t id, ptrdiff_t occurrence) {
+    // Sequences can have the same id. `sequenceVariant` tells them apart: how many earlier ones have it.
+    auto write = [&](const MdlSoundKey& key, uint32_t id, ptrdiff_t sequenceVariant) {
         out.Add(MdlSourceSoundKey<uint8_t>{key.time,
                                            id,
-                                           uint8_t(occurrence),
+                                           uint8_t(sequenceVariant),
                                            Narrowed<uint8_t>(key.sound, "sounds"),
                                            key.radius,
                                            {int16_t(key.offset.x), int16_t(key.offset.y), int16_t(key.offset.z)}});
@@ -268,7 +268,7 @@ void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) 
                               .vertices = mesh.vertexCount,
                               .textureSets = GetFvfTextureCount(mesh.format),
                               .groups = CountOf(mesh.groups.slotCounts),
-                              .slots = CountOf(mesh.groups.slots),
+                              .transformSlots = CountOf(mesh.groups.slots),
                               .seams = CountOf(mesh.seams)});
         out.AddAll(mesh.levels[0]);
         out.AddAll(FieldOf<Vec3>(mesh, kGrFvfPosition));
@@ -284,7 +284,7 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
     ModelBytes pieces;
     for (const MdlCloth& cloth : geometry.cloth) {
         pieces.Add(MdlSourceCloth{.groups = CountOf(cloth.groups.slotCounts),
-                                  .slots = CountOf(cloth.groups.slots),
+                                  .transformSlots = CountOf(cloth.groups.slots),
                                   .material = cloth.material,
                                   .flags = uint8_t((cloth.flags & kGrClothTwoSided ? kMdlClothTwoSided : 0) |
                                                    (cloth.flags & kGrClothPerParticleBones ? kMdlClothOwnBones : 0)),
@@ -296,7 +296,7 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                   .indices = CountOf(cloth.indices),
                                   .pinned = uint16_t(cloth.pinnedCount),
                                   .colliders = uint8_t(cloth.colliders.size()),
-                                  .weights = uint16_t(cloth.weights.size())});
+                                  .boneWeights = uint16_t(cloth.boneWeights.size())});
         pieces.AddAll(cloth.groups.slotCounts);
         pieces.AddAll(cloth.groups.slots);
         pieces.AddAll(cloth.particleGroups);
@@ -304,9 +304,9 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
         pieces.AddAll(cloth.indices);
         pieces.AddAll(cloth.colliders);
-        for (size_t i = 0; i < cloth.weights.size(); ++i)
+        for (size_t i = 0; i < cloth.boneWeights.size(); ++i)
             pieces.Add(
-                MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToInteger(cloth.weights[i], 255))});
+                MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToInteger(cloth.boneWeights[i], 255))});
     }
     out.AddAll(std::array{uint32_t(pieces.Size()), CountOf(geometry.cloth)});
     out.AddAll(pieces.All());

@@ -67,12 +67,12 @@ void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out) {
 
 void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlLinkPoint& link : anim.linkPoints)
-        out.Add(MdlLinkRecord{link.key, link.position, link.bone, link.elementList});
+        out.Add(MdlLinkRecord{link.key, link.position, link.bone, link.visibilityList});
 }
 
 void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlVisibilityTrack& track : anim.visibilityTracks) {
-        out.Add(MdlVisibilityRecord{track.gate, CountOf(track.times), track.isOnAtFirst});
+        out.Add(MdlVisibilityRecord{track.requiredTrack, CountOf(track.times), track.isOnAtFirst});
         out.AddAll(track.times);
     }
 }

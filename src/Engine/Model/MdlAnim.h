@@ -10,16 +10,17 @@ const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& seq
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
 void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
 struct MdlAdvanceResult {
-    float blendWeight;  // current weight of the second sequence
-    bool isPlaying;     // false: all sequences have ended
+    float secondSequenceWeight;  // current weight of the second sequence
+    bool isPlaying;              // false: all sequences have ended
 };
-MdlAdvanceResult MdlAdvance(CIModel& model, int32_t ticks);
-void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);  // `file` has the event
+MdlAdvanceResult MdlAdvanceSequences(CIModel& model, int32_t ticks);
+void MdlAttachEventModel(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);  // `file` has the event
 
 // Bones and tracks.
-void MdlComputePose(CIModel& model, float blendWeight);  // changes the top of the world stack
-void MdlApplyTracks(CIModel& model, float blendWeight);  // updates textures, colours, constants, lights and visibility
-GrArgb MdlPlainColor(const CIModel& model);              // the colour of parts without a colour track
+void MdlComputePose(CIModel& model, float secondSequenceWeight);  // changes the top of the world stack
+// Updates textures, colours, constants, lights and visibility.
+void MdlApplyTracks(CIModel& model, float secondSequenceWeight);
+GrArgb MdlColorWithoutTrack(const CIModel& model);  // the colour of parts without a colour track
 // `colorTrack` is counted from 1.
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
 
@@ -42,7 +43,7 @@ struct MdlView {
 };
 const MdlView& MdlGetView();
 Vec3 MdlGetWind();
-uint32_t MdlClock();  // the models' clock, in ticks
+uint32_t MdlClockTicks();  // the models' clock
 
 // Placement.
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up);
@@ -54,5 +55,6 @@ void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix);  //
 void MdlLink(CIModel& parent, uint32_t key, HModel child, uint32_t flags);
 void MdlUnlink(ModelLinkState& link, size_t index);  // the last child moves to `index`
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha);  // also for attached models that follow its alpha
-// Stops all emitters, and returns the seconds until the last particle is gone. `isStopped` hides the meshes, too.
-float MdlStopEmitters(CIModel& model, bool isStopped);
+// Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, the meshes
+// disappear, too.
+float MdlStopEmitters(CIModel& model, bool hidesMeshes);

@@ -65,7 +65,7 @@ CIModel& ModelGet(HModel model) {
     return *object;
 }
 
-void MdlNoteIfMissing(CIModel& model, const char16_t* fileName) {
+void MdlRememberIfMissing(CIModel& model, const char16_t* fileName) {
     if (const uint32_t id = FileNameGetId(fileName); id && !FileExists(id)) model.missingFiles.push_back(id);
 }
 
@@ -73,7 +73,7 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
                    std::span<const HGrTexture> ownTextures) {
     EdCheck(fileName);
     const HModel model = MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
-    if (!ModelIsBuilt(model)) MdlNoteIfMissing(ModelGet(model), fileName);
+    if (!ModelIsBuilt(model)) MdlRememberIfMissing(ModelGet(model), fileName);
     return model;
 }
 
@@ -98,7 +98,7 @@ HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, 
     if (model->isBuilt && files.anim->flags & kMdlAnimHasImpostor && !(flags & kModelNoImpostor)) {
         model->impostor =
             ModelImpostorCreate(files, {position, kModelForward, kModelUp}, flags & kModelOnlyPointLights);
-        model->impostorDistance = files.anim->impostorDistance * files.anim->impostorDistance;
+        model->squaredImpostorDistance = files.anim->impostorDistance * files.anim->impostorDistance;
     }
     return HandleCreate<HModel>(model, "HModel", kKey);
 }
@@ -136,11 +136,11 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
     return matrix;
 }
 
-ModelOrientation ModelTurnTowards(const Vec3& direction, const Vec3& head) {
-    const Vec3 c = Vec3Cross(direction, head);
-    // Apart from signs, `c`, `direction` and `head` are the columns of the model's matrix. The result is its second and
+ModelOrientation ModelMakeOrientation(const Vec3& lookDirection, const Vec3& headDirection) {
+    const Vec3 c = Vec3Cross(lookDirection, headDirection);
+    // Apart from signs, `c` and the two directions are the columns of the model's matrix. The result is its second and
     // third row.
-    return {{c.y, direction.y, head.y}, {c.z, direction.z, head.z}};
+    return {{c.y, lookDirection.y, headDirection.y}, {c.z, lookDirection.z, headDirection.z}};
 }
 
 GrMatrix MdlPlacementOf(const CIModel& model) {
@@ -273,23 +273,23 @@ void ModelSetLayer(HModel handle, uint32_t layer) {
 void ModelSetImpostorDistance(HModel handle, float distance) {
     CIModel& model = ModelGet(handle);
     if (distance == 0) distance = model.anim->impostorDistance;
-    model.impostorDistance = distance * std::abs(distance);  // if negative, the impostor shows at any distance
+    model.squaredImpostorDistance = distance * std::abs(distance);  // if negative, the impostor shows at any distance
 }
 
-float MdlStopEmitters(CIModel& model, bool isStopped) {
+float MdlStopEmitters(CIModel& model, bool hidesMeshes) {
     float seconds = 0;
-    model.emittersStopped |= isStopped;
+    model.showsOnlyParticles |= hidesMeshes;
     // GrCloudGetLife also removes the emitters.
     for (const ModelCloud& cloud : model.clouds) seconds = std::max(seconds, GrCloudGetLife(cloud.cloud));
-    ForEachChild(model, [&](CIModel& child) { seconds = std::max(seconds, MdlStopEmitters(child, isStopped)); });
+    ForEachChild(model, [&](CIModel& child) { seconds = std::max(seconds, MdlStopEmitters(child, hidesMeshes)); });
     return seconds;
 }
-float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(ModelGet(model), isStopped); }
+float ModelStopEmitters(HModel model, bool hidesMeshes) { return MdlStopEmitters(ModelGet(model), hidesMeshes); }
 
 // Queries.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
-bool ModelCanBeBuilt(HModel model) {
+bool ModelMissingFilesArrived(HModel model) {
     const std::vector<uint32_t>& missing = ModelGet(model).missingFiles;
     return !missing.empty() && std::ranges::all_of(missing, FileExists);
 }

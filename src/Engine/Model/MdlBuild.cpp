@@ -138,7 +138,7 @@ void MakeCloth(CIModel& model) {
         if (!GrDeviceHasCaps(kGrCapsHardwareTransform)) piece.flags |= kGrClothUnitNormals;
         HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(piece));
         GrClothSetConstraints(cloth, 0, desc.constraints.pairs, desc.constraints.lengths);
-        if (!desc.weights.empty()) GrClothSetWeights(cloth, desc.weights);
+        if (!desc.boneWeights.empty()) GrClothSetWeights(cloth, desc.boneWeights);
         for (const GrClothCollider& collider : desc.colliders) GrClothAddCollider(cloth, collider);
         if (!desc.coarseCount) continue;
         GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.followWeights, desc.followedTriangles);
@@ -180,7 +180,7 @@ void MakeModel(CIModel& model) {
     const std::vector<HGrGeometry> geometries = MdlPartGeometries(model);
     std::vector<GrModelPartDesc> parts;
     for (uint32_t i = 0; i < geometries.size(); ++i)
-        parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlPlainColor(model)});
+        parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlColorWithoutTrack(model)});
     model.model = GrModelCreate(parts);
     // The highest bits of a tag say what kind of model it is.
     constexpr uint32_t kFileTag = 0xF0000000, kCombinedTag = 0xE0000000;
@@ -263,7 +263,7 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) 
     return fileSlot == kMdlNoBone ? geometry.slotCount : fileSlot;
 }
 
-bool MdlMakeGraphics(const ModelFiles& files) {
+bool MdlMakeGraphicsOnce(const ModelFiles& files) {
     if (files.geometry->graphics) return false;
     Resolve(*files.anim, *files.geometry);
     files.geometry->graphics = MakeGraphics(*files.geometry);
@@ -281,7 +281,7 @@ void MdlBuild(CIModel& model) {
         LogPrintf(kLogProblem, "Model: effects of '%s' sit at link points that it lacks",
                   FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
-    MdlMakeGraphics({model.anim, model.geometry});
+    MdlMakeGraphicsOnce({model.anim, model.geometry});
     model.isAnimated = anim.flags & kMdlAnimIsAnimated || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
                        !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
                        !geometry.constants.empty();
@@ -299,7 +299,8 @@ void MdlBuild(CIModel& model) {
     MdlMakeDebugModel(model);
     SetChildEmitterSurfaces(model, &model);
     // Events are sorted by time, so an event at kMdlAlways is the last one.
-    if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
+    if (!anim.events.empty() && anim.events.back().time == kMdlAlways)
+        MdlAttachEventModel(model, anim, anim.events.back());
 }
 
 void MdlUnbuild(CIModel& model) {

@@ -32,7 +32,7 @@ public:
 
 MsReader OpenChunk(const MdlChunks& chunks, MdlChunk id, uint32_t version) {
     MsReader in(chunks[id]);
-    in.Require(chunks.Type() == kRiffModel && in.U32() == version);
+    in.Require(chunks.FileType() == kRiffModel && in.U32() == version);
     return in;
 }
 

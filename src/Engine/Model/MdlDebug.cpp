@@ -39,7 +39,7 @@ struct Shape {
 float Depth(const GrPlane& plane, const Vec3& p) { return -(plane.a * p.x + plane.b * p.y + plane.c * p.z + plane.d); }
 
 // Returns the part of a convex polygon that lies behind the plane.
-std::vector<Vec3> Clip(const std::vector<Vec3>& polygon, const GrPlane& plane) {
+std::vector<Vec3> KeepBehind(const std::vector<Vec3>& polygon, const GrPlane& plane) {
     constexpr float kOn = 1e-8f;
     std::vector<Vec3> inside;
     for (size_t i = 0; i < polygon.size(); ++i) {
@@ -70,7 +70,7 @@ HGrGeoset MakeSolid(std::span<const GrPlane> planes) {
         for (Vec2 side : {Vec2{1, -1}, {1, 1}, {-1, 1}, {-1, -1}})
             polygon.push_back(middle + (u * (side.x * kHuge) + v * (side.y * kHuge)));
         for (const GrPlane& other : planes)
-            if (&other != &plane) polygon = Clip(polygon, other);
+            if (&other != &plane) polygon = KeepBehind(polygon, other);
         std::vector<Vertex> corners;
         for (const Vec3& corner : polygon) corners.push_back({corner, normal, {}});
         solid.AddFan(corners);

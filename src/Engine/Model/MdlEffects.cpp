@@ -63,11 +63,11 @@ enum : size_t {
     kColors = 16,
     kVectors = 18,
 };
-enum : uint32_t { kHasNumbers = 1 };                          // file names are numbers, not paths
-enum : uint32_t { kColorsModel = 1, kProjects = 2 };          // flags of an effect
-enum : uint32_t { kColorSource, kTextureSource, kNoSource };  // where an effect's stage gets its texture
-enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where the replacement of a material file gets a texture
-enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants; others are ignored
+enum : uint32_t { kHasNumbers = 1 };                           // file names are numbers, not paths
+enum : uint32_t { kColorsModel = 1, kProjectsOntoModel = 2 };  // flags of an effect
+enum : uint32_t { kColorSource, kTextureSource, kNoSource };   // where an effect's stage gets its texture
+enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };  // where the replacement of a material file gets a texture
+enum : uint32_t { kFixed = 3, kAnimated = 4 };            // kinds of constants; others are ignored
 
 // Binary search. Returns the index of the value, or none.
 template <class Less>
@@ -108,11 +108,11 @@ std::u16string InArtRoot(const std::u16string& name) {
     return path;
 }
 
-MdlEffects s_archive, s_local;
+MdlEffectsFile s_archive, s_local;
 
 }  // namespace
 
-void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
+void MdlEffectsFile::ModelEffectsInitialize(const char16_t* fileName) {
     EdCheck(fileName);
     Clear();
     if (!Read(fileName)) {
@@ -127,7 +127,7 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
         m_colors.push_back(GrTextureCreateSolid(words.At(colors, i)));
 }
 
-bool MdlEffects::Read(const char16_t* fileName) {
+bool MdlEffectsFile::Read(const char16_t* fileName) {
     m_file = FileLoad(fileName);
     MdlEffectWords words(m_file);
     constexpr size_t kTooSmall = 12;
@@ -135,7 +135,7 @@ bool MdlEffects::Read(const char16_t* fileName) {
            words.At(0, kBound) < m_file.size() && words.isWhole;
 }
 
-void MdlEffects::Clear() {
+void MdlEffectsFile::Clear() {
     for (HGrTexture texture : m_textures) HandleClose(texture);
     for (HGrTexture color : m_colors) HandleClose(color);
     m_textures.clear();
@@ -143,10 +143,10 @@ void MdlEffects::Clear() {
     m_file.clear();
 }
 
-bool MdlEffects::UsesFileIds() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
+bool MdlEffectsFile::UsesFileIds() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
 // Reads a file name: a number, or an offset to a path. Empty: there is none.
-std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
+std::u16string MdlEffectsFile::FileAt(MdlEffectWords& words, size_t place) const {
     if (UsesFileIds()) {
         const uint32_t number = words.At(place);
         return number ? std::u16string(FileIdToName(number)) : u"";
@@ -155,7 +155,7 @@ std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
     return path.empty() ? path : InArtRoot(path);
 }
 
-std::optional<MdlMaterialEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform) const {
+std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_t projectionTransform) const {
     MdlEffectWords words(m_file);
     const auto number = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!number) return {};
@@ -164,14 +164,14 @@ std::optional<MdlMaterialEffect> MdlEffects::FindEffect(uint32_t id, uint32_t tr
     const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
     const uint32_t effectFlags = words.At(record);
-    MdlMaterialEffect effect = {bool(effectFlags & kColorsModel), bool(effectFlags & kProjects), {}};
+    MdlMaterialEffect effect = {bool(effectFlags & kColorsModel), bool(effectFlags & kProjectsOntoModel), {}};
     const size_t count = std::min<size_t>(words.At(record, 1), kMdlMostStages);
     for (size_t i = 0; i < count; ++i) {
         GrMaterialStage stage = {.texture = nullptr,
                                  .op = MdlStageOp(words.At(ops, i)),
                                  .flags = MdlStageFlags(words.At(flags, i)),
                                  .coordSet = words.At<int32_t>(coordSets, i),
-                                 .transform = effect.projects ? int32_t(transform) : 0};
+                                 .transform = effect.projectsOntoModel ? int32_t(projectionTransform) : 0};
         const uint32_t source = words.At(sources, i), index = words.At(indices, i);
         if (source > kNoSource) return {};  // unknown
         if (source != kNoSource) {
@@ -189,8 +189,8 @@ std::optional<MdlMaterialEffect> MdlEffects::FindEffect(uint32_t id, uint32_t tr
     return effect;
 }
 
-std::optional<MdlReplacementMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile,
-                                                               const std::u16string& modelFile) const {
+std::optional<MdlReplacementMaterial> MdlEffectsFile::FindMaterial(uint32_t id, const std::u16string& replacedFile,
+                                                                   const std::u16string& modelFile) const {
     MdlEffectWords words(m_file);
     const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!effect) {
@@ -225,8 +225,8 @@ std::optional<MdlReplacementMaterial> MdlEffects::FindMaterial(uint32_t id, cons
     return material;
 }
 
-std::optional<MdlReplacementMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words, uint32_t effect,
-                                                               uint32_t file) const {
+std::optional<MdlReplacementMaterial> MdlEffectsFile::ReadMaterial(MdlEffectWords& words, uint32_t effect,
+                                                                   uint32_t file) const {
     constexpr size_t kEntrySize = 32;
     // The entry has the file, then the number of textures with offsets to two lists, and the number of constants with
     // offsets to three.
@@ -242,20 +242,20 @@ std::optional<MdlReplacementMaterial> MdlEffects::ReadMaterial(MdlEffectWords& w
                  values = words.Follow(entry, 7);
     for (uint32_t i = 0; i < words.At(entry, 4) && words.isWhole; ++i) {
         const uint32_t value = words.At(values, i);  // fixed: index of a vector; animated: number of the constant
-        if (words.At(constantKinds, i) == kAnimated) material.animated.push_back(value);
+        if (words.At(constantKinds, i) == kAnimated) material.animatedConstants.push_back(value);
         if (words.At(constantKinds, i) != kFixed) continue;
         const size_t names = words.Follow(0, kConstantNames);
         ByteCursor rest = words.Rest(words.Follow(names, words.At(constantNames, i)));
         const std::optional<std::string> name = StrListNextA(rest);
         if (!name) return {};
         const uint32_t constant = GrMaterialConstGet(name->c_str());
-        material.constants.push_back({constant, words.At<Vec4>(words.Follow(0, kVectors), value)});
+        material.fixedConstants.push_back({constant, words.At<Vec4>(words.Follow(0, kVectors), value)});
     }
     if (!words.isWhole || material.file.empty()) return {};
     return material;
 }
 
-const MdlEffects& MdlGetEffects(bool isLocal) { return isLocal ? s_local : s_archive; }
+const MdlEffectsFile& MdlGetEffects(bool isLocal) { return isLocal ? s_local : s_archive; }
 
 void ModelEffectsStartup(uint32_t file, const char16_t* localFile) {
     s_archive.Clear();

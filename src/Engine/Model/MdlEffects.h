@@ -13,8 +13,8 @@
 
 constexpr size_t kMdlMostStages = 16;  // per material, including those of effects
 struct MdlMaterialEffect {
-    bool colorsModel;  // the model takes its colour from ModelParam::kEffectColor
-    bool projects;     // its textures are projected onto the model from the camera
+    bool colorsModel;        // the model takes its colour from ModelParam::kEffectColor
+    bool projectsOntoModel;  // its textures are projected onto the model from the camera
     std::vector<GrMaterialStage> stages;
 };
 
@@ -30,20 +30,20 @@ struct MdlReplacementMaterial {
         uint32_t constant;
         Vec4 value;
     };
-    std::vector<Constant> constants;
-    std::vector<uint32_t> animated;  // constants that change with time, counted from the replaced material's first one
+    std::vector<Constant> fixedConstants;
+    std::vector<uint32_t> animatedConstants;  // counted from the first constant of the replaced material
 };
 
 class MdlEffectWords;
 
-class MdlEffects {
+class MdlEffectsFile {
 public:
     void ModelEffectsInitialize(const char16_t* fileName);
     void Clear();
     bool IsEmpty() const { return m_file.empty(); }
 
-    // `transform` is the slot of the texture transform for effects that project their textures.
-    std::optional<MdlMaterialEffect> FindEffect(uint32_t id, uint32_t transform) const;
+    // `projectionTransform` is the slot of the texture transform for effects that project their textures.
+    std::optional<MdlMaterialEffect> FindEffect(uint32_t id, uint32_t projectionTransform) const;
     // Returns nothing, and logs why, if the effect has no material for this file.
     std::optional<MdlReplacementMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
                                                        const std::u16string& modelFile = {}) const;
@@ -59,4 +59,4 @@ private:
 };
 
 // There are two effects files: one for models in the archive, and one for models that are named by paths.
-const MdlEffects& MdlGetEffects(bool isLocal);
+const MdlEffectsFile& MdlGetEffects(bool isLocal);

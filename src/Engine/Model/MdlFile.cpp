@@ -25,7 +25,7 @@ bool Expand(uint32_t id, uint32_t flags) {
     HFile source = FileOpenId(id, flags);
     if (!source) return false;
     {  // the contents are released before the file is closed
-        MdlContents contents(source);
+        MdlFileContents contents(source);
         if (!contents.Bytes().empty()) MdlBloat(id, contents.Bytes());
     }
     HandleClose(source);
@@ -115,16 +115,16 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
-    const bool isAnimDamaged = chunks->IsModel() && anim && !ReadAnim(*chunks, *anim);
+    const bool isAnimDamaged = chunks->IsModelFile() && anim && !ReadAnim(*chunks, *anim);
     if (isAnimDamaged && id) {
         // The expanded form in the archive may come from an older program, so it is made again.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();
         Expand(id, kFileRead);
         chunks.emplace(file);
-        if (chunks->IsModel()) ReadAnim(*chunks, *anim);
+        if (chunks->IsModelFile()) ReadAnim(*chunks, *anim);
     }
-    if (!chunks->IsModel())
+    if (!chunks->IsModelFile())
         LogPrintf(kLogProblem, "Model: invalid model file '%s'", FileNameForLog(name).c_str());
     else if (geometry)
         ReadGeometry(*chunks, *geometry);

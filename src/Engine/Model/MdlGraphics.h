@@ -18,7 +18,7 @@ struct MdlGraphics {
         for (const std::vector<HGrGeoset>& level : levels)
             for (HGrGeoset mesh : level) HandleClose(mesh);
         for (HGrTexture texture : textures) HandleCloseSafe(texture);
-        for (const Slot& slot : slots) {
+        for (const Slot& slot : textureSlots) {
             HandleCloseSafe(slot.texture);
             HandleCloseSafe(slot.mask);
         }
@@ -29,9 +29,9 @@ struct MdlGraphics {
     std::vector<HGrTexture> textures;  // in the order of textureNames; null for those that only slots use
     struct Slot {
         HGrTexture texture, mask;
-    } slots[kModelTextureSlots] = {};                 // the file's textures, for models without their own
+    } textureSlots[kModelTextureSlots] = {};          // the file's textures, for models without their own
     std::vector<Owned<HGrTexture>> mipLevelTextures;  // in the order of textureNames, for ModelMaterialMode::kMipLevels
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
 // Creates the graphics objects for the first model of a file. Returns false if they exist already.
-bool MdlMakeGraphics(const ModelFiles& files);
+bool MdlMakeGraphicsOnce(const ModelFiles& files);

@@ -41,7 +41,7 @@ ImpostorManager& Manager() {
 struct Picture {
     ImpostorView& View() const { return image->views[view]; }
     // How many models wanted the picture in the last frame.
-    uint32_t Score() const { return View().lastUse == MdlClock() ? View().users : 0; }
+    uint32_t Score() const { return View().lastUse == MdlClockTicks() ? View().requests : 0; }
 
     std::shared_ptr<ImpostorImage> image;
     size_t view;
@@ -60,7 +60,7 @@ bool Fits(ImgSize size) {
 }
 
 // Takes space in a sheet, and draws the picture there. Returns false if there is no space.
-bool Take(const Picture& picture) {
+bool DrawIntoSheet(const Picture& picture) {
     ImpostorView& view = picture.View();
     ImgRect rect = {};
     for (HGrTextureSheet sheet : Manager().sheets)
@@ -98,12 +98,12 @@ void Evict() {
             --end;
             if (!pictures[end].View().region) continue;
             pictures[end].View().Release();
-            Take(pictures[wanted]);
+            DrawIntoSheet(pictures[wanted]);
         }
 }
 
 // Draws all pictures again, after the render targets have lost their contents.
-void Refresh() {
+void RedrawAll() {
     if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return ModelImpostorsShutdown();
     for (const Picture& picture : AllPictures())
         if (picture.View().region) picture.image->Render(picture.view);
@@ -181,11 +181,11 @@ void Show(ImpostorInstance& instance, ImpostorView& view) {
 void StepFade(ImpostorInstance& instance, bool isUsable, bool isPaused) {
     if (!instance.fade) {
         instance.fade = isUsable ? kMdlImpostorFade : 0;
-        instance.fadeTime = MdlClock();
+        instance.fadeTime = MdlClockTicks();
     }
     if (isPaused) return;
-    const int64_t elapsed = MdlClock() - instance.fadeTime;
-    instance.fadeTime = MdlClock();
+    const int64_t elapsed = MdlClockTicks() - instance.fadeTime;
+    instance.fadeTime = MdlClockTicks();
     instance.fade = int32_t(std::clamp<int64_t>(*instance.fade + (isUsable ? elapsed : -elapsed), 0, kMdlImpostorFade));
 }
 
@@ -194,7 +194,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isPaused) {
 // Quads that show the picture get a blank material first, because their old one would keep the texture.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
-        const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlFallback::kWhite),
+        const GrMaterialStage stage = {.texture = MdlFallbackTexture(MdlFallback::kWhite),
                                        .flags = kGrStageModulates | kGrStageAlphaFromTint};
         const Owned blank(GrMaterialCreate({&stage, 1}));
         for (ImpostorInstance* instance : std::exchange(shownBy, {})) {
@@ -204,7 +204,7 @@ void ImpostorView::Release() {
     }
     material.Reset();
     region.Reset();
-    users = 0;
+    requests = 0;
 }
 
 ImpostorInstance::~ImpostorInstance() {
@@ -215,7 +215,7 @@ std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, c
                                                       uint32_t variant) {
     auto instance = std::make_unique<ImpostorInstance>();
     instance->image = AcquireImage(files, place, variant);
-    if (!instance->image->CanRender()) return nullptr;
+    if (!instance->image->HasUsableSize()) return nullptr;
     instance->position = place.position;
     Tilt(*instance, place);
     return instance;
@@ -236,12 +236,12 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     StepFade(instance, isFar && canShow, isPaused);
     if (flags & kModelNoImpostorFade && !isFar) return false;
     if (!isPaused && (isFar || instance.fade != 0)) {
-        const bool isFirstInFrame = Assign(view.lastUse, MdlClock());
-        if (isFirstInFrame) view.users = 0;
-        ++view.users;
+        const bool isFirstInFrame = Assign(view.lastUse, MdlClockTicks());
+        if (isFirstInFrame) view.requests = 0;
+        ++view.requests;
     }
     if (!canShow) return false;
-    if (!view.region && !Take({instance.image, octant})) return false;
+    if (!view.region && !DrawIntoSheet({instance.image, octant})) return false;
     if (instance.shown != &view) Show(instance, view);
     return instance.fade != 0;
 }
@@ -283,7 +283,7 @@ void ModelImpostorsInitialize() {
     GrDevicePreloadTextures(nullptr, textures);
     for (HGrTexture texture : textures) HandleClose(texture);
     manager.targetGeneration = GrDeviceGetFrameCount(nullptr);
-    manager.lastPass = MdlClock();
+    manager.lastPass = MdlClockTicks();
 }
 
 void ModelImpostorsShutdown() {
@@ -308,9 +308,9 @@ void ModelImpostorsTick() {
     ImpostorManager& manager = Manager();
     if (!ModelImpostorsEnabled()) return;
     const uint32_t generation = GrDeviceGetFrameCount(nullptr);
-    if (Assign(manager.targetGeneration, generation)) Refresh();
-    if (int32_t(MdlClock() - manager.lastPass) <= kInterval) return;
-    manager.lastPass = MdlClock();
+    if (Assign(manager.targetGeneration, generation)) RedrawAll();
+    if (int32_t(MdlClockTicks() - manager.lastPass) <= kInterval) return;
+    manager.lastPass = MdlClockTicks();
     if (manager.hasAllocated && !Fits(kSmallest)) Evict();
     manager.hasAllocated = false;
 }

@@ -14,8 +14,8 @@ namespace {
 
 // The cameras look at a person's head, from the middle of each octant and a bit above. They are as near to the model as
 // if they looked 15 degrees downwards, though their height is fixed.
-constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;  // kAway: the cosine of 15 degrees
-constexpr float kCos = 0.892399f, kSin = 0.369644f;  // cosine and sine of half an octant, times kAway
+constexpr float kCos15 = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;
+constexpr float kCos = 0.892399f, kSin = 0.369644f;  // cosine and sine of half an octant, times kCos15
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
                                                          {-kCos, kSin}, {-kSin, kCos}, {kSin, kCos},   {kCos, kSin}};
 constexpr uint32_t kPose = NameKey("sstdidl");  // standing idle
@@ -83,7 +83,7 @@ ImpostorImage::ImpostorImage(const ModelFiles& itsFiles, const Vec3& itsCenter, 
         for (float y : {-box.radius, box.radius})
             for (float x : {-box.radius, box.radius}) corners.push_back({x, y, z});
     GrTransPush(kGrStackWorld);
-    LookAt(kGrStackWorld, {}, {files.anim->impostorDistance * kAway, 0});
+    LookAt(kGrStackWorld, {}, {files.anim->impostorDistance * kCos15, 0});
     GrTransTransformPoints(kGrStackWorld, false, corners);
     GrTransPop(kGrStackWorld);
 
@@ -100,7 +100,7 @@ ImpostorImage::~ImpostorImage() {
     for (ImpostorView& view : views) view.Release();
 }
 
-bool ImpostorImage::CanRender() const {
+bool ImpostorImage::HasUsableSize() const {
     auto isUsable = [](float length) { return length > 0 && length < 1e9f; };
     return isUsable(depth) && isUsable(bounds.right - bounds.left) && isUsable(bounds.bottom - bounds.top);
 }
@@ -133,7 +133,7 @@ void ImpostorImage::Render(size_t view) const {
 HGrGeoset ImpostorImage::MakeQuad() const {
     const ModelBounds& box = files.anim->bounds[0];
     // `bounds` are measured at `depth`, but the quad stands where the model does, which is nearer.
-    const float scale = files.anim->impostorDistance * kAway / depth;
+    const float scale = files.anim->impostorDistance * kCos15 / depth;
     const float left = scale * bounds.left, right = scale * bounds.right;
     const float middle = -(box.top + box.bottom) / 2, half = scale * (bounds.bottom - bounds.top) / 2;
     // The x axis of the quad points to the left on the screen, so the picture's u runs the other way.

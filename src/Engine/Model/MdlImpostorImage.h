@@ -18,7 +18,7 @@ struct ImpostorView {
     Owned<HGrMaterial> material;
     std::unordered_set<ImpostorInstance*> shownBy;
     uint32_t lastUse = 0;
-    uint32_t users = 0;  // how many models wanted the picture at `lastUse`
+    uint32_t requests = 0;  // how many models wanted the picture at `lastUse`
 };
 
 struct ImpostorImage {
@@ -27,7 +27,7 @@ struct ImpostorImage {
     ~ImpostorImage();
 
     // Returns false if the model is too small or too large for a camera at the distance of its impostor.
-    bool CanRender() const;
+    bool HasUsableSize() const;
     void Render(size_t view) const;  // draws the picture into its region
     HGrGeoset MakeQuad() const;
 

@@ -14,9 +14,9 @@ MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time) {
     return {uint32_t(next - times.begin()) - 1, float(time - start) / float(end - start)};
 }
 
-int32_t MdlTimeInLoop(std::span<const int32_t> times) {
+int32_t MdlCurrentTimeInLoop(std::span<const int32_t> times) {
     const uint32_t period = times.empty() ? 0 : uint32_t(times.back() - times.front());
-    return period ? times.front() + int32_t(MdlClock() % period) : 0;
+    return period ? times.front() + int32_t(MdlClockTicks() % period) : 0;
 }
 
 Vec4 QuatNlerp(const Vec4& a, const Vec4& b, float weight) {

@@ -10,7 +10,7 @@ struct MdlSpan {  // between the key `index` and the next one
     float fraction;
 };
 MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time);
-int32_t MdlTimeInLoop(std::span<const int32_t> times);  // the current time in a track that loops
+int32_t MdlCurrentTimeInLoop(std::span<const int32_t> times);  // the current time in a track that loops
 
 Vec4 QuatNlerp(const Vec4& a, const Vec4& b, float weight);
 void QuatToMatrix(GrMatrixRows& rows, const Vec4& rotation, const Vec3& translation);

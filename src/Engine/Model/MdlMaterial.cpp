@@ -55,14 +55,14 @@ Set FindOrMakeSet(const CIModel& model, uint32_t key) {
 }
 
 void Release(Set& set) {
-    if (set) ReleasedSets().push_back({std::exchange(set, nullptr), MdlClock()});
+    if (set) ReleasedSets().push_back({std::exchange(set, nullptr), MdlClockTicks()});
 }
 
 // Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
     const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
     const bool isSurface = part < parts.clouds || (part >= parts.cloth && part < parts.lightning);
-    const bool isTranslucent = isSurface && model.alpha < 255 && !model.isOpaqueAlways;
+    const bool isTranslucent = isSurface && model.alpha < 255 && !model.showsEffectColor;
     return (isTranslucent ? model.translucent : model.opaque)->items[MdlPartMaterial(*model.geometry, part)];
 }
 
@@ -74,7 +74,7 @@ void ForEachSurface(const CIModel& model, Action action) {
 }
 
 void ApplyEffectColor(CIModel& model) {
-    ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlPlainColor(model)); });
+    ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlColorWithoutTrack(model)); });
 }
 
 // Shows developers how many parts a model has: white for none, then green, yellow, and red for 15 or more.
@@ -106,7 +106,7 @@ void MdlMaterialsBuild(CIModel& model) {
     const auto effectsKey = std::bit_cast<uint32_t>(model.effects);  // an id in each byte, as MdlLookKey says
     model.opaque = FindOrMakeSet(model, effectsKey);
     model.translucent = FindOrMakeSet(model, kMdlLookTranslucent);
-    model.isOpaqueAlways = model.opaque->isOpaqueAlways;
+    model.showsEffectColor = model.opaque->showsEffectColor;
     model.isColorDirty = model.isDirty = true;
 }
 
@@ -115,7 +115,7 @@ void MdlApplyEffects(CIModel& model) {
     for (uint32_t part = 0; part < parts; ++part)
         for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
             GrModelSetPartConstant(model.model, part, constant, value);
-    if (model.isOpaqueAlways) ApplyEffectColor(model);
+    if (model.showsEffectColor) ApplyEffectColor(model);
     if (model.opaque->projectsTexture) MdlSetGeneratedCoordsTransform(model);
 }
 
@@ -125,7 +125,9 @@ void MdlMaterialsRelease(CIModel& model) {
 }
 
 HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part) { return ItemOf(model, part).material; }
-std::span<const uint32_t> MdlConstantsOf(const CIModel& model, uint32_t part) { return ItemOf(model, part).constants; }
+std::span<const uint32_t> MdlAnimatedConstantsOf(const CIModel& model, uint32_t part) {
+    return ItemOf(model, part).animatedConstants;
+}
 
 void MdlApplyMaterials(CIModel& model) {
     ForEachSurface(model,
@@ -142,12 +144,12 @@ bool MdlMaterialsReady(const CIModel& model) {
 void MdlMaterialsSweep() {
     constexpr int32_t kKept = 10 * kMdlTicksPerSecond;
     std::deque<Released>& released = ReleasedSets();
-    while (!released.empty() && int32_t(MdlClock() - released.front().time) >= kKept) released.pop_front();
+    while (!released.empty() && int32_t(MdlClockTicks() - released.front().time) >= kKept) released.pop_front();
 }
 
 void MdlMaterialsShutdown() {
     ReleasedSets().clear();
-    MdlCloseSpareTextures();
+    MdlCloseFallbackTextures();
 }
 
 void MdlSetMaterialVariant(bool isOn) {
@@ -174,15 +176,16 @@ ModelTextures ModelGetTexture(HModel handle, uint32_t slot) {
     EdCheck(slot < kModelTextureSlots);
     const CIModel& model = ModelGet(handle);
     const MdlGraphics* graphics = model.geometry->graphics.get();
-    return {HandleDuplicate(model.textures[slot]), graphics ? HandleDuplicate(graphics->slots[slot].mask) : nullptr};
+    return {HandleDuplicate(model.textures[slot]),
+            graphics ? HandleDuplicate(graphics->textureSlots[slot].mask) : nullptr};
 }
 
 void ModelResetTexture(HModel handle, uint32_t slot) {
     EdCheck(slot < kModelTextureSlots);
     const CIModel& model = ModelGet(handle);
     const MdlGraphics* graphics = model.geometry->graphics.get();
-    if (model.textures[slot] && graphics && graphics->slots[slot].texture)
-        GrTextureBltAll(model.textures[slot], {0, 0}, graphics->slots[slot].texture);
+    if (model.textures[slot] && graphics && graphics->textureSlots[slot].texture)
+        GrTextureBltAll(model.textures[slot], {0, 0}, graphics->textureSlots[slot].texture);
 }
 
 void ModelAddEffect(HModel handle, uint32_t id) {
@@ -211,7 +214,7 @@ void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     const bool isFlat = mode == ModelMaterialMode::kPartCount;
     Release(model.opaque);
     model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
-    model.isOpaqueAlways = model.opaque->isOpaqueAlways;
+    model.showsEffectColor = model.opaque->showsEffectColor;
     model.isColorDirty = model.isDirty = true;
     const GrArgb color = ColorOfCount(MdlGetPartStarts(*model.geometry).count);
     if (isFlat) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
@@ -223,5 +226,5 @@ void ModelSetEffectParam(HModel handle, ModelParam param, const Vec4& value) {
     model.params[uint32_t(param)] = value;
     if (!model.isBuilt) return;
     if (param == ModelParam::kColor) model.isColorDirty = model.isDirty = true;
-    if (param == ModelParam::kEffectColor && model.isOpaqueAlways) ApplyEffectColor(model);
+    if (param == ModelParam::kEffectColor && model.showsEffectColor) ApplyEffectColor(model);
 }

@@ -12,7 +12,7 @@ void MdlApplyMaterials(CIModel& model);                          // assigns the 
 bool MdlMaterialsReady(const CIModel& model);                    // all textures of the meshes are loaded
 
 // Returns the shader constants of a part that change with time, as indices in ModelFileGeometry::constants.
-std::span<const uint32_t> MdlConstantsOf(const CIModel& model, uint32_t part);
+std::span<const uint32_t> MdlAnimatedConstantsOf(const CIModel& model, uint32_t part);
 
 void MdlMaterialsSweep();     // frees sets that haven't been used for ten seconds
 void MdlMaterialsShutdown();  // frees all unused sets

@@ -37,11 +37,11 @@ public:
         m_effect = m_effects.FindEffect(Key(), MdlGeneratedCoordsSlot(model));
         if (!m_effect) return;
         for (GrMaterialStage& stage : m_effect->stages)
-            if (!stage.texture) stage.texture = MdlSpareTexture(MdlFallback::kWhite);
+            if (!stage.texture) stage.texture = MdlFallbackTexture(MdlFallback::kWhite);
     }
 
     void MakeAll() {
-        m_set.isOpaqueAlways = Key() == kMdlLookFlat;  // keeps the colour from ModelSetMaterialMode
+        m_set.showsEffectColor = Key() == kMdlLookFlat;  // keeps the colour from ModelSetMaterialMode
         for (const MdlMaterial& material : m_geometry.materials) m_set.items.push_back({.material = Make(material)});
         for (const MdlShaderMaterial& material : m_geometry.shaderMaterials) m_set.items.push_back(Make(material));
     }
@@ -84,19 +84,19 @@ private:
             }
             for (const GrMaterialStage& stage : m_effect->stages)
                 if (stages.size() < kMdlMostStages) stages.push_back(stage);
-            m_set.projectsTexture |= m_effect->projects;
-            m_set.isOpaqueAlways |= m_effect->colorsModel;
+            m_set.projectsTexture |= m_effect->projectsOntoModel;
+            m_set.showsEffectColor |= m_effect->colorsModel;
         }
         const uint32_t flags = FlagsOf(material);
         const bool isColored = takesEffect && m_effect->colorsModel;
-        if (material.special)
-            if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, isColored)) return special;
+        if (material.layering)
+            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, isColored)) return layered;
         return MakePlain(std::move(stages), flags, material.sortOrder);
     }
 
     HGrMaterial MakeTranslucent(const MdlMaterial& material) {
         const HGrMaterial made =
-            MdlMakeTranslucent(StagesOf(material), FlagsOf(material), material.sortOrder, material.special);
+            MdlMakeTranslucent(StagesOf(material), FlagsOf(material), material.sortOrder, material.layering);
         return made ? made : MakeSolid(material);
     }
 
@@ -106,12 +106,12 @@ private:
         MdlStages stages = StagesOf(material);
         constexpr int32_t kGenerated = -1;  // needs no coordinates from the vertices
         stages.push_back(
-            {.texture = MdlSpareTexture(MdlFallback::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
-        if (material.special)
-            if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
+            {.texture = MdlFallbackTexture(MdlFallback::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
+        if (material.layering)
+            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, false)) return layered;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show
             stages.resize(1);
-            stages[0].texture = MdlSpareTexture(MdlFallback::kWhite);
+            stages[0].texture = MdlFallbackTexture(MdlFallback::kWhite);
         }
         return MakePlain(std::move(stages), flags, kGrSortByMaterial);
     }
@@ -121,7 +121,7 @@ private:
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
         if (Key() == kMdlLookPlain || Key() == kMdlLookMipLevels || m_effects.IsEmpty()) return MakeOwn(material, file);
-        if (m_effect) m_set.isOpaqueAlways |= m_effect->colorsModel;
+        if (m_effect) m_set.showsEffectColor |= m_effect->colorsModel;
         const std::optional<MdlReplacementMaterial> replacement = m_effects.FindMaterial(Key(), file, m_geometry.name);
         return replacement ? MakeReplaced(material, *replacement) : MdlMaterialSet::Item{.material = MakeMissing()};
     }
@@ -131,7 +131,7 @@ private:
         for (const MdlStage& stage : material.stages) textures.push_back(TextureOf(stage));
         std::vector<uint32_t> constants(material.endConstant - material.firstConstant);
         std::iota(constants.begin(), constants.end(), material.firstConstant);
-        return {.material = MakeFromFile(material, file, textures), .constants = std::move(constants)};
+        return {.material = MakeFromFile(material, file, textures), .animatedConstants = std::move(constants)};
     }
 
     MdlMaterialSet::Item MakeReplaced(const MdlShaderMaterial& material, const MdlReplacementMaterial& effect) {
@@ -141,12 +141,12 @@ private:
             textures.push_back(texture ? texture : MdlTextureOf(m_model, material.stages[number]));
         }
         std::vector<uint32_t> constants;
-        for (uint32_t constant : effect.animated)
+        for (uint32_t constant : effect.animatedConstants)
             if (constant < m_geometry.constants.size() - material.firstConstant)
                 constants.push_back(material.firstConstant + constant);
         return {.material = MakeFromFile(material, effect.file, textures),
-                .constants = std::move(constants),
-                .fixedConstants = effect.constants};
+                .animatedConstants = std::move(constants),
+                .fixedConstants = effect.fixedConstants};
     }
 
     HGrMaterial MakeFromFile(const MdlShaderMaterial& material, const std::u16string& file,
@@ -165,7 +165,7 @@ private:
     const CIModel& m_model;
     const ModelFileGeometry& m_geometry;
     MdlMaterialSet& m_set;
-    const MdlEffects& m_effects;
+    const MdlEffectsFile& m_effects;
     std::optional<MdlMaterialEffect> m_effect;
 };
 
@@ -190,7 +190,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         {0x600000FF, kGrBlendByAlpha},
     };
     const auto& [color, op, stageFlags, flags] = kMaterials[uint32_t(material)];
-    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlFallback::kWhite))
+    const Owned texture(color == kWhite ? HandleDuplicate(MdlFallbackTexture(MdlFallback::kWhite))
                                         : GrTextureCreateSolid(color));
     return MakePlain({{texture, op, stageFlags}}, flags, kGrSortByMaterial);
 }

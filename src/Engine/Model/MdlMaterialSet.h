@@ -27,7 +27,7 @@ struct MdlLook {
 struct MdlMaterialSet {
     struct Item {
         HGrMaterial material;
-        std::vector<uint32_t> constants;  // indices in ModelFileGeometry::constants
+        std::vector<uint32_t> animatedConstants;  // indices in ModelFileGeometry::constants
         std::vector<MdlReplacementMaterial::Constant> fixedConstants;
     };
 
@@ -40,7 +40,7 @@ struct MdlMaterialSet {
     const MdlLook look;
     std::vector<Item> items;
     // What the effects require of the model.
-    bool isOpaqueAlways = false;
+    bool showsEffectColor = false;
     bool projectsTexture = false;
 };
 
@@ -51,8 +51,8 @@ void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
 // Textures of a single colour, for stages that have no other.
 enum class MdlFallback : uint32_t { kMissing, kClear, kWhite };
-HGrTexture MdlSpareTexture(MdlFallback spare);
-void MdlCloseSpareTextures();
+HGrTexture MdlFallbackTexture(MdlFallback fallback);
+void MdlCloseFallbackTextures();
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // white, for a picture that can't be read
 HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in its own colour
 

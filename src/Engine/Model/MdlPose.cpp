@@ -36,12 +36,12 @@ BonePose Blend(const BonePose& a, const BonePose& b, float weight) {
 }
 
 // Blends all sequences that move the bone.
-BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
+BonePose PoseNow(const CIModel& model, uint32_t bone, float secondSequenceWeight) {
     auto in = [&](const ModelPlayer& player) {
         return PoseAt(MdlFileOf(*model.anim, *player.sequence).bones[bone], player.time);
     };
     BonePose pose = in(model.player);
-    if (blendWeight != 0) pose = Blend(pose, in(model.blended), blendWeight);
+    if (secondSequenceWeight != 0) pose = Blend(pose, in(model.blended), secondSequenceWeight);
     for (const ModelBonePlayer& player : model.bonePlayers)
         if (std::ranges::count(player.bones, bone)) pose = Blend(pose, in(player), player.weight);
     return pose;
@@ -75,7 +75,7 @@ class BoneFollowers {
 public:
     explicit BoneFollowers(CIModel& model)
         : m_model(model),
-          m_twin(model.DebugTwin()),
+          m_debugModel(model.PosedDebugModel()),
           m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->slotCount)) {}
 
     // Returns the matrix for the bone's vertices and for its child bones.
@@ -86,7 +86,7 @@ public:
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
         // Skips bones without a slot: a skeleton can have more bones than the model uses.
         if (!(bone.flags & kMdlBoneHasNoTransformSlot) && m_slot < m_slots) {
-            if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
+            if (m_debugModel) MdlSetTransform(m_debugModel, m_slot, matrix);
             MdlSetTransform(m_model.model, m_slot, matrix);
             ++m_slot;
         }
@@ -127,7 +127,7 @@ private:
         GrMatrixTranslateLocal(link.matrix, matrix, point.position);
         for (HModel handle : link.children)
             if (CIModel& child = ModelGet(handle); child.linkFlags & kModelLinkOwnUpdate) {
-                const auto [forward, up] = ModelTurnTowards(link.place.direction, turned(kModelUp));
+                const auto [forward, up] = ModelMakeOrientation(link.place.direction, turned(kModelUp));
                 MdlPlaceAt(child, link.place.position, forward, up);
             }
         MoveRibbons(index, matrix);
@@ -144,7 +144,7 @@ private:
     }
 
     CIModel& m_model;
-    const HGrModel m_twin;
+    const HGrModel m_debugModel;
     const uint32_t m_slots;                             // how many of the graphics model's transforms follow bones
     uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;  // the indices of what the next bone moves
 };
@@ -161,7 +161,7 @@ void MdlScale(GrMatrix& matrix, const Vec3& scale) {
     matrix.flags |= kGrMatrixScale | (isEven ? 0 : uint32_t(kGrMatrixNonUniform));
 }
 
-void MdlComputePose(CIModel& model, float blendWeight) {
+void MdlComputePose(CIModel& model, float secondSequenceWeight) {
     static auto& s_matrices = *new std::vector<GrMatrix>;  // the model's own, then one for each bone
     const std::vector<MdlBone>& bones = model.anim->bones;
     if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
@@ -169,7 +169,7 @@ void MdlComputePose(CIModel& model, float blendWeight) {
     BoneFollowers followers(model);
     for (uint32_t i = 0; i < bones.size(); ++i) {
         const GrMatrix& parent = s_matrices[bones[i].parent];
-        const GrMatrix atPivot = Apply(parent, PoseNow(model, i, blendWeight), bones[i]);
+        const GrMatrix atPivot = Apply(parent, PoseNow(model, i, secondSequenceWeight), bones[i]);
         s_matrices[i + 1] = followers.MoveWith(bones[i], atPivot);
     }
     followers.PlaceEmitters();

@@ -56,9 +56,9 @@ Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     const std::u16string key = KeyOf(model, names);
     if (std::optional<Shape> known = FindShape(key)) return std::move(*known);
 
-    Shape shape = {{MdlCopySkeleton(*model.skeleton), std::make_shared<ModelFileGeometry>()}, {}};
+    Shape shape = {{MdlCopyAnim(*model.skeleton), std::make_shared<ModelFileGeometry>()}, {}};
     const auto& [anim, geometry] = shape.files;
-    if (IgnoresFileTextures(model)) geometry->flags = kMdlOnlyOwnTextures;
+    if (IgnoresFileTextures(model)) geometry->flags = kMdlIgnoresFileTextures;
     std::vector<std::shared_ptr<ModelFileGeometry>> held;
     std::vector<const ModelFileGeometry*> pieces;
     for (const std::u16string& name : names) {
@@ -89,7 +89,7 @@ void CarryLinks(CIModel& model, const ModelFileAnim& before) {
         }
         isTaken[to] = true;
         model.links[to] = std::move(old[from]);
-        model.links[to].isActive = true;  // a rebuilt model starts with all its visibility tracks on
+        model.links[to].isSwitchedOn = true;  // a rebuilt model starts with all its visibility tracks on
     }
 }
 
@@ -121,8 +121,8 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
     MdlBuild(model);
     model.missingFiles.clear();
     if (!model.isBuilt) {
-        MdlNoteIfMissing(model, model.skeleton->name.c_str());
-        for (const std::u16string& name : names) MdlNoteIfMissing(model, name.c_str());
+        MdlRememberIfMissing(model, model.skeleton->name.c_str());
+        for (const std::u16string& name : names) MdlRememberIfMissing(model, name.c_str());
     }
     GrModelSetLayer(model.model, kBodyLayer);
     return std::move(shape.fileFlags);
@@ -140,7 +140,7 @@ HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint3
                            std::span<const HGrTexture> ownTextures) {
     EdCheck(fileName);
     const std::shared_ptr<ModelFileAnim> skeleton = ModelFileLoad(fileName, kModelAnim).anim;
-    HModel model = MdlCreate({MdlCopySkeleton(*skeleton), std::make_shared<ModelFileGeometry>()}, position,
+    HModel model = MdlCreate({MdlCopyAnim(*skeleton), std::make_shared<ModelFileGeometry>()}, position,
                              flags | kModelNoImpostor, ownTextures);
     ModelGet(model).skeleton = skeleton;
     return model;
@@ -155,7 +155,7 @@ std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t
     return IModelRebuild(ModelGet(model), NamesOf(files), ownTextures);
 }
 
-bool ModelAhead::LoadAnother(std::span<const std::u16string> names) {
+bool ModelAhead::LoadNextPiece(std::span<const std::u16string> names) {
     for (size_t i = 0; i < names.size(); ++i) {
         if (i < m_pieces.size() && m_pieces[i]->name == names[i]) continue;
         const bool isNew = !ModelFileIsCached(kModelGeometry, names[i].c_str());
@@ -166,15 +166,15 @@ bool ModelAhead::LoadAnother(std::span<const std::u16string> names) {
     return false;
 }
 
-bool ModelAhead::Prepare(HModel handle, std::span<const uint32_t> files) {
+bool ModelAhead::PrepareNext(HModel handle, std::span<const uint32_t> files) {
     const CIModel& model = ModelGet(handle);
     if (files.empty()) return false;
     const std::vector<std::u16string> names = NamesOf(files);
     const std::optional<Shape> known = FindShape(KeyOf(model, names));
-    if (!known && LoadAnother(names)) return true;
+    if (!known && LoadNextPiece(names)) return true;
     const ModelFiles body = known ? known->files : Combine(model, names).files;
     m_anim = body.anim;
     m_geometry = body.geometry;
-    if (known) return MdlMakeGraphics(body);
+    if (known) return MdlMakeGraphicsOnce(body);
     return body.geometry->HasAnythingToDraw();  // true: the next call makes the graphics
 }

@@ -44,12 +44,12 @@ struct ModelLinkState {
     // Infinitely far away until the first pose, which tells callers that there is no place yet.
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
     GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for the models attached here
-    bool isActive = true;
+    bool isSwitchedOn = true;
     std::vector<HModel> children;  // the parent owns these handles
 };
 struct ModelCloud {
     HGrCloud cloud;
-    bool isActive = true;
+    bool isSwitchedOn = true;
 };
 
 struct ModelRibbon {  // CIModel::ribbons has the ribbons of all streaks, one streak after the other
@@ -101,7 +101,7 @@ public:
     int32_t cloudTime = 0;  // ticks since the last update of the clouds
     bool hasLiveParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
-    float impostorDistance = 0;  // squared; infinity: never; negative: at any distance
+    float squaredImpostorDistance = 0;  // infinity: never; negative: at any distance
     ModelDebugKind debugKind = ModelDebugKind::kNone;
     Owned<HGrModel> debugModel;
 
@@ -113,11 +113,11 @@ public:
     std::array<uint8_t, 4> effects = {};                   // ids, the largest first; 0: none
     Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam; only kColor has a default
     uint8_t requestedAlpha = 255;
-    uint8_t alpha = 255;          // what the model shows now; lower while it fades in or its impostor blends
-    bool isColorDirty = false;    // the colours of its parts have to be set again
-    bool isOpaqueAlways = false;  // ModelParam::kEffectColor colours the model, and its alpha is ignored
-    uint32_t visibility = ~0u;    // a bit for each visibility track that is on
-    uint32_t lod = 0;             // 0, the finest, to 2
+    uint8_t alpha = 255;            // what the model shows now; lower while it fades in or its impostor blends
+    bool isColorDirty = false;      // the colours of its parts have to be set again
+    bool showsEffectColor = false;  // ModelParam::kEffectColor colours the model, and its alpha is ignored
+    uint32_t visibility = ~0u;      // a bit for each visibility track that is on
+    uint32_t lod = 0;               // 0, the finest, to 2
     uint32_t clothDetail = 0;
     std::vector<bool> isMeshOff;  // meshes that a visibility track has switched off
     bool hidesClouds = false;
@@ -133,7 +133,7 @@ public:
     GrMatrix base = {};   // world matrix of the last pose
     bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
-    bool emittersStopped = false;  // shows only the particles that are left, and no meshes
+    bool showsOnlyParticles = false;  // its sequence has ended, and the last particles are still there
 
     // Links.
     std::vector<ModelLinkState> links;  // in the order of the file's link points
@@ -151,11 +151,11 @@ public:
     // Whether the model can be seen already, at least in part.
     bool HasBegunToShow() const { return presence == ModelPresence::kFadingIn || presence == ModelPresence::kThere; }
 
-    // The debug model, if it has the same parts as the model and follows its bones.
-    HGrModel DebugTwin() const {
+    // The debug model, if it has the same parts as the model and follows its bones. Otherwise null.
+    HGrModel PosedDebugModel() const {
         return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()
                                                                                             : nullptr;
     }
 };
 CIModel& ModelGet(HModel model);
-void MdlNoteIfMissing(CIModel& model, const char16_t* fileName);
+void MdlRememberIfMissing(CIModel& model, const char16_t* fileName);

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr int32_t kTransition = kMdlTicksPerSecond / 5;
-constexpr uint32_t kNoRestartLinkPoint =
-    0x8EBF;  // a link point whose models don't restart a sequence that they are playing
+// The key of a link point whose models don't restart a sequence that they are already playing.
+constexpr uint32_t kNoRestartLinkPoint = 0x8EBF;
 
 std::unordered_map<uint32_t, uint32_t>& Aliases() {
     static auto& s_aliases = *new std::unordered_map<uint32_t, uint32_t>;
@@ -62,13 +62,13 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
         model.player.flags = flags;
         return;
     }
-    const float blendWeight = model.fade.duration ? model.fade.Weight() : 0;
+    const float secondSequenceWeight = model.fade.duration ? model.fade.Weight() : 0;
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
-    } else if (blendWeight < 0.5f) {
+    } else if (secondSequenceWeight < 0.5f) {
         // The old sequence fades out, unless another one is blended in and covers most of it anyway. It begins with the
         // weight that a requested blend has left it.
-        const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
+        const float strength = model.fade.isRequested ? 1 - secondSequenceWeight : 1;
         const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;
         model.fade = {.duration = duration, .out = duration, .strength = strength};
@@ -80,7 +80,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
 
 // Advancing.
 
-bool Carries(const CIModel& model, const std::u16string& fileName) {
+bool HasAttachedModel(const CIModel& model, const std::u16string& fileName) {
     for (const ModelLinkState& link : model.links)
         for (HModel child : link.children)
             if (ModelGet(child).anim->name == fileName) return true;
@@ -93,7 +93,7 @@ void Fire(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to)
     const ModelFileAnim& file = MdlFileOf(*model.anim, sequence);
     for (auto event = std::ranges::lower_bound(file.events, from, {}, &MdlEvent::time);
          event != file.events.end() && event->time < to; ++event)
-        MdlFireEvent(model, file, *event);
+        MdlAttachEventModel(model, file, *event);
 }
 
 // Returns false if the sequence has ended or has no length.
@@ -147,7 +147,7 @@ const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& seq
     return sequence.file ? *anim.mergedFiles[sequence.file - 1] : anim;
 }
 
-MdlAdvanceResult MdlAdvance(CIModel& model, int32_t ticks) {
+MdlAdvanceResult MdlAdvanceSequences(CIModel& model, int32_t ticks) {
     bool isPlaying = Advance(model, model.player, ticks);
     std::erase_if(model.bonePlayers, [&](ModelBonePlayer& player) {
         const bool goesOn = Advance(model, player, ticks);
@@ -167,13 +167,13 @@ void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {
     if (const MdlSequence* sequence = FindOrFallBack(model, id)) Play(model, *sequence, flags);
 }
 
-void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
+void MdlAttachEventModel(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
     constexpr uint32_t kAttachesModel = 0, kDeepest = 8;
     constexpr long kLargestFamily = 256;
     if (event.kind != kAttachesModel) return;
     const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
     const bool isForGood = event.time == kMdlAlways;
-    if (isForGood && Carries(model, name)) return;  // already attached before the model was rebuilt
+    if (isForGood && HasAttachedModel(model, name)) return;  // already attached before the model was rebuilt
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)

@@ -1,4 +1,4 @@
-// Materials that list the device's texture stages for each pass: special ones, which use one of the program's shaders
+// Materials that list the device's texture stages for each pass: layered ones, which use one of the program's shaders
 // where the device has them, and translucent ones. Both functions return null if the stages can't be drawn in this way.
 #pragma once
 
@@ -14,6 +14,6 @@ inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlS
 constexpr uint32_t kMdlReplaceWhereHigh = 1;
 
 using MdlStages = std::vector<GrMaterialStage>;
-// With `isColored`, the model's colour tints the last stage. With `isSpecial`, a special material is tried first.
-HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
-HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial);
+// With `isColored`, the model's colour tints the last stage. With `isLayered`, a layered material is tried first.
+HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
+HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isLayered);

@@ -30,7 +30,7 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
         size_t count = 0;
         for (const MdlEmitter& emitter : emitters)
             if (emitter.cloud == i)
-                isOn[count++] = model.clouds[i].isActive && model.links[emitter.place.linkPoint].isActive;
+                isOn[count++] = model.clouds[i].isSwitchedOn && model.links[emitter.place.linkPoint].isSwitchedOn;
         isAlive |= GrCloudUpdate(model.clouds[i].cloud, MdlToSeconds(model.cloudTime), {isOn.get(), count});
     }
     model.cloudTime = 0;
@@ -64,7 +64,7 @@ void MdlStepLightning(CIModel& model, int32_t ticks) {
             const ModelLinkState& link = model.links[desc.sources[k].linkPoint];
             source.position = desc.isBetweenParams ? ParamPoint(model, ModelParam::kFrom) : link.place.position;
             GrLightningSetSource(model.lightning[i], k, source);
-            if (link.isActive) activeSources |= 1u << k;
+            if (link.isSwitchedOn) activeSources |= 1u << k;
         }
         for (uint32_t k = 0; k < desc.targets.size(); ++k) {
             GrLightningTarget target = desc.targets[k];
@@ -72,7 +72,7 @@ void MdlStepLightning(CIModel& model, int32_t ticks) {
             target.position = desc.isBetweenParams ? ParamPoint(model, ModelParam::kTo) : link.place.position;
             if (desc.takesTargetHeight) target.position.z = ParamPoint(model, ModelParam::kTo).z;
             GrLightningSetTarget(model.lightning[i], k, target);
-            if (link.isActive) activeTargets |= 1u << k;
+            if (link.isSwitchedOn) activeTargets |= 1u << k;
         }
         GrLightningStep(model.lightning[i], activeSources, MdlToSeconds(ticks), activeTargets);
     }
@@ -95,7 +95,7 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
                              GrMatrixTransformVector(toBone, model.ribbons[ribbon].drift[end])};
             GrStreakUpdate(model.streaks[i], k, MdlToSeconds(ticks), ends[0], ends[1]);
             if (uint32_t track = model.ribbons[ribbon].colorTrack)
-                GrStreakSetColor(model.streaks[i], k, MdlTrackColor(model, track, edge.followsSequence));
+                GrStreakSetColor(model.streaks[i], k, MdlTrackColor(model, track, edge.colorFollowsSequence));
         }
         GrStreakEndFrame(model.streaks[i]);
     }

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};  // in the order of MdlFallback
-HGrTexture s_spares[std::size(kSpareColors)];
+constexpr GrArgb kFallbackColors[] = {0xFF300000, 0, 0xFFFFFFFF};  // in the order of MdlFallback
+HGrTexture s_fallbacks[std::size(kFallbackColors)];
 
 HGrTexture Load(const ModelFileGeometry& geometry, uint32_t texture, bool isCube, uint32_t flags) {
     const std::u16string path = MdlPathFrom(geometry.name, geometry.textureNames[texture]);
@@ -28,7 +28,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
         return;
     }
     if (model.textures[stage.slot]) return;  // a model with its own texture doesn't load the mask, either
-    MdlGraphics::Slot& slot = graphics.slots[stage.slot];
+    MdlGraphics::Slot& slot = graphics.textureSlots[stage.slot];
     // A mask is stored right after the texture to which it belongs.
     if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
         slot.mask = Load(geometry, stage.texture + 1, stage.isCube, 0);
@@ -93,9 +93,9 @@ void MdlLoadTextures(CIModel& model) {
 
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage) {
     const std::vector<HGrTexture>& textures = model.geometry->graphics->textures;
-    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlFallback::kMissing);
+    if (stage.texture >= textures.size()) return MdlFallbackTexture(MdlFallback::kMissing);
     if (stage.slot < kModelTextureSlots && model.textures[stage.slot]) return model.textures[stage.slot];
-    return textures[stage.texture] ? textures[stage.texture] : MdlSpareTexture(MdlFallback::kClear);
+    return textures[stage.texture] ? textures[stage.texture] : MdlFallbackTexture(MdlFallback::kClear);
 }
 
 HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
@@ -104,8 +104,8 @@ HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
     while (textures.size() < geometry.textureNames.size())
         textures.emplace_back(
             LoadWithColoredLevels(MdlPathFrom(geometry.name, geometry.textureNames[textures.size()])));
-    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlFallback::kMissing);
-    return textures[stage.texture] ? textures[stage.texture].Get() : MdlSpareTexture(MdlFallback::kWhite);
+    if (stage.texture >= textures.size()) return MdlFallbackTexture(MdlFallback::kMissing);
+    return textures[stage.texture] ? textures[stage.texture].Get() : MdlFallbackTexture(MdlFallback::kWhite);
 }
 
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
@@ -116,12 +116,12 @@ HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
     return GrTextureCreate(std::move(picture), flags);
 }
 
-HGrTexture MdlSpareTexture(MdlFallback spare) {
-    HGrTexture& texture = s_spares[uint32_t(spare)];
-    if (!texture) texture = GrTextureCreateSolid(kSpareColors[uint32_t(spare)]);
+HGrTexture MdlFallbackTexture(MdlFallback fallback) {
+    HGrTexture& texture = s_fallbacks[uint32_t(fallback)];
+    if (!texture) texture = GrTextureCreateSolid(kFallbackColors[uint32_t(fallback)]);
     return texture;
 }
 
-void MdlCloseSpareTextures() {
-    for (HGrTexture& texture : s_spares) HandleCloseSafe(std::exchange(texture, nullptr));
+void MdlCloseFallbackTextures() {
+    for (HGrTexture& texture : s_fallbacks) HandleCloseSafe(std::exchange(texture, nullptr));
 }

@@ -15,7 +15,7 @@ namespace {
 
 template <class Track>
 int32_t TimeOf(const CIModel& model, const Track& track, bool followsSequence) {
-    return followsSequence ? model.player.time : MdlTimeInLoop(track.times);
+    return followsSequence ? model.player.time : MdlCurrentTimeInLoop(track.times);
 }
 
 struct TexturePose {
@@ -30,22 +30,23 @@ TexturePose PoseAt(const MdlTextureAnim& anim, int32_t time) {
     return pose;
 }
 
-TexturePose PoseNow(const CIModel& model, const MdlTextureAnim& anim, float blendWeight) {
+TexturePose PoseNow(const CIModel& model, const MdlTextureAnim& anim, float secondSequenceWeight) {
     if (anim.flags & kMdlTextureAnimLoops) {
         auto endOf = [](const MdlTrack<Vec3>& track) { return track.IsEmpty() ? 0 : track.times.back(); };
         const int32_t period = std::max(endOf(anim.translation), endOf(anim.scale));
-        return PoseAt(anim, period > 0 ? int32_t(MdlClock() % uint32_t(period)) : 0);
+        return PoseAt(anim, period > 0 ? int32_t(MdlClockTicks() % uint32_t(period)) : 0);
     }
     const TexturePose pose = PoseAt(anim, model.player.time);
-    if (blendWeight == 0) return pose;
+    if (secondSequenceWeight == 0) return pose;
     const TexturePose other = PoseAt(anim, model.blended.time);
-    return {MdlMix(pose.translation, other.translation, blendWeight), MdlMix(pose.scale, other.scale, blendWeight)};
+    return {MdlMix(pose.translation, other.translation, secondSequenceWeight),
+            MdlMix(pose.scale, other.scale, secondSequenceWeight)};
 }
 
-void MoveTextures(CIModel& model, float blendWeight) {
+void MoveTextures(CIModel& model, float secondSequenceWeight) {
     const std::vector<MdlTextureAnim>& anims = model.anim->textureAnims;
     for (uint32_t i = 0; i < anims.size(); ++i) {
-        const TexturePose pose = PoseNow(model, anims[i], blendWeight);
+        const TexturePose pose = PoseNow(model, anims[i], secondSequenceWeight);
         GrTransPush(kGrStackTexture);
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
@@ -64,9 +65,9 @@ void MoveTextures(CIModel& model, float blendWeight) {
 
 void ApplyColors(CIModel& model) {
     const bool isColorDirty = std::exchange(model.isColorDirty, false);
-    if (model.isOpaqueAlways) return;
+    if (model.showsEffectColor) return;
     const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
-    const GrArgb plain = MdlPlainColor(model);
+    const GrArgb plain = MdlColorWithoutTrack(model);
     for (uint32_t part = 0; part < parts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
         const bool hasVertexColors = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
@@ -105,39 +106,39 @@ void ApplyShaderConstants(CIModel& model) {
     if (constants.empty()) return;
     const uint32_t parts = MdlGetPartStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
-        for (uint32_t index : MdlConstantsOf(model, part))
+        for (uint32_t index : MdlAnimatedConstantsOf(model, part))
             GrModelSetPartConstant(model.model, part, constants[index].constant,
                                    ConstantValue(model, constants[index]));
 }
 
-void Switch(CIModel& model, const MdlSwitchable& element, bool isOn) {
-    switch (element.kind) {
-        case MdlElementKind::kMesh:
-            model.isMeshOff[element.index] = !isOn;
-            MdlShowOrHideMesh(model, element.index);
-            if (HGrModel twin = model.DebugTwin()) GrModelSetPartVisible(twin, element.index, isOn);
+void Switch(CIModel& model, const MdlSwitchable& switched, bool isOn) {
+    switch (switched.kind) {
+        case MdlSwitchableKind::kMesh:
+            model.isMeshOff[switched.index] = !isOn;
+            MdlShowOrHideMesh(model, switched.index);
+            if (HGrModel debugModel = model.PosedDebugModel()) GrModelSetPartVisible(debugModel, switched.index, isOn);
             break;
-        case MdlElementKind::kLight:
+        case MdlSwitchableKind::kLight:
             if (isOn)
-                GrLightEnable(model.lights[element.index]);
+                GrLightEnable(model.lights[switched.index]);
             else
-                GrLightDisable(model.lights[element.index]);
+                GrLightDisable(model.lights[switched.index]);
             break;
-        case MdlElementKind::kCloud: model.clouds[element.index].isActive = isOn; break;
-        case MdlElementKind::kLinkPoint:
-            if (element.index < model.links.size()) model.links[element.index].isActive = isOn;
+        case MdlSwitchableKind::kCloud: model.clouds[switched.index].isSwitchedOn = isOn; break;
+        case MdlSwitchableKind::kLinkPoint:
+            if (switched.index < model.links.size()) model.links[switched.index].isSwitchedOn = isOn;
             break;
-        case MdlElementKind::kCloth:
-            for (HGrModel shown : {model.model, model.DebugTwin()})
-                if (shown) GrModelSetPartVisible(shown, MdlGetPartStarts(*model.geometry).cloth + element.index, isOn);
+        case MdlSwitchableKind::kCloth:
+            for (HGrModel shown : {model.model, model.PosedDebugModel()})
+                if (shown) GrModelSetPartVisible(shown, MdlGetPartStarts(*model.geometry).cloth + switched.index, isOn);
             break;
     }
 }
 
 // Each key switches the track on or off.
 bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
-    const bool isGateOn = model.visibility >> track.gate & 1;
-    if (!isGateOn || track.times.empty()) return false;
+    const bool isRequiredOn = model.visibility >> track.requiredTrack & 1;
+    if (!isRequiredOn || track.times.empty()) return false;
     const int32_t time = model.player.time;
     const uint32_t key =
         time >= track.times.back() ? uint32_t(track.times.size()) - 1 : MdlFindSpan(track.times, time).index;
@@ -147,12 +148,12 @@ bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
 
 void ApplyVisibility(CIModel& model) {
     const std::vector<MdlVisibilityTrack>& tracks = MdlFileOf(*model.anim, *model.player.sequence).visibilityTracks;
-    const std::vector<std::vector<MdlSwitchable>>& lists = model.geometry->elementLists;
+    const std::vector<std::vector<MdlSwitchable>>& lists = model.geometry->visibilityLists;
     for (uint32_t i = 0; i < tracks.size() && i < lists.size(); ++i) {
         const bool isOn = IsOn(model, tracks[i]), wasOn = model.visibility >> i & 1;
         if (isOn == wasOn) continue;
         model.visibility ^= 1u << i;
-        for (const MdlSwitchable& element : lists[i]) Switch(model, element, isOn);
+        for (const MdlSwitchable& switched : lists[i]) Switch(model, switched, isOn);
     }
 }
 
@@ -172,11 +173,11 @@ void AnimateLights(CIModel& model) {
 
 }  // namespace
 
-GrArgb MdlPlainColor(const CIModel& model) {
-    const bool isOfEffect = model.isOpaqueAlways;
-    const ModelParam param = isOfEffect ? ModelParam::kEffectColor : ModelParam::kColor;
+GrArgb MdlColorWithoutTrack(const CIModel& model) {
+    const bool showsEffectColor = model.showsEffectColor;
+    const ModelParam param = showsEffectColor ? ModelParam::kEffectColor : ModelParam::kColor;
     const Vec4& color = model.params[uint32_t(param)];
-    const uint8_t alpha = isOfEffect ? 255 : model.alpha;
+    const uint8_t alpha = showsEffectColor ? 255 : model.alpha;
     auto part = [](float value) { return GrArgb(std::clamp(value, 0.0f, 1.0f) * 255); };
     return GrArgb(alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
 }
@@ -192,8 +193,8 @@ GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequ
     return (color & 0xFFFFFF) | alpha << 24;
 }
 
-void MdlApplyTracks(CIModel& model, float blendWeight) {
-    MoveTextures(model, blendWeight);
+void MdlApplyTracks(CIModel& model, float secondSequenceWeight) {
+    MoveTextures(model, secondSequenceWeight);
     if (model.isColorDirty || !model.anim->colorTracks.empty()) ApplyColors(model);
     ApplyShaderConstants(model);
     ApplyVisibility(model);

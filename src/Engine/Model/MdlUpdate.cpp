@@ -30,7 +30,8 @@ uint32_t ChooseLod(const CIModel& model) {
 
 void SelectDetail(CIModel& model, uint32_t flags) {
     if (!model.isBuilt) return;
-    const bool hidesClouds = flags & kModelHideClouds, hidesMeshes = flags & kModelHideMeshes || model.emittersStopped;
+    const bool hidesClouds = flags & kModelHideClouds,
+               hidesMeshes = flags & kModelHideMeshes || model.showsOnlyParticles;
     const uint32_t lod = flags & kModelKeepLod ? model.lod : ChooseLod(model);
     if (lod != model.lod) {
         model.isDirty = true;
@@ -48,7 +49,8 @@ void SelectDetail(CIModel& model, uint32_t flags) {
 
 bool IsCarried(const ModelLinkState& link, const CIModel& child) {
     return !(child.linkFlags & kModelLinkOwnUpdate) &&
-           (link.isActive || child.linkFlags & kModelLinkAlwaysUpdated || child.anim->infoFlags & kModelInfoStaysOn);
+           (link.isSwitchedOn || child.linkFlags & kModelLinkAlwaysUpdated ||
+            child.anim->infoFlags & kModelInfoStaysOn);
 }
 
 template <class Action>
@@ -112,9 +114,9 @@ void StepPresence(CIModel& model, const Step& step) {
             model.presence = hasWaited ? kFadingIn : kThere;
         else
             model.presence = kWaiting;
-        model.readyTime = MdlClock();
+        model.readyTime = MdlClockTicks();
     }
-    const uint32_t elapsed = MdlClock() - model.readyTime;
+    const uint32_t elapsed = MdlClockTicks() - model.readyTime;
     if (model.presence == kFadingIn && elapsed >= kFadeIn) model.presence = kThere;
     const uint8_t whole = std::min(model.requestedAlpha, step.mostAlpha);
     const auto alpha = uint8_t(model.presence == kFadingIn ? whole * elapsed / kFadeIn : whole);
@@ -125,10 +127,10 @@ void StepPresence(CIModel& model, const Step& step) {
 // Returns true if only the impostor is visible, so that the model needs no update. The picture is taken only once, so
 // this waits until the textures are loaded.
 bool ShowImpostor(CIModel& model, Step& step) {
-    if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model))
+    if (!model.impostor || model.squaredImpostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model))
         return false;
     const MdlView& view = MdlGetView();
-    if (!ModelImpostorSelect(*model.impostor, view.eye, model.impostorDistance, step.flags)) return false;
+    if (!ModelImpostorSelect(*model.impostor, view.eye, model.squaredImpostorDistance, step.flags)) return false;
     if (!step.drawn) return true;  // the hidden model's sequences stand still
     if (!(step.flags & kModelHide)) step.drawn->push_back(model.impostor->quad);
     ModelImpostorSetTransform(*model.impostor, view.eye, view.upright, model.scale);
@@ -155,8 +157,8 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
 }
 
 // kDone: the sequence and the particles have ended, so a model with kModelLinkUntilDone can be detached.
-enum class Rest { kStill, kChanging, kDone };
-Rest Update(CIModel& model, const Step& step);
+enum class Activity { kStill, kChanging, kDone };
+Activity Update(CIModel& model, const Step& step);
 
 // Updates the attached models, after the pose has moved their link points. Returns true if one of them is changing.
 bool UpdateChildren(CIModel& model, const Step& step) {
@@ -168,9 +170,9 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             child.position = model.position;  // for its level of detail, its sounds and its own children
             SetBase(child, BaseOfChild(model, link, child));
             SelectDetail(child, step.flags);
-            const Rest rest = Update(child, step.For(model, child));
-            hasChanged |= rest == Rest::kChanging;
-            if (rest == Rest::kDone) {
+            const Activity activity = Update(child, step.For(model, child));
+            hasChanged |= activity == Activity::kChanging;
+            if (activity == Activity::kDone) {
                 MdlUnlink(link, i);
                 --i;  // the last child has moved to this index
             }
@@ -184,9 +186,9 @@ void PlaceWhole(CIModel& model) {
     if (model.debugModel) MdlSetTransform(model.debugModel, 0, model.base);
 }
 
-Rest ActivityOf(const CIModel& model) { return HasChanged(model) ? Rest::kChanging : Rest::kStill; }
+Activity ActivityOf(const CIModel& model) { return HasChanged(model) ? Activity::kChanging : Activity::kStill; }
 
-Rest Update(CIModel& model, const Step& step) {
+Activity Update(CIModel& model, const Step& step) {
     MdlMoveSounds(model);
     if (!model.isBuilt || !HasChanged(model)) {
         if (step.drawn && !model.isBuilt) PlaceWhole(model);
@@ -194,19 +196,19 @@ Rest Update(CIModel& model, const Step& step) {
         return ActivityOf(model);
     }
     if (step.drawn) model.isDirty = false;  // otherwise, the pose still has to be computed
-    const MdlAdvanceResult motion = MdlAdvance(model, step.ticks);
-    model.isDirty |= motion.isPlaying;
-    if (GoesWhenDone(model) && !motion.isPlaying) {
+    const MdlAdvanceResult advanced = MdlAdvanceSequences(model, step.ticks);
+    model.isDirty |= advanced.isPlaying;
+    if (GoesWhenDone(model) && !advanced.isPlaying) {
         const float secondsLeft = MdlStopEmitters(model, true);
-        if (secondsLeft <= 0) return Rest::kDone;
+        if (secondsLeft <= 0) return Activity::kDone;
     }
     if (!step.drawn) return ActivityOf(model);
 
     StepPresence(model, step);
     Add(model, step);
     PlaceWhole(model);
-    MdlComputePose(model, motion.blendWeight);
-    MdlApplyTracks(model, motion.blendWeight);
+    MdlComputePose(model, advanced.secondSequenceWeight);
+    MdlApplyTracks(model, advanced.secondSequenceWeight);
     model.hasLiveParticles = MdlStepClouds(model, step.ticks);
     MdlStepCloth(model, step.ticks, step.flags & kModelKeepLod);
     MdlStepLightning(model, step.ticks);

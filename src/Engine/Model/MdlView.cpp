@@ -15,7 +15,7 @@ std::vector<MdlView>& Views() {
 
 }  // namespace
 
-uint32_t MdlClock() { return s_clock; }
+uint32_t MdlClockTicks() { return s_clock; }
 Vec3 MdlGetWind() { return s_wind; }
 const MdlView& MdlGetView() { return Views().back(); }
 

@@ -54,14 +54,14 @@ void ModelShutdown();
 
 // Position and orientation, in a world whose z axis points down. `forward` and `up` are two rows of the model's matrix,
 // as maps and agents store them. For an upright model, `forward` is simply the direction in which it looks; for any
-// other, ModelTurnTowards finds both.
+// other, ModelMakeOrientation finds both.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
 struct ModelOrientation {
     Vec3 forward, up;
 };
-// Turns a model to look in `direction`, with the top of its head towards `head`. Both are unit vectors, at a right
-// angle.
-ModelOrientation ModelTurnTowards(const Vec3& direction, const Vec3& head);
+// Returns the orientation of a model that looks in `lookDirection`, with the top of its head towards `headDirection`.
+// Both are unit vectors, at a right angle.
+ModelOrientation ModelMakeOrientation(const Vec3& lookDirection, const Vec3& headDirection);
 // ModelSetPosition logs vectors that aren't unit vectors, and uses kModelForward and kModelUp instead.
 // ModelSetPositionForward logs them, too, but uses them as they are.
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
@@ -148,7 +148,7 @@ void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
 enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom, kTo: the ends of lightning
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
-float ModelStopEmitters(HModel model, bool isStopped);  // returns the seconds until the last particle is gone
+float ModelStopEmitters(HModel model, bool hidesMeshes);  // returns the seconds until the last particle is gone
 
 // Sets a value that the scripts of the model's sounds can read.
 void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);

@@ -4,4 +4,4 @@
 
 #include "Engine/Model/Model.h"
 
-bool ModelCanBeBuilt(HModel model);  // the model isn't built, but its missing files have arrived
+bool ModelMissingFilesArrived(HModel model);  // the model isn't built, but its missing files have arrived

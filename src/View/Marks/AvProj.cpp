@@ -25,7 +25,7 @@ void Place(const Flight& flight) {
         MathVec3Normalize({arc.velocity.x, arc.velocity.y, 2 * arc.gravity * flight.time + arc.velocity.z});
     // Perpendicular to `along`. The z axis points down.
     const Vec3 up = MathVec3Normalize({along.x * along.z, along.y * along.z, -(along.x * along.x + along.y * along.y)});
-    const ModelOrientation turn = ModelTurnTowards(along * (flight.launch.fliesBackwards ? -1 : 1), up);
+    const ModelOrientation turn = ModelMakeOrientation(along * (flight.launch.fliesBackwards ? -1 : 1), up);
     ModelSetPosition(flight.model, flight.launch.start + arc.OffsetAt(flight.time), turn.forward, turn.up);
 }
 

@@ -90,7 +90,7 @@ AvAgentView::~AvAgentView() {
 // Following the agent.
 
 void AvAgentView::Update(float seconds) {
-    if (m_model && ModelCanBeBuilt(m_model)) RebuildModel();
+    if (m_model && ModelMissingFilesArrived(m_model)) RebuildModel();
     if (AgAgentExists(m_id)) {  // the agent may be removed a little earlier than its view
         const bool hasTurned = TurnToHeading(seconds);
         if (FollowLocation() || hasTurned) PlaceModel();
@@ -163,7 +163,7 @@ void AvAgentView::PlaceModel() {
     up = MathVec3Normalize(up);
     // Raises or lowers `forward`, so that it is at right angles to `up`.
     forward = MathVec3Normalize({-forward.x * up.z, -forward.y * up.z, forward.x * up.x + forward.y * up.y});
-    const ModelOrientation turn = ModelTurnTowards(forward, up);
+    const ModelOrientation turn = ModelMakeOrientation(forward, up);
     ModelSetPosition(m_model, m_position, turn.forward, turn.up);
 }
 

@@ -151,8 +151,8 @@ TEST_F(MdlEffectFiles, SurviveAnyDamage) {
     const std::optional<MdlReplacementMaterial> material = MdlGetEffects(false).FindMaterial(7, glass);
     EXPECT_EQ(material->file, std::u16string(FileIdToName(kIce)));
     EXPECT_EQ(material->textures.size(), 2u);
-    EXPECT_EQ(material->constants.at(0).value.z, 3);
-    EXPECT_EQ(material->animated, std::vector<uint32_t>{1});
+    EXPECT_EQ(material->fixedConstants.at(0).value.z, 3);
+    EXPECT_EQ(material->animatedConstants, std::vector<uint32_t>{1});
     EXPECT_TRUE(files.log.empty());
 
     for (size_t size = 0; size < whole.size(); size += 4) {

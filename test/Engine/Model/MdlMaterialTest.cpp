@@ -121,7 +121,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
     const struct {
         const char* name;
         std::vector<MdlStage> stages;
-        bool isSpecial;
+        bool isLayered;
         GrArgb whole, faint;
     } cases[] = {
         {"in one pass", {{.op = 0, .flags = kLit}, {.texture = 1, .op = 13}}, false, 0x800000, 0x2C1824},
@@ -145,7 +145,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
         if (!hasShaders) GrDeviceClearCaps(device, 0x8000);
         for (const auto& c : cases) {
             box.geometry.materials[0].stages = c.stages;
-            box.geometry.materials[0].special = c.isSpecial;
+            box.geometry.materials[0].layering = c.isLayered;
             HModel model = ModelCreate(PutModel(5000, box), {});
             EXPECT_EQ(Look(model), c.whole) << c.name;
             ModelSetAlpha(model, 64);
@@ -162,7 +162,7 @@ TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
         files.Put(file.id, ContentCompile(file));
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     box.geometry.materials[0].stages = {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}};
-    box.geometry.materials[0].special = 1;
+    box.geometry.materials[0].layering = 1;
     const struct {
         bool isBright;
         GrArgb whole, faint;

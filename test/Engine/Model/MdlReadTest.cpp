@@ -89,7 +89,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     EXPECT_EQ(geometry.lights[0].color.red, 255);
     EXPECT_EQ(geometry.lightAnims[0].intensity.times[1], 50000);
     EXPECT_EQ(geometry.collisions[0].vertices[1].x, 9);
-    EXPECT_EQ(geometry.elementLists[0][1].kind, MdlElementKind::kLinkPoint);
+    EXPECT_EQ(geometry.visibilityLists[0][1].kind, MdlSwitchableKind::kLinkPoint);
 
     EXPECT_EQ(geometry.clouds[0].life.min, 0.5f);
     EXPECT_EQ(geometry.clouds[0].planes[0].response, GrPlaneResponse::kSlide);
@@ -137,7 +137,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"a material without a stage", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.clear(); }},
         {"sixteen stages", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.resize(16); }},
         {"a missing texture", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages[0].texture = 2; }},
-        {"an unknown special kind", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].special = 3; }},
+        {"an unknown special kind", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].layering = 3; }},
         {"a fourth kind of generated coordinates", MdlFailure::kMaterials,
          [](Geometry& g) { g.materials[0].stages[0].coordSet = -4; }},
         {"a missing material file", MdlFailure::kMaterials, [](Geometry& g) { g.shaderMaterials[0].file = 1; }},
@@ -169,7 +169,8 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"weightless particles", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].mass.min = 0; }},
         {"a radius that isn't a number", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].radius.max = NAN; }},
         {"an animation for a missing light", MdlFailure::kLights, [](Geometry& g) { g.lightAnims[0].light = 1; }},
-        {"a list of missing elements", MdlFailure::kElementLists, [](Geometry& g) { g.elementLists[0][0].index = 1; }},
+        {"a list of missing elements", MdlFailure::kVisibilityLists,
+         [](Geometry& g) { g.visibilityLists[0][0].index = 1; }},
     };
     for (const auto& [what, failure, change] : cases) {
         ModelRecords model = MakeTestModel();

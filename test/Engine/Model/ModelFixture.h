@@ -48,7 +48,7 @@ inline ModelRecords MakeTestModel() {
     static constexpr float kNumbers[] = {1, 2};
     anim.textureAnims = {
         {.id = 6, .pivot = {0.5f, 0.5f, 0}, .flags = kMdlTextureAnimLoops, .translation = {kTimes, kPlaces}}};
-    anim.visibilityTracks = {{.gate = 0, .isOnAtFirst = true, .times = kTimes}};
+    anim.visibilityTracks = {{.requiredTrack = 0, .isOnAtFirst = true, .times = kTimes}};
     anim.floatTracks = {{{kTimes, kNumbers}, 8}};
     anim.sizeTracks = {{{kTimes, kNumbers}, 9}};
 
@@ -64,7 +64,7 @@ inline ModelRecords MakeTestModel() {
     geometry.clouds[0].planes = {&kFloor, 1};
     geometry.collisions = {{kCorners, kTriangle}};
     geometry.lightAnims = {{.light = 0, .intensity = {kTimes, kNumbers}}};
-    geometry.elementLists = {{{MdlElementKind::kMesh, 0}, {MdlElementKind::kLinkPoint, 0}}};
+    geometry.visibilityLists = {{{MdlSwitchableKind::kMesh, 0}, {MdlSwitchableKind::kLinkPoint, 0}}};
 
     MdlLightning& bolt = geometry.lightning.emplace_back();
     bolt.material = 1;

@@ -68,7 +68,7 @@ TEST_F(Models, HaveThePositionAndDirectionThatWereSet) {
         {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // not a unit vector: the default direction
     };
     for (const auto& [position, forward, up, isSeen] : cases) {
-        const ModelOrientation turn = ModelTurnTowards(forward, up);
+        const ModelOrientation turn = ModelMakeOrientation(forward, up);
         ModelSetPosition(model, position, turn.forward, turn.up);
         EXPECT_EQ(Look(model) == kSeesRed, isSeen) << position.x << " " << position.y << " " << position.z;
     }
@@ -226,8 +226,8 @@ TEST_F(Models, GetWhatTheirSequencesAttachOncePerTurn) {
 TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     ModelRecords records = ModelParse("material red 1000001 unlit\nuse red\nbox 0 0 0 90 20 90");
     static constexpr int32_t kTimes[] = {0, 50000};
-    records.anim.visibilityTracks = {{.gate = 0, .isOnAtFirst = true, .times = kTimes}};
-    records.geometry.elementLists = {{{MdlElementKind::kMesh, 0}}};
+    records.anim.visibilityTracks = {{.requiredTrack = 0, .isOnAtFirst = true, .times = kTimes}};
+    records.geometry.visibilityLists = {{{MdlSwitchableKind::kMesh, 0}}};
     HModel blinking = Make(5000, records);
     EXPECT_EQ(Look(blinking), kSeesRed);
     EXPECT_EQ(Look(blinking, 0.6f), kNothing);
@@ -235,7 +235,7 @@ TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     EXPECT_EQ(Look(blinking), kNothing);
 
     records.anim.visibilityTracks.clear();
-    records.geometry.elementLists.clear();
+    records.geometry.visibilityLists.clear();
     records.geometry.meshes[0].isDetail = true;
     records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // a small model soon counts as far away
     HModel small = Make(5001, records), important = Make(5001, records, kModelFullDetail);

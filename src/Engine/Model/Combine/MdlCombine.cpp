@@ -15,7 +15,7 @@ constexpr uint32_t kMostBoneGroups = 256;
 bool IsFit(const ModelFileAnim& skeleton) {
     return skeleton.flags & kMdlAnimCombines &&
            std::ranges::all_of(skeleton.linkPoints, [&](const MdlLinkPoint& point) {
-               return point.bone < skeleton.bones.size() && point.elementList <= skeleton.visibilityTracks.size();
+               return point.bone < skeleton.bones.size() && point.visibilityList <= skeleton.visibilityTracks.size();
            });
 }
 
@@ -30,7 +30,7 @@ public:
         MarkBonesOfEffects();
         const MdlWelder welder(m_groups, m_usedBones);
         NumberBones();
-        m_combined.elementLists.resize(m_skeleton.visibilityTracks.size());
+        m_combined.visibilityLists.resize(m_skeleton.visibilityTracks.size());
         const std::vector<uint32_t> materials = AddMaterials();
         for (size_t i = 0; i < m_groups.size(); ++i) {
             const MdlCombineGroup& group = m_groups[i];
@@ -57,8 +57,8 @@ private:
     void Prune(ModelFileAnim& anim) const;
     bool UsesTextureAnim(uint32_t id) const;
 
-    void AddToList(uint32_t list, MdlElementKind kind, size_t index) {
-        if (list) m_combined.elementLists[list - 1].push_back({kind, uint32_t(index)});
+    void AddToList(uint32_t list, MdlSwitchableKind kind, size_t index) {
+        if (list) m_combined.visibilityLists[list - 1].push_back({kind, uint32_t(index)});
     }
 
     ModelFileGeometry& m_combined;
@@ -75,7 +75,7 @@ private:
 
 bool Combiner::GatherLinks() {
     // A model that shows only its own textures is a single item, to which nothing is attached.
-    if (!(m_combined.flags & kMdlOnlyOwnTextures)) m_links = m_skeleton.linkPoints;
+    if (!(m_combined.flags & kMdlIgnoresFileTextures)) m_links = m_skeleton.linkPoints;
     for (const MdlCombineGroup& group : m_groups)
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)
             for (const MdlEmitter& emitter : cloud.emitters)
@@ -141,7 +141,7 @@ void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh 
     if (mesh.groups.slotCounts.size() > kMostBoneGroups)  // the mesh is added nevertheless
         LogPrintf(kLogProblem, "Too many groups for '%s'", FileNameForLog(m_skeleton.name.c_str()).c_str());
     mesh.material = material;
-    AddToList(group.look.elementList, MdlElementKind::kMesh, m_combined.meshes.size());
+    AddToList(group.look.visibilityList, MdlSwitchableKind::kMesh, m_combined.meshes.size());
     m_combined.meshes.push_back(mesh);
 }
 
@@ -153,7 +153,7 @@ void Combiner::AddCloth(const MdlCombineGroup& group, uint32_t material, MdlClot
     cloth.groups.slots = m_combined.memory.Copy(slots);
     cloth.colliders = m_combined.memory.Copy(colliders);
     cloth.material = material;
-    AddToList(group.look.elementList, MdlElementKind::kCloth, m_combined.cloth.size());
+    AddToList(group.look.visibilityList, MdlSwitchableKind::kCloth, m_combined.cloth.size());
     m_combined.cloth.push_back(cloth);
 }
 
@@ -163,7 +163,7 @@ void Combiner::AddCloud(const MdlCombineGroup& group, uint32_t material, const M
     cloud.material = material;
     if (cloud.transformSlot != kMdlNoBone) cloud.transformSlot = m_slots[cloud.transformSlot];
     for (const MdlEmitter& emitter : from.emitters) m_combined.emitters.emplace_back(emitter).cloud = number;
-    AddToList(group.look.elementList, MdlElementKind::kCloud, number);
+    AddToList(group.look.visibilityList, MdlSwitchableKind::kCloud, number);
 }
 
 // Sorts the link points by bone, which is the order in which the pose visits them.
@@ -178,10 +178,10 @@ void Combiner::PlaceLinks() {
         const auto place = uint32_t(m_skeleton.linkPoints.size());
         MdlLinkPoint& point = m_skeleton.linkPoints.emplace_back(m_links[link]);
         point.bone = m_numbers[point.bone] - 1;
-        AddToList(point.elementList, MdlElementKind::kLinkPoint, place);
+        AddToList(point.visibilityList, MdlSwitchableKind::kLinkPoint, place);
         if (link >= firstOfEmitters) emitters[link - firstOfEmitters].place = {place, point.bone, point.position};
     }
-    m_combined.SortEmitters();
+    m_combined.SortEmittersByLinkPoint();
 }
 
 void Combiner::Prune(ModelFileAnim& anim) const {
@@ -214,8 +214,8 @@ bool Combiner::UsesTextureAnim(uint32_t id) const {
 
 }  // namespace
 
-std::shared_ptr<ModelFileAnim> MdlCopySkeleton(const ModelFileAnim& skeleton) {
-    auto copy = std::make_shared<ModelFileAnim>(skeleton);
+std::shared_ptr<ModelFileAnim> MdlCopyAnim(const ModelFileAnim& anim) {
+    auto copy = std::make_shared<ModelFileAnim>(anim);
     for (std::shared_ptr<ModelFileAnim>& merged : copy->mergedFiles) merged = std::make_shared<ModelFileAnim>(*merged);
     return copy;
 }
@@ -229,7 +229,7 @@ std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<
     };
     if (!IsFit(skeleton)) return refuse();
     std::optional<MdlFilledSlots> onlySlots;
-    if (combined.flags & kMdlOnlyOwnTextures) onlySlots = slots;
+    if (combined.flags & kMdlIgnoresFileTextures) onlySlots = slots;
     MdlGathering gathering(skeleton, onlySlots);
     std::vector<const ModelFileGeometry*> taken;
     std::vector<uint32_t> fileFlags;

@@ -17,11 +17,11 @@ uint32_t FindOrAddName(std::vector<std::u16string>& names, const std::u16string&
     return place;
 }
 
-// Returns which element list has this element, counted from 1. Returns 0 if no list has it, and the last list if
+// Returns which visibility list has this part, counted from 1. Returns 0 if no list has it, and the last list if
 // several have it.
-uint32_t ListOf(const ModelFileGeometry& piece, MdlSwitchable element) {
-    auto list = uint32_t(piece.elementLists.size());
-    while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;
+uint32_t ListOf(const ModelFileGeometry& piece, MdlSwitchable part) {
+    auto list = uint32_t(piece.visibilityLists.size());
+    while (list && !std::ranges::count(piece.visibilityLists[list - 1], part)) --list;
     return list;
 }
 
@@ -38,12 +38,12 @@ bool HasRoom(const MdlCombineGroup& group, const MdlMesh& mesh) {
 }
 
 bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
-    for (size_t list = 0; list < piece.elementLists.size(); ++list)
-        for (const MdlSwitchable& element : piece.elementLists[list]) {
+    for (size_t list = 0; list < piece.visibilityLists.size(); ++list)
+        for (const MdlSwitchable& part : piece.visibilityLists[list]) {
             // Pieces with lights are refused below. Link points come from the skeleton, so those of pieces don't
             // matter.
-            if (element.kind == MdlElementKind::kLight) LogPrintf(kLogProblem, "unsupported visobject");
-            if (element.kind != MdlElementKind::kLinkPoint && list >= skeleton.visibilityTracks.size()) return false;
+            if (part.kind == MdlSwitchableKind::kLight) LogPrintf(kLogProblem, "unsupported visobject");
+            if (part.kind != MdlSwitchableKind::kLinkPoint && list >= skeleton.visibilityTracks.size()) return false;
         }
     auto hasBone = [&](const MdlEmitter& emitter) { return emitter.place.bone < skeleton.bones.size(); };
     return piece.lights.empty() && piece.lightning.empty() && piece.streaks.empty() &&
@@ -57,7 +57,7 @@ bool MdlGathering::Add(const ModelFileGeometry& piece) {
     if (piece.signature != m_skeleton->signature || piece.visibilitySignature != m_skeleton->visibilitySignature)
         return false;
     MdlGathering extended = *this;  // takes the place of this object if the whole piece fits
-    if (!CanCombine(piece, *m_skeleton) || !extended.Take(piece)) {
+    if (!CanCombine(piece, *m_skeleton) || !extended.AddParts(piece)) {
         LogPrintf(kLogProblem, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
                   FileNameForLog(m_skeleton->name.c_str()).c_str());
         return false;
@@ -66,27 +66,27 @@ bool MdlGathering::Add(const ModelFileGeometry& piece) {
     return true;
 }
 
-bool MdlGathering::Take(const ModelFileGeometry& piece) {
+bool MdlGathering::AddParts(const ModelFileGeometry& piece) {
     for (uint32_t i = 0; i < piece.clouds.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kCloud, i}, piece.clouds[i].material)) {
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kCloud, i}, piece.clouds[i].material)) {
             group->clouds.push_back({&piece.clouds[i], {}});
             for (const MdlEmitter& emitter : piece.emitters)
                 if (emitter.cloud == i) group->clouds.back().emitters.push_back(emitter);
         }
     for (uint32_t i = 0; i < piece.cloth.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kCloth, i}, piece.cloth[i].material))
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kCloth, i}, piece.cloth[i].material))
             group->cloth.push_back(&piece.cloth[i]);
     for (uint32_t i = 0; i < piece.meshes.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kMesh, i}, piece.meshes[i].material)) {
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kMesh, i}, piece.meshes[i].material)) {
             if (!HasRoom(*group, piece.meshes[i])) return false;
             group->meshes.push_back(&piece.meshes[i]);
         }
     return true;
 }
 
-// Finds or makes the group for an element. Returns null if the element's material needs a texture slot that is empty.
-MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlSwitchable element, uint32_t material) {
-    MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
+// Finds or makes the group for a part. Returns null if the part's material needs a texture slot that is empty.
+MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material) {
+    MdlCombineGroup::Look look = {.visibilityList = ListOf(piece, part)};
     if (material < piece.materials.size())
         look.material = piece.materials[material];
     else

@@ -1,4 +1,5 @@
-// The first step of combining: sorts the elements of all pieces into groups that look the same.
+// The first step of combining: sorts the parts of all pieces (meshes, cloth and particle clouds) into groups that look
+// the same.
 #pragma once
 
 #include <optional>
@@ -6,13 +7,13 @@
 
 #include "Engine/Model/Combine/MdlCombine.h"
 
-// Elements that have the same material and are switched by the same visibility track. Their meshes become one.
+// Parts that have the same material and are switched by the same visibility track. Their meshes become one.
 struct MdlCombineGroup {
     struct Look {
         // Refers to textures and material files by their indices in MdlGathering's lists.
         std::variant<MdlMaterial, MdlShaderMaterial> material;
         std::vector<MdlConstant> constants;
-        uint32_t elementList;  // counted from 1; 0: none
+        uint32_t visibilityList;  // counted from 1; 0: none
         bool operator==(const Look&) const = default;
     } look;
 
@@ -37,8 +38,8 @@ public:
     std::vector<std::u16string> textureNames, materialNames;
 
 private:
-    bool Take(const ModelFileGeometry& piece);
-    MdlCombineGroup* GroupFor(const ModelFileGeometry& piece, MdlSwitchable element, uint32_t material);
+    bool AddParts(const ModelFileGeometry& piece);
+    MdlCombineGroup* GroupFor(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material);
     void NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
 
     const ModelFileAnim* m_skeleton;

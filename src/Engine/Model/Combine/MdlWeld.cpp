@@ -28,8 +28,8 @@ uint32_t MdlWelder::Part::FindOrAdd(const Bones& bones) {
     return known->second;
 }
 
-MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& needsSlot)
-    : m_groups(groups), m_usedBones(needsSlot), m_parts(groups.size()) {
+MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& usedBones)
+    : m_groups(groups), m_usedBones(usedBones), m_parts(groups.size()) {
     for (uint32_t part = 0; part < groups.size(); ++part) {
         size_t most = 0;
         for (const MdlMesh* mesh : groups[part].meshes) most += mesh->vertexCount;

@@ -11,9 +11,9 @@
 
 class MdlWelder {
 public:
-    // `needsSlot` must already mark the bones that cloth and effects need. The constructor also marks the bones that
+    // `usedBones` must already mark the bones that cloth and effects need. The constructor also marks the bones that
     // the meshes need.
-    MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& needsSlot);
+    MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& usedBones);
 
     // Returns the joined mesh of a group, which must have meshes.
     MdlMesh Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const;

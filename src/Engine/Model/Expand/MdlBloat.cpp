@@ -77,13 +77,14 @@ public:
         : m_id(chain.back()),
           m_source(source),
           m_merge{source[kMdlSourceMergedChunk], std::move(chain)},
-          m_model(source.Type()),
+          m_model(source.FileType()),
           m_collision(kRiffModel) {}
 
     bool Run() {
         MsReader geometry(m_source[kMdlSourceGeometryChunk]), anim(m_source[kMdlSourceAnimChunk]);
-        const uint32_t fileFlags = MdlTakeHeader<MdlGeometryHeader>(geometry, kMdlSourceGeometryHeaderSize).fileFlags;
-        const auto header = MdlTakeHeader<MdlAnimHeader>(anim, kMdlSourceAnimHeaderSize);
+        const uint32_t fileFlags =
+            MdlTakePartialHeader<MdlGeometryHeader>(geometry, kMdlSourceGeometryHeaderSize).fileFlags;
+        const auto header = MdlTakePartialHeader<MdlAnimHeader>(anim, kMdlSourceAnimHeaderSize);
         const ByteCursor bounds = anim.Take(header.bounds * sizeof(MdlBoundsRecord));
 
         if (HasMoreThanVersion(kMdlSourceGeometryChunk))
@@ -92,7 +93,7 @@ public:
         Convert(kMdlSourceSoundNamesChunk, m_model, kMdlSoundNamesChunk, ExpandNames);
         Convert(kMdlSourceMaterialNamesChunk, m_model, kMdlMaterialNamesChunk, ExpandNames);
         Convert(kMdlSourceModelNamesChunk, m_model, kMdlModelNamesChunk, ExpandNames);
-        Convert(kMdlSourceBlockChunk, m_model, kMdlBlockChunk, ExpandBlock);
+        Convert(kMdlSourceUnusedChunk, m_model, kMdlUnusedChunk, ExpandBlock);
         auto expandAnim = [&](MsReader& in, Array<uint8_t>& out) { MdlExpandAnim(in, m_merge, out); };
         if (HasMoreThanVersion(kMdlSourceAnimChunk)) {
             const bool isExpanded = Convert(kMdlSourceAnimChunk, m_model, kMdlAnimChunk, expandAnim, header.infoFlags);
@@ -156,11 +157,11 @@ private:
 
 }  // namespace
 
-bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
+bool MdlBloatNeededBy(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
     const MdlChunks source(bytes);
-    if (!source.IsModel()) return true;  // there is nothing to expand
-    waiting.push_back(id);
-    return Expansion(std::move(waiting), source).Run();
+    if (!source.IsModelFile()) return true;  // there is nothing to expand
+    dependents.push_back(id);
+    return Expansion(std::move(dependents), source).Run();
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
@@ -172,7 +173,7 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
         if (hasPictures) StorePictures(id, MdlChunks(bytes));
         return isWhole;
     }
-    const bool isWhole = MdlBloatFor({}, id, bytes);
+    const bool isWhole = MdlBloatNeededBy({}, id, bytes);
     if (hasPictures && job)
         *job = isWhole ? &s_succeeded : &s_failed;
     else if (hasPictures)
@@ -189,6 +190,6 @@ bool IMdlDecompUnpackUiImpostor(uint32_t id) {
     if (!file) return false;
     const MdlChunks source(file);
     HandleClose(file);
-    if (source.IsEmpty()) LogPrintf(kLogProblem, "IMdlDecompUnpackUiImpostor: unable to lock file %x", id);
+    if (source.IsFileEmpty()) LogPrintf(kLogProblem, "IMdlDecompUnpackUiImpostor: unable to lock file %x", id);
     return StorePictures(id, source);
 }

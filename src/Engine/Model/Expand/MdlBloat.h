@@ -10,8 +10,8 @@
 // parts of `source` couldn't be expanded. The streams then lack these parts. With `job`, the pictures are left to a
 // second call.
 bool MdlBloat(uint32_t id, ByteCursor source, void** job = nullptr);
-bool MdlBloatDownloaded(uint32_t id, ByteCursor source, Array<uint8_t>& out,
-                        void** job);  // MdlBloat as a DnBloatExpander
+// MdlBloat as a DnBloatExpander.
+bool MdlBloatDownloaded(uint32_t id, ByteCursor source, Array<uint8_t>& out, void** job);
 
 // Expands only the pictures. Returns false if the file has none.
 bool IMdlDecompUnpackUiImpostor(uint32_t id);

@@ -33,8 +33,8 @@ void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 // are left out. Returns false if the list or a sequence isn't valid.
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
-// Like MdlBloat, for a file whose sequences the `waiting` files need.
-bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
+// Like MdlBloat, for a file whose sequences the files in `dependents` need.
+bool MdlBloatNeededBy(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
 
 // Decoding numbers of variable length: times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
@@ -45,10 +45,10 @@ inline uint32_t MdlTakeCount(MsReader& in, uint32_t least, uint32_t most) {
     const uint32_t count = in.U32();
     return in.Require(count >= least && count <= most) ? count : 0;
 }
-// Reads only `size` bytes of a header, because the compact form has only its beginning.
+// Reads only the first `storedSize` bytes of a header, because the compact form lacks the rest.
 template <class Header>
-Header MdlTakeHeader(MsReader& in, size_t size) {
+Header MdlTakePartialHeader(MsReader& in, size_t storedSize) {
     Header header = {};
-    std::ranges::copy(in.Take(size), reinterpret_cast<uint8_t*>(&header));
+    std::ranges::copy(in.Take(storedSize), reinterpret_cast<uint8_t*>(&header));
     return header;
 }

@@ -59,7 +59,7 @@ void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
 class AnimExpander {
 public:
     AnimExpander(MsReader& in, MdlSequenceMerge& merge)
-        : m_in(in), m_merge(merge), m_header(MdlTakeHeader<MdlAnimHeader>(in, kMdlSourceAnimHeaderSize)) {}
+        : m_in(in), m_merge(merge), m_header(MdlTakePartialHeader<MdlAnimHeader>(in, kMdlSourceAnimHeaderSize)) {}
 
     void Expand(MsWriter out) {
         const ByteCursor bounds = m_in.Take(m_header.bounds * sizeof(MdlBoundsRecord));
@@ -183,8 +183,12 @@ private:
             m_soundKeys = m_in.Many<MdlSourceSoundKey<uint16_t>>(count);
         else
             for (const auto& k : m_in.Many<MdlSourceSoundKey<uint8_t>>(count))
-                m_soundKeys.push_back(
-                    {k.time, k.sequence, k.occurrence, k.sound, k.radius, {k.offset[0], k.offset[1], k.offset[2]}});
+                m_soundKeys.push_back({k.time,
+                                       k.sequence,
+                                       k.sequenceVariant,
+                                       k.sound,
+                                       k.radius,
+                                       {k.offset[0], k.offset[1], k.offset[2]}});
         m_keyedSounds = m_in.Take(m_header.keyedSounds * sizeof(MdlKeyedSoundRecord));
     }
 
@@ -194,9 +198,9 @@ private:
         const std::vector<MdlSequenceRecord>& sequences = m_table.sequences;
         std::vector<std::pair<uint32_t, MdlSoundKeyRecord>> keys;
         for (const auto& key : m_soundKeys) {
-            const uint32_t id = key.sequence, occurrence = key.occurrence;
+            const uint32_t id = key.sequence, variant = key.sequenceVariant;
             const auto first = std::ranges::partition_point(sequences, [&](const auto& s) { return s.id < id; });
-            const size_t place = size_t(first - sequences.begin()) + occurrence;
+            const size_t place = size_t(first - sequences.begin()) + variant;
             MdlSoundKeyRecord record = {key.time, key.sound, key.radius, {key.offset[0], key.offset[1], key.offset[2]}};
             if (place < sequences.size() && sequences[place].id == id) {
                 keys.emplace_back(place, record);
@@ -205,7 +209,7 @@ private:
                 keys.emplace_back(kMdlNoSequenceIndex, record);
             } else {
                 LogPrintf(kLogProblem, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
-                          occurrence);
+                          variant);
             }
         }
         std::ranges::stable_sort(keys, {},

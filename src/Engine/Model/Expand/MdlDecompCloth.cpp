@@ -47,7 +47,8 @@ public:
         if (!m_in.Ok()) return;
         const bool hasCoarse = needsCoarse && MdlClothValidate(m_coarseCount, m_coarseIndices, m_pinned);
         if (hasCoarse) {
-            for (size_t vertex = m_coarseCount; vertex < m_positions.size(); ++vertex) Bind(m_positions[vertex]);
+            for (size_t vertex = m_coarseCount; vertex < m_positions.size(); ++vertex)
+                FollowCoarseMesh(m_positions[vertex]);
         } else {
             m_coarse = {};
             m_coarseIndices.clear();  // m_coarseCount is still written, but the loader ignores it
@@ -59,7 +60,7 @@ private:
     bool Read();
     void MakeCoarse();
     Constraints MakeConstraints(std::span<const uint16_t> indices);
-    void Bind(const Vec3& position);
+    void FollowCoarseMesh(const Vec3& position);
     void Write(bool hasCoarse, MsWriter& out) const;
 
     MsReader& m_in;
@@ -75,13 +76,13 @@ private:
     std::vector<uint16_t> m_indices, m_coarseIndices;
     uint32_t m_coarseCount = 0;
     Constraints m_fine, m_coarse;
-    std::vector<Vec3> m_blendWeights;
-    std::vector<uint16_t> m_blendTriangles;
+    std::vector<Vec3> m_followWeights;
+    std::vector<uint16_t> m_followedTriangles;
 };
 
 bool Piece::Read() {
     const uint32_t count = m_source.vertices;
-    m_bones = m_in.Take((uint64_t(m_source.groups) + m_source.slots) * sizeof(uint32_t));
+    m_bones = m_in.Take((uint64_t(m_source.groups) + m_source.transformSlots) * sizeof(uint32_t));
     m_groups = m_in.Many<uint32_t>(m_source.flags & kMdlClothOwnBones ? count : m_pinned);
     while (m_positions.size() < count && m_in.Ok()) {
         m_positions.push_back(m_in.Point3());
@@ -90,7 +91,7 @@ bool Piece::Read() {
     m_indices = m_in.Many<uint16_t>(m_source.indices);
     m_colliders = m_in.Take(m_source.colliders * sizeof(GrClothCollider));
     m_weights.resize(count);
-    for (const MdlSourceClothWeight& record : m_in.Many<MdlSourceClothWeight>(m_source.weights))
+    for (const MdlSourceClothWeight& record : m_in.Many<MdlSourceClothWeight>(m_source.boneWeights))
         if (m_in.Require(record.vertex >= m_pinned && record.vertex < count))
             m_weights[record.vertex] = float(record.weight) / 255;
     constexpr uint32_t kMostTextureSets = 8;  // in a vertex; the loader refuses cloth with more than 4
@@ -162,7 +163,7 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
 }
 
 // Finds the coarse triangle whose barycentric coordinates give the vertex its position most precisely.
-void Piece::Bind(const Vec3& position) {
+void Piece::FollowCoarseMesh(const Vec3& position) {
     float least = std::numeric_limits<float>::infinity();
     Vec3 bestWeights = {1, 0, 0};
     const uint16_t* best = m_coarseIndices.data();
@@ -177,15 +178,15 @@ void Piece::Bind(const Vec3& position) {
         bestWeights = w;
         best = &m_coarseIndices[first];
     }
-    m_blendWeights.push_back(bestWeights);
-    m_blendTriangles.insert(m_blendTriangles.end(), best, best + 3);
+    m_followWeights.push_back(bestWeights);
+    m_followedTriangles.insert(m_followedTriangles.end(), best, best + 3);
 }
 
 void Piece::Write(bool hasCoarse, MsWriter& out) const {
     std::span<const float> weights;
-    if (m_source.weights) weights = std::span(m_weights).subspan(m_pinned);
+    if (m_source.boneWeights) weights = std::span(m_weights).subspan(m_pinned);
     out.Put(MdlClothRecord{.groups = m_source.groups,
-                           .slots = m_source.slots,
+                           .transformSlots = m_source.transformSlots,
                            .material = m_source.material,
                            .flags = uint8_t(m_source.flags | (hasCoarse ? 0 : kMdlClothOneLevel)),
                            .mass = m_source.mass,
@@ -196,7 +197,7 @@ void Piece::Write(bool hasCoarse, MsWriter& out) const {
                            .indices = m_source.indices,
                            .pinned = m_pinned,
                            .colliders = m_source.colliders,
-                           .weights = uint16_t(weights.size()),
+                           .boneWeights = uint16_t(weights.size()),
                            .constraints = uint16_t(m_fine.pairs.size()),
                            .coarseConstraints = uint16_t(m_coarse.pairs.size()),
                            .coarseVertices = uint16_t(m_coarseCount),
@@ -205,7 +206,7 @@ void Piece::Write(bool hasCoarse, MsWriter& out) const {
     for (size_t i = 0; i < m_positions.size(); ++i) out.Put(m_positions[i]).Bytes(m_textures[i]);
     out.PutEach(m_indices).Bytes(m_colliders).PutEach(weights);
     out.PutEach(m_fine.pairs).PutEach(m_fine.lengths).PutEach(m_coarse.pairs).PutEach(m_coarse.lengths);
-    out.PutEach(m_coarseIndices).PutEach(m_blendWeights).PutEach(m_blendTriangles);
+    out.PutEach(m_coarseIndices).PutEach(m_followWeights).PutEach(m_followedTriangles);
 }
 
 }  // namespace

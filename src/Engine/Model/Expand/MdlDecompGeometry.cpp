@@ -11,7 +11,7 @@ constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostIn16Bits = 0xFFFF;
 class GeometryExpander {
 public:
     GeometryExpander(MsReader& in, Array<uint8_t>& out)
-        : m_in(in), m_out(out), m_header(MdlTakeHeader<MdlGeometryHeader>(in, kMdlSourceGeometryHeaderSize)) {}
+        : m_in(in), m_out(out), m_header(MdlTakePartialHeader<MdlGeometryHeader>(in, kMdlSourceGeometryHeaderSize)) {}
 
     MdlGeometryHeader Expand() {
         if (Has(kMdlLights)) {
@@ -26,11 +26,11 @@ public:
         if (Has(kMdlMeshes)) m_header.meshes = ExpandEach(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
         if (Has(kMdlCollisions))
             m_header.collisions = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlCollisionRecord>(); }));
-        if (Has(kMdlBlocks))
-            m_header.blocks = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlUnusedMeshRecord>(); }));
+        if (Has(kMdlUnusedMeshes))
+            m_header.unusedMeshes = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlUnusedMeshRecord>(); }));
         if (Has(kMdlStreaks)) CopyStreaks();
-        if (Has(kMdlElementLists))
-            m_header.elementLists = ExpandEach(kNoLimit, [&] { Copy<MdlSwitchableRecord>(CopyRecord<uint32_t>()); });
+        if (Has(kMdlVisibilityLists))
+            m_header.visibilityLists = ExpandEach(kNoLimit, [&] { Copy<MdlSwitchableRecord>(CopyRecord<uint32_t>()); });
         if (Has(kMdlClouds)) CopyClouds();
         return m_header;
     }
@@ -65,23 +65,23 @@ private:
     }
 
     // Returns the size of a stage's flags, its texture and, if the model uses slots, its slot.
-    size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.slots ? 1 : 0); }
+    size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.stagesHaveSlots ? 1 : 0); }
 
     void CopyMaterials() {
-        m_in.Require(m_header.materials < 255 && m_header.stages < 128 && m_header.slots <= 7);
+        m_in.Require(m_header.materials < 255 && m_header.stages < 128 && m_header.stagesHaveSlots <= 7);
         Copy<MdlMaterialRecord>(m_header.materials);
         Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));  // coordinates, transform, operation
     }
 
     void CopyShaderMaterials() {
-        m_in.Require(m_header.shaderMaterials < 255 && m_header.constants <= 255 && m_header.transforms <= 255);
+        m_in.Require(m_header.shaderMaterials < 255 && m_header.constants <= 255 && m_header.textureTransforms <= 255);
         Copy<MdlShaderMaterialRecord>(m_header.shaderMaterials);
         Copy(m_header.shaderStages * ShaderStageSize());
         Copy<uint32_t>(2u * m_header.constants);
         // Copies the names, each up to its zero. Beyond the end of the data, the reader gives zeros.
         for (uint32_t names = 0; names < m_header.constants;)
             if (CopyRecord<char>() == '\0') ++names;
-        Copy<uint32_t>(2u * m_header.transforms);
+        Copy<uint32_t>(2u * m_header.textureTransforms);
     }
 
     void CopyLightning() {

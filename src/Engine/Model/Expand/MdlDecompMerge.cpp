@@ -66,9 +66,9 @@ std::vector<uint8_t> LoadChunk(uint32_t id, MdlStream stream, MdlChunk chunk) {
     const MdlChunks chunks(file);
     if (!file)
         LogPrintf(kLogProblem, "MdlBloat: unable to find anim file 0x%x", id);
-    else if (chunks.IsEmpty())
+    else if (chunks.IsFileEmpty())
         LogPrintf(kLogProblem, "MdlBloat: unable to lock file %x", id);
-    else if (!chunks.IsModel())
+    else if (!chunks.IsModelFile())
         LogPrintf(kLogProblem, "failed to create riff");
     HandleCloseSafe(file);
     const ByteCursor bytes = chunks[chunk];
@@ -110,7 +110,8 @@ private:
             LogPrintf(kLogProblem, "MdlBloat: unable to find anim file 0x%x", id);
             return {};
         }
-        if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel)) MdlBloatFor(m_chain, id, FileLoad(FileIdToName(id)));
+        if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel))
+            MdlBloatNeededBy(m_chain, id, FileLoad(FileIdToName(id)));
         return ReadSkeleton(LoadChunk(id, kMdlStreamModel, kMdlAnimChunk));
     }
 

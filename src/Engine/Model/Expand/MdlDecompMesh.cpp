@@ -69,7 +69,7 @@ std::array<std::vector<uint16_t>, 3> MakeLevels(const MeshTriangles& mesh, std::
     for (size_t level = 1; level < 3; ++level) {
         levels[level] = levels[level - 1];
         if (!(thresholds[level - 1] > 0)) continue;
-        std::vector<uint16_t> reduced = MeshReduceToThreshold(mesh, adjacency, locked, thresholds[level - 1]);
+        std::vector<uint16_t> reduced = MeshReduceToError(mesh, adjacency, locked, thresholds[level - 1]);
         if (reduced.size() * 10 < mesh.indices.size() * 9 && reduced.size() <= kMostIndices)
             levels[level] = std::move(reduced);
     }
@@ -91,7 +91,7 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
     const std::vector<Vec2> textures = TakeTextures(in, count * mesh.textureSets);
     const std::vector<uint32_t> groups = TakeWidened<uint16_t>(in, mesh.groups);
     const std::vector<uint32_t> slotCounts = TakeWidened<uint8_t>(in, mesh.groups);
-    const std::vector<uint32_t> slots = TakeWidened<uint8_t>(in, mesh.slots);
+    const std::vector<uint32_t> slots = TakeWidened<uint8_t>(in, mesh.transformSlots);
     const std::vector<MdlSeam> seams = in.Many<MdlSeam>(mesh.seams);
     // Of a seam's vertex, only the lower half is checked here. The loader checks all of it.
     if (!in.Require(MdlAreTriangles(indices, count) &&
@@ -117,7 +117,7 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
                           .vertices = count,
                           .format = MdlVertexFileFormat(fields),
                           .groups = mesh.groups,
-                          .slots = mesh.slots,
+                          .transformSlots = mesh.transformSlots,
                           .seams = mesh.seams});
     for (size_t level = 0; level < 3; ++level)
         if (level == 0 || levels[level].size() != levels[level - 1].size()) out.PutEach(levels[level]);

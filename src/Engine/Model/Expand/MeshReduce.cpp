@@ -107,8 +107,8 @@ public:
         for (Edge& edge : m_edges) Rate(edge);
     }
 
-    std::vector<uint16_t> Reduce(float threshold, size_t mostCollapses) {
-        while (mostCollapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold) {
+    std::vector<uint16_t> Reduce(float maxError, size_t mostCollapses) {
+        while (mostCollapses && !m_queue.IsEmpty() && m_queue.First()->cost < maxError) {
             const bool hasCollapsed = TryCollapse(*m_queue.RemoveFirst());
             if (hasCollapsed) --mostCollapses;
         }
@@ -366,10 +366,10 @@ std::vector<uint16_t> Reducer::Triangles() const {
 
 }  // namespace
 
-std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
-                                            std::span<const uint16_t> locked, float threshold) {
+std::vector<uint16_t> MeshReduceToError(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                        std::span<const uint16_t> locked, float maxError) {
     const size_t all = mesh.indices.size();  // more collapses than there can be
-    return Reducer(mesh, adjacency, locked).Reduce(threshold, all);
+    return Reducer(mesh, adjacency, locked).Reduce(maxError, all);
 }
 
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,

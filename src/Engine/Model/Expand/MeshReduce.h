@@ -2,7 +2,7 @@
 // visible collapses into one of its ends. Borders and texture seams keep their shape longest.
 //
 //     MeshAdjacency adjacency = MeshBuildAdjacency(mesh);
-//     std::vector<uint16_t> coarse = MeshReduceToThreshold(mesh, adjacency, locked, 2);
+//     std::vector<uint16_t> coarse = MeshReduceToError(mesh, adjacency, locked, 2);
 #pragma once
 
 #include <span>
@@ -26,10 +26,10 @@ struct MeshAdjacency {
 };
 MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.1f);
 
-// Locked vertices stay, and so do all others at the same positions. `threshold` is the error at which an edge is no
-// longer collapsed.
-std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
-                                            std::span<const uint16_t> locked, float threshold);
+// Locked vertices stay, and so do all others at the same positions. Edges are collapsed only while the error is
+// below `maxError`.
+std::vector<uint16_t> MeshReduceToError(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                        std::span<const uint16_t> locked, float maxError);
 // Leaves about this number of triangles, or more if all other vertices are locked.
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                         std::span<const uint16_t> locked, uint32_t triangles);

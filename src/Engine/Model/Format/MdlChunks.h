@@ -10,12 +10,12 @@
 #include "Engine/Model/Format/MdlFormat.h"
 
 // The contents of a file, for as long as this object exists. They are empty if there is no file.
-class MdlContents {
+class MdlFileContents {
 public:
-    explicit MdlContents(HFile file)
+    explicit MdlFileContents(HFile file)
         : m_file(HandleDuplicate(file)), m_data(file ? FileGetData(file, m_size) : nullptr) {}
-    MdlContents(const MdlContents&) = delete;
-    ~MdlContents() {
+    MdlFileContents(const MdlFileContents&) = delete;
+    ~MdlFileContents() {
         if (m_file) FileReleaseData(m_file, m_data);
         HandleCloseSafe(m_file);
     }
@@ -34,20 +34,20 @@ public:
     MdlChunks(const MdlChunks&) = delete;
     ~MdlChunks() { HandleCloseSafe(m_riff); }
 
-    bool IsEmpty() const { return m_isEmpty; }
-    bool IsModel() const { return m_riff; }
-    uint32_t Type() const { return m_type; }
+    bool IsFileEmpty() const { return m_isFileEmpty; }
+    bool IsModelFile() const { return m_riff; }
+    uint32_t FileType() const { return m_fileType; }
     ByteCursor operator[](MdlChunk id) const { return m_riff ? RiffGetChunk(m_riff, id) : ByteCursor(); }
 
 private:
     void Open(ByteCursor bytes) {
-        m_isEmpty = bytes.empty();
-        m_type = RiffGetType(bytes);
-        if (m_type == kRiffModel || m_type == kRiffModelWithImpostor) m_riff = RiffOpen(kRiffInPlace, bytes);
+        m_isFileEmpty = bytes.empty();
+        m_fileType = RiffGetType(bytes);
+        if (m_fileType == kRiffModel || m_fileType == kRiffModelWithImpostor) m_riff = RiffOpen(kRiffInPlace, bytes);
     }
 
-    MdlContents m_contents;
-    bool m_isEmpty;
-    uint32_t m_type;
+    MdlFileContents m_contents;
+    bool m_isFileEmpty;
+    uint32_t m_fileType;
     HRiff m_riff = nullptr;
 };

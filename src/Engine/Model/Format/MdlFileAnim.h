@@ -48,7 +48,7 @@ struct MdlLinkPoint {
     Vec3 position;  // relative to the pivot of its bone
     // For models that are combined from several files:
     uint32_t bone;
-    uint32_t elementList;  // the list that switches the link point on and off, counted from 1; 0: none
+    uint32_t visibilityList;  // the list that switches the link point on and off, counted from 1; 0: none
 };
 
 struct MdlSequence {
@@ -86,9 +86,9 @@ struct MdlEvent {
     uint32_t value;
 };
 
-// Each key switches one of the geometry's element lists on or off. The list has the same index as the track.
+// Each key switches one of the geometry's visibility lists on or off. The list has the same index as the track.
 struct MdlVisibilityTrack {
-    uint32_t gate;  // the index of a bit in CIModel::visibility; while this bit is 0, the track is off
+    uint32_t requiredTrack;  // index of a track; while that one is off, this one is off, too
     bool isOnAtFirst;
     std::span<const int32_t> times;
 };

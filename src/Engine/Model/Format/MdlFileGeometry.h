@@ -43,7 +43,7 @@ struct MdlMaterialBase {
 };
 struct MdlMaterial : MdlMaterialBase {
     uint32_t sortOrder = 0;
-    uint32_t special = 0;  // 1 and 2: drawn by one of the program's shaders, if the device has shaders
+    uint32_t layering = 0;  // 1 and 2: a shader of the program layers its textures, if the device has shaders
     bool operator==(const MdlMaterial&) const = default;
 };
 
@@ -99,7 +99,7 @@ struct MdlCloth : GrClothDesc {
     uint32_t material;
     float mass;
     uint32_t iterations;  // 1 to 31
-    std::span<const float> weights;
+    std::span<const float> boneWeights;
     std::span<const GrClothCollider> colliders;
     MdlClothConstraints constraints;
     // A coarser mesh for cloth that is far away. If coarseCount is 0, there is none.
@@ -148,9 +148,9 @@ struct MdlLightning : GrLightningDesc {
 
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
-    bool followsSequence;    // its colour follows the sequence, not the models' clock
-    uint32_t linkPoints[2];  // at the two ends of the edge that leaves the trail
-    Vec3 drift[2];           // velocities at which the trail drifts, in the space of the first link point's bone
+    bool colorFollowsSequence;  // not the models' clock
+    uint32_t linkPoints[2];     // at the two ends of the edge that leaves the trail
+    Vec3 drift[2];              // velocities at which the trail drifts, in the space of the first link point's bone
 };
 struct MdlStreak {
     uint32_t material;
@@ -172,9 +172,9 @@ struct MdlLightAnim {
 };
 
 // What a visibility track switches on and off.
-enum class MdlElementKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth };
+enum class MdlSwitchableKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth };
 struct MdlSwitchable {
-    MdlElementKind kind;
+    MdlSwitchableKind kind;
     uint32_t index;
     bool operator==(const MdlSwitchable&) const = default;
 };
@@ -184,7 +184,7 @@ enum MdlGeometryFlags : uint32_t {
     kMdlHasEffects = 0x2,
     kMdlNeedsIdentity = 0x4,         // needs an extra texture transform that changes nothing
     kMdlNeedsGeneratedCoords = 0x8,  // needs an extra texture transform that maps -1 to 1 onto the texture
-    kMdlOnlyOwnTextures = 0x10,      // for combined models: parts whose slot is empty aren't drawn
+    kMdlIgnoresFileTextures = 0x10,  // for combined models: parts whose slot is empty aren't drawn
     kMdlIsCluster = 0x20,
     kMdlIsLocal = 0x40,  // the file is named by a path, not by a number
 };
@@ -211,14 +211,14 @@ struct ModelFileGeometry {
     std::vector<MdlLight> lights;
     std::vector<MdlLightAnim> lightAnims;
     std::vector<MdlCollision> collisions;
-    std::vector<std::vector<MdlSwitchable>> elementLists;
+    std::vector<std::vector<MdlSwitchable>> visibilityLists;
 
     bool HasAnythingToDraw() const {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
     }
 
     // Sorts the emitters by link point, and numbers those of each cloud in this order.
-    void SortEmitters() {
+    void SortEmittersByLinkPoint() {
         std::ranges::stable_sort(emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
         std::vector<uint32_t> counts(clouds.size());
         for (MdlEmitter& emitter : emitters) emitter.number = counts[emitter.cloud]++;

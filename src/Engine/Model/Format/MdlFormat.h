@@ -23,7 +23,7 @@ enum MdlChunk : uint32_t {
     kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
-    kMdlBlockChunk = 4009,  // nothing reads it; not the same as the section kMdlBlocks
+    kMdlUnusedChunk = 4009,  // nothing reads it
     // Chunks of the collision stream. Each begins with its version.
     kMdlOutlineChunk = 4004,
     kMdlBoundsChunk = 4007,
@@ -36,7 +36,7 @@ enum MdlChunk : uint32_t {
     kMdlSourceTextureNamesChunk = 3003,
     kMdlSourceSoundNamesChunk = 3004,
     kMdlSourceMergedChunk = 3005,
-    kMdlSourceBlockChunk = 3006,
+    kMdlSourceUnusedChunk = 3006,
     kMdlSourceObstaclesChunk = 3007,
     kMdlSourceMaterialNamesChunk = 3008,
     kMdlSourceModelNamesChunk = 3009,
@@ -105,7 +105,7 @@ struct MdlLinkRecord {
     uint32_t key;
     Vec3 position;
     uint32_t bone;
-    uint32_t elementList;
+    uint32_t visibilityList;
 };
 struct MdlBoneRecord {  // the keys come after the records of all bones
     Vec3 pivot;
@@ -115,7 +115,7 @@ struct MdlBoneKeys {
     uint16_t translation, rotation, scale;
 };
 struct MdlVisibilityRecord {
-    uint32_t gate;
+    uint32_t requiredTrack;
     uint32_t keys;
     uint32_t initialState;
 };
@@ -174,8 +174,8 @@ struct MdlGeometryHeader {
     uint16_t constants;
     uint8_t stages;
     uint8_t shaderStages;
-    uint16_t transforms;
-    uint32_t slots;  // not 0: each stage names a slot of the model's own textures
+    uint16_t textureTransforms;
+    uint32_t stagesHaveSlots;  // not 0: each stage names a slot of the model's own textures
     uint32_t fileFlags;
     float reduction[2];  // how much each coarser level of detail may differ from the mesh
     uint8_t lights;
@@ -187,9 +187,9 @@ struct MdlGeometryHeader {
     uint32_t emitters;
     uint32_t planes;
     uint32_t meshes;
-    uint32_t elementLists;
+    uint32_t visibilityLists;
     uint16_t collisions;
-    uint16_t blocks;
+    uint16_t unusedMeshes;
     uint16_t lightAnims;
     uint16_t lightning;
 };
@@ -203,9 +203,9 @@ enum MdlSection : uint32_t {
     kMdlLightnings = 0x80,
     kMdlMeshes = 0x8,
     kMdlCollisions = 0x10,
-    kMdlBlocks = 0x400,  // lists of triangles that the program doesn't use
+    kMdlUnusedMeshes = 0x400,  // lists of triangles that the program doesn't use
     kMdlStreaks = 0x200,
-    kMdlElementLists = 0x100,
+    kMdlVisibilityLists = 0x100,
     kMdlClouds = 0x4,
     kMdlAlwaysGroups = 0x1,  // not a section: vertices store their bone group even if there is only one
 };
@@ -240,7 +240,7 @@ struct [[gnu::packed]] MdlMaterialRecord {
     uint8_t flags;
     uint8_t order;
     uint32_t colorTrack;
-    uint8_t special;
+    uint8_t layering;
     uint8_t stages;
 };
 // These functions translate the operations and flags of texture stages, which files write in their own way.
@@ -254,14 +254,14 @@ struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint32_t colorTrack;
     uint8_t stages;
     uint8_t constants;
-    uint8_t transforms;
+    uint8_t textureTransforms;
 };
 constexpr uint8_t kMdlFileCubeTexture = 0x80;  // a bit in the number of a stage's texture
 constexpr uint8_t kMdlFileHasMask = 0x20;      // a bit in the slot of a stage
 
 struct [[gnu::packed]] MdlClothRecord {
     uint32_t groups;
-    uint32_t slots;
+    uint32_t transformSlots;
     uint32_t material;
     uint8_t flags;
     float mass;
@@ -272,7 +272,7 @@ struct [[gnu::packed]] MdlClothRecord {
     uint32_t indices;
     uint32_t pinned;
     uint32_t colliders;
-    uint16_t weights;
+    uint16_t boneWeights;
     uint16_t constraints;
     uint16_t coarseConstraints;
     uint16_t coarseVertices;
@@ -317,7 +317,7 @@ struct MdlMeshRecord {
     uint32_t vertices;
     uint32_t format;  // MdlVertex.h
     uint32_t groups;
-    uint32_t slots;
+    uint32_t transformSlots;
     uint32_t seams;
 };
 static_assert(sizeof(MdlMeshRecord) == 36);
@@ -384,8 +384,8 @@ struct MdlEmitterRecord {
     GrRange radius;
     Vec3 velocity;
     GrRange inherited;
-    GrRange radial;
-    GrRange random;
+    GrRange radialSpeed;
+    GrRange scatterSpeed;
     GrRange mass;
 };
 struct MdlPlaneRecord {  // after all of these records comes a GrPlaneResponse for each plane

@@ -31,7 +31,7 @@ enum class MdlFailure : uint32_t {
     kCues = 23,
     kSounds = 25,
     kLightning = 27,
-    kElementLists = 28,
+    kVisibilityLists = 28,
     kStreaks = 29,
     kFloatTracks = 30,
     kByteTracks = 31,

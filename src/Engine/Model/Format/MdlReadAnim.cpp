@@ -124,7 +124,7 @@ bool AnimReader::ReadLinkPoints() {
     std::vector<MdlLinkRecord> records;
     if (!m_in.Take(m_header.linkPoints, records)) return false;
     for (const MdlLinkRecord& record : records)
-        m_anim.linkPoints.push_back({record.key, record.position, record.bone, record.elementList});
+        m_anim.linkPoints.push_back({record.key, record.position, record.bone, record.visibilityList});
     return true;
 }
 
@@ -180,7 +180,7 @@ bool AnimReader::ReadVisibility() {
         if (!m_in.Take(record) || !m_in.Take(record.keys, track.times)) return false;
         if (record.keys == 1) return false;  // unlike other tracks, these need two keys
         if (!std::ranges::is_sorted(track.times)) return false;
-        track.gate = record.gate & 31;
+        track.requiredTrack = record.requiredTrack & 31;
         track.isOnAtFirst = record.initialState != 0;
     }
     return true;

@@ -36,7 +36,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
         record.iterations > kMostIterations || record.textureSets < 1 || record.textureSets > 4)
         return false;
     if (particles == 0 || record.pinned > particles) return false;
-    if (record.weights > 0 && record.weights != particles - record.pinned) return false;
+    if (record.boneWeights > 0 && record.boneWeights != particles - record.pinned) return false;
     if (hasCoarse && (coarse == 0 || coarse < record.pinned || coarse > particles)) return false;
     cloth.material = record.material;
     cloth.mass = record.mass;
@@ -48,17 +48,17 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
                   (hasOwnBones ? uint32_t(kGrClothPerParticleBones) : 0);
 
     std::span<const uint8_t> vertices;
-    if (!source.TakeGroups(record.groups, record.slots, cloth.groups) ||
+    if (!source.TakeBoneGroups(record.groups, record.transformSlots, cloth.groups) ||
         !in.Take(hasOwnBones ? particles : record.pinned, cloth.particleGroups) ||
         !in.Take(particles * (sizeof(Vec3) + record.textureSets * sizeof(Vec2)), vertices) ||
         !in.Take(record.indices, cloth.indices) || !in.Take(record.colliders, cloth.colliders) ||
-        !in.Take(record.weights, cloth.weights) ||
+        !in.Take(record.boneWeights, cloth.boneWeights) ||
         !TakeConstraints(in, record.constraints, particles, cloth.constraints) ||
         !TakeConstraints(in, record.coarseConstraints, particles, cloth.coarseConstraints) ||
         !in.Take(record.coarseIndices, cloth.coarseIndices))
         return false;
     cloth.particles = vertices.data();
-    if (!hasOwnBones) cloth.weights = {};  // weights are only for particles with bones
+    if (!hasOwnBones) cloth.boneWeights = {};  // weights are only for particles with bones
     auto isCollider = [](const GrClothCollider& collider) { return collider.shape <= GrClothShape::kSphere; };
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
         !std::ranges::all_of(cloth.particleGroups, [&](uint32_t group) { return group < record.groups; }))
@@ -97,13 +97,14 @@ bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     emitter.radius = record.radius;
     emitter.velocity = record.velocity;
     emitter.inherited = record.inherited;
-    emitter.radialSpeed = record.radial;
-    emitter.scatterSpeed = record.random;
+    emitter.radialSpeed = record.radialSpeed;
+    emitter.scatterSpeed = record.scatterSpeed;
     emitter.mass = record.mass;
     emitter.place = PlaceOf(record.place);
     return IsAbove0(record.interval) && IsAbove0(record.mass.min) &&
-           std::ranges::all_of(std::array{record.radius, record.inherited, record.radial, record.random, record.mass},
-                               IsRange);
+           std::ranges::all_of(
+               std::array{record.radius, record.inherited, record.radialSpeed, record.scatterSpeed, record.mass},
+               IsRange);
 }
 
 bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud& cloud) {
@@ -212,7 +213,7 @@ bool MdlReadStreaks(MdlGeometrySource& source) {
             ribbon.interval = from.interval;
             ribbon.textureRepeats = from.textureScale;
             ribbon.colorTrackId = from.colorTrack;
-            ribbon.followsSequence = from.flags & kMdlRibbonColorFollowsSequence;
+            ribbon.colorFollowsSequence = from.flags & kMdlRibbonColorFollowsSequence;
             ribbon.linkPoints[0] = from.linkPoint;
             ribbon.linkPoints[1] = from.otherLinkPoint;
             std::ranges::copy(from.drift, ribbon.drift);
@@ -259,6 +260,6 @@ bool MdlReadClouds(MdlGeometrySource& source) {
     }
     if (nextEmitter != emitters.size()) return false;  // planes may be left over
 
-    geometry.SortEmitters();
+    geometry.SortEmittersByLinkPoint();
     return true;
 }

@@ -81,7 +81,7 @@ bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
     }
     return !mesh.levels[0].empty() && record.vertices &&
            in.Take(uint64_t(record.vertices) * GetFvfVertexSize(mesh.format), mesh.vertices) &&
-           source.TakeGroups(record.groups, record.slots, mesh.groups) && HasGoodGroups(mesh) &&
+           source.TakeBoneGroups(record.groups, record.transformSlots, mesh.groups) && HasGoodGroups(mesh) &&
            std::ranges::all_of(mesh.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); }) &&
            ReadSeams(in, record.seams, mesh, source.geometry.memory);
 }
@@ -104,9 +104,9 @@ bool ReadCollisions(MdlGeometrySource& source) {
     return source.header.collisions > 0;
 }
 
-// Skips the blocks: lists of triangles that the program doesn't use.
-bool SkipBlocks(MdlGeometrySource& source) {
-    for (uint32_t i = 0; i < source.header.blocks; ++i) {
+// Skips lists of triangles that the program doesn't use.
+bool SkipUnusedMeshes(MdlGeometrySource& source) {
+    for (uint32_t i = 0; i < source.header.unusedMeshes; ++i) {
         MdlUnusedMeshRecord record;
         if (!source.in.Take(record) ||
             !source.in.Skip(sizeof(Vec3) * uint64_t(record.vertices) + sizeof(uint16_t) * uint64_t(record.indices)))
@@ -121,27 +121,27 @@ bool ReadVisibilityLists(MdlGeometrySource& source) {
     const size_t clouds = source.header.sections & kMdlClouds ? source.header.clouds : 0;
     // What the file's numbers stand for.
     const struct {
-        MdlElementKind kind;
+        MdlSwitchableKind kind;
         size_t count;
     } kinds[] = {
-        {MdlElementKind::kMesh, geometry.meshes.size()},
-        {MdlElementKind::kLight, geometry.lights.size()},
-        {MdlElementKind::kCloud, clouds},
-        {MdlElementKind::kLinkPoint, size_t(-1)},  // part of the animation side, so their number isn't known here
-        {MdlElementKind::kCloth, geometry.cloth.size()},
-        {MdlElementKind::kMesh, geometry.meshes.size()},  // meshes have two numbers
+        {MdlSwitchableKind::kMesh, geometry.meshes.size()},
+        {MdlSwitchableKind::kLight, geometry.lights.size()},
+        {MdlSwitchableKind::kCloud, clouds},
+        {MdlSwitchableKind::kLinkPoint, size_t(-1)},  // the animation side has them, so there is no limit here
+        {MdlSwitchableKind::kCloth, geometry.cloth.size()},
+        {MdlSwitchableKind::kMesh, geometry.meshes.size()},  // meshes have two numbers
     };
-    for (uint32_t i = 0; i < source.header.elementLists; ++i) {
+    for (uint32_t i = 0; i < source.header.visibilityLists; ++i) {
         uint32_t count;
         std::vector<MdlSwitchableRecord> records;
-        std::vector<MdlSwitchable>& list = source.geometry.elementLists.emplace_back();
+        std::vector<MdlSwitchable>& list = source.geometry.visibilityLists.emplace_back();
         if (!source.in.Take(count) || !source.in.Take(count, records)) return false;
         for (const MdlSwitchableRecord& record : records) {
             if (record.kind >= std::size(kinds) || record.index >= kinds[record.kind].count) return false;
             list.push_back({kinds[record.kind].kind, record.index});
         }
     }
-    return source.header.elementLists > 0;
+    return source.header.visibilityLists > 0;
 }
 
 void ReadHeader(MdlGeometrySource& source) {
@@ -169,7 +169,7 @@ bool MdlGeometrySource::UseBone(uint32_t bone) {
     return bone < kMostBones;
 }
 
-bool MdlGeometrySource::TakeGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
+bool MdlGeometrySource::TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
     if (!in.Take(groups, read.slotCounts) || !in.Take(slots, read.slots)) return false;
     uint64_t used = 0;
     for (uint32_t count : read.slotCounts) {
@@ -196,9 +196,9 @@ MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
         {kMdlLightnings, MdlReadLightning, MdlFailure::kLightning},
         {kMdlMeshes, ReadMeshes, MdlFailure::kMeshes},
         {kMdlCollisions, ReadCollisions, MdlFailure::kMeshes},
-        {kMdlBlocks, SkipBlocks, MdlFailure::kMeshes},
+        {kMdlUnusedMeshes, SkipUnusedMeshes, MdlFailure::kMeshes},
         {kMdlStreaks, MdlReadStreaks, MdlFailure::kStreaks},
-        {kMdlElementLists, ReadVisibilityLists, MdlFailure::kElementLists},
+        {kMdlVisibilityLists, ReadVisibilityLists, MdlFailure::kVisibilityLists},
         {kMdlClouds, MdlReadClouds, MdlFailure::kParticles},
     };
 

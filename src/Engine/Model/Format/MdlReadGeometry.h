@@ -14,7 +14,7 @@ struct MdlGeometrySource {
     }
     bool UseBone(uint32_t bone);  // counts the bone as a transform slot; false: its index is too large
     // Reads groups of bones. False: a group is empty or too large, or there are too few slots.
-    bool TakeGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read);
+    bool TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read);
 };
 
 bool MdlReadMaterials(MdlGeometrySource& source);

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr uint32_t kMostStages = 15;     // of a material; effects add one
-constexpr uint32_t kHighestSpecial = 2;  // see MdlMaterial::special
+constexpr uint32_t kMostStages = 15;      // of a material; effects add one
+constexpr uint32_t kHighestLayering = 2;  // see MdlMaterial::layering
 
 enum class MaterialKind { kPlain, kShader };
 
@@ -85,7 +85,7 @@ bool ReadPlain(MdlGeometrySource& source) {
     std::vector<MdlMaterialRecord> records;
     Stages stages;
     if (!source.in.Take(source.header.materials, records) ||
-        !stages.Read(source.in, source.header.stages, MaterialKind::kPlain, source.header.slots))
+        !stages.Read(source.in, source.header.stages, MaterialKind::kPlain, source.header.stagesHaveSlots))
         return false;
     for (const MdlMaterialRecord& record : records) {
         // The GrSortOrder for each number that files use. MapSortOrder.h has names for 4 and 5.
@@ -95,8 +95,8 @@ bool ReadPlain(MdlGeometrySource& source) {
         SetFlags(material, record.flags);
         material.colorTrackId = record.colorTrack;
         material.sortOrder = order < std::size(kSortOrders) ? kSortOrders[order] : 0;
-        material.special = record.special;
-        if (record.special > kHighestSpecial || record.stages == 0 || record.stages > kMostStages ||
+        material.layering = record.layering;
+        if (record.layering > kHighestLayering || record.stages == 0 || record.stages > kMostStages ||
             !TakeStages(stages, record.stages, material.stages))
             return false;
         for (const MdlStage& stage : material.stages) {
@@ -129,15 +129,15 @@ bool ReadConstants(MdlGeometrySource& source) {
 }
 
 bool ReadShaderMaterials(MdlGeometrySource& source) {
-    enum : uint32_t { kCentered = 1 };
+    enum : uint32_t { kTakesGeneratedCoords = 1 };
     ModelFileGeometry& geometry = source.geometry;
     std::vector<MdlShaderMaterialRecord> records;
     Stages stages;
     std::vector<uint32_t> flags, textureAnims;
     if (!source.in.Take(source.header.shaderMaterials, records) ||
-        !stages.Read(source.in, source.header.shaderStages, MaterialKind::kShader, source.header.slots) ||
-        !ReadConstants(source) || !source.in.Take(source.header.transforms, flags) ||
-        !source.in.Take(source.header.transforms, textureAnims))
+        !stages.Read(source.in, source.header.shaderStages, MaterialKind::kShader, source.header.stagesHaveSlots) ||
+        !ReadConstants(source) || !source.in.Take(source.header.textureTransforms, flags) ||
+        !source.in.Take(source.header.textureTransforms, textureAnims))
         return false;
     uint32_t nextConstant = 0;
     size_t nextTransform = 0;
@@ -151,10 +151,10 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
         nextConstant += record.constants;
         material.endConstant = nextConstant;
         if (record.file >= geometry.materialNames.size() || !TakeStages(stages, record.stages, material.stages) ||
-            record.transforms > flags.size() - nextTransform)
+            record.textureTransforms > flags.size() - nextTransform)
             return false;
-        for (uint32_t i = 0; i < record.transforms; ++i, ++nextTransform) {
-            const bool takesGeneratedCoords = flags[nextTransform] & kCentered;
+        for (uint32_t i = 0; i < record.textureTransforms; ++i, ++nextTransform) {
+            const bool takesGeneratedCoords = flags[nextTransform] & kTakesGeneratedCoords;
             material.transforms.push_back({.takesGeneratedCoords = takesGeneratedCoords,
                                            .textureAnim = textureAnims[nextTransform],
                                            .transform = 0});
@@ -215,7 +215,7 @@ bool MdlReadMaterials(MdlGeometrySource& source) {
     constexpr uint32_t kHighestSlotsFlag = 7;  // all values but 0 mean the same
     const MdlGeometryHeader& header = source.header;
     return header.materials <= kMostMaterials && header.shaderMaterials <= kMostMaterials &&
-           header.constants <= kMostConstants && header.transforms <= kMostTransforms &&
-           header.stages <= kMostStagesInAll && header.slots <= kHighestSlotsFlag && ReadPlain(source) &&
+           header.constants <= kMostConstants && header.textureTransforms <= kMostTransforms &&
+           header.stages <= kMostStagesInAll && header.stagesHaveSlots <= kHighestSlotsFlag && ReadPlain(source) &&
            ReadShaderMaterials(source);
 }

@@ -28,13 +28,13 @@ enum MdlAnimSection : uint32_t {
     kMdlSizeTracks = 0x400,
 };
 
-// A flag in the word with the number of sound keys: their `occurrence` has 16 bits instead of 8.
+// A flag in the word with the number of sound keys: their `sequenceVariant` has 16 bits instead of 8.
 constexpr uint32_t kMdlWideSoundKeys = 0x10000;
-template <class Occurrence>
+template <class Variant>
 struct [[gnu::packed]] MdlSourceSoundKey {
     int32_t time;
-    uint32_t sequence;      // its id
-    Occurrence occurrence;  // index among the sequences with this id
+    uint32_t sequence;        // its id
+    Variant sequenceVariant;  // index among the sequences with this id
     uint8_t sound;
     float radius;
     int16_t offset[3];
@@ -59,9 +59,9 @@ struct MdlSourceMesh {
     uint32_t indices;
     uint32_t vertices;
     uint32_t textureSets;
-    uint32_t groups;  // of bones
-    uint32_t slots;   // bones in all groups
-    uint32_t seams;   // records of the type MdlSeam
+    uint32_t groups;          // of bones
+    uint32_t transformSlots;  // bones in all groups
+    uint32_t seams;           // records of the type MdlSeam
 };
 struct MdlPackedVector {  // a unit vector
     uint16_t x;
@@ -70,7 +70,7 @@ struct MdlPackedVector {  // a unit vector
 
 struct [[gnu::packed]] MdlSourceCloth {
     uint32_t groups;  // as in MdlSourceMesh
-    uint32_t slots;
+    uint32_t transformSlots;
     uint32_t material;
     uint8_t flags;  // MdlClothFlags
     float mass;
@@ -81,7 +81,7 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint32_t indices;
     uint16_t pinned;  // how many vertices are pinned; they come first
     uint8_t colliders;
-    uint16_t weights;
+    uint16_t boneWeights;
 };
 struct [[gnu::packed]] MdlSourceClothWeight {
     uint16_t vertex;

@@ -88,7 +88,7 @@ TEST_F(MdlCombining, WeldsSeamsSoThatTheyMoveAsOne) {
 
 TEST_F(MdlCombining, KeepsOnlyTheBonesThatAreNeeded) {
     skeleton.boneSets = {{.bones = {1, 3, 4}}};
-    skeleton.mergedFiles = {MdlCopySkeleton(skeleton)};
+    skeleton.mergedFiles = {MdlCopyAnim(skeleton)};
     Add(kLower);
     Combine();
     for (const ModelFileAnim* anim : {&skeleton, skeleton.mergedFiles[0].get()}) {
@@ -103,15 +103,15 @@ TEST_F(MdlCombining, KeepsOnlyTheBonesThatAreNeeded) {
 
 TEST_F(MdlCombining, GivesEachEmitterTheLinkPointOnItsOwnBone) {
     skeleton.visibilityTracks.resize(1);
-    skeleton.linkPoints[0].elementList = 1;
+    skeleton.linkPoints[0].visibilityList = 1;
     Add("particles skin life 1 1\nemitter ring chest 0 0 41\ncloth cloth hand 0 0 40 9 9 1 1");
-    Add("particles cloth life 1 1\nemitter ring tail 0 -5 22").elementLists = {{{MdlElementKind::kCloud, 0}}};
+    Add("particles cloth life 1 1\nemitter ring tail 0 -5 22").visibilityLists = {{{MdlSwitchableKind::kCloud, 0}}};
     Combine();
     ASSERT_EQ(body.emitters.size(), 2u);
     for (const MdlEmitter& emitter : body.emitters)
         EXPECT_EQ(skeleton.linkPoints[emitter.place.linkPoint].position.z, emitter.cloud == 0 ? -1 : -2);
-    EXPECT_THAT(body.elementLists.at(0),
-                ElementsAre(MdlSwitchable{MdlElementKind::kCloud, 1}, MdlSwitchable{MdlElementKind::kLinkPoint, 2}));
+    EXPECT_THAT(body.visibilityLists.at(0), ElementsAre(MdlSwitchable{MdlSwitchableKind::kCloud, 1},
+                                                        MdlSwitchable{MdlSwitchableKind::kLinkPoint, 2}));
     EXPECT_THAT(body.cloth.at(0).groups.slots, ElementsAre(0));
 }
 
@@ -121,7 +121,7 @@ TEST_F(MdlCombining, LeavesOutWholePiecesThatDoNotFit) {
     Add(std::string(kLower) + "flags 4\nlight hand FFFFFF 1 1");
     Add("flags 8\nbone extra 0 0 0\nuse cloth extra\nbox 0 0 0 1 1 1");
     Add("flags 16\nuse cloth\nbox 0 0 0 1 1 1\nuse skin\nbox 0 0 0 1 1 1").meshes[1].format |= kGrFvfTangent;
-    Add(std::string(kLower) + "flags 32").elementLists = {{{MdlElementKind::kMesh, 0}}};
+    Add(std::string(kLower) + "flags 32").visibilityLists = {{{MdlSwitchableKind::kMesh, 0}}};
     EXPECT_THAT(Combine(), ElementsAre(1, 0, 0, 0, 0, 0));
     EXPECT_EQ(std::tuple(body.meshes.size(), body.textureNames.size(), body.fileFlags), std::tuple(1u, 1u, 1u));
 }
@@ -139,7 +139,7 @@ TEST_F(MdlCombining, DropsWhatWouldShowAnEmptySlotIfAskedTo) {
     Add(std::string(kLower) + "use own\nbox 0 0 0 1 1 1");
     const ModelFileAnim whole = skeleton;
     for (bool isFilled : {false, true}) {
-        body = {.flags = kMdlOnlyOwnTextures};
+        body = {.flags = kMdlIgnoresFileTextures};
         skeleton = whole;
         Combine(isFilled << 2);
         EXPECT_EQ(body.meshes.size(), 1u + isFilled);

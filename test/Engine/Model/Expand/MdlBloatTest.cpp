@@ -102,13 +102,13 @@ TEST_F(MdlExpansion, LeavesOutAChunkWithAByteTooManyAndGoesOn) {
     const Array<uint8_t> geometry = MakeSmallestGeometry(1);
     const std::string file =
         ModelWriteChunks(kRiffModel, {{kMdlSourceGeometryChunk, std::string(geometry.begin(), geometry.end()) + "x"},
-                                      {kMdlSourceBlockChunk, std::string("\1\0\0\0ok", 6)}});
+                                      {kMdlSourceUnusedChunk, std::string("\1\0\0\0ok", 6)}});
     EXPECT_FALSE(MdlBloat(5000, FileLoad(files.Put(5000, file))));
     EXPECT_THAT(files.log,
                 ElementsAre("Model Decomp failed on '0x001388' chunk 3000 size 670 flags 0", HasSubstr("checksum")));
     const std::vector<uint8_t> expanded = Stream(5000, kMdlStreamModel);
     EXPECT_TRUE(MdlChunks(ByteCursor(expanded))[kMdlGeometryChunk].empty());
-    EXPECT_EQ(MdlChunks(ByteCursor(expanded))[kMdlBlockChunk].size(), 6u);
+    EXPECT_EQ(MdlChunks(ByteCursor(expanded))[kMdlUnusedChunk].size(), 6u);
 }
 
 TEST_F(MdlExpansion, LeavesPicturesToASecondStep) {

@@ -19,7 +19,7 @@ struct Mesh {
     }
     std::vector<uint16_t> Reduce(float threshold, std::vector<uint16_t> locked = {}) const {
         const MeshTriangles mesh = {positions, {}, indices};
-        return MeshReduceToThreshold(mesh, MeshBuildAdjacency(mesh), locked, threshold);
+        return MeshReduceToError(mesh, MeshBuildAdjacency(mesh), locked, threshold);
     }
     Vec3 Normal(const uint16_t* t) const {
         return Vec3Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
