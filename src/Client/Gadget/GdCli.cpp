@@ -90,7 +90,7 @@ void OnSpeechPiece(const char16_t* piece) {
     if (GameMsgRequire(HasRoom(State::Get().speech))) State::Get().speech += piece;
 }
 
-void OnSpeech(AgentId gadget) {
+void OnDialogueSpeech(AgentId gadget) {
     const std::u16string speech = TakeWhole(State::Get().speech);
     const CodedString text = speech.empty() ? nullptr : speech.c_str();
     FrameBroadcast(kChCliDialogueSpeech, {.isCharacter = false, .agent = gadget, .text = text});
@@ -176,7 +176,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<266, GameMsgToNotice<kGdCliText>, U32, Str<122>>,
     R<267, ChCliOnAnswerOffered, U8, Str<122>, U32, U16>,
     R<268, OnSpeechPiece, Str<122>>,
-    R<269, OnSpeech, U32>,
+    R<269, OnDialogueSpeech, U32>,
     R<270, OnLaunch, U32>,
     R<271, OnPropAnimation, U16, Below<kPropSequences.size() + 1, U8>, U32>,
     R<272, OnPropTeam, U16, Below<kTeams, U8>>,
