@@ -32,11 +32,11 @@ uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
 }
 
 void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
-    if (worn < kConstAuras) Views().AvQueueCharEffect(agent, AvEffect::Aura{worn, false});
+    if (worn < kConstAuras) Views().AvQueueCharEffect(agent, AvEffect::Aura{.aura = worn, .isOn = false});
     worn = aura;
     if (aura >= kConstAuras) return;
     if (uint32_t file = ConstAuraGet(aura).file) Views().AvPreloadModelFile(file);
-    Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
+    Views().AvQueueCharEffect(agent, AvEffect::Aura{.aura = aura, .isOn = true});
 }
 
 // Puts an item on, even if the item client doesn't know the item yet. 0 takes off what is in the slot.

@@ -56,7 +56,8 @@ uint32_t RechargeEnd(float seconds) {
 }
 
 void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
-    if (++bar.pendingUses[skill] == 1) FrameBroadcast(kChCliSkillPending, {bar.agent, skill, true});
+    if (++bar.pendingUses[skill] == 1)
+        FrameBroadcast(kChCliSkillPending, {.agent = bar.agent, .skill = skill, .isOn = true});
 }
 
 void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNew) {
@@ -103,7 +104,7 @@ void OnActivationEnds(AgentId agent) {
     SkillBar* bar = BarOf(agent);
     if (!bar || !bar->activeSlot) return;
     const uint32_t slot = *std::exchange(bar->activeSlot, std::nullopt);
-    FrameBroadcast(kChCliSkillActive, {agent, bar->slots[slot].skill, false});
+    FrameBroadcast(kChCliSkillActive, {.agent = agent, .skill = bar->slots[slot].skill, .isOn = false});
 }
 
 void OnActivation(AgentId agent, uint32_t skill, uint32_t copy) {
@@ -114,7 +115,7 @@ void OnActivation(AgentId agent, uint32_t skill, uint32_t copy) {
     if (bar.activeSlot == index) return;
     OnActivationEnds(agent);
     bar.activeSlot = index;
-    FrameBroadcast(kChCliSkillActive, {agent, {skill, copy}, true});
+    FrameBroadcast(kChCliSkillActive, {.agent = agent, .skill = {skill, copy}, .isOn = true});
 }
 
 // Called when the blow that brought the adrenaline has been shown.
@@ -182,7 +183,7 @@ void OnUseOver(AgentId agent, uint32_t skill, uint32_t copy) {
         return LogPrintf(kLogProblem, "Pending skill %u copy %d not found", skill, copy);
     if (--uses->second) return;
     bar->pendingUses.erase(uses);
-    FrameBroadcast(kChCliSkillPending, {agent, {skill, copy}, false});
+    FrameBroadcast(kChCliSkillPending, {.agent = agent, .skill = {skill, copy}, .isOn = false});
 }
 
 void BeginRecharge(AgentId agent, SkillCopy skill, uint32_t end, float seconds) {
