@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "Client/Chat/CtFilter.h"
 #include "Client/Chat/GmName.h"
 #include "Const/ConstFilterChat.h"
