@@ -24,7 +24,7 @@
 #include "Ui/Kit/UiKit.h"
 
 constexpr uint32_t kGmNoPreference = kPrefWindowCount;
-enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = kGmPlaying | kGmObserving };
+enum GmPlayerRole : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = kGmPlaying | kGmObserving };
 
 // Options that only some parts of the HUD need.
 struct GmHudOptions {
@@ -33,7 +33,7 @@ struct GmHudOptions {
     uint32_t (*getStyle)() = nullptr;  // replaces `style` if that depends on the map
     int32_t sortKey = 0;               // parts with a higher key are on top
     UserWord createParam = 0;
-    bool isAlwaysShown = false;    // the player can't hide it
+    bool isRequired = false;       // the player can't hide it
     bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps do
     void (*setUp)(HFrame frame) = nullptr;
 };
@@ -43,7 +43,7 @@ struct GmHudDesc {
     FrameProc proc;
     const char16_t* name;
     TextId title;
-    GmMode mode;
+    GmPlayerRole role;
     uint32_t preference = kGmNoPreference;
     GmHudOptions options = {};
 };
@@ -82,7 +82,7 @@ struct GmCommandRange {
 };
 struct GmCommandDesc {
     GmCommandRange commands;
-    GmMode mode;
+    GmPlayerRole role;
     void (*down)(GmKey key);
     void (*up)() = nullptr;
 };
@@ -124,11 +124,12 @@ HFrame GmViewGet(GmChild id);    // 0: there is none
 void GmViewDestroy(GmChild id);  // destroys all children with this id
 // Places children by a form. If the view is too narrow to show all parts side by side, the form with "-Narrow" after
 // its name then moves some of them.
-void GmViewSetForm(const char16_t* form);
-void GmViewApplyForms();  // places the HUD and the windows for the view's size, in a window or on the full screen
+void GmViewPlaceChildren(const char16_t* form);
+// Does the same with the forms for the HUD and the windows, and with the one for a full screen or for a window.
+void GmViewPlaceChildrenByAllForms();
 // Creates a child that isn't in the tables. It is hidden at first if GmViewSetChildHidden has hidden its id.
-HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
-                    const char16_t* name = nullptr);
+HFrame GmViewAddChild(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
+                      const char16_t* name = nullptr);
 // Asks a question with UiAsk. The box is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);
 // Sends a control message to a child, if there is one.
@@ -158,13 +159,13 @@ void GmViewChooseEntry(GmStartMenuEntry entry);
 struct GmHudElement {
     GmChild id;
     uint32_t preference;  // for its place; observers have other preferences than players
-    bool isAlwaysShown;
+    bool isRequired;
     TextId title;
 };
 std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
-bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
+bool GmViewIsSelectKeyHeld();  // true while the player holds the key for selecting without acting
 // Performs the default action on the agent. If `onlyGoes` is true, the player's character only goes to the agent,
 // unless the action is a trade. `clickFlags` are GmClickFlags, or 0 if there was no click.
 void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags);

@@ -55,7 +55,7 @@ private:
 
         GmViewCreateHud();
         GmViewReopenWindows();
-        GmViewApplyForms();
+        GmViewPlaceChildrenByAllForms();
         GmHudPlaceAll();
         GmViewRegisterKeys();
 
@@ -71,13 +71,13 @@ private:
         FrameDestroyChildren(Frame());  // before the topics release what the children use
         Tell(&GmTopic::end);
         s_view = 0;
-        GmViewSetSize({});
+        GmViewStoreSize({});
         FrameBroadcast(kUiLeaveGame, {});  // these defaults only end the connection to the game server
     }
 
     // The steps of one rendered frame, in order. Movements get the smoothed time, clocks and queues the exact one.
     void OnTick(const FrUpdate& update) override {
-        GmViewLookThroughCamera();
+        GmViewLoadCameraMatrices();
         GmWalkUpdate(update.smoothedTime);
         AvUpdate(update.smoothedTime);
         MsCliProgressAdvance(update.stepTime);
@@ -88,10 +88,10 @@ private:
     }
     void OnArrange(const FrArrange& area) override {
         const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};
-        if (Assign(s_look, look)) GmViewApplyForms();
-        GmViewSetSize(area.ClientSize());
+        if (Assign(s_look, look)) GmViewPlaceChildrenByAllForms();
+        GmViewStoreSize(area.ClientSize());
     }
-    void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
+    void OnPreDraw(float seconds) override { GmViewPrepareWorld(seconds); }
     void OnRender(const FrRender&) override { GmViewRenderWorld(); }
 
     void OnKeyDown(const FrameKeyMsg& key) override { GmViewOnKeyCommand(key); }
@@ -143,7 +143,7 @@ UserWord GmViewProc(const FrameMsg& msg, void* data, void* result) { return UiWi
 
 std::span<const GmTopic* const> GmViewGetTopics() { return kTopics; }
 
-GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; }
+GmPlayerRole GmViewGetPlayerRole() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; }
 
 HFrame GmViewFrame() { return s_view; }
 
@@ -164,13 +164,14 @@ void GmViewSetWindowsAlpha(float alpha) {
     }
 }
 
-void GmViewSetForm(const char16_t* form) {
+void GmViewPlaceChildren(const char16_t* form) {
     FrameSetForm(s_view, form);
     if (s_look.isNarrow) FrameSetForm(s_view, (std::u16string(form) + u"-Narrow").c_str());
 }
 
-void GmViewApplyForms() {
-    for (const char16_t* form : {u"GmView", u"GmView-Dialog", u"GmView-Popup", u"GmView-Book"}) GmViewSetForm(form);
+void GmViewPlaceChildrenByAllForms() {
+    for (const char16_t* form : {u"GmView", u"GmView-Dialog", u"GmView-Popup", u"GmView-Book"})
+        GmViewPlaceChildren(form);
     FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
     GmViewPlaceTrade();
 }
@@ -184,7 +185,7 @@ void GmViewDestroy(GmChild id) {
     }
 }
 
-HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style, UserWord createParam, const char16_t* name) {
+HFrame GmViewAddChild(GmChild id, FrameProc proc, uint32_t style, UserWord createParam, const char16_t* name) {
     EdCheck(s_view);
     return HideLikeId(FrameCreate(s_view, style, id, proc, createParam, name), id);
 }

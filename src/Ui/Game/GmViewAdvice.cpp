@@ -45,10 +45,10 @@ void ShowIfError(const ChatLine& line) {
     constexpr uint32_t kErrorSound = 230194;
     if (line.channel != kChatError) return;
     GmViewDestroy(kGmErrorText);
-    GmViewCreate(kGmErrorText, UiWindowProc<ErrorText>, kFrTopLevel | kCtlTextIsCentered | kCtlTextIsMiddle,
-                 UserWord(line.text), u"TxtError");
+    GmViewAddChild(kGmErrorText, UiWindowProc<ErrorText>, kFrTopLevel | kCtlTextIsCentered | kCtlTextIsMiddle,
+                   UserWord(line.text), u"TxtError");
     UiPlaySound(FileIdToName(kErrorSound));
-    GmViewSetForm(u"GmView-Popup");  // places the text
+    GmViewPlaceChildren(u"GmView-Popup");  // places the text
 }
 
 // Heroes.
@@ -118,17 +118,18 @@ void RemindOfInvitations() {
         if (const uint32_t count = GuCliGetInvitationCount(kind)) Say(text, {{kNum1, count}});
 }
 
-void Meet(const PartyClient::Player& player) {
+void AddToMetPlayers(const PartyClient::Player& player) {
     const char16_t* name = ChCliPlayerGetName(player.number);
     if (!name || player.number == MsCliGetPlayerNumber()) return;
     const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
-    const char16_t* account = nameWithoutTag.c_str();  // not known; the character's name stands in for it
+    // The client doesn't know the player's account, so the character's name stands in for it.
+    const char16_t* account = nameWithoutTag.c_str();
     FriendApiAdd(nameWithoutTag.c_str(), account, FriendType::kMetInParty);
 }
 
 void AddPartyToMetPlayers() {
     constexpr uint32_t kOwnParty = 0;
-    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kOwnParty).players) Meet(player);
+    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kOwnParty).players) AddToMetPlayers(player);
 }
 
 void OnJoinRequest(uint32_t id) {
@@ -182,7 +183,8 @@ extern const GmTopic kGmAdviceTopic = {
             GmOn(kChCliHeroBehaviourChanged, OnHeroBehaviour),
             GmOn(kGuildInvitationAdded, OnInvitation),
             GmOn(kPartyOwnChanged, AddPartyToMetPlayers),
-            GmOn(kPartyPlayerJoined, [](const WithParty<PartyClient::Player>& joined) { Meet(joined.entry); }),
+            GmOn(kPartyPlayerJoined,
+                 [](const WithParty<PartyClient::Player>& joined) { AddToMetPlayers(joined.entry); }),
             GmOn(kPartySearchJoinRequestReceived, OnJoinRequest),
             GmOn(kPartyRequestFailed, OnRequestFailed),
             GmOn(kPartyEntryFailed, OnEntryFailed),

@@ -15,7 +15,7 @@ void ShowOwnStatus() {
     for (GmChild bar : {kGmHealth, kGmEnergy}) GmViewSend(bar, GmAgentStatusSetAgent, ChCliGetOwnAgentId());
 }
 
-void Talk(const ChCliDialogueSpeech& speech) {
+void UpdateNpcWindow(const ChCliDialogueSpeech& speech) {
     if (!speech.text || !*speech.text) return GmViewCloseWindow(kGmNpcWindow);
     GmViewCloseNpcWindows();
     GmViewOpenWindow(kGmNpcWindow, &speech);
@@ -24,7 +24,7 @@ void Talk(const ChCliDialogueSpeech& speech) {
 
 // Shows a line of a dialogue. The second speaker's portrait is on the left, in the first queue. The first speaker's is
 // on the right, in the second queue.
-void Speak(const ChCliBlurb& line) {
+void ShowDialogueLine(const ChCliBlurb& line) {
     const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
     const bool hasPortraits = GmViewGet(queue) && GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer);
     if (!hasPortraits)  // shows the line in the chat instead
@@ -37,8 +37,8 @@ void AddNoticeList(HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmNoticeListPro
 
 void MonitorAnimation(const GmAnimRow& row) {
     if (GmViewGet(kGmAnimMonitor)) return;
-    GmAnimShow(GmViewCreate(kGmAnimMonitor, GmAnimProc, kFrTopLevel, 0, u"AnimMonitor"), row);
-    GmViewApplyForms();
+    GmAnimShow(GmViewAddChild(kGmAnimMonitor, GmAnimProc, kFrTopLevel, 0, u"AnimMonitor"), row);
+    GmViewPlaceChildrenByAllForms();
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ void MonitorAnimation(const GmAnimRow& row) {
 extern const GmTopic kGmAgentTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27,
              GmHudOptions{.style = kOwnBar | kGmStatusHasEnergy, .sortKey = 1}},
             {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29,
@@ -69,8 +69,8 @@ extern const GmTopic kGmAgentTopic = {
     .notices =
         {
             GmOn(kChCliOwnCharacterSet, ShowOwnStatus),
-            GmOn(kChCliDialogueSpeech, Talk),
-            GmOn(kChCliBlurb, Speak),
+            GmOn(kChCliDialogueSpeech, UpdateNpcWindow),
+            GmOn(kChCliBlurb, ShowDialogueLine),
             GmOn(kGmAnimStarted, MonitorAnimation),
             GmOpensOn(kChCliOpenHairStyles, kGmHairStyle),
             GmOpensOn(kGmOpenHairStyles, kGmHairStyle),

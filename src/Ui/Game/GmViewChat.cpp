@@ -55,7 +55,7 @@ void Notify(CodedString text) {
 extern const GmTopic kGmChatTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, GmHudOptions{.observerPreference = 5}},
             {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, 16},
         },

@@ -20,7 +20,7 @@ void Run(uint32_t command, uint32_t modifiers) {
     bool hasRow = false;
     ForEachRow(command, [&](const GmCommandDesc& row) {
         hasRow = true;
-        if (row.mode & GmViewGetMode()) row.down({command - row.commands.first, modifiers});
+        if (row.role & GmViewGetPlayerRole()) row.down({command - row.commands.first, modifiers});
     });
     if (hasRow) return;
     GmViewForEach(&GmTopic::windows, [=](const GmWindowDesc& window) {
@@ -34,7 +34,7 @@ void GmViewRegisterKeys() {
     const HFrame view = GmViewFrame();
     std::set<uint32_t> commands;
     GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
-        if (!(row.mode & GmViewGetMode())) return;
+        if (!(row.role & GmViewGetPlayerRole())) return;
         for (uint32_t i = 0; i < row.commands.count; ++i) commands.insert(row.commands.first + i);
     });
     GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { commands.insert(window.command); });
@@ -42,7 +42,7 @@ void GmViewRegisterKeys() {
 
     FrameKeyUnregisterAll(view);
     for (uint32_t command : commands) FrameKeyRegister(view, command, kFrKeyAnyModifiers);
-    if (GmViewGetMode() == kGmPlaying) GmWalkRegisterKeys(view);
+    if (GmViewGetPlayerRole() == kGmPlaying) GmWalkRegisterKeys(view);
     GmViewRegisterDeveloperKeys();
     if (GmCamGetModeRequest(kGmCamFree)) GmCamRegisterFreeCamKeys(view);
 }
@@ -52,8 +52,8 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     if (GmViewOnDeveloperKey(key)) return;
     if (isFlying && GmCamFreeCamKeyDown(key.code)) return;
     if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
-    if (GmViewIsCovered() && key.code != kCmdWorldMap) return;
-    const bool canWalk = GmViewGetMode() == kGmPlaying && !isFlying;
+    if (GmViewIsCoveredByWorldMap() && key.code != kCmdWorldMap) return;
+    const bool canWalk = GmViewGetPlayerRole() == kGmPlaying && !isFlying;
     if (canWalk && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();
     Run(key.code, key.modifiers);
 }

@@ -4,7 +4,7 @@
 #include "Ui/Game/GmTopic.h"
 
 extern const GmTopic kGmCompassTopic = {
-    // id, procedure, name, title, mode, preference, options
+    // id, procedure, name, title, role, preference, options
     .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, GmHudOptions{.sortKey = -1}}},
     .commands =
         {

@@ -43,7 +43,7 @@ void StepLocation(bool isForward) {
 }
 
 void NameProp() {
-    const std::optional<Vec2> pointer = GmViewGetPointer();
+    const std::optional<Vec2> pointer = GmViewGetLastPointer();
     if (!pointer) return;
     const Vec3 start = GrTransUnprojectPoint(false, pointer->x, pointer->y);
     const Vec3 direction = MathVec3Normalize(GrTransUnprojectPoint(true, pointer->x, pointer->y) - start);
@@ -81,18 +81,18 @@ void NextScreenEffect() {
 }
 
 void GoToPointer() {
-    if (const std::optional<Vec2> pointer = GmViewGetPointer()) GmWalkToCursorDirect(*pointer);
+    if (const std::optional<Vec2> pointer = GmViewGetLastPointer()) GmWalkToCursorDirect(*pointer);
 }
 
 void ToggleSoundTool() {
     if (GmViewGet(kGmDevSound)) return GmViewDestroy(kGmDevSound);
-    FrameHandlerPush(GmViewCreate(kGmDevSound, DlgDevSoundProc), UiCtlDlgProc, kGmFixed);
+    FrameHandlerPush(GmViewAddChild(kGmDevSound, DlgDevSoundProc), UiCtlDlgProc, kGmFixed);
 }
 
 void ToggleTextTool() {
     if (GmViewGet(kGmDevText)) return GmViewDestroy(kGmDevText);
-    GmViewCreate(kGmDevText, DlgDevTextProc, 0, 0, u"DevText");
-    GmViewSetForm(u"GmView-Dialog");
+    GmViewAddChild(kGmDevText, DlgDevTextProc, 0, 0, u"DevText");
+    GmViewPlaceChildren(u"GmView-Dialog");
 }
 
 void ToggleOverdrawView() {
@@ -100,7 +100,7 @@ void ToggleOverdrawView() {
     GrDeviceSetDebugView(nullptr, GrDeviceGetDebugView(nullptr) ? kNoDebugView : kOverdraw);
 }
 
-// The texts with "/." are commands for the server. What they do there isn't known.
+// The texts with "/." are commands that the server carries out.
 const struct {
     uint32_t key;
     void (*run)();
@@ -173,7 +173,7 @@ bool GmViewOnDeveloperKey(const FrameKeyMsg& key) {
     if (!IsDeveloper() || key.modifiers != (kEvtCtrl | kEvtShift)) return false;
     for (const auto& row : kKeys) {
         if (row.key != key.code) continue;
-        GmViewLookThroughCamera();  // some commands look for what is under the pointer
+        GmViewLoadCameraMatrices();  // some commands look for what is under the pointer
         row.run();
         return true;
     }

@@ -74,7 +74,7 @@ void OnHeroSkillKey(GmKey key) {
     const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;
     const uint32_t slot = key.index % kSkillBarSlots;
     if (!hero || !ChCliGetSkillBarSkill(hero, slot).skill) return;
-    if (GmViewIsSelectOnly())
+    if (GmViewIsSelectKeyHeld())
         ChCliHeroToggleSkill(hero, slot);
     else if (ChCliSkillBarSlotIsActive(hero, slot))
         ChCliSkillRequestUse(hero, slot);  // cancels the skill, despite its name

@@ -61,7 +61,7 @@ void ListPlaceable(UiPlaceableWindows& answer) {
     constexpr int32_t kFirstFreeId = 0x10000;
     answer = {GmViewFrame(), {}, kFirstFreeId};
     for (const GmHudElement& part : GmHudElementTable())
-        answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown, part.title});
+        answer.windows.push_back({part.id, part.preference, !part.isRequired, part.title});
 }
 
 void ShowHint(const ChCliHint& hint) {
@@ -72,8 +72,8 @@ void ShowHint(const ChCliHint& hint) {
 
 void Announce(const GmUnlock& unlock) {
     if (!GmViewGet(kGmUnlockBlurb)) {
-        GmViewCreate(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kUnlockPriority, u"UnlockBlurb");
-        GmViewSetForm(u"GmView-Popup");
+        GmViewAddChild(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kUnlockPriority, u"UnlockBlurb");
+        GmViewPlaceChildren(u"GmView-Popup");
     }
     GmViewSend(kGmUnlockBlurb, UiFrameQueueAdd, {0, 0, GmUnlockBlurbProc, UserWord(&unlock)});
 }
@@ -81,20 +81,20 @@ void Announce(const GmUnlock& unlock) {
 GmNoticeHandler Celebrates(UiEventCode<ChCliCompletion> notice, GmCompletion::Kind kind) {
     return GmOn(notice, [kind](const ChCliCompletion& record) {
         if (!GmViewGet(kGmCompletion))
-            FrameSetSortKey(GmViewCreate(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
+            FrameSetSortKey(GmViewAddChild(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
         GmViewSend(kGmCompletion, GmQuestCompleteShow, {kind, record});
     });
 }
 
 void Flash(const AvScreenFlash& flash) {
-    const HFrame overlay = GmViewCreate(kGmColorOverlay, GmOverlayProc, kFrFillsParent, flash.color);
+    const HFrame overlay = GmViewAddChild(kGmColorOverlay, GmOverlayProc, kFrFillsParent, flash.color);
     FrameSetSortKey(overlay, 1);
     FrameFade(overlay, kFrFadeDestroys | kFrFadeFromStart, 0.5f, 0, 0.25f);
 }
 
 void RollCredits(uint32_t chapter) {
     if (GmViewGet(kGmCredits)) return;
-    const HFrame credits = GmViewCreate(kGmCredits, CreditsProc, kFrFillsParent);
+    const HFrame credits = GmViewAddChild(kGmCredits, CreditsProc, kFrFillsParent);
     FrameSetSortKey(credits, -4);
     CreditsShowChapter(credits, chapter);
 }
@@ -102,7 +102,7 @@ void RollCredits(uint32_t chapter) {
 void OpenCreditsWindow() {
     constexpr uint32_t kLatestChapter = 5;
     if (GmViewGet(kGmCreditsWindow)) return;
-    const HFrame window = GmViewCreate(kGmCreditsWindow, CreditsProc, kFrTopLevel | kCreditsAreBrowsed);
+    const HFrame window = GmViewAddChild(kGmCreditsWindow, CreditsProc, kFrTopLevel | kCreditsAreBrowsed);
     FrameHandlerPush(window, UiCtlDlgProc, kGmSizable);
     FrameSetMinSize(window, 300, 300);
     FrameSetRect(window, {362, 234}, {300, 300});  // in the middle of 1024 x 768
@@ -114,13 +114,13 @@ void OpenCreditsWindow() {
 extern const GmTopic kGmHudTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25,
-             GmHudOptions{.observerPreference = 26, .style = kFrTopLevel, .sortKey = 7, .isAlwaysShown = true}},
+             GmHudOptions{.observerPreference = 26, .style = kFrTopLevel, .sortKey = 7, .isRequired = true}},
             {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
             {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
             {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14,
-             GmHudOptions{.observerPreference = 15, .sortKey = 4, .isAlwaysShown = true, .setUp = AddMissionStatus}},
+             GmHudOptions{.observerPreference = 15, .sortKey = 4, .isRequired = true, .setUp = AddMissionStatus}},
             {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, GmHudOptions{.createParam = kHintPriority}},
         },
     .windows =

@@ -102,8 +102,8 @@ void OnBookOpened(const ItBookOpened& opened) {
     if (!BkIsBook(opened.book)) return LogPrintf(kLogProblem, "The server opens a book that is none.");
     GmViewCloseNpcWindows();
     if (!GmViewGet(kGmBook)) {
-        GmViewCreate(kGmBook, BkMainProc, kFrTopLevel, 0, u"Book");
-        GmViewSetForm(u"GmView-Book");
+        GmViewAddChild(kGmBook, BkMainProc, kFrTopLevel, 0, u"Book");
+        GmViewPlaceChildren(u"GmView-Book");
     }
     BkOpen(GmViewGet(kGmBook), opened);
 }
@@ -146,7 +146,7 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmAllBags, kFrNotifyCreated, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryYieldBags); }},
             {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
             {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
-            // This answer doesn't ask for the materials.
+            // For an unidentified item, the server salvages the materials when it gets this answer.
             {kGmUnidentifiedQuestion, kDlgMsgYes, Call<ItCliSalvageFinish>},
             {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},
             {kGmUnidentifiedQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},

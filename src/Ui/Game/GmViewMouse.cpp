@@ -27,8 +27,8 @@ struct Pointer {
 };
 Pointer s_pointer;
 
-bool IsPlaying() { return GmViewGetMode() == kGmPlaying; }
-bool TakesInput() { return !GmViewIsCovered() && !CiCliIsRunning(); }
+bool IsPlaying() { return GmViewGetPlayerRole() == kGmPlaying; }
+bool TakesInput() { return !GmViewIsCoveredByWorldMap() && !CiCliIsRunning(); }
 
 AgentId Pick(uint32_t mask) {
     return AvPickAgent(mask | (IsPlaying() ? uint32_t(kAvNotControlled) : 0), *s_pointer.place);
@@ -49,7 +49,7 @@ void Click(const FrameMouseMsg& mouse) {
     if (!s_pointer.place) return;
     GmViewCloseNpcWindows();
     FrameSetFocus(0);  // the player stops typing
-    GmViewLookThroughCamera();
+    GmViewLoadCameraMatrices();
 
     if ((mouse.modifiers & kAllModifiers) == kAllModifiers && MsCliAllowsFreeCamera()) {
         if (const AgentId agent = AvPickAgent(kAvCharacters, *s_pointer.place); AvAgentIsValid(agent))
@@ -57,7 +57,7 @@ void Click(const FrameMouseMsg& mouse) {
     } else if (const AgentId agent = PickAnything(); AvAgentIsValid(agent)) {
         FrameBroadcast(kGmSelectAgent,
                        {mouse.isDoubleClick ? kGmClickByMouse | kGmClickIsDouble : kGmClickByMouse, agent});
-    } else if (IsPlaying() && !GmViewIsSelectOnly() && PrefGetFlag(kPrefMouseWalks) &&
+    } else if (IsPlaying() && !GmViewIsSelectKeyHeld() && PrefGetFlag(kPrefMouseWalks) &&
                MsCliGetMapId() != kMapWithoutWalking) {
         GmCamResetOrderTimer();
         GmWalkOnWorldClick(*s_pointer.place);
@@ -141,7 +141,7 @@ void GmViewHover() {
     SetCursor(!agent ? kNoCursor : AvGetAllegiance(agent) == kAllegianceHostile ? kSwordCursor : kHandCursor);
 }
 
-std::optional<Vec2> GmViewGetPointer() { return s_pointer.place; }
+std::optional<Vec2> GmViewGetLastPointer() { return s_pointer.place; }
 
 extern const GmTopic kGmMouseTopic = {
     .drops = {{kGmDragQuestItem, AcceptGift, Give}},

@@ -51,10 +51,10 @@ void ChangeName(const AvNamePlate& plate) {
     if (const HFrame frame = GmViewGet(Over(kGmNamePlates, plate.agent))) AtNameChange(frame, plate);
 }
 
-void Speak(const AtSpeech& speech) { Replace(kGmBubbles, speech.agent, AtCreateMonolog, speech); }
+void ShowBubble(const AtSpeech& speech) { Replace(kGmBubbles, speech.agent, AtCreateMonolog, speech); }
 
 void OnSpeech(const ChCliAgentText& speech) {
-    if (!AvInCinematic()) Speak({speech.agent, speech.text});
+    if (!AvInCinematic()) ShowBubble({speech.agent, speech.text});
 }
 
 bool ShowsChat() {
@@ -64,15 +64,15 @@ bool ShowsChat() {
 
 void OnAgentLine(const ChCliAgentLine& line) {
     if ((line.channel == kChatAllies || line.channel == kChatTeam) && !line.isShownElsewhere && ShowsChat())
-        Speak({line.sender, line.text, kChatBubbleMs});
+        ShowBubble({line.sender, line.text, kChatBubbleMs});
 }
 
 void OnPlayerLine(const ChCliPlayerLine& line) {
     if ((line.channel == kChatAllies || line.channel == kChatNearby || line.channel == kChatTeam) && ShowsChat())
-        Speak({.agent = ChCliPlayerGetAgentId(line.sender),
-               .text = line.text,
-               .ms = kChatBubbleMs,
-               .cutsLongText = true});
+        ShowBubble({.agent = ChCliPlayerGetAgentId(line.sender),
+                    .text = line.text,
+                    .ms = kChatBubbleMs,
+                    .cutsLongText = true});
 }
 
 // Only outposts have party markers. They share the instance type of towns, but not the map type.
@@ -91,10 +91,10 @@ void ShowPartySize(PlayerNumber player) {
             AtPartyMarker{player, partySize, partySize == 1 ? kWhite : kCyan});
 }
 
-void MarkAgent(AgentId agent) { ShowPartySize(AvGetAgentPlayerNumber(agent)); }
+void ShowPartySizeOver(AgentId agent) { ShowPartySize(AvGetAgentPlayerNumber(agent)); }
 
 void ShowAllPartySizes() {
-    for (AgentId agent : AvEnumAgents(kAvPlayers)) MarkAgent(agent);
+    for (AgentId agent : AvEnumAgents(kAvPlayers)) ShowPartySizeOver(agent);
 }
 
 }  // namespace
@@ -118,7 +118,7 @@ extern const GmTopic kGmOverheadTopic = {
             GmOn(kChCliPlayerLine, OnPlayerLine),
             DestroysOn(kClearSpeech, kGmBubbles),
 
-            GmOn(kChCliAgentDressed, MarkAgent),  // also posted for each new character
+            GmOn(kChCliAgentDressed, ShowPartySizeOver),  // also posted for each new character
             GmOn(kChCliPlayerGroupChanged, ShowPartySize),
             DestroysOn(kAvCharacterRemoved, kGmPartyMarkers),
         },

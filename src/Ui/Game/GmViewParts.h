@@ -6,7 +6,7 @@
 #include "Ui/Game/Camera/GmCam.h"
 #include "Ui/Game/GmTopic.h"
 
-GmMode GmViewGetMode();
+GmPlayerRole GmViewGetPlayerRole();
 
 // Visits all rows of one table, such as `&GmTopic::windows`, in all topics.
 template <class Row, class Visitor>
@@ -28,9 +28,9 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key);
 void GmViewOnKeyCommandUp(const FrameKeyMsg& key);
 
 // GmViewWorld.cpp
-void GmViewLookThroughCamera();  // loads the camera's matrices, which map the pointer into the world
+void GmViewLoadCameraMatrices();  // they also map the pointer into the world
 void GmViewBeginInCinematic();
-void GmViewDrawWorld(float seconds);
+void GmViewPrepareWorld(float seconds);  // moves the world on, and collects the models for GmViewRenderWorld
 void GmViewRenderWorld();
 constexpr uint32_t kGmScreenEffectCount = 9;
 void GmViewSetScreenEffect(uint32_t preset, float strength);
@@ -41,7 +41,7 @@ void GmViewOnMouseUp(const FrameMouseMsg& mouse);
 void GmViewOnMouseMove(const FrameMouseMsg& mouse);
 void GmViewOnMouseWheel(const FrameMouseMsg& mouse);
 void GmViewHover();
-std::optional<Vec2> GmViewGetPointer();
+std::optional<Vec2> GmViewGetLastPointer();  // from -1 to 1; none: the pointer hasn't moved yet
 
 // GmViewTargets.cpp
 bool GmViewIsOwnDead();
@@ -53,8 +53,8 @@ uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 // GmViewTrade.cpp
 void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them
 
-// GmViewMissing.cpp
-bool GmViewIsCovered();  // true: the world map hides the game
+// GmViewPlaceholders.cpp
+bool GmViewIsCoveredByWorldMap();
 
 // GmViewDeveloper.cpp
 void GmViewRegisterDeveloperKeys();

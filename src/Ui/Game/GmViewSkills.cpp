@@ -55,7 +55,7 @@ void OpenTome(const ItTomeOpened& opened) {
 extern const GmTopic kGmSkillTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmSkillBar, GmSkBarProc, u"SkillBar", 745, kGmPlaying, 19,
              GmHudOptions{.getStyle = GetSkillBarStyle, .setUp = ShowOwnSkills}},
             {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23,

@@ -21,7 +21,7 @@ void ShowDistrict(int32_t number) {
 extern const GmTopic kGmStatusTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmDistrict, UiCtlDistrictDropProc, u"District", 736, kGmAlways, 9,
              GmHudOptions{.style = kUiDistrictTravels, .isWanted = IsInDistrict}},
             {kGmDownloadStatus, DnStatProc, u"DnStat", 57883, kGmAlways, 10},

@@ -13,7 +13,7 @@ namespace {
 using PartyClient::Member;
 
 struct Targeting {
-    bool isSelectOnly = false;
+    bool isSelectKeyHeld = false;
     uint32_t shownNames = 0;  // GmNameGroup
     float townAttacks = 0;    // recent attacks where there is no fighting; decreases by 1 per second
 };
@@ -35,7 +35,7 @@ bool CanWatchAgent(AgentId agent) {
 
 void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
     if (AvAgentIsValid(agent)) AvSelectSetTarget(agent);
-    if (!s_targeting.isSelectOnly) {
+    if (!s_targeting.isSelectKeyHeld) {
         if (CanWatchPlayer(player))
             ChCliWatchPlayer(player);
         else if (CanWatchAgent(agent))
@@ -157,14 +157,14 @@ void Begin() {
 
 bool GmViewIsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
 
-bool GmViewIsSelectOnly() { return s_targeting.isSelectOnly; }
+bool GmViewIsSelectKeyHeld() { return s_targeting.isSelectKeyHeld; }
 
 void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
     if (!AvAgentIsValid(agent) || MsCliIsObserving()) return;
     const bool isSingleClick = clickFlags == kGmClickByMouse;
     if (isSingleClick && (!PrefGetFlag(kPrefMouseActs) || IsHarmless(agent))) return;
 
-    const bool canAct = !s_targeting.isSelectOnly && !GmViewIsOwnDead() && agent != ChCliGetOwnAgentId();
+    const bool canAct = !s_targeting.isSelectKeyHeld && !GmViewIsOwnDead() && agent != ChCliGetOwnAgentId();
     GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
     if (action != kGmActionNone) {
         if (onlyGoes && action != kGmActionTrade) action = kGmActionGoTo;
@@ -197,8 +197,8 @@ extern const GmTopic kGmTargetTopic = {
         {
             {kCmdAct, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
             {kCmdFollow, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
-            {kCmdSelectOnly, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; },
-             [] { s_targeting.isSelectOnly = false; }},
+            {kCmdSelectOnly, kGmAlways, [](GmKey) { s_targeting.isSelectKeyHeld = true; },
+             [] { s_targeting.isSelectKeyHeld = false; }},
             {kCmdShowOthers, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); },
              [] { ShowNames(kGmNamesOfOthers, false); }},
             {kCmdShowFoes, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); },
@@ -230,7 +230,7 @@ extern const GmTopic kGmTargetTopic = {
                  [](const GmSelectRequest& chosen) {
                      Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags);
                  }),
-            GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
+            GmOn(kGmQuerySelectKeyHeld, [](bool& answer) { answer = s_targeting.isSelectKeyHeld; }),
             GmOn(kPrefFlagChanged, OnPreference),
         },
     .begin = Begin,

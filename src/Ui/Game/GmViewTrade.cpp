@@ -56,7 +56,7 @@ void OpenTrade(const TrdOpened& opened) {
     }
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
-        // The partner's account isn't known, so the name stands in for it.
+        // The client doesn't know the partner's account, so the name stands in for it.
         FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kTradePartner);
     }
     GmViewOpenWindow(kGmTrade, &opened);
@@ -88,7 +88,7 @@ uint32_t AcceptBag(const FrameDragMsg& drag) {
     return AnswerGroundDrop(bag && !ItCliItemGetBagInfo(bag).used);
 }
 
-void Drop(uint32_t item, uint32_t count) {
+void RequestGroundDrop(uint32_t item, uint32_t count) {
     if (ItCliItemExists(item)) ChCliDropItem(item, count);
 }
 
@@ -99,7 +99,7 @@ void DropItemOnGround(const FrameDragMsg& drag) {
         return;
     }
     const bool isTrading = GmViewSend(kGmTrade, GmTradeIsViewed);
-    if (!isTrading && TimeGetMs() - s_lastTradeMs >= kConfirmDropsForMs) return Drop(item, 1);
+    if (!isTrading && TimeGetMs() - s_lastTradeMs >= kConfirmDropsForMs) return RequestGroundDrop(item, 1);
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
     const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
                                                   {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
@@ -107,7 +107,7 @@ void DropItemOnGround(const FrameDragMsg& drag) {
 }
 
 void DropGoldOnGround(const FrameDragMsg&) {
-    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliDropGold(1);  // no choice of amounts
+    if (GmGoldGetAvailable(kGmGoldCarried) < 2) return ChCliDropGold(1);  // no choice of amounts
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
@@ -134,14 +134,14 @@ void MovePart(const FrNotify& notify) {
 void GmViewPlaceTrade() {
     if (!GmViewGet(kGmTrade)) return;
     if (!GmViewSend(kGmTrade, GmTradeIsViewed)) return FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
-    GmViewSetForm(u"GmView-Trade");
+    GmViewPlaceChildren(u"GmView-Trade");
 }
 
 extern const GmTopic kGmTradeTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
-            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, GmHudOptions{.sortKey = 2, .isAlwaysShown = true}},
+            // id, procedure, name, title, role, preference, options
+            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, GmHudOptions{.sortKey = 2, .isRequired = true}},
             {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, 32,
              GmHudOptions{.style = kUiBtnHasFace, .setUp = SetUpTradeButton}},
         },
@@ -158,11 +158,12 @@ extern const GmTopic kGmTradeTopic = {
             {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { UpdateTradeButton(false); }},
             {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
             {kGmTrade, kGmTradeViewed, [](const FrNotify&) { OpenBagsForTrade(); }},
-            {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
+            {kGmDropQuestion, kDlgMsgYes,
+             [](const FrNotify& box) { RequestGroundDrop(uint32_t(FrameGetUserData(box.child)), 1); }},
             {kGmDropGold, kGmSplitChosen, [](const FrNotify& gold) { ChCliDropGold(uint32_t(FrameValue(gold.data))); }},
             {kGmDropCount, kGmSplitChosen,
              [](const FrNotify& part) {
-                 Drop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count);
+                 RequestGroundDrop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count);
              }},
             {kGmMoveCount, kGmSplitChosen, MovePart},
         },

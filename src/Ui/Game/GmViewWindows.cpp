@@ -51,7 +51,7 @@ void PlaceElement(const GmHudElement& element) {
     if (!frame) return;
     const PrefWindowRecord record = PrefGetWindow(element.preference);
     FrameSetPlacementRecord(frame, PrefWindowToFrame(record));
-    GmViewSetChildHidden(element.id, kGmHiddenByPlayer, !element.isAlwaysShown && !(record.flags & kPrefWindowOpen));
+    GmViewSetChildHidden(element.id, kGmHiddenByPlayer, !element.isRequired && !(record.flags & kPrefWindowOpen));
 }
 
 void OnWindowPreference(const PrefWindowChange& change) {
@@ -93,11 +93,11 @@ HFrame GmViewOpenWindow(GmChild id, const void* data) {
     }
     GmViewDestroy(id);
 
-    const HFrame frame = GmViewCreate(id, window.proc, GetStyle(window.kind), UserWord(data), window.name);
+    const HFrame frame = GmViewAddChild(id, window.proc, GetStyle(window.kind), UserWord(data), window.name);
     if (!FrameIsValid(frame)) return 0;
     FrameHandlerPush(frame, UiCtlDlgProc, window.dialogFlags);
     Entitle(frame, window);
-    GmViewSetForm(u"GmView-Dialog");
+    GmViewPlaceChildren(u"GmView-Dialog");
     GmViewPlaceTrade();
     RestorePlacement(frame, window);
     return frame;
@@ -141,9 +141,9 @@ void GmViewRefreshWindowTitles() {
 void GmViewCreateHud() {
     GmViewForEach(&GmTopic::hud, [](const GmHudDesc& part) {
         const GmHudOptions& options = part.options;
-        if (!part.proc || !(part.mode & GmViewGetMode()) || (options.isWanted && !options.isWanted())) return;
+        if (!part.proc || !(part.role & GmViewGetPlayerRole()) || (options.isWanted && !options.isWanted())) return;
         const uint32_t style = options.getStyle ? options.getStyle() : options.style;
-        const HFrame frame = GmViewCreate(part.id, part.proc, style, options.createParam, part.name);
+        const HFrame frame = GmViewAddChild(part.id, part.proc, style, options.createParam, part.name);
         if (part.title != kTextNone) FrameSetTitle(frame, TextEncodeId(part.title));
         FrameSetSortKey(frame, options.sortKey);
         if (options.setUp) options.setUp(frame);
@@ -151,14 +151,14 @@ void GmViewCreateHud() {
 }
 
 std::vector<GmHudElement> GmHudElementTable() {
-    const GmMode mode = GmViewGetMode();
+    const GmPlayerRole role = GmViewGetPlayerRole();
     std::vector<GmHudElement> elements;
     GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
-        const uint32_t preference = mode == kGmObserving ? part.options.observerPreference : part.preference;
+        const uint32_t preference = role == kGmObserving ? part.options.observerPreference : part.preference;
         // Players always see the mission status, but observers may hide it.
-        const bool mayBeHidden = mode == kGmObserving && part.id == kGmMissionStatus;
-        const bool isAlwaysShown = part.options.isAlwaysShown && !mayBeHidden;
-        if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
+        const bool mayBeHidden = role == kGmObserving && part.id == kGmMissionStatus;
+        const bool isRequired = part.options.isRequired && !mayBeHidden;
+        if (preference != kGmNoPreference) elements.push_back({part.id, preference, isRequired, part.title});
     });
     std::ranges::sort(elements, {},
                       [](const GmHudElement& element) { return std::ranges::find(kHudOrder, element.id); });

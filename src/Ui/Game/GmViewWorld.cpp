@@ -30,13 +30,13 @@ struct World {
     GmCamView camera;
     std::vector<HGrModel> models, overlay;
     std::optional<GrArgb> background;
-    bool isDark = false;  // the world isn't drawn yet, because the view begins in a cinematic
+    bool isWorldHidden = false;  // the view begins in a cinematic, which hasn't begun yet
     // The map's name is shown when both of these are false.
     bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
 };
 World s_world;
 
-bool IsPlaying() { return GmViewGetMode() == kGmPlaying; }
+bool IsPlaying() { return GmViewGetPlayerRole() == kGmPlaying; }
 
 void LogInvalidFrustum() {
     constexpr float kFarthest = 1'000'000;
@@ -62,7 +62,7 @@ void LogInvalidFrustum() {
 
 void Update(float seconds) {
     GmCamUpdate(seconds, s_world.camera);
-    GmViewLookThroughCamera();
+    GmViewLoadCameraMatrices();
     if (GmViewGetSize() != Vec2{}) LogInvalidFrustum();
     AvSetCamera(s_world.camera.eye, s_world.camera.lookAt);
 }
@@ -75,7 +75,7 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-void LookOnAsDead() {
+void ShowDeathView() {
     GmCamSetModeRequest(kGmCamDead, true);
     if (!IsPlaying() || !PostProcIsInitialized()) return;
     constexpr float kFadeSeconds = 4, kRemainingColor = 0.4f;
@@ -102,7 +102,7 @@ void Prepare() {
         GmCamFollowMarker(marker);
     else
         GmCamFollowAgent(AvGetControlledAgent());
-    if (GmViewIsOwnDead()) LookOnAsDead();
+    if (GmViewIsOwnDead()) ShowDeathView();
     TellCameraOwnEffects();
     s_world.camera = GmCamGetCurrentView();
     if (!IsPlaying() && !hasOverview) ChCliObserveFromAbove(0);  // watches from among the players
@@ -134,7 +134,7 @@ void OnGuildKnown() {
 }
 
 void ShowWorld() {
-    if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
+    if (std::exchange(s_world.isWorldHidden, false)) FrameInvalidateLayout(GmViewFrame());
 }
 
 void OnCinematicBegan() {
@@ -151,14 +151,14 @@ void OnCinematicEnded() {
     if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
-    if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();  // again: cinematics have screen effects of their own
+    if (GmCamGetModeRequest(kGmCamDead)) ShowDeathView();  // again: cinematics have screen effects of their own
     GmViewHideHud(kGmHiddenByCinematic, false);
     if (std::exchange(s_world.labelAwaitsCinematic, false)) ShowMapName();
 }
 
 void OnDeath() {
     if (IsPlaying()) UiPlaySound(FileIdToName(kDeathSound));
-    LookOnAsDead();
+    ShowDeathView();
 }
 
 // Called when the agent that the camera follows is revived. This may be a friend, while the player's character is dead.
@@ -176,7 +176,7 @@ void OnControlledAgent(AgentId agent) {
     GmCamFollowAgent(agent);
     if (agent != ChCliGetOwnAgentId() || !AvAgentIsValid(agent)) return;
     if (GmViewIsOwnDead())
-        LookOnAsDead();
+        ShowDeathView();
     else if (GmCamGetModeRequest(kGmCamDead))
         OnRevival();
 }
@@ -211,25 +211,25 @@ void Cancel(GmKey) {
 
 }  // namespace
 
-void GmViewLookThroughCamera() {
+void GmViewLoadCameraMatrices() {
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, s_world.camera.eye, s_world.camera.lookAt, kModelUp);
     FrameSetFieldOfView(GmViewFrame(), s_world.camera.fov, kFarPlane);
 }
 
 void GmViewBeginInCinematic() {
-    s_world.isDark = s_world.labelAwaitsCinematic = true;
+    s_world.isWorldHidden = s_world.labelAwaitsCinematic = true;
     GmViewHideHud(kGmHiddenByCinematic, true);
 }
 
-void GmViewDrawWorld(float seconds) {
+void GmViewPrepareWorld(float seconds) {
     const auto& [eye, target, fov] = s_world.camera;
     std::vector<HGrModel>& models = s_world.models;
     models.clear();
     s_world.overlay.clear();
     if (GmViewGetSize() == Vec2{}) return;
 
-    GmViewLookThroughCamera();
+    GmViewLoadCameraMatrices();
     ModelAdvanceTime(seconds);
     const Vec3 direction = MapUpdate(eye, target, seconds, kModelUp);
     ModelViewChanged(eye, direction);
@@ -251,7 +251,7 @@ void GmViewDrawWorld(float seconds) {
 
 void GmViewRenderWorld() {
     // A cinematic hides the world map, so the world is visible again.
-    if (s_world.isDark || (GmViewIsCovered() && GmViewChildShown(kGmWorldMap))) return;
+    if (s_world.isWorldHidden || (GmViewIsCoveredByWorldMap() && GmViewChildShown(kGmWorldMap))) return;
     PostProcManagerRender(s_world.models, s_world.overlay, s_world.background.has_value(),
                           s_world.background.value_or(0));
 }

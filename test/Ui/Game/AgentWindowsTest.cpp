@@ -9,7 +9,7 @@
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmCoreAction.h"
-#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Common/GmSelfOrHeroPicker.h"
 #include "Ui/Game/Heroes/GmCommander.h"
 #include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Looks/GmLooksParts.h"
@@ -207,8 +207,8 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     for (uint32_t hero : {5, 9, 12}) AddHero(hero);
     const HFrame roster = FrameCreate(view, 0, 500, GmSelfOrHeroPickerProc),
                  other = FrameCreate(view, 0, 501, GmSelfOrHeroPickerProc);
-    GmPosseRosterSelect(roster, 109);
-    EXPECT_EQ(GmPosseRosterGetAgent(other), 109u);
+    GmSelfOrHeroPickerSelect(roster, 109);
+    EXPECT_EQ(GmSelfOrHeroPickerGetAgent(other), 109u);
     FrameBroadcast(kGmOpenHeroCommander, 9);
     ASSERT_TRUE(GmViewGet(GmNth(kGmHeroCommander, 1)));
 
@@ -218,7 +218,7 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     EXPECT_EQ(renumbered.records, Numbers{112});
     EXPECT_EQ(GmContextFindHero(12)->order, 1);
     EXPECT_EQ(GmContextFindHero(12)->slot, 2u);
-    EXPECT_EQ(GmPosseRosterGetAgent(other), kOwn);
+    EXPECT_EQ(GmSelfOrHeroPickerGetAgent(other), kOwn);
     AddHero(3);
     EXPECT_EQ(GmContextFindHero(3)->slot, 1u);
 
@@ -237,7 +237,7 @@ TEST_F(Agents, ARosterFollowsTheCharacterToItsNewAgent) {
     Live(100);
     world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
     Say(35, {kNew, 1});
-    EXPECT_EQ(GmPosseRosterGetAgent(roster), kNew);
+    EXPECT_EQ(GmSelfOrHeroPickerGetAgent(roster), kNew);
 }
 
 TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {

@@ -38,7 +38,7 @@ TEST(CameraCurve, IsSteeperFromFartherAway) {
 
 TEST(CameraEye, GoesTheShortWayRound) {
     GmCamPointSmoother eye;
-    eye.Jump({-100, 10, 0});
+    eye.JumpTo({-100, 10, 0});
     eye.FollowAround({}, {-100, -10, 0}, 0.05f);
     EXPECT_LT(eye.current.x, -99);
 }

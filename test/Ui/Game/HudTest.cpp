@@ -259,7 +259,7 @@ TEST_F(Hud, TheButtonForAnyMissionPicksOneOfThoseOffered) {
 TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
     int changes = 0;
     NoticeListener listener;
-    listener.Listen(kGmRecentMissionsChanged, [&] { ++changes; });
+    listener.Listen(kGmRecentMapsChanged, [&] { ++changes; });
     for (uint32_t map : {1, 2, 3, 4, 5, 6, 6, 3}) GmHelpGuideNoteMission(map, kInstanceTown);
     std::vector<uint32_t> maps;
     for (const GmRecentMap& mission : GmGetRecentMapsAndSkills().missions) maps.push_back(mission.map);

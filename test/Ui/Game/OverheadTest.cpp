@@ -53,7 +53,7 @@ TEST_F(Overhead, ANameStandsOnTheHeadWhateverItsHeight) {
         Live(60);
         Vec3 head = AvGetAgentPosition(kGuard);
         head.z -= AvGetAgentHeight(kGuard);
-        GmViewLookThroughCamera();
+        GmViewLoadCameraMatrices();
         const Vec3 seen = GrTransForwardPoint(GrTransGetCurrent(kGrStackProjection),
                                               GrTransForwardPoint(GrTransGetCurrent(kGrStackView), head));
         return PlaceOfName(kGuard).position.y - FrameMapNormalized(view, {seen.x / seen.z, seen.y / seen.z}).y;

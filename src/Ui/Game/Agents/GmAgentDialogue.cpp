@@ -8,7 +8,7 @@
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmArt.h"
-#include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Game/Common/GmQueuedText.h"
 #include "Ui/Kit/UiSound.h"
 #include "View/Agent/AvApi.h"
 
@@ -30,7 +30,7 @@ class Speech : public GmQueuedText<> {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kLine && notify.code == kCtlTextMlArrived)
-            SetReadingTime(GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child)));
+            ShowWhenTurnComes(GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child)));
     }
     float Begin(float readingSeconds) override {
         AddPortrait();
@@ -43,7 +43,7 @@ class Speech : public GmQueuedText<> {
                                          .tag = CtlTextMlGetTextBeforeMark(Get(kName)).c_str(),
                                          .sender = m_speaker,
                                          .isShownElsewhere = true});
-        const bool isHurried = m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext);
+        const bool isHurried = m_isLong && GmAskParentQueue(Frame(), kUiQueuedAsksNext);
         constexpr float kFadeInSeconds = 1;  // a hurried line does without this
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }

@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmArt.h"
-#include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Game/Common/GmQueuedText.h"
 #include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiSmall.h"
 
@@ -52,7 +52,7 @@ class NoticeList : public GmWindow {
 
         Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
             Add(notice);
-            if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) return Show();  // silently, unless it is the first line
+            if (GmAskParentQueue(Frame(), kUiQueuedAsksTurn)) return Show();  // silently, unless it is the first line
             m_isUnheard = true;
             Notify(kUiQueuedWaitsAgain);
         });

@@ -147,7 +147,7 @@ class Body : public GmStackedWindow {
                                   : id == kIdClose ? kFarewell
                                   : id == kIdGoOn  ? kGoOn
                                                    : kOrdinary;
-            Add(kLinkAnswer, {kind, GmText::Quoted(text), id, 0});
+            Add(kLinkAnswer, {kind, GmText::Escaped(text), id, 0});
         }
     }
     void Choose(const ChCliAnswer& answer) {

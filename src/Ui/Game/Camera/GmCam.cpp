@@ -96,7 +96,7 @@ void RebuildMode() {
     s_camera.showsCinematic = s_camera.deciding == kGmCamCinematic && AvAgentIsValid(s_camera.subject);
     s_camera.mode = MakeMode();
     if (s_camera.mode)
-        for (const auto& [buff, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
+        for (const auto& [buff, skill] : s_camera.skills) s_camera.mode->OnEffect(skill, true);
 }
 
 GmCamView GetView(bool mayBeReversed) {
@@ -227,18 +227,18 @@ void GmCamSetReverseView(bool isOn) {
 }
 void GmCamResetTurnTimer() { s_state.since.turn = 0; }
 void GmCamResetOrderTimer() { s_state.since.order = 0; }
-void GmCamResetInteractTimer() { s_state.since.interaction = 0; }
+void GmCamResetInteractTimer() { s_state.since.selection = 0; }
 
 void GmCamOnSkillStarted(uint32_t skill, uint32_t buff) {
     if (IsDuelSkill(skill)) GmCamSetModeRequest(kGmCamDuel, true);
     s_camera.skills[buff] = skill;
-    if (s_camera.mode) s_camera.mode->OnSkill(skill, true);
+    if (s_camera.mode) s_camera.mode->OnEffect(skill, true);
 }
 
 void GmCamOnSkillEnded(uint32_t buff) {
     const auto entry = s_camera.skills.extract(buff);
     if (!entry) return;
-    if (s_camera.mode) s_camera.mode->OnSkill(entry.mapped(), false);
+    if (s_camera.mode) s_camera.mode->OnEffect(entry.mapped(), false);
     if (IsDuelSkill(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
 }
 

@@ -25,11 +25,11 @@ enum GmCamRequest : uint32_t {
     kGmCamDead,
     kGmCamFree,
     kGmCamWalkingByKeys,
-    kGmCamMouseLook,  // set by the game view, but nothing reads it
+    kGmCamMouseLook,  // the player turns the camera with the mouse; doesn't affect the mode
     kGmCamWalkingByMouse,
     kGmCamObserving,
     kGmCamOverview,
-    kGmCamInTown,  // set by the game view, but nothing reads it
+    kGmCamInTown,  // doesn't affect the mode
     kGmCamDuel,
     kGmCamRequests,
 };

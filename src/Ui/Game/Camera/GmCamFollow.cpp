@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
+constexpr GmCamState::DistanceLimits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
 
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
 bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
@@ -21,7 +21,7 @@ public:
     // `facing` is where the character looks now. ChCliOwnGetFacing returns where it should look.
     bool Update(GmCamState& state, Vec2 facing) {
         const bool isAlignedNow =
-            std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kMathDegree;
+            std::abs(GmAngleWrapToPi(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kMathDegree;
         const bool wasTurnedLast = state.since.turn < std::min(state.since.input, state.since.order);
         m_isAligned = isAlignedNow || (wasTurnedLast && m_isAligned);
         if (!wasTurnedLast || !m_isAligned) return false;
@@ -37,11 +37,11 @@ private:
 
 class Following : public GmCamMode {
 public:
-    explicit Following(GmCamState& state) : GmCamMode(state) { state.RestoreView(); }
+    explicit Following(GmCamState& state) : GmCamMode(state) { state.RestorePlayerView(); }
 
 protected:
     void OnLeave() override { SetLimits(); }  // for a cinematic, which has no limits of its own
-    void OnSkill(uint32_t skill, bool isActive) override {
+    void OnEffect(uint32_t skill, bool isActive) override {
         if (skill == kGmSkillMounted) m_isMounted = isActive;
         if (skill == kGmSkillFixedEyeLevel) m_isEyeLevelFixed = isActive;
     }
@@ -84,14 +84,16 @@ protected:
     void CreepCloser(float seconds) {
         constexpr float kPatienceSeconds = 60, kNear = 275, kSpeed = 5;
         const GmCamState::Timers& since = m_state.since;
-        if (std::min(since.order, since.interaction) >= kPatienceSeconds && since.zoom == kGmUnset &&
+        if (std::min(since.order, since.selection) >= kPatienceSeconds && since.zoom == kGmUnset &&
             m_state.target.distance > kNear)
             m_state.AddDistance(-std::min(m_state.target.distance - kNear, kSpeed * seconds), GmCamState::kEased);
     }
 
 private:
     void SetLimits() {
-        m_state.limits = m_state.isFirstPerson ? kFirstPerson : m_isMounted ? kMounted : GmCamState::Limits();
+        m_state.distanceLimits = m_state.isFirstPerson ? kFirstPerson
+                                 : m_isMounted         ? kMounted
+                                                       : GmCamState::DistanceLimits();
     }
 
     bool m_isMounted = false, m_isEyeLevelFixed = false;
@@ -155,12 +157,12 @@ class Duel : public GmCamMode {
         Vec3 point = AvGetAgentPosition(subject);
         Vec2 facing = AvGetAgentFacing(subject);
         const bool isCoupled = m_coupling.Update(m_state, facing);
-        m_state.limits = {};
+        m_state.distanceLimits = {};
         if (const AgentId other = FindOpponent()) {
-            m_state.limits = kDuel;
+            m_state.distanceLimits = kDuel;
             const Vec3 way = AvGetAgentPosition(other) - point;
             point += way * 0.5f;
-            const float yaw = GmAngleWrap(GmAngleOf(GmFlat(way)) + kAside);
+            const float yaw = GmAngleWrapToPi(GmAngleOf(GmFlat(way)) + kAside);
             facing = {std::cos(yaw), std::sin(yaw)};
             if (isCoupled && IsLeftAlone(m_state)) m_state.SetYaw(yaw);
         }

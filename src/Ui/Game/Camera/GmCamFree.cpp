@@ -24,7 +24,7 @@ enum GmCamFlightKey : uint32_t {
     kPitchDown = 0x400,
 };
 constexpr uint32_t kMoveKeys = kForward | kBack | kLeft | kRight | kUp | kDown;
-constexpr uint32_t kTurning = kTurnLeft | kTurnRight | kPitchUp | kPitchDown;
+constexpr uint32_t kTurnKeys = kTurnLeft | kTurnRight | kPitchUp | kPitchDown;
 
 constexpr struct {
     uint32_t key, bit, opposite;
@@ -43,7 +43,7 @@ public:
         state.avoidsObstacles = false;
         state.groundRule = GmCamState::kIgnoresGround;
         state.flightKeys = 0;
-        state.RestoreView();
+        state.RestorePlayerView();
         MapSetTerrainBudgetMode(MapTerrainBudget::kCinematic);
     }
 
@@ -62,11 +62,11 @@ private:
         m_position += Vec3{-ahead.y, ahead.x, 0} * (Axis(kLeft, kRight) * step);
         m_position.z -= Axis(kUp, kDown) * step * kClimbing;
         Throttle(m_moveSpeed, kMoveKeys, seconds);
-        Throttle(m_turnSpeed, kTurning, seconds);
+        Throttle(m_turnSpeed, kTurnKeys, seconds);
 
         const bool wasReporting = std::exchange(m_isReporting, m_state.flightKeys & kReport);
         if (m_isReporting && !wasReporting) Report();
-        m_state.limits = {};
+        m_state.distanceLimits = {};
         m_state.Update(seconds, kGmCamUsualRate, m_position, {1, 0});
         return true;
     }

@@ -35,7 +35,7 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
     state.lastRate = rate;
 
     GmCamState::Orbit &current = state.current, &target = state.target;
-    target.distance = std::clamp(target.distance, state.limits.least, state.limits.most);
+    target.distance = std::clamp(target.distance, state.distanceLimits.least, state.distanceLimits.most);
     if (!state.isPitchChosen) target.pitch = state.curve.At(target.distance);
     using Orbit = GmCamState::Orbit;
     for (float Orbit::*value : {&Orbit::yaw, &Orbit::pitch, &Orbit::distance, &Orbit::height})
@@ -44,7 +44,7 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
     // An eye that looks up comes closer, so that it isn't too far below the look-at point.
     if (state.isPitchChosen && current.pitch < 0) {
         const float farthest = kMostBelowLookAt / std::max(-std::sin(current.pitch), 0.001f);
-        current.distance = std::max(state.limits.least, std::min(current.distance, farthest));
+        current.distance = std::max(state.distanceLimits.least, std::min(current.distance, farthest));
     }
 }
 
@@ -64,10 +64,10 @@ Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
 }  // namespace
 
 float GmAngleOf(Vec2 direction) { return std::atan2(direction.y, direction.x); }
-float GmAngleWrap(float angle) { return std::remainder(angle, 2 * kGmPi); }
+float GmAngleWrapToPi(float angle) { return std::remainder(angle, 2 * kGmPi); }
 
 void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, float mostSpeed) {
-    if (!IsSet()) return Jump(point);
+    if (!IsSet()) return JumpTo(point);
     goal = point;
     const float way = Vec3Length(goal - current);
     float share = Share(seconds, rate);
@@ -76,25 +76,25 @@ void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, 
 }
 
 void GmCamPointSmoother::Follow(const Vec3& point, float seconds) {
-    if (Vec3Length(point - goal) >= kLeap) return Jump(point);
+    if (Vec3Length(point - goal) >= kLeap) return JumpTo(point);
     Approach(point, seconds, kFollowRate);
 }
 
 void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, float seconds) {
-    if (Vec3Length(point - goal) >= kLeap) return Jump(point);
+    if (Vec3Length(point - goal) >= kLeap) return JumpTo(point);
     goal = point;
     const Polar from(current - center), to(goal - center);
     const float share = Share(seconds, kFollowRate);
-    const Polar now(std::lerp(from.distance, to.distance, share), from.yaw + GmAngleWrap(to.yaw - from.yaw) * share,
+    const Polar now(std::lerp(from.distance, to.distance, share), from.yaw + GmAngleWrapToPi(to.yaw - from.yaw) * share,
                     std::lerp(from.pitch, to.pitch, share));
     current = center + now.ToVector();
 }
 
 float GmCamPitchCurve::At(float distance) const {
-    if (distance < near) return 0;      // first person: look straight ahead, not at the sky
-    constexpr float kExponent = 0.35f;  // below 1, so that the pitch changes most at small distances
-    const auto bend = [this](float d) { return std::pow(d + 1 - near, kExponent) - 1; };
-    return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(far), 1.0f));
+    if (distance < nearDistance) return 0;  // first person: look straight ahead, not at the sky
+    constexpr float kExponent = 0.35f;      // below 1, so that the pitch changes most at small distances
+    const auto bend = [this](float d) { return std::pow(d + 1 - nearDistance, kExponent) - 1; };
+    return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(farDistance), 1.0f));
 }
 
 void GmCamState::Reset() {
@@ -131,20 +131,20 @@ void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facin
     reverseEye.Follow(inFront, seconds);
     lookAt.Follow(center, seconds);
     fov = std::lerp(fov, kGmCamFov, Share(seconds, kFollowRate));
-    for (float* timer : {&since.turn, &since.input, &since.order, &since.interaction, &since.zoom, &since.reset})
+    for (float* timer : {&since.turn, &since.input, &since.order, &since.selection, &since.zoom, &since.reset})
         *timer += seconds;
 }
 
-void GmCamState::SetView(const GmCamView& view, float seconds, bool isSmoothed) {
+void GmCamState::FollowView(const GmCamView& view, float seconds, bool isSmoothed) {
     const Vec3 opposite = {2 * view.lookAt.x - view.eye.x, 2 * view.lookAt.y - view.eye.y, view.eye.z};
     if (isSmoothed) {
         eye.FollowAround(view.lookAt, view.eye, seconds);
         reverseEye.FollowAround(view.lookAt, opposite, seconds);
         lookAt.Follow(view.lookAt, seconds);
     } else {
-        eye.Jump(view.eye);
-        reverseEye.Jump(opposite);
-        lookAt.Jump(view.lookAt);
+        eye.JumpTo(view.eye);
+        reverseEye.JumpTo(opposite);
+        lookAt.JumpTo(view.lookAt);
     }
     fov = std::lerp(fov, view.fov, isSmoothed ? Share(seconds, kFollowRate) : 1);
 }
@@ -156,11 +156,11 @@ void GmCamState::SetYaw(float yaw, Ease ease) {
     if (ease == kAtOnce)
         current.yaw = yaw;
     else if (current.yaw != kGmUnset)
-        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // turns the shorter way
+        current.yaw = yaw + GmAngleWrapToPi(current.yaw - yaw);  // turns the shorter way
 }
 
 void GmCamState::AddYaw(float angle, Ease ease) {
-    if (target.yaw != kGmUnset) SetYaw(GmAngleWrap(target.yaw + angle), ease);
+    if (target.yaw != kGmUnset) SetYaw(GmAngleWrapToPi(target.yaw + angle), ease);
 }
 
 void GmCamState::AddPitch(float angle, Ease ease) {
@@ -171,7 +171,7 @@ void GmCamState::AddPitch(float angle, Ease ease) {
 }
 
 void GmCamState::AddDistance(float distance, Ease ease) {
-    target.distance = std::clamp(target.distance + distance, limits.least, limits.most);
+    target.distance = std::clamp(target.distance + distance, distanceLimits.least, distanceLimits.most);
     if (remembersView) stored.distance = target.distance;
     if (ease == kAtOnce) current.distance = target.distance;
 }
@@ -180,7 +180,7 @@ float GmCamState::GetSeenYaw() const {
     return eye.IsSet() ? GmAngleOf(GmFlat(lookAt.current - eye.current)) : kGmUnset;
 }
 
-void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
+void GmCamState::OverridePlayerView(const GmCamPitchCurve& itsCurve, float distance) {
     curve = itsCurve;
     if (remembersView) isStoredPitchChosen = isPitchChosen;
     isPitchChosen = false;
@@ -190,10 +190,10 @@ void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
     SetYaw(GetSeenYaw());
 }
 
-void GmCamState::RestoreView() {
+void GmCamState::RestorePlayerView() {
     curve = {};
-    const bool wasBorrowed = !std::exchange(remembersView, true);
-    if (wasBorrowed) {  // otherwise, `target` still has the player's pitch
+    const bool wasOverridden = !std::exchange(remembersView, true);
+    if (wasOverridden) {  // otherwise, `target` still has the player's pitch
         isPitchChosen = isStoredPitchChosen;
         target.pitch = stored.pitch;
     }

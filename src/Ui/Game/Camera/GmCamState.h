@@ -14,12 +14,12 @@ constexpr float kGmCamUsualRate = 1.5f;                    // how fast the orbit
 constexpr float kGmCamNearest = 25, kGmCamFarthest = 750;  // usual limits of the distance to the look-at point
 
 float GmAngleOf(Vec2 direction);
-float GmAngleWrap(float angle);  // into the range from -pi to pi
+float GmAngleWrapToPi(float angle);  // into the range from -pi to pi
 constexpr Vec2 GmFlat(const Vec3& v) { return {v.x, v.y}; }
 
 struct GmCamPointSmoother {
     bool IsSet() const { return current.x != kGmUnset; }
-    void Jump(const Vec3& point) { current = goal = point; }
+    void JumpTo(const Vec3& point) { current = goal = point; }
     void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
     // Moves to `point` smoothly but fast. If `point` is far from the last one, jumps there.
     void Follow(const Vec3& point, float seconds);
@@ -34,7 +34,7 @@ struct GmCamPitchCurve {
     float At(float distance) const;
 
     float nearPitch = -kGmPi / 8, farPitch = kGmPi / 6;
-    float near = kGmCamNearest, far = kGmCamFarthest;
+    float nearDistance = kGmCamNearest, farDistance = kGmCamFarthest;
 };
 
 struct GmCamState {
@@ -42,12 +42,13 @@ struct GmCamState {
         float yaw = kGmUnset, pitch = kGmCamUsualPitch, distance = 400;
         float height = 0;  // added to the z of the point that the camera looks at
     };
-    struct Limits {
+    struct DistanceLimits {
         float least = kGmCamNearest, most = kGmCamFarthest;
     };
-    // Seconds since the last turn, input, order and so on.
+    // Seconds since the player last turned by keys, moved the camera in any way, gave an order with the mouse, selected
+    // an agent with it, or zoomed, and since the last reset.
     struct Timers {
-        float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
+        float turn = kGmUnset, input = kGmUnset, order = kGmUnset, selection = kGmUnset, zoom = kGmUnset;
         float reset = 0;
     };
     enum Ease { kEased, kAtOnce };
@@ -61,23 +62,24 @@ struct GmCamState {
     // Moves the camera for one rendered frame, so that it looks at `point`. After a reset, it begins by looking along
     // `facing`.
     void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
-    void SetView(const GmCamView& view, float seconds, bool isSmoothed);
+    // Moves the camera for one rendered frame, towards `view` or, unless `isSmoothed` is true, to it at once.
+    void FollowView(const GmCamView& view, float seconds, bool isSmoothed);
 
     void SetYaw(float yaw, Ease ease = kEased);
     void AddYaw(float angle, Ease ease);
-    void AddPitch(float angle, Ease ease);
+    void AddPitch(float angle, Ease ease);  // also sets isPitchChosen
     void AddDistance(float distance, Ease ease);
     // Returns the direction in which the eye looks now. It follows `current` with a delay. May be kGmUnset.
     float GetSeenYaw() const;
 
-    // Modes in which the player only watches call Borrow to use the orbit with their own pitch curve. The next mode
-    // that the player steers restores the player's view.
-    void Borrow(const GmCamPitchCurve& itsCurve, float distance);
-    void RestoreView();
+    // Modes in which the player only watches call OverridePlayerView to use the orbit with their own pitch curve. The
+    // next mode that the player steers calls RestorePlayerView.
+    void OverridePlayerView(const GmCamPitchCurve& itsCurve, float distance);
+    void RestorePlayerView();
 
     Orbit current = {.pitch = 0};  // at first, the camera looks straight ahead, and then tilts
     Orbit target, stored;
-    Limits limits;
+    DistanceLimits distanceLimits;
     GmCamPitchCurve curve;
     bool isPitchChosen = false;  // the player has chosen the pitch, so `curve` isn't used
     bool isStoredPitchChosen = false;

@@ -20,7 +20,7 @@ class Cinematic : public GmCamMode {
     bool Update(float seconds, AgentId) override {
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
-        m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
+        m_state.FollowView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
         if (view.isOver) GmCamSetModeRequest(kGmCamCinematic, false);
         return true;
     }
@@ -35,8 +35,8 @@ public:
         const float turn = GmAngleOf(AvGetAgentFacing(corpse)) - state.GetSeenYaw();
         m_direction = turn > 0 ? 1 : -1;
         if (std::abs(turn) >= kGmPi) m_direction = -m_direction;
-        state.limits = {.least = kNear};
-        state.Borrow({FromDegrees(15), FromDegrees(45), kNear, kFar}, kFar);
+        state.distanceLimits = {.least = kNear};
+        state.OverridePlayerView({FromDegrees(15), FromDegrees(45), kNear, kFar}, kFar);
     }
 
 private:
@@ -51,7 +51,7 @@ private:
         m_state.Update(seconds, kRate, AvGetAgentPosition(subject), AvGetAgentFacing(subject));
         return true;
     }
-    void OnLeave() override { m_state.limits = {}; }
+    void OnLeave() override { m_state.distanceLimits = {}; }
     void OnRotate(uint32_t buttons, Vec2 motion) override {
         HandOver();
         GmCamMode::OnRotate(buttons, motion);
@@ -76,10 +76,10 @@ protected:
         : GmCamMode(state) {
         state.avoidsObstacles = false;
         state.groundRule = GmCamState::kStaysHigh;
-        if (state.remembersView) state.Borrow(curve, distance);
-        // Needed if another mode for observers has borrowed the orbit already, because Borrow isn't called then.
+        if (state.remembersView) state.OverridePlayerView(curve, distance);
+        // Needed if another mode for observers has overridden the player's view already.
         state.curve = curve;
-        state.limits = {curve.near, curve.far};
+        state.distanceLimits = {curve.nearDistance, curve.farDistance};
 
         Vec3 focus = AvGetAgentPosition(subject);
         const MapMarker* followed = subject ? nullptr : ChCliGetMapMarker(marker);
@@ -91,7 +91,7 @@ protected:
     }
 
     void OnLeave() override {
-        m_state.limits = {};
+        m_state.distanceLimits = {};
         m_state.avoidsObstacles = true;
         m_state.groundRule = GmCamState::kLooksDownMore;
     }
@@ -153,7 +153,7 @@ private:
 
     void TurnTowards(float seconds, Vec2 aim, float distance) {
         if (m_state.target.yaw == kGmUnset) return;
-        const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
+        const float turn = GmAngleWrapToPi(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
         // If the player moves the camera, the overview waits two seconds, and then slowly takes control again.
         const float control = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);

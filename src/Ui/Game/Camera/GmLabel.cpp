@@ -14,7 +14,7 @@ namespace {
 constexpr TextId kTextGuildAndTag = 510, kTextHeldBy = 33061;
 std::set<HFrame> s_banners;
 
-class Label : public UiWindow {
+class Banner : public UiWindow {
 public:
     struct Param {
         MsBanner banner;
@@ -69,9 +69,9 @@ private:
     float m_seconds = 0;
 };
 
-void Create(HFrame parent, int32_t childId, const Label::Param& param) {
+void Create(HFrame parent, int32_t childId, const Banner::Param& param) {
     GmLabelFadeAll();
-    FrameCreate(parent, kFrFillsParent, childId, UiWindowProc<Label>, UserWord(&param));
+    FrameCreate(parent, kFrFillsParent, childId, UiWindowProc<Banner>, UserWord(&param));
 }
 
 CodedString DescribeMapType(uint32_t type) {
@@ -123,8 +123,8 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
 }
 
 void GmLabelFadeAll() {
-    for (HFrame label : std::exchange(s_banners, {})) {
-        FrameKillAllTimers(label);
-        FrameFade(label, kFrFadeDestroys, 1, 0, 1);
+    for (HFrame banner : std::exchange(s_banners, {})) {
+        FrameKillAllTimers(banner);
+        FrameFade(banner, kFrFadeDestroys, 1, 0, 1);
     }
 }

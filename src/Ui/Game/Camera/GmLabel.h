@@ -1,4 +1,4 @@
-// Large letters in the middle of the screen, which fade in and out. A new label replaces those on the screen.
+// Banners: large letters in the middle of the screen, which fade in and out. A new banner replaces the last one.
 #pragma once
 
 #include "Client/Mission/MsCli.h"

@@ -15,12 +15,12 @@
 
 namespace {
 
-// A move ends kMoveLength ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
-constexpr float kMoveLength = 768, kStrideRenewed = 256;
+// A move ends kMoveLength ahead of the character. A new one begins when its end is nearer than kRenewedWithin.
+constexpr float kMoveLength = 768, kRenewedWithin = 256;
 constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per second
 constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squared distance between two unit vectors
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
-constexpr uint32_t kDriveBeginsMs = 750, kDriveRepeatsMs = 250;
+constexpr uint32_t kFollowBeginsMs = 750, kFollowRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
 constexpr uint32_t kWalkLocationList = 1;  // the list of the map's points to which developers can walk
 
@@ -35,7 +35,7 @@ struct Axes {
 };
 
 // The player's input.
-struct Hands {
+struct Input {
     int32_t forward = 0, lateral = 0, turn = 0;  // from pairs of opposite keys; if both are held, the later one counts
     bool runsOn = false;
     Moment forwardTap, backTap;
@@ -45,14 +45,14 @@ struct Hands {
     bool isLeftHeld = false;
     uint32_t cameraButtons = 0;
     Vec2 pointer = {};
-    Moment drive;  // when the character was last sent towards the pointer; none: it isn't following
+    Moment followedAt;  // when the character was last sent towards the pointer; none: it isn't following
 };
 
 struct Walker {
     PlayerNumber player = 0;
     bool takesDoubleTaps = false;
     bool isOverruled = false;  // something else moves the character, until the player's next input
-    Hands hands;
+    Input input;
 
     Axes last;
     float sentTurnRate = 0;
@@ -62,14 +62,14 @@ struct Walker {
     float turningFor = 0;  // in seconds
 };
 Walker s_walk;
-Hands& s_hands = s_walk.hands;
+Input& s_input = s_walk.input;
 
 AgentId Character() {
     const AgentId agent = s_walk.player ? ChCliPlayerGetAgentId(s_walk.player) : 0;
     return agent && AgAgentExists(agent) && AvAgentIsValid(agent) ? agent : 0;
 }
 
-bool IsOnItsWay(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Vec2{}; }
+bool IsAgentMoving(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Vec2{}; }
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
 
@@ -81,7 +81,7 @@ std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
 }
 
 void WalkTo(const AgLocation& point) {
-    if (s_walk.target == point && !s_walk.isTargetAhead && IsOnItsWay(Character())) return;
+    if (s_walk.target == point && !s_walk.isTargetAhead && IsAgentMoving(Character())) return;
     s_walk.target = point;
     s_walk.isTargetAhead = false;
     ChCliMoveToPoint(point);
@@ -115,13 +115,13 @@ void StopFollowingPointer() {
 
 void FollowPointer(Vec2 here) {
     const bool isFollowing = GmCamGetModeRequest(kGmCamWalkingByMouse);
-    if (IsWithin(s_hands.drive, isFollowing ? kDriveRepeatsMs : kDriveBeginsMs)) return;
+    if (IsWithin(s_input.followedAt, isFollowing ? kFollowRepeatsMs : kFollowBeginsMs)) return;
     if (!s_walk.isOverruled) {
-        const std::optional<AgLocation> ground = FindGroundOnScreen(s_hands.pointer);
+        const std::optional<AgLocation> ground = FindGroundOnScreen(s_input.pointer);
         if (ground) Move(here, ground->Place() - here, kMoveLength, {.forward = 1});
     }
     GmCamSetModeRequest(kGmCamWalkingByMouse, true);
-    s_hands.drive = TimeGetMs();
+    s_input.followedAt = TimeGetMs();
 }
 
 void TurnAbout(Vec2 here) {
@@ -133,15 +133,15 @@ void TurnAbout(Vec2 here) {
 }
 
 Axes ReadAxes(AgentId agent) {
-    const bool isLooking = s_hands.cameraButtons & kGmRightButton;
-    const bool goesForward = s_hands.runsOn || s_hands.forward > 0 || (s_hands.isLeftHeld && isLooking);
-    Axes axes = {.lateral = s_hands.lateral};
+    const bool isLooking = s_input.cameraButtons & kGmRightButton;
+    const bool goesForward = s_input.runsOn || s_input.forward > 0 || (s_input.isLeftHeld && isLooking);
+    Axes axes = {.lateral = s_input.lateral};
     if (goesForward) ++axes.forward;
-    if (s_hands.forward < 0) --axes.forward;
+    if (s_input.forward < 0) --axes.forward;
     if (isLooking && !GmCamIsFreeLook())
-        axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move it sideways
-    else if (axes.IsMoving() || (!IsOnItsWay(agent) && !ChCliOwnIsHeld()))
-        axes.turn = float(s_hands.turn);  // not while the character walks to a point by itself, or can't move
+        axes.lateral -= s_input.turn;  // while the mouse turns the character, the turn keys move it sideways
+    else if (axes.IsMoving() || (!IsAgentMoving(agent) && !ChCliOwnIsHeld()))
+        axes.turn = float(s_input.turn);  // not while the character walks to a point by itself, or can't move
     return axes;
 }
 
@@ -184,7 +184,7 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     const Vec2 target = s_walk.target ? s_walk.target->Place() : here;
     const float deviation = DistanceSquared(direction, MathVec2Normalize(target - here));
     const bool isOffCourse = elapsed >= 250 && deviation >= (elapsed < 500 ? kSharpTurn : kSlightTurn);
-    const bool isRunningOut = DistanceSquared(target, here) < kStrideRenewed * kStrideRenewed;
+    const bool isRunningOut = DistanceSquared(target, here) < kRenewedWithin * kRenewedWithin;
     const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral ||
                              (last.turn && !axes.turn) ||
                              (axes.IsMoving() && (hasTurnChanged || isRunningOut || isOffCourse));
@@ -208,7 +208,7 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
     axes.turn = RampTurn(axes, seconds);
     const Vec2 heading = Steer(agent, axes, seconds);
     // If the character is on its way to a point, releasing a turn key doesn't stop it.
-    if (IsOnItsWay(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
+    if (IsAgentMoving(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
         SetTurnRate(0);
     else if (!s_walk.isOverruled)
         Send(here, GetDirection(heading, axes), axes);
@@ -218,13 +218,13 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
 
 struct AxisKey {
     KeyCommand command, opposite;
-    int32_t Hands::*axis;
+    int32_t Input::*axis;
     int32_t sign;
 };
 constexpr AxisKey kAxisKeys[] = {
-    {kCmdForward, kCmdBack, &Hands::forward, 1},       {kCmdBack, kCmdForward, &Hands::forward, -1},
-    {kCmdStepRight, kCmdStepLeft, &Hands::lateral, 1}, {kCmdStepLeft, kCmdStepRight, &Hands::lateral, -1},
-    {kCmdTurnLeft, kCmdTurnRight, &Hands::turn, 1},    {kCmdTurnRight, kCmdTurnLeft, &Hands::turn, -1},
+    {kCmdForward, kCmdBack, &Input::forward, 1},       {kCmdBack, kCmdForward, &Input::forward, -1},
+    {kCmdStepRight, kCmdStepLeft, &Input::lateral, 1}, {kCmdStepLeft, kCmdStepRight, &Input::lateral, -1},
+    {kCmdTurnLeft, kCmdTurnRight, &Input::turn, 1},    {kCmdTurnRight, kCmdTurnLeft, &Input::turn, -1},
 };
 const AxisKey* FindAxisKey(uint32_t command) {
     const auto found = std::ranges::find(kAxisKeys, command, &AxisKey::command);
@@ -247,8 +247,8 @@ bool IsSecondTap(Moment& tap) {
 }
 
 void SetAutoRun(bool isOn) {
-    s_hands.runsOn = isOn;
-    s_hands.forward = 0;  // if a key is still held, it no longer counts
+    s_input.runsOn = isOn;
+    s_input.forward = 0;  // if a key is still held, it no longer counts
 }
 
 }  // namespace
@@ -259,7 +259,7 @@ void GmWalkSetPlayer(uint32_t player) {
 }
 
 void GmWalkClear() {
-    s_hands = {};
+    s_input = {};
     GmCamSetModeRequest(kGmCamWalkingByKeys, false);
     GmCamSetModeRequest(kGmCamWalkingByMouse, false);
 }
@@ -271,7 +271,7 @@ void GmWalkReset() {
 
 void GmWalkSetTapMode(bool isOn) {
     s_walk.takesDoubleTaps = isOn;
-    s_hands.forwardTap = s_hands.backTap = {};
+    s_input.forwardTap = s_input.backTap = {};
 }
 
 void GmWalkUpdate(float seconds) {
@@ -279,19 +279,19 @@ void GmWalkUpdate(float seconds) {
     if (!agent) return;
     const Vec2 here = AgGetAgentPlace(agent);
     bool isActive = false;
-    if (s_hands.isLeftHeld && !s_hands.cameraButtons && s_hands.drive)
+    if (s_input.isLeftHeld && !s_input.cameraButtons && s_input.followedAt)
         FollowPointer(here);
-    else if (std::exchange(s_hands.wantsAboutFace, false))
+    else if (std::exchange(s_input.wantsAboutFace, false))
         TurnAbout(here);
     else
         isActive = FollowKeys(agent, here, seconds);
-    const bool hasJustTurnedAbout = IsWithin(s_hands.aboutFace, kAboutFaceMs);  // the camera has to turn, too
+    const bool hasJustTurnedAbout = IsWithin(s_input.aboutFace, kAboutFaceMs);  // the camera has to turn, too
     GmCamSetModeRequest(kGmCamWalkingByKeys, isActive || hasJustTurnedAbout);
 }
 
 void GmWalkUpdateNow() {
     s_walk.isOverruled = true;
-    s_hands.runsOn = false;
+    s_input.runsOn = false;
     GmWalkUpdate(0);
 }
 
@@ -302,13 +302,13 @@ void GmWalkToLocation(const AgLocation& location) {
 }
 
 void GmWalkAboutFace() {
-    s_hands.backTap.reset();  // a tap before this isn't the first one of a double tap
-    if (s_hands.isLeftHeld || s_hands.cameraButtons) return;
-    s_hands.wantsAboutFace = true;
-    s_hands.aboutFace = TimeGetMs();
+    s_input.backTap.reset();  // a tap before this isn't the first one of a double tap
+    if (s_input.isLeftHeld || s_input.cameraButtons) return;
+    s_input.wantsAboutFace = true;
+    s_input.aboutFace = TimeGetMs();
 }
 
-void GmWalkStopAutoRun() { s_hands.runsOn = false; }
+void GmWalkStopAutoRun() { s_input.runsOn = false; }
 
 void GmWalkRegisterKeys(HFrame frame) {
     for (const AxisKey& key : kAxisKeys) FrameKeyRegister(frame, key.command, kFrKeyAnyModifiers);
@@ -316,15 +316,15 @@ void GmWalkRegisterKeys(HFrame frame) {
 }
 
 bool GmWalkOnKeyDown(uint32_t command) {
-    if (command == kCmdAboutFace || (command == kCmdBack && IsSecondTap(s_hands.backTap))) {
+    if (command == kCmdAboutFace || (command == kCmdBack && IsSecondTap(s_input.backTap))) {
         GmWalkAboutFace();
     } else if (command == kCmdAutoRun) {
-        SetAutoRun(!s_hands.runsOn);
-    } else if (command == kCmdForward && IsSecondTap(s_hands.forwardTap)) {
+        SetAutoRun(!s_input.runsOn);
+    } else if (command == kCmdForward && IsSecondTap(s_input.forwardTap)) {
         SetAutoRun(true);
     } else if (const AxisKey* key = FindAxisKey(command)) {
-        if (key->axis == &Hands::forward) s_hands.runsOn = false;
-        s_hands.*key->axis = key->sign;
+        if (key->axis == &Input::forward) s_input.runsOn = false;
+        s_input.*key->axis = key->sign;
     } else {
         return false;
     }
@@ -334,7 +334,7 @@ bool GmWalkOnKeyDown(uint32_t command) {
 
 bool GmWalkOnKeyUp(uint32_t command) {
     if (const AxisKey* key = FindAxisKey(command)) {
-        int32_t& axis = s_hands.*key->axis;
+        int32_t& axis = s_input.*key->axis;
         if (IsHeld(key->opposite))
             axis = -key->sign;
         else if (axis == key->sign)
@@ -350,8 +350,8 @@ void GmWalkOnWorldClick(Vec2 point) {
     if (!s_walk.player) return;
     GmWalkUpdateNow();
     GmWalkArmMouse();
-    s_hands.pointer = point;
-    s_hands.drive = TimeGetMs();
+    s_input.pointer = point;
+    s_input.followedAt = TimeGetMs();
     if (const std::optional<AgLocation> ground = FindGroundOnScreen(point)) {
         AvSelectPlaceMarker(*ground);
         WalkTo(*ground);
@@ -360,31 +360,31 @@ void GmWalkOnWorldClick(Vec2 point) {
 
 void GmWalkArmMouse() {
     s_walk.isOverruled = false;
-    s_hands.isLeftHeld = true;
-    s_hands.pointer = {};
-    s_hands.drive = s_hands.aboutFace = {};
-    s_hands.wantsAboutFace = s_hands.runsOn = false;
+    s_input.isLeftHeld = true;
+    s_input.pointer = {};
+    s_input.followedAt = s_input.aboutFace = {};
+    s_input.wantsAboutFace = s_input.runsOn = false;
 }
 
 void GmWalkOnMouseMove(Vec2 point) {
     constexpr float kTinyMotion = 0.001f;  // a squared distance
-    if (DistanceSquared(point, s_hands.pointer) < kTinyMotion) return;
-    s_hands.pointer = point;
-    if (!s_hands.isLeftHeld || s_hands.drive) return;
-    s_hands.drive = TimeGetMs();
-    s_walk.isOverruled = s_hands.runsOn = false;
+    if (DistanceSquared(point, s_input.pointer) < kTinyMotion) return;
+    s_input.pointer = point;
+    if (!s_input.isLeftHeld || s_input.followedAt) return;
+    s_input.followedAt = TimeGetMs();
+    s_walk.isOverruled = s_input.runsOn = false;
 }
 
 void GmWalkSetMouseButtons(uint32_t buttons, bool isPress) {
-    s_hands.cameraButtons = buttons & kCameraButtons;
+    s_input.cameraButtons = buttons & kCameraButtons;
     if (isPress) s_walk.isOverruled = false;
-    if (!s_walk.isOverruled && s_hands.cameraButtons) StopFollowingPointer();
+    if (!s_walk.isOverruled && s_input.cameraButtons) StopFollowingPointer();
 }
 
 void GmWalkReleaseMouse() {
-    s_hands.isLeftHeld = false;
-    s_hands.pointer = {};
-    s_hands.drive.reset();
+    s_input.isLeftHeld = false;
+    s_input.pointer = {};
+    s_input.followedAt.reset();
     if (!s_walk.isOverruled) StopFollowingPointer();  // also stops the character
     GmCamSetModeRequest(kGmCamWalkingByMouse, false);
 }

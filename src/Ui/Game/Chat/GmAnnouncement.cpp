@@ -3,7 +3,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Chat/GmSocial.h"
 #include "Ui/Game/Common/GmApi.h"
-#include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Game/Common/GmQueuedText.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ class NotifyText : public GmQueuedText<> {
         CtlTextSetText(label, CodedString(text));
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlTextArrived) SetReadingTime(GmTextDisplaySeconds(CtlTextGetText(notify.child)));
+        if (notify.code == kCtlTextArrived) ShowWhenTurnComes(GmTextDisplaySeconds(CtlTextGetText(notify.child)));
     }
     float Begin(float readingSeconds) override { return std::max(readingSeconds + 1, 4.0f); }
     void StackChildren(UiStack& stack) const override { stack.Place(Get(0), kMarginsFill); }

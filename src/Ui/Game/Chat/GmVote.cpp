@@ -34,7 +34,7 @@ private:
         m_name = vote.name;
         const CtlImageListPicture icon = {s_icons.List(), 1};
         FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
-        AddMarkup(kHeading, kUiStacked, TextEncodeFormat(kTextHeading, {{kCoded1, GmText::Quoted(m_name)}}));
+        AddMarkup(kHeading, kUiStacked, TextEncodeFormat(kTextHeading, {{kCoded1, GmText::Escaped(m_name)}}));
         for (int32_t id = 0; id <= kRestrictedChoice; ++id)
             AddCheckBox(id, kUiStacked | kCtlBtnIsRadio, kChoices[id].text);
         AddMarkup(kDescription, kUiStacked);

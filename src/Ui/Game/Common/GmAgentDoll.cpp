@@ -160,7 +160,7 @@ HFrame AgentDoll::GetOverlay() const {
 // Says what happens if the player drops something on the doll. Heroes take weapons, but no armour.
 GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
     if (GmDragAs<GmStoredGoldDrag>(drag))
-        return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
+        return IsOwn() && GmGoldGetAvailable(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
     const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
     if (!item || !m_agent || !GmItemGetAgentItems(m_agent) || !ItCliItemHasClass(item)) return kGmDropRefused;
     const bool isArmourForHero = GmItemSlotMaskHasWorn(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent);
@@ -200,7 +200,7 @@ void AgentDoll::SetAgent(AgentId agent) {
     RefreshHiddenClothes();
     RefreshLook();
     if (!FrameGetStyle(Frame(), kGmAgentDollHasTip)) return;
-    UiSetTip(doll, GmText::QuotedToEnd(GmTextAgentName(agent)));
+    UiSetTip(doll, GmText::EscapedToEnd(GmTextAgentName(agent)));
     FrameSetTooltipPlacement(doll, kFrTipRight, kFrTipLeft);
 }
 
@@ -241,9 +241,9 @@ void AgentDoll::RefreshCape() const {
 
 // A cape that the player tries on is always visible, and no costume covers it.
 void AgentDoll::RefreshHiddenClothes() const {
-    uint32_t display = IsOwn() ? OwnHiddenClothes() : 0;
-    if (m_cape) display = (display & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;
-    GmDollChangeDisplay(Get(kDoll), {UINT32_MAX, display});
+    uint32_t hidden = IsOwn() ? OwnHiddenClothes() : 0;
+    if (m_cape) hidden = (hidden & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;
+    GmDollChangeDisplay(Get(kDoll), {UINT32_MAX, hidden});
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ class NameLabel : public GmStackedWindow {
     CodedString FindName() const {
         if (IsCharacter()) {
             const CodedString name = m_player ? ChCliPlayerGetNameText(m_player) : ChCliAgentGetNameText(m_agent);
-            return name && *name ? GmText::QuotedToEnd(name) : nullptr;  // players' names must not act as markup
+            return name && *name ? GmText::EscapedToEnd(name) : nullptr;  // players' names must not act as markup
         }
         if (AvGetAgentKind(m_agent) == kAvKindGadget) return GdCliGetName(m_agent);
         const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetItem(m_agent) : 0;
@@ -129,16 +129,16 @@ CodedString GmAgentTextProfessions(AgentId agent, bool withLevel) {
 }
 
 CodedString GmTextPlayerName(uint32_t player) { return OrUnknown(ChCliPlayerGetNameText(player)); }
-CodedString GmTextPlayerNameQuoted(uint32_t player) {
+CodedString GmTextPlayerNameEscaped(uint32_t player) {
     const char16_t* name = ChCliPlayerGetName(player);
     const bool looksLikeMarkup = name && std::u16string_view(name).find(u'<') != std::u16string_view::npos;
-    return looksLikeMarkup ? GmText::Quoted(name) : GmTextPlayerName(player);
+    return looksLikeMarkup ? GmText::Escaped(name) : GmTextPlayerName(player);
 }
 CodedString GmTextAgentName(AgentId agent) { return OrUnknown(ChCliAgentGetNameText(agent)); }
-CodedString GmTextCharacterName(AgentId agent) {
+CodedString GmTextCharacterNameOrSomeone(AgentId agent) {
     if (AvGetAgentKind(agent) != kAvKindCharacter) return TextEncodeId(kTextSomeone);
     const PlayerNumber player = AvGetAgentPlayerNumber(agent);
-    return player ? GmTextPlayerNameQuoted(player) : GmTextAgentName(agent);
+    return player ? GmTextPlayerNameEscaped(player) : GmTextAgentName(agent);
 }
 
 UserWord GmAgentNameProc(const FrameMsg& msg, void* data, void* result) {

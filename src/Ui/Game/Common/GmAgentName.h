@@ -15,9 +15,9 @@ CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 
 // Never null: without a name, these return the text for "unknown".
 CodedString GmTextPlayerName(uint32_t player);
-CodedString GmTextPlayerNameQuoted(uint32_t player);  // for marked-up texts
-CodedString GmTextAgentName(AgentId agent);           // of a character, in view or not
-CodedString GmTextCharacterName(AgentId agent);       // "someone", if the character isn't in view
+CodedString GmTextPlayerNameEscaped(uint32_t player);     // for marked-up texts
+CodedString GmTextAgentName(AgentId agent);               // of a character, in view or not
+CodedString GmTextCharacterNameOrSomeone(AgentId agent);  // "someone", if the character isn't in view
 
 // A label with professions and name, which is updated when they change.
 FrameProcedure GmAgentNameProc;

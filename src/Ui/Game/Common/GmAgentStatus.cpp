@@ -60,7 +60,7 @@ UserWord ReadyFlagProc(const FrameMsg& msg, void* data, void*) {
 }
 
 class Status : public GmWindow {
-    enum Child : int32_t { kMenu, kReadyFlag, kName, kHealth, kEnergy, kDot };
+    enum Child : int32_t { kMenu, kReadyFlag, kName, kHealth, kEnergy, kConditions };
 
     void OnCreate(UserWord agent) override {
         if (HasStyle(kGmStatusHasMenu)) FrameCreate(Frame(), kFrArrangedByParent, kMenu, GmActionMenuProc);
@@ -91,7 +91,7 @@ class Status : public GmWindow {
         FrameSubscribe(Frame(), kFrTick);
     }
     void AddName() const {
-        if (!HasStyle(kGmStatusIsBrief)) FrameCreate(Frame(), kFrArrangedByParent, kDot, GmAgentStatusDotProc);
+        if (!HasStyle(kGmStatusIsBrief)) FrameCreate(Frame(), kFrArrangedByParent, kConditions, GmAgentConditionsProc);
         const uint32_t style = kFrArrangedByParent | StyleIf(kGmStatusIsBrief, kGmNameHasNoLevel) |
                                StyleIf(kGmStatusIsFaint, kGmNameIsFaint) |
                                StyleIf(kGmStatusIsCharacter, kGmNameIsCharacter);
@@ -135,13 +135,13 @@ class Status : public GmWindow {
         m_isAbsent = HasStyle(kGmStatusShowsAbsence) && !AvAgentIsValid(agent);
         MarkBars();
         ColorName();
-        Tell(kMenu, GmCoreActionSetAgent, agent);
+        Tell(kMenu, GmActionMenuSetAgent, agent);
         if (player)
             Tell(kName, GmAgentNameSetPlayer, player);
         else
             Tell(kName, GmAgentNameSetAgent, agent);
-        Tell(kDot, GmAgentStatusDotSetAgent, agent);
-        Tell(kDot, FrameShow, true);
+        Tell(kConditions, GmAgentConditionsSetAgent, agent);
+        Tell(kConditions, FrameShow, true);
         DestroyChild(kReadyFlag);
         const bool isOtherMember = PyCliPartyFindPlayer(kOwnParty, player) && player != MsCliGetPlayerNumber();
         if (isOtherMember && IsTown() && !MsCliIsObserving()) {
@@ -159,7 +159,7 @@ class Status : public GmWindow {
     }
     void SetActive(bool isActive) {
         if (!Assign(m_isActive, isActive)) return;
-        Tell(kDot, FrameShow, isActive);
+        Tell(kConditions, FrameShow, isActive);
         Tell(kName, GmAgentNameSetActive, isActive);
         TakeMouse(isActive || IsTown());  // in towns, an inactive strip can still be chosen
         UpdateBars();
@@ -272,7 +272,7 @@ class Status : public GmWindow {
         stack.Gap(kMarginsLeft, 3);
         stack.Gap(kMarginsRight, 4);
         stack.Place(Get(kReadyFlag), kUiFromLeft);
-        if (stack.Place(Get(kDot), kUiFromRight).Height() > 0) stack.Gap(kMarginsRight, 4);
+        if (stack.Place(Get(kConditions), kUiFromRight).Height() > 0) stack.Gap(kMarginsRight, 4);
         const bool isCharacter = HasStyle(kGmStatusIsCharacter) || AvGetAgentKind(m_agent) == kAvKindCharacter;
         if (isCharacter) stack.Gap(kMarginsLeft, 2);
         stack.Place(Get(kName), isCharacter ? kMarginsLeft | kMarginsCenter : kMarginsCenter,
@@ -301,9 +301,9 @@ class Status : public GmWindow {
 
 }  // namespace
 
-GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds) {
+GmBarReading GmReadHealth(const AvMeter& meter, bool appliesDeepWound) {
     constexpr float kPointsPerArrow = 2, kLeastPoints = 1, kScaleOfWounded = 0.8f;
-    const bool isWounded = showsWounds && meter.status & kStatusDeeplyWounded;
+    const bool isWounded = appliesDeepWound && meter.status & kStatusDeeplyWounded;
     return Read(meter, kPointsPerArrow, kLeastPoints, isWounded ? kScaleOfWounded : 1);
 }
 GmBarReading GmReadEnergy(const AvMeter& meter) {

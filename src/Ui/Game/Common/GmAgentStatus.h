@@ -33,8 +33,8 @@ constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 
 // Only the icons for the agent's conditions and combo state. Creation parameter: the agent, or 0.
-FrameProcedure GmAgentStatusDotProc;
-constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
+FrameProcedure GmAgentConditionsProc;
+constexpr CtlMessage<void(AgentId)> GmAgentConditionsSetAgent{64};
 
 // What a bar shows: an agent's health or energy.
 struct GmBarReading {
@@ -45,5 +45,5 @@ struct GmBarReading {
     uint32_t points = 0;
     int32_t arrows = 0;  // how fast the value rises; negative: falls
 };
-GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds = true);
+GmBarReading GmReadHealth(const AvMeter& meter, bool appliesDeepWound = true);
 GmBarReading GmReadEnergy(const AvMeter& meter);

@@ -60,7 +60,7 @@ CodedString GmCommandGetKeyName(uint32_t command) {
 
 Vec2 GmViewGetSize() { return s_viewSize; }
 
-void GmViewSetSize(Vec2 size) { s_viewSize = size; }
+void GmViewStoreSize(Vec2 size) { s_viewSize = size; }
 
 UserWord GmBlankProc(const FrameMsg& msg, void* data, void*) {
     if (msg.code == kFrCreate) FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);

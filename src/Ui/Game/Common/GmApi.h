@@ -15,7 +15,7 @@ OsKeyCode GmCommandGetKey(uint32_t command);        // the first key that gives 
 CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: no key
 
 Vec2 GmViewGetSize();  // zeros while there is no view
-void GmViewSetSize(Vec2 size);
+void GmViewStoreSize(Vec2 size);
 
 // The entries of the start menu. An entry's window and key work only while the entry is available.
 enum GmStartMenuEntry : uint32_t {

@@ -77,5 +77,5 @@ CodedString GmChatTextOfLine(const ChCliPlayerLine& line) {
     const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextObserverSays
                         : line.channel == kChatAllies                   ? kTextAllySays
                                                                         : kTextSays;
-    return TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(line.sender)}, {kCoded2, line.text}});
+    return TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameEscaped(line.sender)}, {kCoded2, line.text}});
 }

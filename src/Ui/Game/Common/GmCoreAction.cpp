@@ -46,8 +46,8 @@ class ActionMenu : public GmWindow {
         FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, kMenu, UiCtlDropMenuProc, UserWord(&button));
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code > GmCoreActionSetSubjectB) return false;
-        m_agent = code == GmCoreActionSetAgent ? GmCoreActionSetAgent.Read(data) : 0;
+        if (code > GmActionMenuSetSubjectB) return false;
+        m_agent = code == GmActionMenuSetAgent ? GmActionMenuSetAgent.Read(data) : 0;
         UiDropMenuRefill(Get(kMenu));
         return true;
     }

@@ -24,6 +24,6 @@ constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game
 
 FrameProcedure GmActionMenuProc;
 // Chooses whom the menu is about. The other messages are for subjects without any actions: they only empty the menu.
-constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
-constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};
-constexpr CtlMessage<void(const void*)> GmCoreActionSetSubjectA{66}, GmCoreActionSetSubjectB{67};
+constexpr CtlMessage<void(AgentId)> GmActionMenuSetAgent{64};
+constexpr CtlMessage<void(const char16_t*)> GmActionMenuSetName{65};
+constexpr CtlMessage<void(const void*)> GmActionMenuSetSubjectA{66}, GmActionMenuSetSubjectB{67};

@@ -259,7 +259,7 @@ private:
         FollowGold();
     }
     void FollowGold() {
-        if (!Assign(m_maximum, GmGoldGetLimit(GmGoldMode(FrameGetStyle(Frame(), kModes))))) return;
+        if (!Assign(m_maximum, GmGoldGetAvailable(GmGoldMode(FrameGetStyle(Frame(), kModes))))) return;
         Change(m_value);
         if (IsAlive() && Notify(kGmGoldMaximumChanged, m_maximum) && m_maximum < m_minimum) Notify(kGmGoldIsShort);
     }
@@ -269,7 +269,7 @@ private:
 
 }  // namespace
 
-uint32_t GmGoldGetLimit(GmGoldMode mode) {
+uint32_t GmGoldGetAvailable(GmGoldMode mode) {
     const uint32_t carried = GetCarried(), stored = GetStored();
     if (mode & kGmGoldDeposit) return std::min(carried, GetRoom(stored, kMostStoredGold));
     if (mode & kGmGoldWithdraw) return std::min(stored, GetRoom(carried, kMostCarriedGold));

@@ -7,7 +7,7 @@ constexpr uint32_t kGoldPerPlatinum = 1000, kMostCarriedGold = 100'000, kMostSto
 
 // What an amount is for. A style of GmGoldEditProc below, and of the dialog in GmSplit.h.
 enum GmGoldMode : uint32_t { kGmGoldDeposit = 0x400, kGmGoldWithdraw = 0x800, kGmGoldCarried = 0x1000 };
-uint32_t GmGoldGetLimit(GmGoldMode mode);  // the largest amount that is possible now
+uint32_t GmGoldGetAvailable(GmGoldMode mode);  // the largest amount that is possible now
 
 // Shows an amount, with coins that can be dragged.
 FrameProcedure GmGoldProc;

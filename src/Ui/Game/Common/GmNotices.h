@@ -21,7 +21,7 @@ constexpr UiEventCode<GmSelectRequest> kGmSelectAgent{0x100000B0};
 constexpr UiEventCode<GmSelectRequest> kGmSelectPlayer{0x100000B1};  // by player number
 constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};        // 0: highlights the agent under the pointer again
 // Asks whether the player holds the key for selecting without acting.
-constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
+constexpr UiEventCode<void, bool> kGmQuerySelectKeyHeld{0x10000199};
 
 // Chat.
 constexpr UiEventCode<std::u16string_view> kGmWhisperTo{0x1000008F};

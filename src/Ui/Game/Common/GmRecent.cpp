@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t kMostMissions = 5, kMostSkills = 18;
+constexpr size_t kMostMaps = 5, kMostSkills = 18;
 
 template <class T>
 void PutFirst(std::vector<T>& list, const T& entry, size_t most, UiEventCode<> changed) {
@@ -23,8 +23,8 @@ const GmRecentMapsAndSkills& GmGetRecentMapsAndSkills() { return GmContextGet().
 
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType) {
     if (map < kConstMaps)
-        PutFirst(GmContextGet().Get<GmRecentMapsAndSkills>().missions, {map, instanceType}, kMostMissions,
-                 kGmRecentMissionsChanged);
+        PutFirst(GmContextGet().Get<GmRecentMapsAndSkills>().maps, {map, instanceType}, kMostMaps,
+                 kGmRecentMapsChanged);
 }
 
 void GmHelpGuideNoteSkill(uint32_t skill) {

@@ -11,13 +11,13 @@ struct GmRecentMap {
     bool operator==(const GmRecentMap&) const = default;
 };
 struct GmRecentMapsAndSkills {  // the most recent first
-    std::vector<GmRecentMap> missions;
+    std::vector<GmRecentMap> maps;
     std::vector<uint32_t> skills;
 };
 const GmRecentMapsAndSkills& GmGetRecentMapsAndSkills();
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType);
 void GmHelpGuideNoteSkill(uint32_t skill);
-constexpr UiEventCode<> kGmRecentMissionsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};
+constexpr UiEventCode<> kGmRecentMapsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};
 
 // A hint has appeared, and windows highlight what it is about. The data is the hint's kind.
 constexpr UiEventCode<uint32_t> kGmHintAppeared{0x10000198};

@@ -91,7 +91,7 @@ class Counted : public ItemTip {
 class PvpItem : public ItemTip {
     void Describe() override { Show(ItCliPvpItemGetTexts(m_tip.item, m_tip.flags)); }
 };
-class Unlock : public ItemTip {
+class PvpUpgrade : public ItemTip {
     void Describe() override { Show(AcctCliUpgradeDescribe(m_tip.item, m_tip.flags)); }
 };
 class Kind : public ItemTip {
@@ -134,7 +134,7 @@ private:
         UiIgnoreMouse(Frame());
         FrameSetFont(Frame(), kStyleText);
         CtlTextMlSetColor(AddMarkup(0, kUiStacked, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
-        CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterName(upkeep.agent)), kUiCaption);
+        CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterNameOrSomeone(upkeep.agent)), kUiCaption);
         CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);
     }
     void StackChildren(UiStack& stack) const override {
@@ -174,7 +174,7 @@ UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<PvpItem>(msg, data, result);
 }
 UserWord GmTipPvpUpgradeProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<Unlock>(msg, data, result);
+    return UiWindowProc<PvpUpgrade>(msg, data, result);
 }
 UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Upkeep>(msg, data, result);

@@ -27,19 +27,19 @@ class Compass : public UiWindow {
     void OnCreate(UserWord) override {
         m_map.emplace();
         m_markers.emplace(Frame());
-        m_target.emplace(Frame());
+        m_agentsAndQuest.emplace(Frame());
         m_canvas.emplace(Frame());
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrPreDraw);
         ListenToParty();
         ListenToQuests();
-        Listen(kChCliExplored, [this] { m_markers->RefreshAll(); });
+        Listen(kChCliExplored, [this] { m_markers->RefreshVisibility(); });
         Listen(kChCliMapMarkerChanged, [this](uint32_t id) { m_markers->Refresh(id); });
     }
     void OnDestroy() override {
         m_buttons.reset();
         m_canvas.reset();
-        m_target.reset();
+        m_agentsAndQuest.reset();
         m_markers.reset();
         m_map.reset();
     }
@@ -70,11 +70,12 @@ class Compass : public UiWindow {
         for (auto notice : {kChCliQuestAdded, kChCliQuestCurrentShown, kChCliQuestMadeCurrent, kChCliQuestMarkerMoved})
             Listen(notice, [this](const ChCliQuestMarker& quest) {
                 // Without a current quest, the goal of any quest is shown.
-                if (!ChCliGetCurrentQuest() || ChCliGetCurrentQuest()->id == quest.id) m_target->SetQuest(quest);
+                if (!ChCliGetCurrentQuest() || ChCliGetCurrentQuest()->id == quest.id)
+                    m_agentsAndQuest->SetQuest(quest);
             });
-        Listen(kChCliQuestCurrentCleared, [this] { m_target->ClearQuest(); });
+        Listen(kChCliQuestCurrentCleared, [this] { m_agentsAndQuest->ClearQuest(); });
         Listen(kChCliQuestRemoved, [this](uint32_t quest) {
-            if (quest == m_target->GetQuest()) m_target->ClearQuest();
+            if (quest == m_agentsAndQuest->GetQuest()) m_agentsAndQuest->ClearQuest();
         });
     }
 
@@ -88,10 +89,10 @@ class Compass : public UiWindow {
         if (paint.width <= 0 || paint.height <= 0) return;
         m_view.SetFrameSize({paint.width, paint.height});
         if (!m_buttons && CompassFlagIsAvailable(kCompassPartyFlag)) m_buttons.emplace(Frame());
-        if (m_buttons) m_buttons->Paint(paint, m_view.side, m_armed);
+        if (m_buttons) m_buttons->Paint(paint, m_view.size, m_armed);
         m_map->Paint(Frame(), paint);
         m_canvas->Paint(paint);
-        m_target->Paint(paint);
+        m_agentsAndQuest->Paint(paint);
         m_markers->Paint(paint);
     }
     void OnPreDraw(float seconds) override {
@@ -102,7 +103,7 @@ class Compass : public UiWindow {
         Follow(seconds);
         m_canvas->Update(m_view, *m_markers);
         m_map->Update(m_view);
-        m_target->Update(m_view, seconds);
+        m_agentsAndQuest->Update(m_view, seconds);
         m_markers->Update(m_view);
     }
     // When an observer's camera jumps to somebody else, the disc glides there.
@@ -170,7 +171,7 @@ class Compass : public UiWindow {
             Arm(flag);
     }
 
-    static std::optional<AgLocation> FindGround(Vec2 point) {
+    static std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
         const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
                    far = GrTransUnprojectPoint(true, point.x, point.y);
         const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
@@ -179,7 +180,7 @@ class Compass : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case CompassPlaceInView:
-                CompassPlaceInView.Answer(result) = Place(FindGround(CompassPlaceInView.Read(data)));
+                CompassPlaceInView.Answer(result) = Place(FindGroundOnScreen(CompassPlaceInView.Read(data)));
                 break;
             case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
             case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
@@ -200,12 +201,12 @@ class Compass : public UiWindow {
 
     // The mouse.
 
-    bool IsOnButtons(Vec2 point) const { return m_buttons && CompassAIControl::IsOnRing(point, m_view.side); }
+    bool IsOnButtons(Vec2 point) const { return m_buttons && CompassAIControl::IsOnButtonRing(point, m_view.size); }
     uint32_t FindButton(Vec2 point) const {
-        return m_buttons ? CompassAIControl::FindButton(point, m_view.side) : kCompassNoFlag;
+        return m_buttons ? CompassAIControl::FindFlagButton(point, m_view.size) : kCompassNoFlag;
     }
     void HoverButton(uint32_t button) {
-        if (m_buttons) m_buttons->Hover(button, m_view.side);
+        if (m_buttons) m_buttons->Hover(button, m_view.size);
     }
     // Shows the marker's label next to it, on the side towards the middle of the screen.
     void HoverMarker(const MapMarker* marker) {
@@ -252,7 +253,7 @@ class Compass : public UiWindow {
             Arm(button);
         else
             Abandon();
-        if (m_canvas->strokes.Finish(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
+        if (m_canvas->strokes.FinishWasClick(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
     }
 
     void OnDragPointerMove(const FrameDragMsg& drag) override {
@@ -300,7 +301,7 @@ class Compass : public UiWindow {
     std::array<MathSmoothDamp, 2> m_glide = {{{.smoothTime = 0.5f}, {.smoothTime = 0.5f}}};
     std::optional<CompassMap> m_map;
     std::optional<CompassMarker> m_markers;
-    std::optional<CompassTarget> m_target;
+    std::optional<CompassTarget> m_agentsAndQuest;
     std::optional<CompassCanvas> m_canvas;
     std::optional<CompassAIControl> m_buttons;  // created when there is somebody who can be sent to a flag
 

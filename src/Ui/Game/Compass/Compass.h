@@ -11,7 +11,7 @@ FrameProcedure CompassProc;
 // Flag 0 belongs to the whole party, the others to the first three heroes. An armed flag hangs on the cursor until the
 // player places it.
 constexpr uint32_t kCompassPartyFlag = 0, kCompassFlags = 4, kCompassNoFlag = kCompassFlags;
-// Places the armed flag at a point of the view, from -1 to 1. Call GmViewLookThroughCamera first.
+// Places the armed flag at a point of the view, from -1 to 1. Call GmViewLoadCameraMatrices first.
 constexpr CtlMessage<bool(Vec2)> CompassPlaceInView{64};
 constexpr CtlMessage<void(Vec2)> CompassPlaceInWorld{65};
 constexpr CtlMessage<bool()> CompassIsArmed{66};

@@ -24,7 +24,7 @@ enum Image : uint32_t {  // each of the first six begins a row of images, one fo
     kImages,
 };
 
-Vec2 FromMiddle(Vec2 point, float side) { return {point.x / side - 0.5f, point.y / side - 0.5f}; }
+Vec2 FromMiddle(Vec2 point, float compassSize) { return {point.x / compassSize - 0.5f, point.y / compassSize - 0.5f}; }
 
 bool IsAnyFlagPlaced() {
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
@@ -44,37 +44,43 @@ CompassAIControl::CompassAIControl(HFrame frame)
     m_images.Load();
 }
 
-bool CompassAIControl::IsOnRing(Vec2 point, float side) {
+bool CompassAIControl::IsOnButtonRing(Vec2 point, float compassSize) {
     constexpr float kInnerRadius = 23.0f / 64, kOuterRadius = 31.0f / 64;
-    const Vec2 way = FromMiddle(point, side);
+    const Vec2 way = FromMiddle(point, compassSize);
     const bool isInLowerHalf = way.y < 0;
-    return isInLowerHalf && CompassLength(way) > kInnerRadius && CompassLength(way) < kOuterRadius;
+    return isInLowerHalf && CompassHypot(way) > kInnerRadius && CompassHypot(way) < kOuterRadius;
 }
 
-uint32_t CompassAIControl::FindButton(Vec2 point, float side, bool isAnyFlagPlaced) {
+uint32_t CompassAIControl::FindFlagButton(Vec2 point, float compassSize, bool isAnyFlagPlaced) {
     // The cosines of the angles at which one button ends and the next begins.
     constexpr float kBorders[] = {-0.520667f, -0.251113f, 0.0528229f, 0.337979f, 0.619561f, 0.887481f};
-    if (!IsOnRing(point, side)) return kCompassNoFlag;
-    const float cosine = FromMiddle(point, side).x / CompassLength(FromMiddle(point, side));
+    if (!IsOnButtonRing(point, compassSize)) return kCompassNoFlag;
+    const float cosine = FromMiddle(point, compassSize).x / CompassHypot(FromMiddle(point, compassSize));
     const uint32_t buttons = isAnyFlagPlaced ? kCompassFlags + 1 : kCompassFlags;  // kClearAll is the last one
     for (uint32_t i = 0; i < buttons; ++i)
         if (cosine > kBorders[i] && cosine < kBorders[i + 1]) return i < kCompassFlags ? i : kClearAll;
     return kCompassNoFlag;
 }
 
-uint32_t CompassAIControl::FindButton(Vec2 point, float side) { return FindButton(point, side, IsAnyFlagPlaced()); }
+uint32_t CompassAIControl::FindFlagButton(Vec2 point, float compassSize) {
+    return FindFlagButton(point, compassSize, IsAnyFlagPlaced());
+}
 
-bool CompassAIControl::IsDisabled(uint32_t button) { return button < kCompassFlags && !CompassFlagIsAvailable(button); }
+bool CompassAIControl::IsDisabled(uint32_t flagButton) {
+    return flagButton < kCompassFlags && !CompassFlagIsAvailable(flagButton);
+}
 
-void CompassAIControl::Hover(uint32_t button, float side) {
-    if (!Assign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
+void CompassAIControl::Hover(uint32_t flagButton, float compassSize) {
+    if (!Assign(m_hovered, IsDisabled(flagButton) ? kCompassNoFlag : flagButton)) return;
     FrameContentClear(m_frame);
     UiSetTip(m_frame, GetTip());
     const bool isAtLeftEdge = FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4;  // of the screen
     if (isAtLeftEdge)
-        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipRight, kFrTipTop | kFrTipLeft, {-side / 4, side / 10});
+        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipRight, kFrTipTop | kFrTipLeft,
+                                 {-compassSize / 4, compassSize / 10});
     else
-        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipRight, {side / 4, side / 10});
+        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipRight,
+                                 {compassSize / 4, compassSize / 10});
 }
 
 void CompassAIControl::RenewTip() {
@@ -91,17 +97,17 @@ CodedString CompassAIControl::GetTip() const {
     return TextEncodeId(PyCliIsLeader() ? kTextParty : kTextHeroes);
 }
 
-uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armed) const {
+uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armedFlag) const {
     if (!CompassFlagIsAvailable(flag)) return kUnavailable;
     // Armed flags have no picture of their own for this.
-    if (flag == m_hovered) return flag == armed || CompassFlagIsPlaced(flag) ? kPlacedAndHovered : kHovered;
-    return flag == armed ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
+    if (flag == m_hovered) return flag == armedFlag || CompassFlagIsPlaced(flag) ? kPlacedAndHovered : kHovered;
+    return flag == armedFlag ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
 }
 
-void CompassAIControl::Paint(const FrPaint& paint, float side, uint32_t armed) const {
+void CompassAIControl::Paint(const FrPaint& paint, float compassSize, uint32_t armedFlag) const {
     constexpr uint32_t kLayerBehind = 2;
     const auto draw = [&](float left, float bottom, uint32_t image, uint32_t layer) {
-        const float unit = side / 256;  // the unit of `left` and `bottom`
+        const float unit = compassSize / 256;  // the unit of `left` and `bottom`
         if (paint.Wants(layer))
             m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image,
                           layer);
@@ -112,7 +118,7 @@ void CompassAIControl::Paint(const FrPaint& paint, float side, uint32_t armed) c
                                   : kClear,
          kLayerBehind);
     if (paint.Wants(kLayerBehind + 1))
-        UiDrawPicture(m_frame, {0, 0, side, side}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
+        UiDrawPicture(m_frame, {0, 0, compassSize, compassSize}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
-        draw(53 + 32 * float(flag), -1, ChooseImage(flag, armed) + flag, kFrLayerImage);
+        draw(53 + 32 * float(flag), -1, ChooseImage(flag, armedFlag) + flag, kFrLayerImage);
 }

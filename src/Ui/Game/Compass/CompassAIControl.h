@@ -6,24 +6,25 @@
 
 class CompassAIControl {
 public:
-    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;  // the other buttons have the numbers of their flags
+    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;
 
     explicit CompassAIControl(HFrame frame);
     CompassAIControl(const CompassAIControl&) = delete;
     ~CompassAIControl() { m_images.Release(); }
 
-    // `side` is that of the compass's square. FindButton returns kCompassNoFlag if there is no button.
-    static bool IsOnRing(Vec2 point, float side);
-    static uint32_t FindButton(Vec2 point, float side, bool isAnyFlagPlaced);
-    static uint32_t FindButton(Vec2 point, float side);
-    static bool IsDisabled(uint32_t button);
+    // `compassSize` is CompassView::size. A button is the number of its flag, or kClearAll. FindFlagButton returns
+    // kCompassNoFlag if there is no button.
+    static bool IsOnButtonRing(Vec2 point, float compassSize);
+    static uint32_t FindFlagButton(Vec2 point, float compassSize, bool isAnyFlagPlaced);
+    static uint32_t FindFlagButton(Vec2 point, float compassSize);
+    static bool IsDisabled(uint32_t flagButton);
 
-    void Hover(uint32_t button, float side);
+    void Hover(uint32_t flagButton, float compassSize);
     void RenewTip();  // call this when flags or the party change, because the tooltip depends on them
-    void Paint(const FrPaint& paint, float side, uint32_t armed) const;
+    void Paint(const FrPaint& paint, float compassSize, uint32_t armedFlag) const;
 
 private:
-    uint32_t ChooseImage(uint32_t flag, uint32_t armed) const;
+    uint32_t ChooseImage(uint32_t flag, uint32_t armedFlag) const;
     CodedString GetTip() const;
 
     HFrame m_frame;

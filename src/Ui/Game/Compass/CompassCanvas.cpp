@@ -47,9 +47,9 @@ void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
         ChCliHeroMoveFlag(CompassIntHeroAgent(flag), place);
 }
 
-void CompassFlagClear(uint32_t which) {
+void CompassFlagClear(uint32_t flagOrAll) {
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
-        if ((which == flag || which == kCompassAllFlags) && CompassFlagIsPlaced(flag))
+        if ((flagOrAll == flag || flagOrAll == kCompassAllFlags) && CompassFlagIsPlaced(flag))
             CompassFlagRequest(flag, kAgNowhere);
 }
 
@@ -62,10 +62,10 @@ CompassCanvas::CompassCanvas(HFrame frame)
       m_flagMesh(kArtCompassFlags, kGrBlendByAlpha, kGrSortLate),
       m_lastUpdateMs(TimeGetMs()) {}
 
-void CompassCanvas::Ping(Vec2 place, GrArgb color) { Add({place, 0, color}); }
-void CompassCanvas::Ping(AgentId agent) { Add({{}, agent, kRed}); }
+void CompassCanvas::Ping(Vec2 place, GrArgb color) { AddPing({place, 0, color}); }
+void CompassCanvas::Ping(AgentId agent) { AddPing({{}, agent, kRed}); }
 
-void CompassCanvas::Add(const PingState& ping) {
+void CompassCanvas::AddPing(const PingState& ping) {
     constexpr size_t kMostPings = 8;
     if (m_pings.size() == kMostPings) return;
     m_pings.push_back(ping);
@@ -75,16 +75,16 @@ void CompassCanvas::Add(const PingState& ping) {
 void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers) {
     const uint32_t now = TimeGetMs(), elapsedMs = now - m_lastUpdateMs;
     m_lastUpdateMs = now;
-    AddPings(view, float(elapsedMs) / 1000);
-    AddFlags(view, markers);
+    UpdatePings(view, float(elapsedMs) / 1000);
+    UpdateFlags(view, markers);
     strokes.Update(elapsedMs);
     strokes.Draw(view, m_lines);
-    for (CompassMesh* mesh : {&m_lines, &m_pingRings, &m_pingDots, &m_flagMesh}) mesh->Show();
+    for (CompassMesh* mesh : {&m_lines, &m_pingRings, &m_pingDots, &m_flagMesh}) mesh->Flush();
 }
 
 // A ping sends out a ring every second, the first one wider than the others. Rings around agents are half as wide. A
 // ring is a texture on the whole disc, so it ends at the rim.
-void CompassCanvas::AddPings(const CompassView& view, float seconds) {
+void CompassCanvas::UpdatePings(const CompassView& view, float seconds) {
     constexpr float kLifeSeconds = 3, kDotSize = 19.2f;
     for (PingState& ping : m_pings) ping.age += seconds;
     std::erase_if(m_pings, [](const PingState& ping) {
@@ -108,7 +108,7 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
 
 // Looks up the flags in each update, because a hero's number changes when another hero joins or leaves. Also places and
 // removes the flags in the world. While a cinematic hides the agents, no new flags appear in the world.
-void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
+void CompassCanvas::UpdateFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
         const AgLocation place = GetFlag(i);
@@ -127,7 +127,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))
             m_flagMesh.Add({view.WorldToFrame(flag.place.Place()),
-                            view.side * kCompassIconSize,
+                            view.size * kCompassIconSize,
                             kCompassWhite,
                             {u, v, u + 0.25f, v + 0.5f}});
     }

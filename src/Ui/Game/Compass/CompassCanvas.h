@@ -11,8 +11,8 @@ AgentId CompassIntHeroAgent(uint32_t flag);  // 0: there is no such hero
 bool CompassFlagIsAvailable(uint32_t flag);
 bool CompassFlagIsPlaced(uint32_t flag);
 void CompassFlagRequest(uint32_t flag, const AgLocation& place);
-constexpr uint32_t kCompassAllFlags = kCompassNoFlag;  // only for CompassFlagClear
-void CompassFlagClear(uint32_t flag);
+constexpr uint32_t kCompassAllFlags = kCompassNoFlag;
+void CompassFlagClear(uint32_t flagOrAll);  // a flag, or kCompassAllFlags
 
 class CompassCanvas {
 public:
@@ -38,9 +38,9 @@ private:
         AgLocation place = kAgNowhere;
         bool isOnMarker = false;
     };
-    void Add(const PingState& ping);
-    void AddPings(const CompassView& view, float seconds);
-    void AddFlags(const CompassView& view, const CompassMarker& markers);
+    void AddPing(const PingState& ping);
+    void UpdatePings(const CompassView& view, float seconds);
+    void UpdateFlags(const CompassView& view, const CompassMarker& markers);
 
     HFrame m_frame;
     CompassMesh m_lines, m_pingRings, m_pingDots, m_flagMesh;

@@ -46,7 +46,7 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
       m_load(std::move(load)),
       m_wholeMap{0, 0, MathRoundInt((source.bounds.z - source.bounds.x) / kCompassGrid),
                  MathRoundInt((source.bounds.w - source.bounds.y) / kCompassGrid)},
-      m_picture(kImgDxt1, {kSide, kSide}, 1),
+      m_picture(kImgDxt1, {kTextureSide, kTextureSide}, 1),
       m_pattern(Load(FileIdToName(kArtCompassPattern))),
       m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
     m_picture.Clear();
@@ -63,11 +63,12 @@ ImgPicture CompassTerrain::Load(const char16_t* fileName, bool logsConversion) c
     return converted;
 }
 
-const ImgPicture& CompassTerrain::GetTile(int32_t x, int32_t y) {
-    auto tile = std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.x == x && cached.y == y; });
+const ImgPicture& CompassTerrain::GetTile(int32_t column, int32_t row) {
+    auto tile =
+        std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.column == column && cached.row == row; });
     if (tile == m_tiles.end()) {
         tile = std::ranges::min_element(m_tiles, {}, &Tile::lastUse);
-        *tile = {x, y, 0, Load(ConstWorldMapGetTile(m_source.world, {uint32_t(x), uint32_t(y)}), true)};
+        *tile = {column, row, 0, Load(ConstWorldMapGetTile(m_source.world, {uint32_t(column), uint32_t(row)}), true)};
         if (tile->picture.size != ImgSize{kTileSide, kTileSide}) tile->picture = {};
     }
     tile->lastUse = m_updates;
@@ -89,13 +90,14 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
 }
 
 bool CompassTerrain::Update(Vec2 center) {
-    // The window moves in steps, so that the picture doesn't change all the time. It is never wider than kSide.
+    // The filled rectangle moves in steps, so that the picture doesn't change all the time. It is never wider than
+    // kTextureSide.
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
-    const Vec2 texel = ToTexture(center) * kSide;
-    if (!(CompassLength(texel) < kFarthest)) return false;  // also if `center` isn't finite
+    const Vec2 texel = ToTexture(center) * kTextureSide;
+    if (!(CompassHypot(texel) < kFarthest)) return false;  // also if `center` isn't finite
     const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };
     const auto up = [](float at) { return int32_t(std::ceil((at + kReach) / kStep) * kStep); };
-    const Window wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};
+    const TexelRect wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};
     if (m_filled.Contains(wanted.x0, wanted.y0) && m_filled.Contains(wanted.x1 - 1, wanted.y1 - 1)) return false;
 
     ++m_updates;
@@ -110,7 +112,7 @@ bool CompassTerrain::Update(Vec2 center) {
 }
 
 Vec2 CompassTerrain::ToTexture(Vec2 world) const {
-    return Vec2{world.x - m_source.bounds.x, m_source.bounds.w - world.y} * (1 / (kSide * kCompassGrid));
+    return Vec2{world.x - m_source.bounds.x, m_source.bounds.w - world.y} * (1 / (kTextureSide * kCompassGrid));
 }
 
 MapRecord::Rect CompassGetWorldMapRect() {
@@ -136,11 +138,11 @@ void CompassMap::Update(const CompassView& view) {
             Owned(GrTextureCreate(m_terrain.GetPicture(), kGrTextureHasFullDetail | kGrTextureHasOneLevel)));
     m_disc.AddDisc(view, kCompassWhite, [&](Vec2 disc) { return m_terrain.ToTexture(view.DiscToWorld(disc)); });
 
-    const CompassMesh::Sprite bezel = {view.DiscToFrame({}), view.side};
+    const CompassMesh::Sprite bezel = {view.DiscToFrame({}), view.size};
     m_rose.Add({.middle = bezel.middle, .size = bezel.size, .angle = std::atan2(view.facing.x, view.facing.y)});
     m_rim.Add(bezel);
     m_gloss.Add(bezel);
-    for (CompassMesh* mesh : {&m_disc, &m_rose, &m_rim, &m_gloss}) mesh->Show();
+    for (CompassMesh* mesh : {&m_disc, &m_rose, &m_rim, &m_gloss}) mesh->Flush();
 }
 
 void CompassMap::Paint(HFrame frame, const FrPaint& paint) const {

@@ -8,11 +8,11 @@
 #include "Ui/Game/Compass/CompassView.h"
 
 // The map's texels around the player, in a texture that wraps around: texel (x, y) of the map is stored at (x, y)
-// modulo kSide. So when the player walks, only newly visible texels have to be copied. All pictures are DXT1, and are
-// copied block by block.
+// modulo kTextureSide. So when the player walks, only newly visible texels have to be copied. All pictures are DXT1,
+// and are copied block by block.
 class CompassTerrain {
 public:
-    static constexpr int32_t kSide = 128;
+    static constexpr int32_t kTextureSide = 128;
 
     struct Source {
         Vec4 bounds;                   // the map's rectangle in the world
@@ -23,29 +23,29 @@ public:
     using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // may return any format; empty: no such file
     CompassTerrain(const Source& source, Loader load);
 
-    struct Window {  // in texels from the map's upper left corner
+    struct TexelRect {  // in texels from the map's upper left corner
         bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
-        bool operator==(const Window&) const = default;
+        bool operator==(const TexelRect&) const = default;
         int32_t x0, y0, x1, y1;
     };
     bool Update(Vec2 center);  // true: the picture has changed
-    Window GetWindow() const { return m_filled; }
+    TexelRect GetFilledRect() const { return m_filled; }
     const ImgView& GetPicture() const { return m_picture; }
     Vec2 ToTexture(Vec2 world) const;
 
 private:
     struct Tile {
-        int32_t x = -1, y = -1;
+        int32_t column = -1, row = -1;
         uint32_t lastUse = 0;
         ImgPicture picture;
     };
     ImgPicture Load(const char16_t* fileName, bool logsConversion = false) const;
-    const ImgPicture& GetTile(int32_t x, int32_t y);
-    uint64_t GetBlock(int32_t x, int32_t y);
+    const ImgPicture& GetTile(int32_t column, int32_t row);  // a part of the world map
+    uint64_t GetBlock(int32_t x, int32_t y);                 // the DXT1 block that holds a texel of the map
 
     Source m_source;
     Loader m_load;
-    Window m_wholeMap, m_filled = {};
+    TexelRect m_wholeMap, m_filled = {};
     ImgPicture m_picture, m_pattern, m_minimap;
     std::array<Tile, 4> m_tiles;
     uint32_t m_updates = 0;

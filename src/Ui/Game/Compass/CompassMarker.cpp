@@ -17,7 +17,7 @@
 namespace {
 
 enum MarkerFlags : uint32_t { kShownUnexplored = 0x1, kShownOnCompass = 0x2 };
-constexpr uint32_t kIconSide = 32, kPageColumns = 4, kPageSlots = kPageColumns * kPageColumns;
+constexpr uint32_t kIconSide = 32, kSheetColumns = 4, kSheetSlots = kSheetColumns * kSheetColumns;
 constexpr uint32_t kEditableTexture = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
 constexpr float kNearMiddle = kCompassRadius / 4;  // closer to the middle, icons fade, so that the player stays visible
 constexpr float kPi = std::numbers::pi_v<float>;
@@ -44,7 +44,7 @@ bool IsVisible(const MapMarker& marker) {
 }
 
 ImgPoint GetSlotCorner(uint32_t slot) {
-    return {slot % kPageColumns * kIconSide, slot % kPageSlots / kPageColumns * kIconSide};
+    return {slot % kSheetColumns * kIconSide, slot % kSheetSlots / kSheetColumns * kIconSide};
 }
 
 // Two pictures of a burst, of which the larger one turns the other way. They grow for half a second, and shrink again.
@@ -68,7 +68,7 @@ class CompassQuestEffect : public UiWindow {
         m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = -0.9f * kPi * m_age});
         m_mesh.Add(
             {.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = 1.5f * kPi * m_age});
-        m_mesh.Show();
+        m_mesh.Flush();
     }
 
     static constexpr float kLeast = 0.0001f;
@@ -102,57 +102,57 @@ void CompassMarker::Refresh(uint32_t id) {
     SetIcon(entry.slot, *marker);
 }
 
-void CompassMarker::RefreshAll() {
+void CompassMarker::RefreshVisibility() {
     for (auto& [id, entry] : m_entries)
         if (const MapMarker* marker = ChCliGetMapMarker(id)) entry.isVisible = IsVisible(*marker);
 }
 
 void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
-    constexpr uint32_t kTeams = 7, kPageSide = kIconSide * kPageColumns;
-    if (slot / kPageSlots == m_pages.size()) {
-        Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditableTexture));
+    constexpr uint32_t kTeams = 7, kSheetSide = kIconSide * kSheetColumns;
+    if (slot / kSheetSlots == m_iconSheets.size()) {
+        Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kSheetSide, kSheetSide}, 0, kEditableTexture));
         CompassMesh mesh(texture, kGrBlendByAlpha, kGrSortTranslucent);
-        m_pages.push_back({std::move(texture), std::move(mesh)});
-        FrameContentClear(m_frame);  // Paint has to add the new page
+        m_iconSheets.push_back({std::move(texture), std::move(mesh)});
+        FrameContentClear(m_frame);  // Paint has to add the new sheet
     }
-    const HGrTexture page = m_pages[slot / kPageSlots].texture;
+    const HGrTexture sheet = m_iconSheets[slot / kSheetSlots].texture;
     // Clears the slot.
-    GrTextureBltAll(page, GetSlotCorner(slot),
+    GrTextureBltAll(sheet, GetSlotCorner(slot),
                     Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditableTexture)));
     if (!marker.iconFile) return;
     const Owned icon(GrTextureLoad(FileIdToName(marker.iconFile), kEditableTexture));
     if (marker.team && marker.team <= kTeams) GrTextureAdjustColor(icon, ConstColorGetTeamColors(marker.team));
-    GrTextureBlt(page, GetSlotCorner(slot), icon, {0, 0, kIconSide, kIconSide});
+    GrTextureBlt(sheet, GetSlotCorner(slot), icon, {0, 0, kIconSide, kIconSide});
 }
 
-uint32_t CompassMarker::GetAlpha(float distance) {
+uint32_t CompassMarker::GetAlpha(float distanceFromMiddle) {
     // Icons are 62% opaque. Towards the rim, this rises to 75%. Towards the middle, it falls to 0.
     constexpr float kNearRim = 0.328125f;
-    if (distance > kCompassRadius) return 191;
-    if (distance > kNearRim) return uint32_t(158.1f + (distance - kNearRim) * 424.31992f);
-    return distance < kNearMiddle ? uint32_t(distance * 1556.677f) : 158;
+    if (distanceFromMiddle > kCompassRadius) return 191;
+    if (distanceFromMiddle > kNearRim) return uint32_t(158.1f + (distanceFromMiddle - kNearRim) * 424.31992f);
+    return distanceFromMiddle < kNearMiddle ? uint32_t(distanceFromMiddle * 1556.677f) : 158;
 }
 
 void CompassMarker::Update(const CompassView& view) {
-    constexpr float kPart = 1.0f / kPageColumns;
+    constexpr float kPart = 1.0f / kSheetColumns;
     for (const auto& [id, entry] : m_entries) {
         const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
         if (!marker) continue;
         const Vec2 place = marker->location.Place();
         const bool isHovered = m_hovered && id == m_hovered;
-        const uint32_t alpha = isHovered ? 255 : GetAlpha(CompassLength(view.WorldToDisc(place)));
+        const uint32_t alpha = isHovered ? 255 : GetAlpha(CompassHypot(view.WorldToDisc(place)));
         const ImgPoint corner = GetSlotCorner(entry.slot);
         const float u = float(corner.x / kIconSide) * kPart, v = float(corner.y / kIconSide) * kPart;
-        m_pages[entry.slot / kPageSlots].mesh.Add({view.WorldToFrame(place),
-                                                   view.side * kCompassIconSize,
-                                                   alpha << 24 | 0xFFFFFF,
-                                                   {u, v, u + kPart, v + kPart}});
+        m_iconSheets[entry.slot / kSheetSlots].mesh.Add({view.WorldToFrame(place),
+                                                         view.size * kCompassIconSize,
+                                                         alpha << 24 | 0xFFFFFF,
+                                                         {u, v, u + kPart, v + kPart}});
     }
-    for (Page& page : m_pages) page.mesh.Show();
+    for (IconSheet& sheet : m_iconSheets) sheet.mesh.Flush();
 }
 
 void CompassMarker::Paint(const FrPaint& paint) const {
-    for (const Page& page : m_pages) page.mesh.Paint(m_frame, paint, kFrLayerTop);
+    for (const IconSheet& sheet : m_iconSheets) sheet.mesh.Paint(m_frame, paint, kFrLayerTop);
 }
 
 template <class Distance>
@@ -169,11 +169,11 @@ const MapMarker* CompassMarker::FindNearest(Distance distance) const {
 }
 
 const MapMarker* CompassMarker::FindAtPoint(const CompassView& view, Vec2 point) const {
-    return FindNearest([&](Vec2 place) { return CompassLength(view.WorldToFrame(place) - point) / view.side; });
+    return FindNearest([&](Vec2 place) { return CompassHypot(view.WorldToFrame(place) - point) / view.size; });
 }
 
 const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
-    return FindNearest([&](Vec2 place) { return CompassLength(place - wanted) * kCompassRadius / kCompassRange; });
+    return FindNearest([&](Vec2 place) { return CompassHypot(place - wanted) * kCompassRadius / kCompassRange; });
 }
 
 CompassTarget::CompassTarget(HFrame frame)
@@ -208,7 +208,7 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
     m_spin = std::fmod(m_spin - seconds * kPi / 8, 2 * kPi);
     AddAgents(view);
     if (m_goal) AddQuest(view, *m_goal);
-    for (CompassMesh* mesh : {&m_dots, &m_ring, &m_questMark}) mesh->Show();
+    for (CompassMesh* mesh : {&m_dots, &m_ring, &m_questMark}) mesh->Flush();
 }
 
 void CompassTarget::AddAgents(const CompassView& view) {
@@ -227,14 +227,14 @@ void CompassTarget::AddAgents(const CompassView& view) {
         {kAvAllies | kAvNoDeadAllies, kPlain},                 // living allies
     };
     const AgentId target = MsCliIsObserving() ? AvGetControlledAgent() : AvSelectGetTarget();
-    const float radius = view.side * 3 / 128;
+    const float radius = view.size * 3 / 128;
     std::optional<CompassMesh::Sprite> ring;
     for (const auto& [mask, look] : kGroups) {
         AvEnumAgents(mask, m_agents);
         for (AgentId agent : m_agents) {
             const Vec3 place = AvGetAgentPosition(agent);
             const Vec2 disc = view.WorldToDisc({place.x, place.y});
-            if (CompassLength(disc) > kCompassRadius) continue;
+            if (CompassHypot(disc) > kCompassRadius) continue;
             const GrArgb color = AvGetAgentColor(agent), dimmed = (color & 0xFF000000) | (color >> 1 & 0x7F7F7F);
             const float u = look == kSecondPicture ? 0.5f : 0;
             m_dots.Add(
@@ -249,7 +249,7 @@ void CompassTarget::AddAgents(const CompassView& view) {
 // both cases, its size pulses.
 void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
     const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
-    const float distance = CompassLength(disc), direction = std::atan2(disc.y, disc.x), size = view.side / 16;
+    const float distance = CompassHypot(disc), direction = std::atan2(disc.y, disc.x), size = view.size / 16;
     if (distance > kCompassRadius)
         m_questMark.Add(
             {place, size * (1.5f + 0.1f * std::sin(12 * m_spin)), kCompassWhite, {0.5f, 0, 1, 1}, direction});

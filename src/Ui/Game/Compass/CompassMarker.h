@@ -7,12 +7,13 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Ui/Game/Compass/CompassView.h"
 
+// The icons of all the server's markers.
 class CompassMarker {
 public:
     explicit CompassMarker(HFrame frame);
 
     void Refresh(uint32_t id);
-    void RefreshAll();
+    void RefreshVisibility();
     void Update(const CompassView& view);
     void Paint(const FrPaint& paint) const;
 
@@ -21,14 +22,14 @@ public:
     const MapMarker* FindInWorld(Vec2 place) const;
     bool SetHovered(uint32_t id) { return Assign(m_hovered, id); }  // true: it has changed
 
-    static uint32_t GetAlpha(float distance);  // `distance` is measured on the disc
+    static uint32_t GetAlpha(float distanceFromMiddle);  // on the disc; 255: opaque
 
 private:
     struct Entry {
         bool isVisible;
         uint32_t slot;
     };
-    struct Page {  // a texture of 4 x 4 icons, which are drawn together
+    struct IconSheet {  // a texture of 4 x 4 icons, which are drawn together
         Owned<HGrTexture> texture;
         CompassMesh mesh;
     };
@@ -38,10 +39,11 @@ private:
 
     HFrame m_frame;
     std::map<uint32_t, Entry> m_entries;  // by the marker's id; an entry never changes its slot
-    std::vector<Page> m_pages;
+    std::vector<IconSheet> m_iconSheets;
     uint32_t m_hovered = 0;  // the id of the marker under the mouse; 0: none
 };
 
+// The dots of all agents, with a ring around the player's target, and the mark of the current quest's goal.
 class CompassTarget {
 public:
     explicit CompassTarget(HFrame frame);

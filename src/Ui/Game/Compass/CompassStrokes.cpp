@@ -63,7 +63,7 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
     m_outgoing.push_back(WorldToGrid(place));
 }
 
-bool CompassStrokes::Finish(Vec2 place) {
+bool CompassStrokes::FinishWasClick(Vec2 place) {
     if (!std::exchange(m_isDrawing, false)) return false;
     const auto stroke = m_strokes.find({kOwn, m_ownStrokeId});
     stroke->second.back().place = place;
@@ -96,7 +96,7 @@ CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke
     return m_strokes.erase(stroke);
 }
 
-void CompassStrokes::Flush() {
+void CompassStrokes::SendOutgoing() {
     constexpr size_t kMostPoints = 16;  // per message
     for (size_t first = 0; first < m_outgoing.size(); first += kMostPoints)
         m_send(m_ownStrokeId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
@@ -108,7 +108,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
         m_untilSendMs -= elapsedMs;
     } else {
         m_untilSendMs = kSendMs;
-        Flush();
+        SendOutgoing();
     }
     for (auto stroke = m_strokes.begin(); stroke != m_strokes.end();) {
         std::deque<Point>& points = stroke->second;

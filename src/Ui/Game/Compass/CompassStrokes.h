@@ -20,7 +20,7 @@ public:
     // The stroke that the player draws.
     void Begin(Vec2 place, uint32_t nowMs);
     void Extend(Vec2 place, uint32_t nowMs);
-    bool Finish(Vec2 place);
+    bool FinishWasClick(Vec2 place);
 
     bool AddRemote(const ChCliCompassStroke& drawn);
     void SetWay(std::span<const ChCliCompassPoint> points);  // replaces the route that the game draws
@@ -44,7 +44,7 @@ private:
     };
     using Strokes = std::map<Key, std::deque<Point>>;
     Strokes::iterator Erase(Strokes::iterator stroke);
-    void Flush();
+    void SendOutgoing();
 
     Send m_send;
     Strokes m_strokes;

@@ -69,7 +69,7 @@ void CompassMesh::AddDisc(const CompassView& view, GrArgb color, const std::func
     }
 }
 
-void CompassMesh::Show() {
+void CompassMesh::Flush() {
     GrModelSetVisible(m_model, !m_indices.empty());
     if (!m_indices.empty()) {
         std::ranges::copy(m_vertices,

@@ -9,19 +9,19 @@
 #include "Engine/Graphics/GrMaterial.h"
 
 constexpr float kCompassRange = 4500;       // from the middle to the rim, in world units
-constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose side is 1
+constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose width is 1
 constexpr float kCompassGrid = 96;  // in world units: a texel of the map, and the unit in which strokes are sent
 constexpr float kCompassHeightPerWidth = 1.1f;  // height / width of the frame: the buttons hang below the square
 constexpr float kCompassIconSize = 0.125f;      // an icon's width in the compass's square
 
-inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
+inline float CompassHypot(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
-// Points "on the disc" are relative to its middle, with the square's side as the unit.
+// Points "on the disc" are relative to its middle, with the square's width as the unit.
 struct CompassView {
-    void SetFrameSize(Vec2 size) {
-        side = std::min(size.y / kCompassHeightPerWidth, size.x);
-        bottom = size.y - side;
+    void SetFrameSize(Vec2 frameSize) {
+        size = std::min(frameSize.y / kCompassHeightPerWidth, frameSize.x);
+        bottom = frameSize.y - size;
     }
     Vec2 WorldToDisc(Vec2 world) const {
         const Vec2 way = (world - center) * (kCompassRadius / kCompassRange);
@@ -31,21 +31,21 @@ struct CompassView {
         const Vec2 way = {disc.x * facing.y + disc.y * facing.x, disc.y * facing.y - disc.x * facing.x};
         return center + way * (kCompassRange / kCompassRadius);
     }
-    Vec2 DiscToFrame(Vec2 disc) const { return {(disc.x + 0.5f) * side, bottom + (disc.y + 0.5f) * side}; }
-    Vec2 FrameToDisc(Vec2 point) const { return {point.x / side - 0.5f, (point.y - bottom) / side - 0.5f}; }
+    Vec2 DiscToFrame(Vec2 disc) const { return {(disc.x + 0.5f) * size, bottom + (disc.y + 0.5f) * size}; }
+    Vec2 FrameToDisc(Vec2 point) const { return {point.x / size - 0.5f, (point.y - bottom) / size - 0.5f}; }
     Vec2 FrameToWorld(Vec2 point) const { return DiscToWorld(FrameToDisc(point)); }
-    bool IsOnDisc(Vec2 point) const { return CompassLength(FrameToDisc(point)) < kCompassRadius; }
+    bool IsOnDisc(Vec2 point) const { return CompassHypot(FrameToDisc(point)) < kCompassRadius; }
 
-    // Moves a point that is farther out than `radius` back to that distance, in the same direction.
-    static Vec2 Hold(Vec2 disc, float radius) {
-        const float length = CompassLength(disc);
-        return length > radius ? disc * (radius / length) : disc;
+    // Moves a point that is farther out than `mostRadius` back to that distance, in the same direction.
+    static Vec2 Hold(Vec2 disc, float mostRadius) {
+        const float length = CompassHypot(disc);
+        return length > mostRadius ? disc * (mostRadius / length) : disc;
     }
-    Vec2 WorldToFrame(Vec2 world, float radius = kCompassRadius) const {
-        return DiscToFrame(Hold(WorldToDisc(world), radius));
+    Vec2 WorldToFrame(Vec2 world, float mostRadius = kCompassRadius) const {
+        return DiscToFrame(Hold(WorldToDisc(world), mostRadius));
     }
 
-    float side = 1, bottom = 0;  // the square's side, and its lower edge within the frame
+    float size = 1, bottom = 0;  // the square's width and height, and its lower edge within the frame
     Vec2 center = {};
     Vec2 facing = {1, 0};
 };
@@ -81,7 +81,7 @@ public:
     void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);
     // Adds the whole disc. `texture` maps a point on the disc to texture coordinates, and must be linear.
     void AddDisc(const CompassView& view, GrArgb color, const std::function<Vec2(Vec2)>& texture);
-    void Show();  // shows only what was added since the last call
+    void Flush();  // from now on, the mesh shows what was added since the last call; if that is nothing, it is hidden
 
     void Paint(HFrame frame, const FrPaint& paint, uint32_t layer) const;
 

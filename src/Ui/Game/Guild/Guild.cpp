@@ -67,7 +67,7 @@ class GuildView : public GmWindow {
                                            {kNum2, standing.points},
                                            {kNum3, guild.score},
                                            {kCoded1, TextEncodeId(region == kTextNone ? TextId(kTextNothing) : region)},
-                                           {kCoded2, leader ? GmText::Quoted(leader) : TextEncodeId(kTextNothing)},
+                                           {kCoded2, leader ? GmText::Escaped(leader) : TextEncodeId(kTextNothing)},
                                            {kCoded3, TextEncodeId(faction)}}));
     }
 

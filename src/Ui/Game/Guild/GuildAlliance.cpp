@@ -2,7 +2,7 @@
 
 #include "Client/Mission/MsCli.h"
 #include "Ui/Controls/UiTabard.h"
-#include "Ui/Game/Common/GmRow.h"
+#include "Ui/Game/Common/GmSelectableRow.h"
 #include "Ui/Game/Guild/GuildParts.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
@@ -18,7 +18,7 @@ class AllyRow : public GmSelectableRow {
     enum : TextId { kTextJoined = 566, kTextInvited = 31678, kTextStanding = 34456 };
 
     void OnCreate(UserWord) override {
-        FrameSetFont(AddTitle(kCtlTextIsOneLine, nullptr, u"TxtTitle", u"Selection"), kStyleList);
+        FrameSetFont(AddTitleAndHighlight(kCtlTextIsOneLine, nullptr, u"TxtTitle", u"Selection"), kStyleList);
         FrameCreate(Frame(), 0, kTabard, UiTabardProc, 0, u"Tabard");
         AddText(kStanding, kCtlTextIsOneLine, nullptr, u"TxtFaction");
         AddText(kDate, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtJoinDate");

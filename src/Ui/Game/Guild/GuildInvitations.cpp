@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlMarkup.h"
 #include "Ui/Game/Common/GmGold.h"
-#include "Ui/Game/Common/GmRow.h"
+#include "Ui/Game/Common/GmSelectableRow.h"
 #include "Ui/Game/Guild/GuildParts.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
@@ -24,7 +24,8 @@ class InvitationRow : public GmSelectableRow {
 
     void OnCreate(UserWord param) override {
         m_invitation = *reinterpret_cast<const Invitation*>(param);
-        AddTitle(kCtlTextIsOneLine, GuildTitleText(m_invitation.guildName, m_invitation.tag), u"TxtGuild", u"Select");
+        AddTitleAndHighlight(kCtlTextIsOneLine, GuildTitleText(m_invitation.guildName, m_invitation.tag), u"TxtGuild",
+                             u"Select");
         AddDetail(kInviter, 0, u"TxtInviter");
         CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{kStr1, m_invitation.inviter.c_str()},
                                                                       {kCoded2, GuildDateText(m_invitation.date)}}));
@@ -195,7 +196,7 @@ class GuildInviteEdit : public GmWindow {
             return TextEncodeFormat(
                 text, {{kCoded1, ItCliFormatGold(gold, false)}, {kStr2, CtlTextMlQuote(m_asked).c_str()}});
         };
-        const uint32_t carried = GmGoldGetLimit(kGmGoldCarried);
+        const uint32_t carried = GmGoldGetAvailable(kGmGoldCarried);
         if (carried < m_mode->price)
             UiMessageDialogCreate(Frame(), kTooPoor, compose(m_mode->tooPoor, m_mode->price - carried));
         else

@@ -86,7 +86,7 @@ private:
         CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,
                                                       {{kCoded1, GuildDateText(member.joined)}}));
         CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{kStr1, member.inviter.c_str()}}));
-        CtlTextMlSetText(Get(kNote), GmText::Quoted(member.text));
+        CtlTextMlSetText(Get(kNote), GmText::Escaped(member.text));
         CtlTextSetText(Get(kState), offline ? TextEncodeFormat(kTextStateSince, {{kCoded1, StateText(member)},
                                                                                  {kCoded2, ConstTimeGetPart(offline)}})
                                             : TextEncodeFormat(kTextState, {{kCoded1, StateText(member)}}));

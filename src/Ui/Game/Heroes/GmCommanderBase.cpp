@@ -97,5 +97,5 @@ CodedString GmCommanderBase::GetTargetTip(CodedString name, AgentId locked) {
     const AgentId subject = locked ? locked : AvSelectGetTarget();
     if (!locked && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{kCoded1, name}});
     return TextEncodeFormat(locked ? kTextCallOff : kTextAttack,
-                            {{kCoded1, name}, {kCoded2, GmTextCharacterName(subject)}});
+                            {{kCoded1, name}, {kCoded2, GmTextCharacterNameOrSomeone(subject)}});
 }

@@ -56,7 +56,7 @@ std::vector<uint32_t> SkillsOnBar() {
     return skills;
 }
 
-enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
+enum Topic : uint32_t { kQuests, kGuilds, kRecentMaps, kSkillsSeen, kOwnSkills, kGeneral };
 
 // The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
@@ -79,7 +79,7 @@ class Group : public UiStackWindow {
         if (topic == kGuilds)
             refillOn(kAllianceGuildAdded, kAllianceGuildRemoved, kAllianceCleared, kGuildJoined, kGuildLeft,
                      kGuildAvailable, kGuildInvitationAdded, kGuildInvitationRemoved);
-        if (topic == kMissions) refillOn(kGmRecentMissionsChanged);
+        if (topic == kRecentMaps) refillOn(kGmRecentMapsChanged);
         if (topic == kSkillsSeen) refillOn(kGmRecentSkillsChanged, kChCliSkillBarChanged);
         if (topic == kOwnSkills) refillOn(kChCliProfessionsChanged, kChCliSkillBarChanged);
         Fill();
@@ -92,7 +92,7 @@ class Group : public UiStackWindow {
         return link;
     }
     void AddSkill(uint32_t skill) { UiWebLinkSetSkill(Add(TextEncodeId(ConstSkillGet(skill).name)), skill); }
-    void AddMission(uint32_t map, InstanceType instance) {
+    void AddMap(uint32_t map, InstanceType instance) {
         constexpr TextId kTextMapAndType = 70139;
         if (map >= kConstMaps) return;
         const CodedString text = TextEncodeFormat(
@@ -106,7 +106,7 @@ class Group : public UiStackWindow {
             UiWebLinkSetQuest(Add(quest->name.empty() ? TextEncodeId(kTextUnknown) : quest->name.c_str()), quest->id);
         uint32_t noteCursor = 0;
         const bool hasMapObjectives = ChCliNoteEnumNext(noteCursor);
-        if (hasMapObjectives) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
+        if (hasMapObjectives) AddMap(MsCliGetMapId(), MsCliGetInstanceType());
     }
     void FillGuilds() {
         std::set<std::u16string> names;
@@ -118,9 +118,8 @@ class Group : public UiStackWindow {
         names.erase(u"");
         for (const std::u16string& name : names) UiWebLinkSetGuild(Add(TextEncodePlain(name.c_str())), name.c_str());
     }
-    void FillMissions() {
-        for (const GmRecentMap& mission : GmGetRecentMapsAndSkills().missions)
-            AddMission(mission.map, mission.instanceType);
+    void FillRecentMaps() {
+        for (const GmRecentMap& recent : GmGetRecentMapsAndSkills().maps) AddMap(recent.map, recent.instanceType);
     }
     void FillSkillsSeen() {
         constexpr int32_t kMost = 10;
@@ -153,7 +152,7 @@ class Group : public UiStackWindow {
         switch (m_topic) {
             case kQuests: FillQuests(); break;
             case kGuilds: FillGuilds(); break;
-            case kMissions: FillMissions(); break;
+            case kRecentMaps: FillRecentMaps(); break;
             case kSkillsSeen: FillSkillsSeen(); break;
             case kOwnSkills: FillOwnSkills(); break;
             case kGeneral: FillGeneral(); break;
@@ -194,7 +193,7 @@ class Content : public UiStackWindow {
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextGeneral)));
         add(UiWindowProc<Group>, kGeneral);
         add(UiCtlHeadingTextProc, UserWord(TextEncodeId(kTextArticles)));
-        for (Topic topic : {kQuests, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
+        for (Topic topic : {kQuests, kOwnSkills, kSkillsSeen, kRecentMaps, kGuilds}) add(UiWindowProc<Group>, topic);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kFrNotifySize) Rearrange();

@@ -47,8 +47,8 @@ struct GmMissionPick {
 struct GmUnlock {
     enum Kind : uint32_t { kHero, kItem, kMap, kSkill } kind;
     uint32_t id = 0;
-    // `file` is a hero's model or an item's picture, and `secondFile` is the hero's geometry.
-    uint32_t file = 0, secondFile = 0;
+    // `file` is a hero's model or an item's picture, and `geometryFile` is the hero's geometry.
+    uint32_t file = 0, geometryFile = 0;
     CodedString name = nullptr, description = nullptr;  // only for kItem; for other kinds, `id` decides the texts
 };
 FrameProcedure GmUnlockBlurbProc;

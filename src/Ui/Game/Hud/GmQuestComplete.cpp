@@ -22,7 +22,7 @@ struct Celebration {
 };
 constexpr uint32_t kHardModeModel = 293044;
 constexpr uint32_t kGoalSequence = NameKey("mgoalpx"), kBonusSequence = NameKey("mgoalsx"),
-                   kBothSequence = NameKey("silver");
+                   kSilverSequence = NameKey("silver");
 
 bool IsInFirstCampaign() {
     const uint32_t region = MsCliGetMapRegionKind();
@@ -32,7 +32,7 @@ bool IsInFirstCampaign() {
 // Missions of the later campaigns are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kSecondCampaignModel = 175190, kLaterModel = 229493;
-    constexpr uint32_t kRatings[] = {NameKey("bronze"), kBothSequence, NameKey("gold")};
+    constexpr uint32_t kRatings[] = {NameKey("bronze"), kSilverSequence, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kGoalSequence : kRatings[rating - 1]};
@@ -44,7 +44,7 @@ constexpr uint32_t kGoal = 1, kBonus = 2;
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kHardModeSequences[] = {0, kGoalSequence, kBonusSequence,
-                                               kBothSequence};  // by the bits in `all`
+                                               kSilverSequence};  // by the bits in `all`
     if (!IsInFirstCampaign()) return {};
     if (PyCliIsInHardMode()) {
         const uint32_t all = (before | now) & (kGoal | kBonus);

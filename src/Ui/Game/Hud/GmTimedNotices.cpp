@@ -12,7 +12,7 @@
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 #include "Ui/Controls/Skill/GmSk.h"
 #include "Ui/Controls/UiIcon.h"
-#include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Game/Common/GmQueuedText.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
@@ -51,7 +51,7 @@ private:
     void OnCreated() override { FrameSetAlpha(Frame(), 0); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kText && notify.code == kCtlTextMlArrived)
-            SetReadingTime(std::max(m_leastSeconds, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child))));
+            ShowWhenTurnComes(std::max(m_leastSeconds, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child))));
     }
     float Begin(float readingSeconds) override {
         FrameActivate(Frame());
@@ -89,7 +89,7 @@ private:
         if (unlock.description && *unlock.description)
             CtlTextMlSetText(AddText(kText, kStyleText), unlock.description);
         else
-            SetReadingTime(kShortestSeconds);
+            ShowWhenTurnComes(kShortestSeconds);
     }
     // Adds the picture, and fills in the texts of `unlock`.
     void AddPictureAndTexts(GmUnlock& unlock) {
@@ -118,7 +118,7 @@ private:
     void AddDoll(const GmUnlock& hero) const {
         const HFrame doll = AddPicture(GmDollProc, kGmDollHasGlow | kGmDollHasUsualHeight | kGmDollIsOverGlow);
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
-        GmDollSetComposite(doll, CpsCreate(hero.file, hero.secondFile).composite);
+        GmDollSetComposite(doll, CpsCreate(hero.file, hero.geometryFile).composite);
         GmDollSetAlpha(doll, 0);
         GmDollSetGlow(doll, {0xFFFFFFFF});
         GmDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
@@ -160,7 +160,7 @@ private:
     void OnCreate(UserWord param) override {
         constexpr uint32_t kSlots = 8;
         const auto& hint = *reinterpret_cast<const ChCliHint*>(param);
-        if (hint.ms) SetReadingTime(float(hint.ms) / 1000);
+        if (hint.ms) ShowWhenTurnComes(float(hint.ms) / 1000);
         m_kind = hint.kind;
         if (hint.kind >= kGmHintFirstSkillSlot && hint.kind < kGmHintFirstSkillSlot + kSlots) {
             const AgentId own = ChCliGetOwnAgentId();
@@ -173,7 +173,7 @@ private:
         if (hint.text && *hint.text)
             CtlTextMlSetText(AddText(kText, kStyleList), hint.text);
         else if (!hint.ms)
-            SetReadingTime(GmTextDisplaySeconds({}));  // without a time, the hint would block its queue for ever
+            ShowWhenTurnComes(GmTextDisplaySeconds({}));  // without a time, the hint would block its queue for ever
     }
     void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
     void OnLayout(const FrPlaced&) override {

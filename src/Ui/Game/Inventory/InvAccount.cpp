@@ -118,11 +118,11 @@ class InvAccount : public UiStackWindow {
     }
 
     void EnableButtons() const {
-        FrameEnable(Get(kDeposit), GmGoldGetLimit(kGmGoldDeposit));
-        FrameEnable(Get(kWithdraw), GmGoldGetLimit(kGmGoldWithdraw));
+        FrameEnable(Get(kDeposit), GmGoldGetAvailable(kGmGoldDeposit));
+        FrameEnable(Get(kWithdraw), GmGoldGetAvailable(kGmGoldWithdraw));
     }
     static void Transfer(GmGoldMode mode, uint32_t amount) {
-        amount = std::min(amount, GmGoldGetLimit(mode));
+        amount = std::min(amount, GmGoldGetAvailable(mode));
         if (!amount) return;
         const uint32_t carried = ItCliInventoryGetGold(), stored = ItCliInventoryGetStorageGold();
         if (mode == kGmGoldDeposit)
@@ -132,7 +132,7 @@ class InvAccount : public UiStackWindow {
     }
     void AskAmount(GmGoldMode mode) const {
         constexpr GmSplitTexts kDepositTexts = {.prompt = 797, .ok = 798}, kWithdrawTexts = {.prompt = 800, .ok = 801};
-        if (GmGoldGetLimit(mode) <= 1)
+        if (GmGoldGetAvailable(mode) <= 1)
             Transfer(mode, 1);
         else if (mode == kGmGoldDeposit)
             GmGoldSplitCreate(Frame(), kDepositAmount, mode, kDepositTexts);
@@ -153,7 +153,7 @@ class InvAccount : public UiStackWindow {
     }
     // Accepts the character's gold, which is taken out of the inventory.
     bool AnswersDropQuery(const FrameDragMsg& drag) override {
-        if (drag.value == kGmDragCarriedGold && GmGoldGetLimit(kGmGoldDeposit)) *drag.result = kGmDropTakeOut;
+        if (drag.value == kGmDragCarriedGold && GmGoldGetAvailable(kGmGoldDeposit)) *drag.result = kGmDropTakeOut;
         return true;
     }
     void OnDrop(const FrameDragMsg&) override { AskAmount(kGmGoldDeposit); }

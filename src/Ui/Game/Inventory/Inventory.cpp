@@ -8,7 +8,7 @@
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmNotices.h"
-#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Common/GmSelfOrHeroPicker.h"
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -141,7 +141,7 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
         const HFrame roster = FrameCreate(Frame(), kUiStacked, kRoster, GmSelfOrHeroPickerProc);
-        ShowAgent(GmPosseRosterGetAgent(roster));
+        ShowAgent(GmSelfOrHeroPickerGetAgent(roster));
         if (AreBagsElsewhere())
             Yield();
         else
@@ -230,7 +230,7 @@ class Inventory : public UiStackWindow {
         switch (notify.childId) {
             case kRule: return;
             case kRoster:
-                if (notify.code == kGmRosterPicked) ShowAgent(value);
+                if (notify.code == kGmSelfOrHeroPicked) ShowAgent(value);
                 return;
             case kBagBar:
                 if (notify.code == kInvBagsClicked) OpenForPlayer(value);

@@ -157,7 +157,7 @@ class Roster : public GmWindow {
         const bool canEnlist = m_slots && !mercenary && !IsEnlisted();
         GmLookPickerSelect(Get(kPicker), slot);
         GmPreviewShow(Get(kPreview), mercenary ? GetLook(mercenary) : GetUnarmedLook());
-        CtlTextMlSetText(Get(kInfo), mercenary  ? GmText::Quoted(mercenary->name)
+        CtlTextMlSetText(Get(kInfo), mercenary  ? GmText::Escaped(mercenary->name)
                                      : !m_slots ? TextEncodeId(kTextEmpty)
                                                 : TextEncodeId(canEnlist ? kTextFreePlace : kTextAlreadyEnlisted));
         for (Child part : {kChatterSpinner, kChatter}) FrameShow(Get(part), canEnlist);

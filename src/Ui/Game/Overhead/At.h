@@ -33,7 +33,7 @@ FrameProcedure AtCreateModelText;    // AvModelFloat
 struct AtSpeech {
     AgentId agent;
     CodedString text;
-    uint32_t ms = 0;            // 0: as long as it takes to read
-    bool cutsLongText = false;  // cuts long texts
+    uint32_t ms = 0;  // 0: as long as it takes to read
+    bool cutsLongText = false;
 };
 FrameProcedure AtCreateMonolog;

@@ -83,7 +83,7 @@ void AtUpdate() {
     std::vector<AtFrame*> seen = s_stacked;
     std::erase_if(seen, [](AtFrame* frame) { return !frame->Place(); });
     const std::vector<float> rises = AtStack(RectsOf(seen));
-    for (size_t index = 0; index < seen.size(); ++index) seen[index]->Move({0, rises[index]});
+    for (size_t index = 0; index < seen.size(); ++index) seen[index]->MoveToPlace({0, rises[index]});
 }
 
 const AtArt& AtGetArt() {
@@ -103,12 +103,12 @@ void AtScaleModel(HGrModel model, float scale) {
     GrTransPop(kGrStackWorld);
 }
 
-void AtFrame::JoinStack() {
+void AtFrame::RegisterForStacking() {
     m_isStacked = true;
     s_stacked.push_back(this);
 }
 
-void AtFrame::JoinFloats(float gap, float assumedWidth) {
+void AtFrame::StepAsideAndFloat(float gap, float assumedWidth) {
     Place();
     float step = 0;
     if (assumedWidth && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
@@ -119,7 +119,7 @@ void AtFrame::JoinFloats(float gap, float assumedWidth) {
         step = AtStepAside(m_rect, RectsOf(s_floats), s_goesLeft ? -1 : 1, gap);
     }
     m_offset.x += step;
-    Move({step, 0});
+    MoveToPlace({step, 0});
     FrameShow(Frame(), false);    // until OnUpdate places it again
     FrameEnable(Frame(), false);  // lets the mouse through
     FrameSubscribe(Frame(), kFrUpdate);
@@ -127,7 +127,7 @@ void AtFrame::JoinFloats(float gap, float assumedWidth) {
 }
 
 void AtFrame::OnDestroy() {
-    ForceHighlight(false);
+    ForceAgentHighlight(false);
     std::erase(s_stacked, this);
     std::erase(s_floats, this);
 }
@@ -158,8 +158,8 @@ bool AtFrame::Place() {
     return true;
 }
 
-void AtFrame::Move(Vec2 by) {
-    m_rect = AtMoved(m_rect, by);
+void AtFrame::MoveToPlace(Vec2 offset) {
+    m_rect = AtMoved(m_rect, offset);
     FrameMove(Frame(), {m_rect.x0, m_rect.y0});
 }
 
@@ -192,9 +192,9 @@ void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
     FrameBroadcast(kGmSelectAgent, {kGmClickByMouse | (mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0), m_agent});
 }
 
-void AtFrame::OnMouseOver(bool isOver) { ForceHighlight(isOver && m_isInteractive && AvAgentIsValid(m_agent)); }
+void AtFrame::OnMouseOver(bool isOver) { ForceAgentHighlight(isOver && m_isInteractive && AvAgentIsValid(m_agent)); }
 
 // A frame that has forced the highlight always releases it, even if the agent no longer exists.
-void AtFrame::ForceHighlight(bool isForced) {
+void AtFrame::ForceAgentHighlight(bool isForced) {
     if (Assign(m_forcesHighlight, isForced)) FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);
 }

@@ -28,8 +28,8 @@ public:
     // Hides the frame until it is first placed.
     static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }
 
-    virtual bool Place();     // finds the frame's position. False: the agent is out of sight, and the frame is hidden
-    void Move(Vec2 by = {});  // moves the frame to its position, plus `by`
+    virtual bool Place();  // finds the frame's position. False: the agent is out of sight, and the frame is hidden
+    void MoveToPlace(Vec2 offset = {});  // moves the frame to the position that Place has found, plus `offset`
     const FrRect& Rect() const { return m_rect; }
 
     void OnDestroy() override;
@@ -44,11 +44,11 @@ protected:
     enum class Anchor { kHead, kChest };
 
     // Lets AtUpdate place the frame from now on. It stands on the anchor and grows upwards.
-    void JoinStack();
+    void RegisterForStacking();
     // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate.
     // A frame that has never been visible has no rectangle to avoid. If that is the only other frame, the new one steps
     // aside by `assumedWidth`.
-    void JoinFloats(float gap, float assumedWidth = 0);
+    void StepAsideAndFloat(float gap, float assumedWidth = 0);
     bool Project();  // finds m_anchorPoint. False: it is out of sight, and the frame is hidden
     void CenterOnAnchor(Vec2 size);
     bool HasSecondLine() const;
@@ -61,7 +61,7 @@ protected:
     bool m_hasBackground = false, m_hasDarkBackground = false, m_isInteractive = false;
 
 private:
-    void ForceHighlight(bool isForced);
+    void ForceAgentHighlight(bool isForced);
 
     FrRect m_rect = {};
     bool m_isStacked = false, m_forcesHighlight = false;

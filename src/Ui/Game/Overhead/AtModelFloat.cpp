@@ -24,7 +24,7 @@ protected:
         m_anchor = Anchor::kChest;
         for (HGrModel model : m_models) AtScaleModel(model, kTiny);  // OnUpdate sets the real scale
         m_baseScale = ChooseBaseScale();
-        JoinFloats(kGap, Size().x);
+        StepAsideAndFloat(kGap, Size().x);
         m_startHeight = m_offset.y;
     }
 
@@ -62,7 +62,7 @@ private:
         m_offset.y = m_startHeight + pose.height * m_baseScale;
         FrameSetAlpha(Frame(), pose.alpha);
         for (HGrModel model : m_models) AtScaleModel(model, pose.scale * m_baseScale);
-        if (Place()) Move();
+        if (Place()) MoveToPlace();
     }
 
     AtFloatStyle m_style = AtFloatStyle::kText;

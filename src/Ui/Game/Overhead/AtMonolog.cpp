@@ -54,14 +54,14 @@ class AtMonolog : public AtFrame {
     void OnCreate(UserWord createParam) override {
         const AtSpeech& speech = *reinterpret_cast<const AtSpeech*>(createParam);
         m_agent = speech.agent;
-        m_isShort = speech.cutsLongText;
+        m_cutsLongText = speech.cutsLongText;
         m_hasOwnTime = speech.ms != 0;
         if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);
         FrameEnable(Frame(), false);  // lets the mouse through
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Prepare();
         });
-        JoinStack();
+        RegisterForStacking();
         CtlTextSetText(FrameCreate(Frame(), kFrHidden, kDecoder, CtlTextProc), speech.text);
     }
 
@@ -76,7 +76,7 @@ class AtMonolog : public AtFrame {
         m_shown = m_said;
         AtCleanSpeech(m_shown);
         CtFilterText(m_shown, PrefGetChatFilterLevel());
-        if (m_isShort) AtShortenSpeech(m_shown);
+        if (m_cutsLongText) AtShortenSpeech(m_shown);
         m_textSize = m_shown.empty() ? Vec2{} : FrameMeasureText(Frame(), {m_shown, {0, 0, kWidest, kHighest}});
         FrameInvalidate(Frame());
         FrameContentClear(Frame());
@@ -113,7 +113,7 @@ class AtMonolog : public AtFrame {
     std::u16string m_said, m_shown;
     Vec2 m_textSize = {};
     float m_tail = 0;  // from the bubble's left edge
-    bool m_isShort = false, m_hasOwnTime = false;
+    bool m_cutsLongText = false, m_hasOwnTime = false;
 };
 
 }  // namespace

@@ -19,7 +19,7 @@ class AtName : public AtFrame {
             FrameSetMouseFlags(FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, line, CtlTextMlProc), 0,
                                kFrTakesAll);
         Apply(*reinterpret_cast<const AvNamePlate*>(createParam));
-        JoinStack();
+        RegisterForStacking();
         ChooseFading();
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefKeepFarNameTags) ChooseFading();

@@ -26,7 +26,7 @@ class AtParty : public AtFrame {
             CreateProfessions(marker);
         else
             CreateCount(marker);
-        JoinStack();
+        RegisterForStacking();
     }
 
     void CreateProfessions(const AtPartyMarker& marker) {

@@ -8,7 +8,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/Common/GmApi.h"
-#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Common/GmSelfOrHeroPicker.h"
 #include "Ui/Game/Skills/GmDeckPanel.h"
 #include "Ui/Game/Skills/GmSkills.h"
 #include "Ui/Kit/UiKit.h"
@@ -83,8 +83,8 @@ class DeckBuilder : public UiWindow {
         CtlTextSetColor(label, kUiLabelText);
         FrameCreate(Frame(), kFrArrangedByParent, kPanel, GmDeckPanelProc);
         const HFrame roster = FrameCreate(Frame(), style, kRoster, GmSelfOrHeroPickerProc);
-        if (firstAgent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(firstAgent));
-        SetAgent(GmPosseRosterGetAgent(roster));
+        if (firstAgent) GmSelfOrHeroPickerSelect(roster, *reinterpret_cast<const AgentId*>(firstAgent));
+        SetAgent(GmSelfOrHeroPickerGetAgent(roster));
         // The reminder of unspent attribute points isn't needed here, where the player can spend them.
         if (FrameIsVisible(Get(kAttributes))) PrefSetFlag(kPrefShowLevelPoints, false);
 
@@ -141,7 +141,7 @@ class DeckBuilder : public UiWindow {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kRoster && notify.code == kGmRosterPicked) SetAgent(AgentId(FrameValue(notify.data)));
+        if (notify.childId == kRoster && notify.code == kGmSelfOrHeroPicked) SetAgent(AgentId(FrameValue(notify.data)));
         if (notify.childId == kProfessions && notify.code == kCtlDropListChosen)
             ChCliSetSecondaryProfession(m_agent,
                                         CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));

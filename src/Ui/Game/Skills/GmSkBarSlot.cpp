@@ -156,7 +156,7 @@ class Slot : public UiWindow {
         if (mouse.button || !m_agent) return;
         // The key for selecting without acting has a second use: with it, a click switches a hero's skill off or on.
         bool togglesSkill = false;
-        if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, togglesSkill);
+        if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectKeyHeld, togglesSkill);
         if (togglesSkill)
             ChCliHeroToggleSkill(m_agent, Index());
         else if (GmIsReportKeyDown() && IsInTown())

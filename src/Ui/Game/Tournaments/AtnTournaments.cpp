@@ -3,7 +3,7 @@
 #include "Base/rtl/Time.h"
 #include "Const/ConstTime.h"
 #include "Platform/OsTime.h"
-#include "Ui/Game/Common/GmRow.h"
+#include "Ui/Game/Common/GmSelectableRow.h"
 #include "Ui/Game/Tournaments/AtnParts.h"
 #include "Ui/Kit/UiLook.h"
 
@@ -113,7 +113,7 @@ class TournamentRow : public GmSelectableRow {
     static constexpr TextId kTextEntered = 65453;
 
     void OnCreate(UserWord) override {
-        AddTitle(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
+        AddTitleAndHighlight(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
         FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kStyleDetail);
         Listen(kMsScheduleChanged, [this] { ShowEntered(); });
     }

@@ -161,7 +161,7 @@ private:
     // Writes a line about the partner into the chat.
     void Say(TextId form, CodedString goods = TextEncodeId(kTextEmpty)) const {
         CommCliShowCodedText(kChatSystem,
-                             TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
+                             TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameEscaped(m_partner)}, {kCoded2, goods}}));
     }
 
     // The player's actions.

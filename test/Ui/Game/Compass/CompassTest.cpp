@@ -21,8 +21,8 @@ TEST(CompassView, TurnsWithTheCameraAndHoldsWhatIsFarOnTheRim) {
         view.SetFrameSize({220, 242});
         EXPECT_NEAR(view.WorldToFrame(world).x, shown.x, 0.01);
         EXPECT_NEAR(view.WorldToFrame(world).y, shown.y, 0.01);
-        EXPECT_EQ(CompassMarker::GetAlpha(CompassLength(view.WorldToDisc(world))), alpha);
-        EXPECT_LT(CompassLength(view.DiscToWorld(view.WorldToDisc(world)) - world), 0.01);
+        EXPECT_EQ(CompassMarker::GetAlpha(CompassHypot(view.WorldToDisc(world))), alpha);
+        EXPECT_LT(CompassHypot(view.DiscToWorld(view.WorldToDisc(world)) - world), 0.01);
     }
 }
 
@@ -36,7 +36,7 @@ TEST(CompassButtons, HangBelowTheDisc) {
                  {{181, 31}, false, 3},     {{197, 46}, false, kNone}, {{197, 46}, true, CompassAIControl::kClearAll},
                  {{117, 225}, true, kNone}, {{128, 128}, true, kNone}};
     for (const auto& [point, isAnyFlagPlaced, button] : cases)
-        EXPECT_EQ(CompassAIControl::FindButton(point, 256, isAnyFlagPlaced), button) << point.x << " " << point.y;
+        EXPECT_EQ(CompassAIControl::FindFlagButton(point, 256, isAnyFlagPlaced), button) << point.x << " " << point.y;
 }
 
 // Each block of the map's picture is its own number, so that the test sees which one was copied. The blocks of the
@@ -60,12 +60,12 @@ struct Terrain : testing::Test {
 
 TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
     EXPECT_TRUE(terrain.Update({1000, 2000}));
-    EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{32, 0, 160, 128}));
+    EXPECT_EQ(terrain.GetFilledRect(), (CompassTerrain::TexelRect{32, 0, 160, 128}));
     EXPECT_EQ(At(156, 8), 2 * kBlocks + 39);
     EXPECT_FALSE(terrain.Update({1100, 2100}));
 
     EXPECT_TRUE(terrain.Update({-9000, 9000}));
-    EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{-64, -64, 64, 64}));
+    EXPECT_EQ(terrain.GetFilledRect(), (CompassTerrain::TexelRect{-64, -64, 64, 64}));
     EXPECT_EQ(At(4, 4), kBlocks + 1);
     EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block is kept from the old window
     EXPECT_EQ(At(-4, 4), kPattern);
@@ -83,7 +83,7 @@ TEST_F(Strokes, AreSentTogetherAndFade) {
     strokes.Begin({-300, 6720}, 0);
     strokes.Extend({0, 0}, 10);
     strokes.Extend({960, 0}, 30);
-    EXPECT_FALSE(strokes.Finish({4800, -96}));
+    EXPECT_FALSE(strokes.FinishWasClick({4800, -96}));
     strokes.Update(249);
     EXPECT_TRUE(sent.empty());
     strokes.Update(1);
@@ -95,7 +95,7 @@ TEST_F(Strokes, AreSentTogetherAndFade) {
 TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     for (bool isFirst : {true, false}) {
         strokes.Begin({96, 96}, 0);
-        EXPECT_EQ(strokes.Finish({96, 96}), isFirst);
+        EXPECT_EQ(strokes.FinishWasClick({96, 96}), isFirst);
     }
     strokes.Update(250);
     ASSERT_EQ(sent, (decltype(sent){{7, {{1, 1}}}}));
@@ -117,7 +117,7 @@ TEST_F(Strokes, SurviveAPauseAndALongFrame) {
     strokes.Begin({0, 0}, 0);
     strokes.Update(6000);
     for (uint32_t i = 1; i < 20; ++i) strokes.Extend({96.0f * float(i), 0}, 6000 + 30 * i);
-    EXPECT_FALSE(strokes.Finish({0, 96}));
+    EXPECT_FALSE(strokes.FinishWasClick({0, 96}));
     strokes.Update(600);
     ASSERT_EQ(sent.size(), 2u);
     EXPECT_EQ(sent[0].second.size(), 16u);

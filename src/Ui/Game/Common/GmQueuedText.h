@@ -5,7 +5,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/UiFrameQueue.h"
 
-inline bool GmAskQueue(HFrame child, UiQueuedNotify question) {
+inline bool GmAskParentQueue(HFrame child, UiQueuedNotify question) {
     uint32_t answer = 0;
     FrameNotifyParent(child, question, nullptr, &answer);
     return answer;
@@ -17,10 +17,10 @@ protected:
     using Window::Frame;
     virtual float Begin(float readingSeconds) = 0;  // returns how many seconds the message stays
 
-    void SetReadingTime(float seconds) {
+    void ShowWhenTurnComes(float readingSeconds) {
         if (m_readingSeconds) return;  // only the language has changed
-        m_readingSeconds = seconds;
-        if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) Show();
+        m_readingSeconds = readingSeconds;
+        if (GmAskParentQueue(Frame(), kUiQueuedAsksTurn)) Show();
     }
     void End() {
         FadeOut();

@@ -1,4 +1,4 @@
-#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Common/GmSelfOrHeroPicker.h"
 
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
@@ -9,28 +9,28 @@
 namespace {
 
 constexpr UiEventCode<> kPickChanged{0x100001AE};
-AgentId s_picked = 0;  // shared by all rosters
-uint32_t s_rosters = 0;
+AgentId s_picked = 0;  // shared by all pickers
+uint32_t s_pickers = 0;
 
-class Roster : public GmWindow {
+class Picker : public GmWindow {
     // The id of an agent's doll is kFirstDoll plus the agent. Lower ids are empty places.
     static constexpr int32_t kPlaces = 8, kFirstDoll = 0x1000000;
     static constexpr GrArgb kUsualGlow = 0xFF100060, kPickedGlow = 0xFFF0D050, kNoGlow = 0xFF000000;
 
     void OnCreate(UserWord) override {
-        if (!s_rosters++) s_picked = ChCliGetOwnAgentId();
+        if (!s_pickers++) s_picked = ChCliGetOwnAgentId();
         m_picked = s_picked;
         Rebuild();
         Listen(kChCliOwnCharacterSet, [this] { Rebuild(); });  // the character may have come back as another agent
-        Listen(kPartyOwnChanged, &Roster::Rebuild);
-        Listen(kPartyHeroJoined, &Roster::Rebuild);
-        Listen(kPartyHeroLeft, &Roster::Rebuild);
+        Listen(kPartyOwnChanged, &Picker::Rebuild);
+        Listen(kPartyHeroJoined, &Picker::Rebuild);
+        Listen(kPartyHeroLeft, &Picker::Rebuild);
         Listen(kPickChanged, [this] { Select(s_picked); });
     }
-    void OnDestroy() override { --s_rosters; }
+    void OnDestroy() override { --s_pickers; }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code == GmPosseRosterGetAgent) GmPosseRosterGetAgent.Answer(result) = m_picked;
-        if (code == GmPosseRosterSelect) Select(GmPosseRosterSelect.Read(data));
+        if (code == GmSelfOrHeroPickerGetAgent) GmSelfOrHeroPickerGetAgent.Answer(result) = m_picked;
+        if (code == GmSelfOrHeroPickerSelect) Select(GmSelfOrHeroPickerSelect.Read(data));
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -81,7 +81,7 @@ class Roster : public GmWindow {
         if (before == agent) return;
         Mark(before, false);
         Mark(agent, true);
-        if (before) Notify(kGmRosterPicked, agent);  // the first choice isn't the player's
+        if (before) Notify(kGmSelfOrHeroPicked, agent);  // the first choice isn't the player's
         if (Assign(s_picked, agent)) FrameBroadcast(kPickChanged);
     }
 
@@ -108,5 +108,5 @@ class Roster : public GmWindow {
 }  // namespace
 
 UserWord GmSelfOrHeroPickerProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<Roster>(msg, data, result);
+    return UiWindowProc<Picker>(msg, data, result);
 }

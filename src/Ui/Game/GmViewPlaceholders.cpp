@@ -1,5 +1,5 @@
-// Placeholders for windows that this version of the game doesn't have: party, quests, maps, merchants, templates. They
-// open and close like other windows, and say that they are missing.
+// The windows for the party, quests, maps, merchants and templates. They are placeholders, which only say that this
+// version of the game doesn't have these windows. The rules for opening and closing them are the real ones.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -60,8 +60,8 @@ GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t
 }
 
 // Whether the world map is open, and covers everything else.
-enum class Overlay { kClosed, kOpening, kCovering };
-Overlay s_worldMapState = Overlay::kClosed;
+enum class WorldMapState { kClosed, kOpening, kCovering };
+WorldMapState s_worldMapState = WorldMapState::kClosed;
 
 class WorldMap : public UiWindow {
 public:
@@ -98,28 +98,28 @@ private:
 
 void OpenWorldMap() {
     HFrame map = GmViewGet(kGmWorldMap);  // a map that is still fading out comes back
-    if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
-    s_worldMapState = Overlay::kOpening;
+    if (!map) map = GmViewAddChild(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
+    s_worldMapState = WorldMapState::kOpening;
     FrameActivate(map);
     FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
     FrameSetTimer(map, 0, WorldMap::kFadeSeconds);
 }
 
 void CoverWorld() {
-    s_worldMapState = Overlay::kCovering;
+    s_worldMapState = WorldMapState::kCovering;
     GmViewHideHud(kGmHiddenByWorldMap, true);
 }
 
 void CloseWorldMap() {
-    const bool wasCovering = GmViewIsCovered();
-    s_worldMapState = Overlay::kClosed;
+    const bool wasCovering = GmViewIsCoveredByWorldMap();
+    s_worldMapState = WorldMapState::kClosed;
     if (wasCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
     FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFadeSeconds);
 }
 
 void ToggleWorldMap(GmKey) {
-    if (s_worldMapState == Overlay::kClosed)
+    if (s_worldMapState == WorldMapState::kClosed)
         OpenWorldMap();
     else
         CloseWorldMap();
@@ -173,17 +173,17 @@ void OpenBattleChoice() {
 }
 
 void ShowBlank(GmChild id, const char16_t* name) {
-    if (!GmViewGet(id)) GmViewCreate(id, GmBlankProc, 0, 0, name);
+    if (!GmViewGet(id)) GmViewAddChild(id, GmBlankProc, 0, 0, name);
 }
 
 }  // namespace
 
-bool GmViewIsCovered() { return s_worldMapState == Overlay::kCovering; }
+bool GmViewIsCoveredByWorldMap() { return s_worldMapState == WorldMapState::kCovering; }
 
 extern const GmTopic kGmPlaceholderTopic = {
     .hud =
         {
-            // id, procedure, name, title, mode, preference, options
+            // id, procedure, name, title, role, preference, options
             {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference,
              GmHudOptions{.observerPreference = 17}},
             {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
@@ -236,8 +236,8 @@ extern const GmTopic kGmPlaceholderTopic = {
             GmOn(kPartyOtherMissionOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
             GmOn(kGmOpenPartyBattle, OpenBattleChoice),
-            // In guide mode, the party waits for a battle. The battle guide comes back when this mode ends, or when the
-            // party couldn't enter a battle and goes on waiting.
+            // While the leader is choosing a battle, the party waits. The window comes back when the waiting ends, or
+            // when the party couldn't enter a battle and goes on waiting.
             GmOn(kPartyChoosingBattleChanged,
                  [](bool isOn) {
                      if (!isOn) OpenBattleChoice();
@@ -256,5 +256,5 @@ extern const GmTopic kGmPlaceholderTopic = {
                      GmViewOpenWindow(code.isEquipment ? kGmTemplateCodeEquip : kGmTemplateCodeSkill, &code);
                  }),
         },
-    .prepare = [] { s_worldMapState = Overlay::kClosed; },
+    .prepare = [] { s_worldMapState = WorldMapState::kClosed; },
 };

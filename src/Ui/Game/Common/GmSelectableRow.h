@@ -12,10 +12,10 @@ class GmSelectableRow : public GmWindow {
 protected:
     enum RowChild : int32_t { kHighlight, kTitle, kFirstOwnChild };
 
-    HFrame AddTitle(uint32_t style, CodedString text, const char16_t* name = nullptr,
-                    const char16_t* highlightName = nullptr) const {
+    HFrame AddTitleAndHighlight(uint32_t titleStyle, CodedString text, const char16_t* titleName = nullptr,
+                                const char16_t* highlightName = nullptr) const {
         FrameSetSortKey(FrameCreate(Frame(), 0, kHighlight, GmCtlSelectionProc, 0, highlightName), -1);
-        const HFrame title = AddText(kTitle, style, text, name);
+        const HFrame title = AddText(kTitle, titleStyle, text, titleName);
         CtlTextSetColor(title, kUiPlainText);
         CtlTextSetGlyphFlags(title, kGrTextShadow);
         return title;

@@ -1,4 +1,4 @@
-// GmAgentStatusDotProc: the icons for an agent's conditions, and a dot for its combo state.
+// GmAgentConditionsProc: the icons for an agent's conditions, and a dot for its combo state.
 #include "Engine/Controls/CtlImg.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/Common/GmParts.h"
@@ -10,7 +10,7 @@ constexpr uint32_t kConditions[] = {kStatusBlessed, kStatusAiling, kStatusCursed
 constexpr uint32_t kComboStates = 3;  // from 1 on; 0: none
 constexpr float kIconSize = 16;
 
-class StatusDot : public GmWindow {
+class Conditions : public GmWindow {
 public:
     static void LoadShared() {
         s_conditions.Load();
@@ -38,7 +38,7 @@ private:
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == GmAgentStatusDotSetAgent) SetAgent(GmAgentStatusDotSetAgent.Read(data));
+        if (code == GmAgentConditionsSetAgent) SetAgent(GmAgentConditionsSetAgent.Read(data));
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override {
@@ -77,6 +77,6 @@ private:
 
 }  // namespace
 
-UserWord GmAgentStatusDotProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<StatusDot>(msg, data, result);
+UserWord GmAgentConditionsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Conditions>(msg, data, result);
 }
