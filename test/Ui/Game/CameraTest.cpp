@@ -13,7 +13,7 @@ namespace {
 
 class Camera : public InGame {
 protected:
-    static Vec3 Ahead() { return GmCamGetViewVector(false); }
+    static Vec3 Ahead() { return GmCamGetViewVector(); }
     static float Distance() { return Vec3Length(Ahead()); }
     static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kMathDegree; }
     static float Pitch() { return std::asin(Ahead().z / Distance()) / kMathDegree; }
@@ -21,7 +21,7 @@ protected:
 
     static constexpr AgentId kFighter = 20;
     void WatchAFighter(bool hasOverview) {
-        PrefAssignFlag(24, hasOverview);
+        PrefAssignFlag(kPrefObserveOverview, hasOverview);
         Arrive(kField, true);
         world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
         ShowView();
@@ -164,7 +164,7 @@ TEST_F(Camera, AShakeEndsWithItsCinematic) {
     EXPECT_FALSE(shakes());
 }
 
-TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
+TEST_F(Camera, GivesThePlayersTiltBackAfterOtherModes) {
     WatchAFighter(true);
     Settle();
     MsCliVisit() = {};
@@ -303,7 +303,7 @@ TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
 
 TEST_F(Camera, AnObserverCanFollowAMarker) {
     for (bool hasOverview : {false, true}) {
-        PrefAssignFlag(24, hasOverview);
+        PrefAssignFlag(kPrefObserveOverview, hasOverview);
         Arrive(kField, true);
         Say(172, {});
         ShowView();

@@ -198,7 +198,7 @@ TEST_F(Walk, AboutFaceTakesTheCameraAlong) {
     Live(500);
     Press('X');
     Live(3000);
-    EXPECT_LT(GmCamGetViewVector(false).x, -300);
+    EXPECT_LT(GmCamGetViewVector().x, -300);
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamWalkingByKeys));
 }
 

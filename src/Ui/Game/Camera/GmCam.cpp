@@ -161,8 +161,8 @@ void GmCamUpdate(float seconds, GmCamView& view) {
 
 GmCamView GmCamGetCurrentView() { return GetView(true); }
 
-Vec3 GmCamGetViewVector(bool mayBeReversed) {
-    const GmCamView view = GetView(mayBeReversed);
+Vec3 GmCamGetViewVector() {
+    const GmCamView view = GetView(false);
     return view.lookAt - view.eye;
 }
 

@@ -11,8 +11,7 @@ struct GmCamView {
 };
 void GmCamUpdate(float seconds, GmCamView& view);  // leaves `view` unchanged while there is nothing to follow
 GmCamView GmCamGetCurrentView();
-// Returns the vector from the eye to the look-at point. If `mayBeReversed` is false, ignores the reverse view.
-Vec3 GmCamGetViewVector(bool mayBeReversed);
+Vec3 GmCamGetViewVector();  // from the eye to the look-at point, even while the player looks back
 GmCamView GmCamDefaultEye(Vec2 point, float yaw);  // the usual view from behind a character at `point`
 
 void GmCamReset();

@@ -57,7 +57,7 @@ private:
         if (const float axis = Axis(kTurnLeft, kTurnRight)) m_state.AddYaw(axis * turn, GmCamState::kAtOnce);
         if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
 
-        const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector(false));
+        const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector());
         m_position += ahead * (Axis(kForward, kBack) * step);
         m_position += Vec3{-ahead.y, ahead.x, 0} * (Axis(kLeft, kRight) * step);
         m_position.z -= Axis(kUp, kDown) * step * kClimbing;

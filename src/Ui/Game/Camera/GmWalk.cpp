@@ -71,7 +71,7 @@ AgentId Character() {
 
 bool IsAgentMoving(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Vec2{}; }
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
-Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
+Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector())); }
 
 std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
     const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),

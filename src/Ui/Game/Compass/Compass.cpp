@@ -45,7 +45,10 @@ class Compass : public UiWindow {
     }
     void ListenToParty() {
         Listen(kChCliCompassDrawn, [this](const ChCliCompassStroke& drawn) {
-            if (m_canvas->strokes.AddRemote(drawn)) m_canvas->Ping(CompassGridToWorld(drawn.points[0]));
+            if (m_canvas->strokes.IsRemoteClick(drawn))
+                m_canvas->Ping(CompassGridToWorld(drawn.points[0]));
+            else
+                m_canvas->strokes.AddRemote(drawn);
         });
         Listen(kChCliCompassPinged,
                [this](const ChCliCompassPing& ping) { m_canvas->Ping(CompassGridToWorld(ping.point), ping.colour); });
@@ -119,7 +122,7 @@ class Compass : public UiWindow {
         for (MathSmoothDamp& axis : m_glide) MathSmoothDampUpdate(axis, seconds);
         m_view.center = MsCliIsObserving() ? Vec2{m_glide[0].current, m_glide[1].current} : followed;
 
-        const Vec3 look = GmCamGetViewVector(false);
+        const Vec3 look = GmCamGetViewVector();
         const bool hasDirection = look.x * look.x + look.y * look.y > 0.001f;  // false: the camera looks straight down
         if (hasDirection) m_view.facing = MathVec2Normalize({look.x, look.y});
     }
@@ -253,7 +256,9 @@ class Compass : public UiWindow {
             Arm(button);
         else
             Abandon();
-        if (m_canvas->strokes.FinishWasClick(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
+        const Vec2 place = m_view.FrameToWorld(point);
+        const bool wasClick = m_canvas->strokes.FinishWasClick(place);
+        if (wasClick) m_canvas->Ping(place);
     }
 
     void OnDragPointerMove(const FrameDragMsg& drag) override {

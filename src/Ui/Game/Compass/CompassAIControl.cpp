@@ -98,10 +98,12 @@ CodedString CompassAIControl::GetTip() const {
 }
 
 uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armedFlag) const {
-    if (!CompassFlagIsAvailable(flag)) return kUnavailable;
-    // Armed flags have no picture of their own for this.
-    if (flag == m_hovered) return flag == armedFlag || CompassFlagIsPlaced(flag) ? kPlacedAndHovered : kHovered;
-    return flag == armedFlag ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
+    const bool isArmed = flag == armedFlag, isPlaced = CompassFlagIsPlaced(flag);
+    Image firstOfRow = isArmed ? kArmed : isPlaced ? kPlaced : kAtRest;
+    // While the mouse is over them, armed flags look like placed ones.
+    if (flag == m_hovered) firstOfRow = isArmed || isPlaced ? kPlacedAndHovered : kHovered;
+    if (!CompassFlagIsAvailable(flag)) firstOfRow = kUnavailable;
+    return firstOfRow + flag;
 }
 
 void CompassAIControl::Paint(const FrPaint& paint, float compassSize, uint32_t armedFlag) const {
@@ -120,5 +122,5 @@ void CompassAIControl::Paint(const FrPaint& paint, float compassSize, uint32_t a
     if (paint.Wants(kLayerBehind + 1))
         UiDrawPicture(m_frame, {0, 0, compassSize, compassSize}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
-        draw(53 + 32 * float(flag), -1, ChooseImage(flag, armedFlag) + flag, kFrLayerImage);
+        draw(53 + 32 * float(flag), -1, ChooseImage(flag, armedFlag), kFrLayerImage);
 }

@@ -73,16 +73,17 @@ bool CompassStrokes::FinishWasClick(Vec2 place) {
     return isClick;
 }
 
-bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
-    const Key key = {drawn.player, drawn.stroke};
-    if (key.owner == kOwn || drawn.points.empty()) return false;
-    if (drawn.points.size() == 1 && !m_strokes.contains(key)) return true;
+bool CompassStrokes::IsRemoteClick(const ChCliCompassStroke& drawn) const {
+    return drawn.player != kOwn && drawn.points.size() == 1 && !m_strokes.contains({drawn.player, drawn.stroke});
+}
+
+void CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
+    if (drawn.player == kOwn) return;
     uint32_t delay = 0;
     for (ChCliCompassPoint point : drawn.points) {
         delay += kPointMs;
-        m_strokes[key].push_back({CompassGridToWorld(point), 0, delay});
+        m_strokes[{drawn.player, drawn.stroke}].push_back({CompassGridToWorld(point), 0, delay});
     }
-    return false;
 }
 
 void CompassStrokes::SetWay(std::span<const ChCliCompassPoint> points) {

@@ -10,8 +10,7 @@
 
 Vec2 CompassGridToWorld(ChCliCompassPoint point);
 
-// Places are in world coordinates. A stroke with a single point is a click: Finish and AddRemote return true for it,
-// and the caller shows a ping.
+// Places are in world coordinates. A stroke with a single point is a click, for which the caller shows a ping instead.
 class CompassStrokes {
 public:
     using Send = std::function<void(uint32_t stroke, std::span<const ChCliCompassPoint> points)>;
@@ -22,7 +21,10 @@ public:
     void Extend(Vec2 place, uint32_t nowMs);
     bool FinishWasClick(Vec2 place);
 
-    bool AddRemote(const ChCliCompassStroke& drawn);
+    // The strokes of the other players. They arrive in pieces, so a single point isn't a click if it continues a
+    // stroke.
+    bool IsRemoteClick(const ChCliCompassStroke& drawn) const;
+    void AddRemote(const ChCliCompassStroke& drawn);
     void SetWay(std::span<const ChCliCompassPoint> points);  // replaces the route that the game draws
 
     void Update(uint32_t elapsedMs);

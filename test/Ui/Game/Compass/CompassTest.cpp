@@ -99,7 +99,7 @@ TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     }
     strokes.Update(250);
     ASSERT_EQ(sent, (decltype(sent){{7, {{1, 1}}}}));
-    EXPECT_TRUE(strokes.AddRemote({3, 7, sent[0].second}));  // as the other players get it
+    EXPECT_TRUE(strokes.IsRemoteClick({3, 7, sent[0].second}));  // as the other players get it
     EXPECT_EQ(strokes.Count(), 0u);
 }
 
