@@ -19,7 +19,7 @@ public:
         JoinGuild();
         Live(1000);
     }
-    void Open(bool isOpen) {
+    void SetOpen(bool isOpen) {
         for (GmChild window : {kGmInventory, kGmGuild, kGmAttributes, kGmAccountStorage})
             if (!isOpen) GmViewCloseWindow(window);
         if (isOpen) {
@@ -62,7 +62,7 @@ private:
 void OpenAndClosed(benchmark::State& state) {
     Panels panels;
     const auto median = [&](bool isOpen) {
-        panels.Open(isOpen);
+        panels.SetOpen(isOpen);
         return MedianCost(500, [&] { panels.PassFrame(); });
     };
     std::vector<double> costs;

@@ -7,8 +7,8 @@
 //     };
 //
 // A window needs no more than this row. Its key and its entry in the start menu toggle it, and the form "GmView-Dialog"
-// places it by its name. If the row has a preference (an index into kWindowIds in PrefConst.cpp), the window stays
-// where the player puts it. A row without a procedure opens nothing.
+// places it by its name. If the row has a preference (GmWindowPrefs.h), the window stays where the player puts it. A
+// row without a procedure opens nothing.
 #pragma once
 
 #include <functional>
@@ -18,12 +18,11 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrMouse.h"
-#include "Settings/Pref.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/GmWindowPrefs.h"
 #include "Ui/Kit/UiKit.h"
 
-constexpr uint32_t kGmNoPreference = kPrefWindowCount;
 enum GmPlayerRole : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = kGmPlaying | kGmObserving };
 
 // Options that only some parts of the HUD need.
@@ -166,9 +165,10 @@ std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
 bool GmViewIsSelectKeyHeld();  // true while the player holds the key for selecting without acting
-// Performs the default action on the agent. If `onlyGoes` is true, the player's character only goes to the agent,
-// unless the action is a trade. `clickFlags` are GmClickFlags, or 0 if there was no click.
-void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags);
+// Performs the default action on the agent. With kOnlyGo, the player's character only goes to the agent, unless the
+// action is a trade. `clickFlags` are GmClickFlags, or 0 if there was no click.
+enum class GmApproach { kAct, kOnlyGo };
+void GmViewActOnAgent(AgentId agent, GmApproach approach, uint32_t clickFlags = 0);
 
 // These make rows for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need that.
 template <class Notice, class Function>

@@ -47,22 +47,26 @@ extern const GmTopic kGmAgentTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27,
+            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, kGmPrefEnergy,
              GmHudOptions{.style = kOwnBar | kGmStatusHasEnergy, .sortKey = 1}},
-            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29,
+            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, kGmPrefHealth,
              GmHudOptions{.style = kOwnBar | kGmStatusHasHealth, .sortKey = 1}},
-            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, GmHudOptions{.observerPreference = 31}},
-            {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7,
-             GmHudOptions{.observerPreference = 8, .sortKey = 1}},
+            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, kGmPrefTarget,
+             GmHudOptions{.observerPreference = kGmPrefObserverTarget}},
+            {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, kGmPrefDamageMonitor,
+             GmHudOptions{.observerPreference = kGmPrefObserverDamageMonitor, .sortKey = 1}},
             // The queues' creation parameter is their priority.
-            {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, GmHudOptions{.createParam = 3}},
-            {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, GmHudOptions{.createParam = 3}},
-            {kGmBlurb, UiFrameQueueProc, u"Blurb", 733, kGmAlways, 2, GmHudOptions{.setUp = AddNoticeList}},
+            {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, kGmPrefNpcDialogue1,
+             GmHudOptions{.createParam = 3}},
+            {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, kGmPrefNpcDialogue2,
+             GmHudOptions{.createParam = 3}},
+            {kGmBlurb, UiFrameQueueProc, u"Blurb", 733, kGmAlways, kGmPrefBlurb, GmHudOptions{.setUp = AddNoticeList}},
         },
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
-            {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kCmdNone, kGmEntryNone, 59},
+            {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kCmdNone, kGmEntryNone,
+             kGmPrefHairStyle},
             {kGmMercenaries, GmMercenaryRosterProc, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
             {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},
         },

@@ -56,15 +56,16 @@ extern const GmTopic kGmChatTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, GmHudOptions{.observerPreference = 5}},
-            {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, 16},
+            {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, kGmPrefChat,
+             GmHudOptions{.observerPreference = kGmPrefObserverChat}},
+            {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, kGmPrefNotifyText},
         },
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
             {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kCmdFriends, kGmEntryFriends,
-             57},
+             kGmPrefFriends},
             {kGmVote, GmVoteProc, u"Vote", 0, kGmModal},
         },
     .commands =

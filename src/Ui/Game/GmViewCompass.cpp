@@ -5,7 +5,7 @@
 
 extern const GmTopic kGmCompassTopic = {
     // id, procedure, name, title, role, preference, options
-    .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, GmHudOptions{.sortKey = -1}}},
+    .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, kGmPrefCompass, GmHudOptions{.sortKey = -1}}},
     .commands =
         {
             {{kCmdFlag, kCompassFlags},

@@ -115,20 +115,28 @@ extern const GmTopic kGmHudTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25,
-             GmHudOptions{.observerPreference = 26, .style = kFrTopLevel, .sortKey = 7, .isRequired = true}},
-            {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
-            {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
-            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14,
-             GmHudOptions{.observerPreference = 15, .sortKey = 4, .isRequired = true, .setUp = AddMissionStatus}},
-            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, GmHudOptions{.createParam = kHintPriority}},
+            {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, kGmPrefStartMenuBar,
+             GmHudOptions{.observerPreference = kGmPrefObserverStartMenuBar,
+                          .style = kFrTopLevel,
+                          .sortKey = 7,
+                          .isRequired = true}},
+            {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, kGmPrefLevelProgress},
+            {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, kGmPrefMissionProgress},
+            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, kGmPrefMissionStatus,
+             GmHudOptions{.observerPreference = kGmPrefObserverMissionStatus,
+                          .sortKey = 4,
+                          .isRequired = true,
+                          .setUp = AddMissionStatus}},
+            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, kGmPrefHint,
+             GmHudOptions{.createParam = kHintPriority}},
         },
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
-            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kCmdHelp, kGmEntryHelp, 60},
+            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kCmdHelp, kGmEntryHelp,
+             kGmPrefHelpGuide},
             {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kCmdNone,
-             kGmEntryNone, 82},
+             kGmEntryNone, kGmPrefSelectMission},
         },
     .children =
         {

@@ -80,6 +80,7 @@ void OnUpgradeOpened() {
     if (AreThere({upgrade.item, upgrade.upgrade, upgrade.replaced})) GmViewOpenWindow(kGmUpgrade, &upgrade);
 }
 
+constexpr uint32_t kBagsWithKeys = kInvEquipmentPack;  // all bags before the equipment pack
 void OpenBag(uint32_t position) {
     if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
 }
@@ -120,18 +121,21 @@ extern const GmTopic kGmInventoryTopic = {
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kCmdInventory,
-             kGmEntryInventory, 61},
-            {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kCmdNone, kGmEntryNone, 62},
+             kGmEntryInventory, kGmPrefInventory},
+            {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kCmdNone, kGmEntryNone,
+             kGmPrefAccountStorage},
             {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kCmdAllBags, kGmEntryAllBags,
-             63},
-            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kCmdNone, kGmEntryNone, 64},
+             kGmPrefAllBags},
+            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kCmdNone, kGmEntryNone,
+             kGmPrefAuxiliaryBag},
             {kGmEquipSets, InvEquipSetProc, u"InvEquipSet", kGmFixed, kGmPassing, 1161},
-            {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone, 90},
-            {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, 79},
+            {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone,
+             kGmPrefUpgrade},
+            {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, kGmPrefSalvage},
         },
-    // The bags before the equipment pack have a command each. The inventory handles these itself while it is open. Maps
-    // that give skills also give equipment, so the player's own bags stay closed there.
-    .commands = {{{kCmdBag, kInvEquipmentPack},
+    // The inventory handles the bags' keys itself while it is open. Maps that give skills also give equipment, so the
+    // player's own bags stay closed there.
+    .commands = {{{kCmdBag, kBagsWithKeys},
                   kGmPlaying,
                   [](GmKey key) {
                       if (!GmViewGet(kGmInventory) && !MsCliMapGivesSkills()) OpenBag(key.index);

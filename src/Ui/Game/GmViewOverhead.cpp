@@ -10,7 +10,7 @@
 
 namespace {
 
-// Nothing posts these at present.
+// Notices that remove what floats over an agent.
 constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNumbers{0x10000010},
     kClearFloatingMessages{0x10000012}, kClearSpeech{0x10000018};
 

@@ -11,12 +11,13 @@ extern const GmTopic kGmPanelTopic = {
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kCmdAttributes,
-             kGmEntryAttributes, 53},
+             kGmEntryAttributes, kGmPrefAttributes},
             {kGmFeatBoard, FeatBoardProc, u"FeatBoard", kGmSizable},
 
-            {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kCmdGuild, kGmEntryGuild, 58},
+            {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kCmdGuild, kGmEntryGuild, kGmPrefGuild},
 
-            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 54},
+            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone,
+             kGmPrefTournaments},
         },
     .notices =
         {

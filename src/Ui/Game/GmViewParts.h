@@ -46,9 +46,10 @@ std::optional<Vec2> GmViewGetLastPointer();  // from -1 to 1; none: the pointer 
 // GmViewTargets.cpp
 bool GmViewIsOwnDead();
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
-// Turns `groups`, which are bits of GmNameGroup, into an AvMask. If `isCycling` is true, the mask is for choosing
-// a target, otherwise for showing names.
-uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
+// Turns `groups`, which are bits of GmNameGroup, into an AvMask. It says whose names are shown, or who can be chosen as
+// the next target.
+enum class GmNameMaskUse { kNames, kTargets };
+uint32_t GmViewNameMask(uint32_t groups, GmNameMaskUse use);
 
 // GmViewTrade.cpp
 void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them

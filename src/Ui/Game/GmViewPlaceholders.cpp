@@ -16,6 +16,8 @@
 namespace {
 
 enum : TextId {
+    kTextObserveAuto = 743,
+    kTextObservedParties = 744,
     kTextObserve = 827,
     kTextAreaMap = 851,
     kTextParty = 855,
@@ -67,6 +69,7 @@ class WorldMap : public UiWindow {
 public:
     enum Notify : uint32_t { kWantsToClose = kFrFirstOwnNotify, kHasOpened };
     static constexpr float kFadeSeconds = 0.3f;
+    static constexpr uint32_t kFadedIn = 0;  // a timer, started by OpenWorldMap
 
 private:
     enum Child : int32_t { kText, kBack };
@@ -102,7 +105,7 @@ void OpenWorldMap() {
     s_worldMapState = WorldMapState::kOpening;
     FrameActivate(map);
     FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
-    FrameSetTimer(map, 0, WorldMap::kFadeSeconds);
+    FrameSetTimer(map, WorldMap::kFadedIn, WorldMap::kFadeSeconds);
 }
 
 void CoverWorld() {
@@ -145,14 +148,13 @@ void ToggleItemCreation(GmKey) {
     if (ChCliOwnIsForArena() && MsCliGetInstanceType() == kInstanceTown) GmViewToggleWindow(kGmItemCreation);
 }
 
-// The commands for templates have the same order as the ids of their windows.
-void ToggleTemplates(GmKey key) {
-    const GmChild window = GmNth(kGmTemplateLoadEquip, key.index);
-    const bool isEquipment = window == kGmTemplateLoadEquip || window == kGmTemplateSaveEquip;
-    const bool isLoading = window == kGmTemplateLoadEquip || window == kGmTemplateLoadSkill;
-    if (isEquipment && !ChCliOwnIsForArena()) return;
-    const bool canOpen = !isLoading || MsCliGetInstanceType() != kInstanceField;  // nothing can be loaded in the field
-    if (canOpen || GmViewGet(window)) GmViewToggleWindow(window);
+template <GmChild kWindow>
+void ToggleTemplates(GmKey) {
+    constexpr bool kIsEquipment = kWindow == kGmTemplateLoadEquip || kWindow == kGmTemplateSaveEquip;
+    constexpr bool kIsLoading = kWindow == kGmTemplateLoadEquip || kWindow == kGmTemplateLoadSkill;
+    if (kIsEquipment && !ChCliOwnIsForArena()) return;
+    const bool canOpen = !kIsLoading || MsCliGetInstanceType() != kInstanceField;  // nothing can be loaded in the field
+    if (canOpen || GmViewGet(kWindow)) GmViewToggleWindow(kWindow);
 }
 
 void OnVendor(const ChCliVendor& vendor) {
@@ -184,32 +186,40 @@ extern const GmTopic kGmPlaceholderTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference,
-             GmHudOptions{.observerPreference = 17}},
-            {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
-             GmHudOptions{.observerPreference = 18, .sortKey = -3}},
+            {kGmObserveAuto, GmBlankProc, u"ObserveAuto", kTextObserveAuto, kGmObserving, kGmNoPreference,
+             GmHudOptions{.observerPreference = kGmPrefObserveAuto}},
+            {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", kTextObservedParties, kGmObserving,
+             kGmNoPreference, GmHudOptions{.observerPreference = kGmPrefObservedParties, .sortKey = -3}},
         },
-    // Where two windows name the same command, `commands` decides which of them the key opens. kGmTemplateLoadEquip and
-    // kGmTemplateLoadSkill share a preference.
+    // Where two windows name the same command, `commands` decides which of them the key opens.
     .windows =
         {
-            Remembered(kGmMapWindow, u"MapWindow", kTextAreaMap, kCmdMapWindow, kGmEntryMapWindow, 65),
-            Remembered(kGmObserveSelect, u"ObserveSelect", kTextObserve, kCmdObserve, kGmEntryObserve, 67),
-            Remembered(kGmMinions, u"PartyMinions", kTextMinions, kCmdMinions, kGmEntryNone, 92),
-            Remembered(kGmPartySearch, u"PartySearch", kTextPartySearch, kCmdParty, kGmEntryPartySearch, 72),
-            Remembered(kGmQuestLog, u"Quest", kTextQuests, kCmdQuestLog, kGmEntryQuestLog, 78),
-            Remembered(kGmScoreChart, u"ScoreChart", kTextScores, kCmdScoreChart, kGmEntryScoreChart, 80),
-            Passing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, 71),
-            Passing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, 70),
-            Passing(kGmItemCreation, u"PvpItemCreate", kGmSizable, kTextItemCreation, kCmdItemCreation, 77),
+            Remembered(kGmMapWindow, u"MapWindow", kTextAreaMap, kCmdMapWindow, kGmEntryMapWindow, kGmPrefMapWindow),
+            Remembered(kGmObserveSelect, u"ObserveSelect", kTextObserve, kCmdObserve, kGmEntryObserve,
+                       kGmPrefObserveSelect),
+            Remembered(kGmMinions, u"PartyMinions", kTextMinions, kCmdMinions, kGmEntryNone, kGmPrefMinions),
+            Remembered(kGmPartySearch, u"PartySearch", kTextPartySearch, kCmdParty, kGmEntryPartySearch,
+                       kGmPrefPartySearch),
+            Remembered(kGmQuestLog, u"Quest", kTextQuests, kCmdQuestLog, kGmEntryQuestLog, kGmPrefQuestLog),
+            Remembered(kGmScoreChart, u"ScoreChart", kTextScores, kCmdScoreChart, kGmEntryScoreChart,
+                       kGmPrefScoreChart),
+            Passing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, kGmPrefPartyWindow),
+            Passing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, kGmPrefPartyBattle),
+            Passing(kGmItemCreation, u"PvpItemCreate", kGmSizable, kTextItemCreation, kCmdItemCreation,
+                    kGmPrefItemCreation),
             Passing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, kTextEquipTemplate, kCmdLoadEquipment),
             Passing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, kTextSkillTemplate, kCmdLoadSkills),
-            Passing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, kTextEquipTemplate, kCmdLoadEquipment, 84),
-            Passing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, kTextSkillTemplate, kCmdLoadSkills, 84),
-            Passing(kGmTemplateManage, u"TempltManage", kGmSizable, kTextTemplates, kCmdManageTemplates, 86),
-            Passing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, kTextSaveEquip, kCmdSaveEquipment, 87),
-            Passing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, kTextSaveSkill, kCmdSaveSkills, 88),
-            Passing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, 91),
+            Passing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, kTextEquipTemplate, kCmdLoadEquipment,
+                    kGmPrefTemplateLoad),
+            Passing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, kTextSkillTemplate, kCmdLoadSkills,
+                    kGmPrefTemplateLoad),
+            Passing(kGmTemplateManage, u"TempltManage", kGmSizable, kTextTemplates, kCmdManageTemplates,
+                    kGmPrefTemplateManage),
+            Passing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, kTextSaveEquip, kCmdSaveEquipment,
+                    kGmPrefTemplateSaveEquip),
+            Passing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, kTextSaveSkill, kCmdSaveSkills,
+                    kGmPrefTemplateSaveSkill),
+            Passing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, kGmPrefVendor),
             Passing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
         },
     .commands =
@@ -219,7 +229,11 @@ extern const GmTopic kGmPlaceholderTopic = {
             {kCmdObserve, kGmAlways, Observe},
             {kCmdMinions, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
             {kCmdItemCreation, kGmAlways, ToggleItemCreation},
-            {{kCmdLoadEquipment, 5}, kGmAlways, ToggleTemplates},
+            {kCmdLoadEquipment, kGmAlways, ToggleTemplates<kGmTemplateLoadEquip>},
+            {kCmdLoadSkills, kGmAlways, ToggleTemplates<kGmTemplateLoadSkill>},
+            {kCmdManageTemplates, kGmAlways, ToggleTemplates<kGmTemplateManage>},
+            {kCmdSaveEquipment, kGmAlways, ToggleTemplates<kGmTemplateSaveEquip>},
+            {kCmdSaveSkills, kGmAlways, ToggleTemplates<kGmTemplateSaveSkill>},
         },
     .children =
         {

@@ -56,26 +56,28 @@ extern const GmTopic kGmSkillTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmSkillBar, GmSkBarProc, u"SkillBar", 745, kGmPlaying, 19,
+            {kGmSkillBar, GmSkBarProc, u"SkillBar", 745, kGmPlaying, kGmPrefSkillBar,
              GmHudOptions{.getStyle = GetSkillBarStyle, .setUp = ShowOwnSkills}},
-            {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23,
-             GmHudOptions{.observerPreference = 24, .sortKey = 1}},
-            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, 20,
-             GmHudOptions{.observerPreference = 21, .sortKey = 1}},
-            {kGmSkillUpkeep, GmEffectProc, u"SkillUpkeep", 748, kGmPlaying, 22,
+            {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, kGmPrefSkillWarmup,
+             GmHudOptions{.observerPreference = kGmPrefObserverSkillWarmup, .sortKey = 1}},
+            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, kGmPrefSkillMonitor,
+             GmHudOptions{.observerPreference = kGmPrefObserverSkillMonitor, .sortKey = 1}},
+            {kGmSkillUpkeep, GmEffectProc, u"SkillUpkeep", 748, kGmPlaying, kGmPrefSkillUpkeep,
              GmHudOptions{.style = kEffectsFillRoom | kEffectsAreUpkeep, .setUp = WatchOwnEffects}},
-            {kGmEffects, GmEffectProc, u"Effects", 737, kGmPlaying, 11,
+            {kGmEffects, GmEffectProc, u"Effects", 737, kGmPlaying, kGmPrefEffects,
              GmHudOptions{.style = kEffectsFillRoom, .sortKey = -2, .setUp = WatchOwnEffects}},
-            {kGmWeaponBar, GmWeaponBarProc, u"WeaponBar", 752, kGmPlaying, 33, GmHudOptions{.isWanted = HasWeaponBar}},
+            {kGmWeaponBar, GmWeaponBarProc, u"WeaponBar", 752, kGmPlaying, kGmPrefWeaponBar,
+             GmHudOptions{.isWanted = HasWeaponBar}},
         },
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kCmdDeckBuilder,
-             kGmEntryDeckBuilder, 55},
+             kGmEntryDeckBuilder, kGmPrefDeckBuilder},
             {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
             {kGmSkillPlace, GmSkPlaceProc, u"DlgSkillPlace", kUiDlgHasClose},
-            {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 83},
+            {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone,
+             kGmPrefSkillTome},
         },
     .commands =
         {

@@ -22,9 +22,9 @@ extern const GmTopic kGmStatusTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmDistrict, UiCtlDistrictDropProc, u"District", 736, kGmAlways, 9,
+            {kGmDistrict, UiCtlDistrictDropProc, u"District", 736, kGmAlways, kGmPrefDistrict,
              GmHudOptions{.style = kUiDistrictTravels, .isWanted = IsInDistrict}},
-            {kGmDownloadStatus, DnStatProc, u"DnStat", 57883, kGmAlways, 10},
+            {kGmDownloadStatus, DnStatProc, u"DnStat", 57883, kGmAlways, kGmPrefDownloadStatus},
             {kGmPerf, GmPerfProc, u"Perf", kTextNone, kGmAlways, kGmNoPreference,
              GmHudOptions{.sortKey = 8, .isWanted = [] { return bool(ParamGetFlag(kParamPerf)); }}},
         },

@@ -42,7 +42,7 @@ void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
             ChCliWatchAgent(agent);
     }
     if (flags & kGmClickByMouse) GmCamResetInteractTimer();
-    if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, false, flags);
+    if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, GmApproach::kAct, flags);
 }
 
 // Tells players who keep attacking that there is no fighting here.
@@ -99,12 +99,12 @@ void CycleParty(bool isForward) {
 
 template <GmNameGroup kGroup>
 void SelectNearest(GmKey) {
-    AvSelectCycleFirst(GmViewNameMask(kGroup, true));
+    AvSelectCycleFirst(GmViewNameMask(kGroup, GmNameMaskUse::kTargets));
 }
 
 template <GmNameGroup kGroup, bool kIsForward>
 void Cycle(GmKey key) {
-    const uint32_t mask = GmViewNameMask(kGroup, true);
+    const uint32_t mask = GmViewNameMask(kGroup, GmNameMaskUse::kTargets);
     const bool isForward = key.IsBackward() ? !kIsForward : kIsForward;
     if (isForward)
         AvSelectCycleNext(mask);
@@ -123,7 +123,7 @@ void SelectSelf(GmKey) {
 
 void ShowNames(GmNameGroup group, bool isShown) {
     s_targeting.shownNames = isShown ? s_targeting.shownNames | group : s_targeting.shownNames & ~group;
-    AvSetAlwaysNameMask(GmViewNameMask(s_targeting.shownNames, false));
+    AvSetAlwaysNameMask(GmViewNameMask(s_targeting.shownNames, GmNameMaskUse::kNames));
 }
 
 uint32_t NotSelfUnlessObserving() { return MsCliIsObserving() ? 0 : uint32_t(kAvNotControlled); }
@@ -159,7 +159,7 @@ bool GmViewIsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
 
 bool GmViewIsSelectKeyHeld() { return s_targeting.isSelectKeyHeld; }
 
-void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
+void GmViewActOnAgent(AgentId agent, GmApproach approach, uint32_t clickFlags) {
     if (!AvAgentIsValid(agent) || MsCliIsObserving()) return;
     const bool isSingleClick = clickFlags == kGmClickByMouse;
     if (isSingleClick && (!PrefGetFlag(kPrefMouseActs) || IsHarmless(agent))) return;
@@ -167,7 +167,7 @@ void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
     const bool canAct = !s_targeting.isSelectKeyHeld && !GmViewIsOwnDead() && agent != ChCliGetOwnAgentId();
     GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
     if (action != kGmActionNone) {
-        if (onlyGoes && action != kGmActionTrade) action = kGmActionGoTo;
+        if (approach == GmApproach::kOnlyGo && action != kGmActionTrade) action = kGmActionGoTo;
         if (action == kGmActionAttack) HintIfMapIsPeaceful();
         if (clickFlags & kGmClickByMouse) GmCamResetOrderTimer();
         GmCoreActionPerform(action, agent, isSingleClick);
@@ -177,14 +177,14 @@ void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
     }
 }
 
-uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
+uint32_t GmViewNameMask(uint32_t groups, GmNameMaskUse use) {
     constexpr uint32_t kThings = kAvGadgets | kAvItems;
     const bool isInField = MsCliGetInstanceType() == kInstanceField;
     uint32_t mask = 0;
     // Towns have no foes. There, the keys for foes are about allies.
     if (groups & kGmNamesOfFoes) mask |= isInField ? kAvHostiles | kAvNoDeadHostiles : kAvAllies | kAvNotControlled;
     if (groups & kGmNamesOfOthers) {
-        mask |= kAvBystanders | (isCycling ? 0 : kThings);
+        mask |= kAvBystanders | (use == GmNameMaskUse::kNames ? kThings : 0);
         mask |= isInField ? kAvAllies | kAvAnimals | kAvNeutrals | kAvBystandersLast | NotSelfUnlessObserving()
                           : kAvHenchmen;
     }
@@ -195,8 +195,8 @@ uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
 extern const GmTopic kGmTargetTopic = {
     .commands =
         {
-            {kCmdAct, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
-            {kCmdFollow, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
+            {kCmdAct, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), GmApproach::kAct); }},
+            {kCmdFollow, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), GmApproach::kOnlyGo); }},
             {kCmdSelectOnly, kGmAlways, [](GmKey) { s_targeting.isSelectKeyHeld = true; },
              [] { s_targeting.isSelectKeyHeld = false; }},
             {kCmdShowOthers, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); },

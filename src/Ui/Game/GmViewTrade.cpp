@@ -141,15 +141,16 @@ extern const GmTopic kGmTradeTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, GmHudOptions{.sortKey = 2, .isRequired = true}},
-            {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, 32,
+            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, kGmPrefBundle,
+             GmHudOptions{.sortKey = 2, .isRequired = true}},
+            {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, kGmPrefTradeButton,
              GmHudOptions{.style = kUiBtnHasFace, .setUp = SetUpTradeButton}},
         },
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
-            {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kCmdNone, kGmEntryNone, 56},
-            {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 89},
+            {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kCmdNone, kGmEntryNone, kGmPrefDye},
+            {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, kGmPrefTrade},
         },
     .children =
         {

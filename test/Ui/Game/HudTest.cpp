@@ -88,7 +88,7 @@ TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
     const GmChild shortcut = GmNth(kGmShortcut, kGmEntryHelp);
     Enter(kTown);
     Carry(MiddleOf(OpenMenuAt(kGmEntryHelp)), {942 / 1024.0f, 32 / 768.0f});
-    const PrefWindowRecord stored = PrefGetWindow(40);
+    const PrefWindowRecord stored = PrefGetWindow(kGmPrefShortcut + kGmEntryHelp);
     EXPECT_TRUE(PrefWindowRecordsEqual(stored, {0x31, 94, 44, 70, 20}));
 
     Enter(kField);
@@ -262,7 +262,7 @@ TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
     listener.Listen(kGmRecentMapsChanged, [&] { ++changes; });
     for (uint32_t map : {1, 2, 3, 4, 5, 6, 6, 3}) GmHelpGuideNoteMission(map, kInstanceTown);
     std::vector<uint32_t> maps;
-    for (const GmRecentMap& mission : GmGetRecentMapsAndSkills().missions) maps.push_back(mission.map);
+    for (const GmRecentMap& recent : GmGetRecentMapsAndSkills().maps) maps.push_back(recent.map);
     EXPECT_EQ(maps, (std::vector<uint32_t>{3, 6, 5, 4, 2}));
     EXPECT_EQ(changes, 7);
 }

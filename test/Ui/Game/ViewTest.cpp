@@ -155,7 +155,7 @@ TEST_F(View, AClickSelectsAndActs) {
     const struct {
         AgentId agent;
         uint32_t flags;
-        bool mouseActs, isSelectOnly;
+        bool mouseActs, holdsSelectKey;
         const char* sent;
     } cases[] = {
         {kFoe, kGmClickByMouse, true, false, "55"},
@@ -171,11 +171,11 @@ TEST_F(View, AClickSelectsAndActs) {
     world.AddNpc(kFoe, {home.x + 300, home.y}, InMap::kFoes);
     world.AddPlayer(2, kFriend, {home.x, home.y + 300}, InMap::kOwnSide);
     Live(100);
-    for (const auto& [agent, flags, mouseActs, isSelectOnly, sent] : cases) {
-        SCOPED_TRACE(testing::Message() << agent << ' ' << flags << ' ' << mouseActs << isSelectOnly);
+    for (const auto& [agent, flags, mouseActs, holdsSelectKey, sent] : cases) {
+        SCOPED_TRACE(testing::Message() << agent << ' ' << flags << ' ' << mouseActs << holdsSelectKey);
         PrefAssignFlag(kPrefMouseActs, mouseActs);
         AvSelectSetTarget(0);
-        if (isSelectOnly) KeyDown(kKeyShift, kEvtShift);
+        if (holdsSelectKey) KeyDown(kKeyShift, kEvtShift);
         FrameBroadcast(kGmSelectAgent, {flags, agent});
         KeyUp(kKeyShift);
         EXPECT_EQ(AvSelectGetExplicitTarget(), agent);
@@ -185,10 +185,10 @@ TEST_F(View, AClickSelectsAndActs) {
 
 TEST_F(View, NamesAreChosenByTheKindOfMap) {
     Enter(kTown);
-    EXPECT_EQ(GmViewNameMask(0xC000, false), 0x20006A1u);
+    EXPECT_EQ(GmViewNameMask(kGmNamesOfOthers | kGmNamesOfFoes, GmNameMaskUse::kNames), 0x20006A1u);
     Enter(kField);
-    EXPECT_EQ(GmViewNameMask(0xC000, false), 0xA00269Bu);
-    EXPECT_EQ(GmViewNameMask(0x4000, true), 0xA000093u);
+    EXPECT_EQ(GmViewNameMask(kGmNamesOfOthers | kGmNamesOfFoes, GmNameMaskUse::kNames), 0xA00269Bu);
+    EXPECT_EQ(GmViewNameMask(kGmNamesOfOthers, GmNameMaskUse::kTargets), 0xA000093u);
 }
 
 TEST(GmApi, TellsTheKindOfAnUpgradeByWhatItFits) {

@@ -1,0 +1,80 @@
+// The preferences that store where the parts of the HUD and the windows are, and which of them are open: the numbers
+// for PrefGetWindow. Observers have places of their own. Pref.h has the numbers of the options' windows, and
+// PrefConst.cpp the ids under which all of them are stored.
+#pragma once
+
+#include "Settings/Pref.h"
+
+enum GmWindowPref : uint32_t {
+    kGmPrefNpcDialogue1 = 0,
+    kGmPrefNpcDialogue2 = 1,
+    kGmPrefBlurb = 2,
+    kGmPrefBundle = 3,
+    kGmPrefChat = 4,
+    kGmPrefObserverChat = 5,
+    kGmPrefCompass = 6,
+    kGmPrefDamageMonitor = 7,
+    kGmPrefObserverDamageMonitor = 8,
+    kGmPrefDistrict = 9,
+    kGmPrefDownloadStatus = 10,
+    kGmPrefEffects = 11,
+    kGmPrefHint = 12,
+    kGmPrefMissionProgress = 13,
+    kGmPrefMissionStatus = 14,
+    kGmPrefObserverMissionStatus = 15,
+    kGmPrefNotifyText = 16,
+    kGmPrefObserveAuto = 17,
+    kGmPrefObservedParties = 18,
+    kGmPrefSkillBar = 19,
+    kGmPrefSkillMonitor = 20,
+    kGmPrefObserverSkillMonitor = 21,
+    kGmPrefSkillUpkeep = 22,
+    kGmPrefSkillWarmup = 23,
+    kGmPrefObserverSkillWarmup = 24,
+    kGmPrefStartMenuBar = 25,
+    kGmPrefObserverStartMenuBar = 26,
+    kGmPrefEnergy = 27,
+    kGmPrefLevelProgress = 28,
+    kGmPrefHealth = 29,
+    kGmPrefTarget = 30,
+    kGmPrefObserverTarget = 31,
+    kGmPrefTradeButton = 32,
+    kGmPrefWeaponBar = 33,
+    kGmPrefShortcut = 34,       // first of 16, see GmStartMenuEntries.cpp
+    kGmPrefHeroCommander = 50,  // first of 3
+    kGmPrefAttributes = 53,
+    kGmPrefTournaments = 54,
+    kGmPrefDeckBuilder = 55,
+    kGmPrefDye = 56,
+    kGmPrefFriends = 57,
+    kGmPrefGuild = 58,
+    kGmPrefHairStyle = 59,
+    kGmPrefHelpGuide = 60,
+    kGmPrefInventory = 61,
+    kGmPrefAccountStorage = 62,
+    kGmPrefAllBags = 63,
+    kGmPrefAuxiliaryBag = 64,
+    kGmPrefMapWindow = 65,
+    kGmPrefObserveSelect = 67,
+    kGmPrefPartyBattle = 70,
+    kGmPrefPartyWindow = 71,
+    kGmPrefPartySearch = 72,
+    kGmPrefPetCommander = 73,  // first of 4: the player's own pet, then those of the first heroes
+    kGmPrefItemCreation = 77,
+    kGmPrefQuestLog = 78,
+    kGmPrefSalvage = 79,
+    kGmPrefScoreChart = 80,
+    kGmPrefSelectMission = 82,
+    kGmPrefSkillTome = 83,
+    kGmPrefTemplateLoad = 84,  // for loading equipment and for loading skills
+    kGmPrefTemplateManage = 86,
+    kGmPrefTemplateSaveEquip = 87,
+    kGmPrefTemplateSaveSkill = 88,
+    kGmPrefTrade = 89,
+    kGmPrefUpgrade = 90,
+    kGmPrefVendor = 91,
+    kGmPrefMinions = 92,
+    kGmPrefHeroCommander4 = 93,     // first of 4
+    kGmPrefHeroPetCommander4 = 97,  // first of 4
+    kGmNoPreference = kPrefWindowCount,
+};
