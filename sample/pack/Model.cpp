@@ -389,7 +389,7 @@ void ModelParser::FinishBones() {
             if (m_bones[child].parent == index) self(self, child, level + 1);
     };
     add(add, 0, 0);
-    m_model.anim.openLevels = depth;
+    m_model.anim.lastBoneDepth = depth;
 }
 
 void ModelParser::FinishLinks() {

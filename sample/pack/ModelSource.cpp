@@ -135,7 +135,7 @@ void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
 uint16_t KeyCountOf(const auto& track) { return Narrowed<uint16_t>(track.times.size(), "keys"); }
 
 void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
-    out.Add(anim.openLevels);
+    out.Add(anim.lastBoneDepth);
     for (const MdlBone& bone : anim.bones) {
         out.Add(ModelMakeBoneRecord(anim, bone));
         out.Add(MdlBoneKeys{KeyCountOf(bone.translation), KeyCountOf(bone.rotation), KeyCountOf(bone.scale)});

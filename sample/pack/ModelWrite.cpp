@@ -38,7 +38,7 @@ MdlAnimHeader ModelMakeAnimHeader(const ModelFileAnim& anim) {
             .attachKey = anim.attachKey,
             .scale = anim.scale,
             .bones = CountOf(anim.bones),
-            .lastBoneDepth = int32_t(anim.openLevels),
+            .lastBoneDepth = int32_t(anim.lastBoneDepth),
             .linkPoints = CountOf(anim.linkPoints),
             .visibilityTracks = CountOf(anim.visibilityTracks),
             .cues = uint16_t(cues),

@@ -245,12 +245,12 @@ std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model) {
 }
 
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part) {
-    const MdlPartStarts parts = MdlGetPartStarts(geometry);
-    if (part < parts.clouds) return geometry.meshes[part].material;
-    if (part < parts.cloth) return geometry.clouds[part - parts.clouds].material;
-    if (part < parts.lightning) return geometry.cloth[part - parts.cloth].material;
-    if (part < parts.streaks) return geometry.lightning[part - parts.lightning].material;
-    return geometry.streaks[part - parts.streaks].material;
+    const MdlPartStarts starts = MdlGetPartStarts(geometry);
+    if (part < starts.clouds) return geometry.meshes[part].material;
+    if (part < starts.cloth) return geometry.clouds[part - starts.clouds].material;
+    if (part < starts.lightning) return geometry.cloth[part - starts.cloth].material;
+    if (part < starts.streaks) return geometry.lightning[part - starts.lightning].material;
+    return geometry.streaks[part - starts.streaks].material;
 }
 
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part) {

@@ -22,8 +22,8 @@ public:
 
     template <class T = uint32_t>
     T At(size_t table, size_t index = 0) {
-        const size_t place = table + index * sizeof(T);
-        ByteCursor rest = m_file.subspan(std::min(place, m_file.size()));
+        const size_t offset = table + index * sizeof(T);
+        ByteCursor rest = m_file.subspan(std::min(offset, m_file.size()));
         T value = {};
         isWhole &= ByteCursorTake(rest, value);
         return value;
@@ -32,7 +32,7 @@ public:
     size_t Follow(size_t table, size_t index = 0) {
         return table + 4 * index + size_t(ptrdiff_t(At<int32_t>(table, index)));
     }
-    ByteCursor Rest(size_t place) const { return m_file.subspan(std::min(place, m_file.size())); }
+    ByteCursor Rest(size_t offset) const { return m_file.subspan(std::min(offset, m_file.size())); }
 
     bool isWhole = true;
 
@@ -72,16 +72,16 @@ enum : uint32_t { kFixed = 3, kAnimated = 4 };            // kinds of constants;
 // Binary search. Returns the index of the value, or none.
 template <class Less>
 std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
-    uint32_t place = 0;
-    for (uint32_t end = count; place < end;) {
-        const uint32_t middle = place + (end - place) / 2;
+    uint32_t first = 0;
+    for (uint32_t end = count; first < end;) {
+        const uint32_t middle = first + (end - first) / 2;
         if (isLess(middle))
-            place = middle + 1;
+            first = middle + 1;
         else
             end = middle;
     }
-    if (place == count || !isEqual(place)) return {};
-    return place;
+    if (first == count || !isEqual(first)) return {};
+    return first;
 }
 
 std::optional<uint32_t> FindNumber(MdlEffectWords& words, uint32_t count, size_t table, uint32_t number) {
@@ -90,8 +90,8 @@ std::optional<uint32_t> FindNumber(MdlEffectWords& words, uint32_t count, size_t
         [&](uint32_t i) { return words.At(table, i) == number; });
 }
 
-std::u16string TextAt(MdlEffectWords& words, size_t place) {
-    ByteCursor rest = words.Rest(place);
+std::u16string TextAt(MdlEffectWords& words, size_t offset) {
+    ByteCursor rest = words.Rest(offset);
     const std::optional<std::u16string> text = StrListNext(rest);
     words.isWhole &= text.has_value();
     return text.value_or(u"");
@@ -146,12 +146,12 @@ void MdlEffectsFile::Clear() {
 bool MdlEffectsFile::UsesFileIds() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
 // Reads a file name: a number, or an offset to a path. Empty: there is none.
-std::u16string MdlEffectsFile::FileAt(MdlEffectWords& words, size_t place) const {
+std::u16string MdlEffectsFile::FileAt(MdlEffectWords& words, size_t offset) const {
     if (UsesFileIds()) {
-        const uint32_t number = words.At(place);
+        const uint32_t number = words.At(offset);
         return number ? std::u16string(FileIdToName(number)) : u"";
     }
-    const std::u16string path = TextAt(words, words.Follow(place));
+    const std::u16string path = TextAt(words, words.Follow(offset));
     return path.empty() ? path : InArtRoot(path);
 }
 

@@ -52,7 +52,7 @@ private:
     bool Read(const char16_t* fileName);
     std::optional<MdlReplacementMaterial> ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const;
     bool UsesFileIds() const;  // its files are named by numbers, not by paths
-    std::u16string FileAt(MdlEffectWords& words, size_t place) const;
+    std::u16string FileAt(MdlEffectWords& words, size_t offset) const;
 
     std::vector<uint8_t> m_file;
     std::vector<HGrTexture> m_textures, m_colors;

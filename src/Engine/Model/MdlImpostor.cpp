@@ -116,13 +116,14 @@ Vec2 FacingOf(const Vec3& forward) {
     return MathVec2NormalizeInPlace(facing) ? facing : Vec2{0, 1};
 }
 
-std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ModelPlacement& place, uint32_t variant) {
-    const Vec2 facing = FacingOf(place.forward);
+std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ModelPlacement& placement,
+                                            uint32_t variant) {
+    const Vec2 facing = FacingOf(placement.forward);
     const ImpostorManager::Key key = {files.geometry.get(), files.anim.get(), ImpostorOctantOf(facing.x, facing.y),
                                       variant};
     std::weak_ptr<ImpostorImage>& known = Manager().images[key];
     if (!known.expired()) return known.lock();
-    const std::shared_ptr<ImpostorImage> image(new ImpostorImage(files, place.position, facing, variant),
+    const std::shared_ptr<ImpostorImage> image(new ImpostorImage(files, placement.position, facing, variant),
                                                [key](ImpostorImage* unused) {
                                                    Manager().images.erase(key);
                                                    delete unused;
@@ -132,12 +133,13 @@ std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const Model
 }
 
 // Tilts the quad if the model leans.
-void Tilt(ImpostorInstance& instance, const ModelPlacement& place) {
-    const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
+void Tilt(ImpostorInstance& instance, const ModelPlacement& placement) {
+    const Vec2 up = {placement.up.x, placement.up.y},
+               facing = MathVec2Normalize({placement.forward.x, placement.forward.y});
     // The tangent of half the angle, roughly. It is exact for a model that stands upright or lies down.
     auto signedSquare = [](float x) { return x * std::abs(x); };
     const float across = signedSquare(Vec2Cross(up, facing)), along = signedSquare(Vec2Dot(up, facing));
-    const bool isUpsideDown = place.up.z > 0;
+    const bool isUpsideDown = placement.up.z > 0;
     auto rotationFor = [&](float lean) {
         // The sine and the cosine of half the angle, for a rotation about the y axis.
         const Vec2 halfAngle = MathVec2Normalize(isUpsideDown ? Vec2{-1, lean} : Vec2{lean, -1});
@@ -148,12 +150,12 @@ void Tilt(ImpostorInstance& instance, const ModelPlacement& place) {
 }
 
 void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
-    constexpr uint32_t kStatsLayer = 3;  // only for statistics
+    constexpr uint32_t kImpostorLayer = 3;  // only for statistics
     constexpr uint32_t kImpostorTag = 0xC0000000;
     const Owned geoset(instance.image->MakeQuad());
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
-    GrModelSetLayer(instance.quad, kStatsLayer);
+    GrModelSetLayer(instance.quad, kImpostorLayer);
     GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kImpostorTag);
 }
@@ -211,20 +213,20 @@ ImpostorInstance::~ImpostorInstance() {
     if (shown) shown->shownBy.erase(this);
 }
 
-std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ModelPlacement& place,
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ModelPlacement& placement,
                                                       uint32_t variant) {
     auto instance = std::make_unique<ImpostorInstance>();
-    instance->image = AcquireImage(files, place, variant);
+    instance->image = AcquireImage(files, placement, variant);
     if (!instance->image->HasUsableSize()) return nullptr;
-    instance->position = place.position;
-    Tilt(*instance, place);
+    instance->position = placement.position;
+    Tilt(*instance, placement);
     return instance;
 }
 
-void ModelImpostorPlace(ImpostorInstance& instance, const ModelPlacement& place) {
-    instance.position = place.position;
-    instance.image = AcquireImage(instance.image->files, place, instance.image->variant);
-    Tilt(instance, place);
+void ModelImpostorPlace(ImpostorInstance& instance, const ModelPlacement& placement) {
+    instance.position = placement.position;
+    instance.image = AcquireImage(instance.image->files, placement, instance.image->variant);
+    Tilt(instance, placement);
 }
 
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags) {

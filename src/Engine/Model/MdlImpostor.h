@@ -33,9 +33,9 @@ struct ModelPlacement {
     Vec3 position, forward, up;
 };
 // `variant` has those ModelCreateFlags that change how the model looks. Returns null if no picture can be taken.
-std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ModelPlacement& place,
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ModelPlacement& placement,
                                                       uint32_t variant);
-void ModelImpostorPlace(ImpostorInstance& instance, const ModelPlacement& place);
+void ModelImpostorPlace(ImpostorInstance& instance, const ModelPlacement& placement);
 
 // Advances the fade between model and impostor, and puts the right picture on the quad. Returns true if the quad is
 // visible, at least in part. `squaredDistance` is where the quad replaces the model. `flags` are ModelUpdateFlags.

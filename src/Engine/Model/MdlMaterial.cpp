@@ -60,17 +60,17 @@ void Release(Set& set) {
 
 // Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
-    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
-    const bool isSurface = part < parts.clouds || (part >= parts.cloth && part < parts.lightning);
+    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+    const bool isSurface = part < starts.clouds || (part >= starts.cloth && part < starts.lightning);
     const bool isTranslucent = isSurface && model.alpha < 255 && !model.showsEffectColor;
     return (isTranslucent ? model.translucent : model.opaque)->items[MdlPartMaterial(*model.geometry, part)];
 }
 
 template <class Action>
 void ForEachSurface(const CIModel& model, Action action) {
-    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
-    for (uint32_t part = 0; part < parts.clouds; ++part) action(part);
-    for (uint32_t part = parts.cloth; part < parts.lightning; ++part) action(part);
+    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+    for (uint32_t part = 0; part < starts.clouds; ++part) action(part);
+    for (uint32_t part = starts.cloth; part < starts.lightning; ++part) action(part);
 }
 
 void ApplyEffectColor(CIModel& model) {
@@ -86,7 +86,7 @@ GrArgb ColorOfCount(uint32_t parts) {
 }
 
 // Updates the model's materials after its textures or effects have changed.
-void Renew(CIModel& model) {
+void RenewMaterials(CIModel& model) {
     MdlMaterialsBuild(model);
     MdlApplyEffects(model);
     MdlApplyMaterials(model);
@@ -95,7 +95,7 @@ void Renew(CIModel& model) {
 void SetEffects(CIModel& model, std::array<uint8_t, 4> ids) {
     std::ranges::sort(ids, std::greater());
     model.effects = ids;
-    if (model.isBuilt) Renew(model);
+    if (model.isBuilt) RenewMaterials(model);
 }
 
 }  // namespace
@@ -169,7 +169,7 @@ void ModelSetTexture(HModel handle, uint32_t slot, HGrTexture texture) {
     EdCheck(slot < kModelTextureSlots);
     CIModel& model = ModelGet(handle);
     HandleCloseSafe(std::exchange(model.textures[slot], HandleDuplicate(texture)));
-    if (model.isBuilt) Renew(model);
+    if (model.isBuilt) RenewMaterials(model);
 }
 
 ModelTextures ModelGetTexture(HModel handle, uint32_t slot) {
@@ -210,7 +210,7 @@ void ModelRemoveEffect(HModel handle, uint32_t id) {
 void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     CIModel& model = ModelGet(handle);
     if (!model.isBuilt || mode > ModelMaterialMode::kPartCount) return;
-    if (mode == ModelMaterialMode::kUsual) return Renew(model);
+    if (mode == ModelMaterialMode::kUsual) return RenewMaterials(model);
     const bool isFlat = mode == ModelMaterialMode::kPartCount;
     Release(model.opaque);
     model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);

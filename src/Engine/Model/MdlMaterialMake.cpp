@@ -105,8 +105,9 @@ private:
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
         constexpr int32_t kGenerated = -1;  // needs no coordinates from the vertices
-        stages.push_back(
-            {.texture = MdlFallbackTexture(MdlFallback::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
+        stages.push_back({.texture = MdlFallbackTexture(MdlFallback::kClear),
+                          .op = kMdlReplaceWhereAlphaHigh,
+                          .coordSet = kGenerated});
         if (material.layering)
             if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, false)) return layered;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show

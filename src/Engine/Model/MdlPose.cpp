@@ -76,7 +76,7 @@ public:
     explicit BoneFollowers(CIModel& model)
         : m_model(model),
           m_debugModel(model.PosedDebugModel()),
-          m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->slotCount)) {}
+          m_slotCount(std::min(GrModelGetSlotCount(model.model), model.geometry->slotCount)) {}
 
     // Returns the matrix for the bone's vertices and for its child bones.
     GrMatrix MoveWith(const MdlBone& bone, const GrMatrix& atPivot) {
@@ -85,10 +85,10 @@ public:
         GrMatrix matrix;
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
         // Skips bones without a slot: a skeleton can have more bones than the model uses.
-        if (!(bone.flags & kMdlBoneHasNoTransformSlot) && m_slot < m_slots) {
-            if (m_debugModel) MdlSetTransform(m_debugModel, m_slot, matrix);
-            MdlSetTransform(m_model.model, m_slot, matrix);
-            ++m_slot;
+        if (!(bone.flags & kMdlBoneHasNoTransformSlot) && m_nextSlot < m_slotCount) {
+            if (m_debugModel) MdlSetTransform(m_debugModel, m_nextSlot, matrix);
+            MdlSetTransform(m_model.model, m_nextSlot, matrix);
+            ++m_nextSlot;
         }
         return matrix;
     }
@@ -108,7 +108,7 @@ public:
 
 private:
     void MoveLight(const GrMatrix& matrix) {
-        const uint32_t light = m_light++;
+        const uint32_t light = m_nextLight++;
         if (light >= m_model.lights.size()) return;
         const MdlLight& desc = m_model.geometry->lights[light];
         GrTransLoadMatrix(kGrStackWorld, matrix);
@@ -119,7 +119,7 @@ private:
     }
 
     void MoveLinkPoint(const GrMatrix& matrix) {
-        const uint32_t index = m_linkPoint++;
+        const uint32_t index = m_nextLinkPoint++;
         const MdlLinkPoint& point = m_model.anim->linkPoints[index];
         ModelLinkState& link = m_model.links[index];
         auto turned = [&](const Vec3& v) { return MathVec3Normalize(GrMatrixTransformVector(matrix, v)); };
@@ -145,8 +145,8 @@ private:
 
     CIModel& m_model;
     const HGrModel m_debugModel;
-    const uint32_t m_slots;                             // how many of the graphics model's transforms follow bones
-    uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;  // the indices of what the next bone moves
+    const uint32_t m_slotCount;  // how many of the graphics model's transforms follow bones
+    uint32_t m_nextSlot = 0, m_nextLight = 0, m_nextLinkPoint = 0;  // what the next bone moves
 };
 
 }  // namespace

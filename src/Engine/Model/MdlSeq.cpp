@@ -126,19 +126,19 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
 }
 
 // Near the start and the end of a loop, the other end is blended in, so that the model doesn't jump.
-float BlendSeam(CIModel& model) {
-    constexpr int32_t kSeam = kMdlTicksPerSecond / 10;
+float BlendLoopEnds(CIModel& model) {
+    constexpr int32_t kBlendTicks = kMdlTicksPerSecond / 10;
     const ModelPlayer& player = model.player;
     const MdlSequence& sequence = *player.sequence;
     if (player.flags & (kModelPlayAtOnce | kModelPlayOnce | kModelPlayFrozen) || sequence.loopOffset ||
-        sequence.end - sequence.start <= 2 * kSeam)
+        sequence.end - sequence.start <= 2 * kBlendTicks)
         return 0;
     const int32_t sinceStart = player.time - sequence.start, untilEnd = sequence.end - player.time;
     const int32_t distance = std::min(sinceStart, untilEnd);
-    if (distance >= kSeam) return 0;
+    if (distance >= kBlendTicks) return 0;
     const int32_t otherEnd = sinceStart < untilEnd ? sequence.end : sequence.start;
     model.blended = {player.flags, otherEnd, &sequence};
-    return 0.5f - 0.5f * float(distance) / float(kSeam);
+    return 0.5f - 0.5f * float(distance) / float(kBlendTicks);
 }
 
 }  // namespace
@@ -157,7 +157,7 @@ MdlAdvanceResult MdlAdvanceSequences(CIModel& model, int32_t ticks) {
     if (model.fade.duration) model.fade.elapsed += ticks;
     if (model.fade.elapsed >= model.fade.duration) {  // the fade has ended, or there is none
         model.fade = {};
-        return {BlendSeam(model), isPlaying};
+        return {BlendLoopEnds(model), isPlaying};
     }
     isPlaying |= Advance(model, model.blended, ticks);
     return {model.fade.Weight(), isPlaying};

@@ -139,8 +139,8 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     const uint32_t op = stages[0].op;
     const bool isSolid = op == kGrBlendReplace;
     const bool isSuitable = stages.size() <= kMost &&
-                            IsIn(op, {kGrBlendReplace, kMdlReplaceWhereHigh, kReplaceWhereAlphaLow, kGrBlendByAlpha,
-                                      kBlendByInvertedAlpha}) &&
+                            IsIn(op, {kGrBlendReplace, kMdlReplaceWhereAlphaHigh, kReplaceWhereAlphaLow,
+                                      kGrBlendByAlpha, kBlendByInvertedAlpha}) &&
                             std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
                                 return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
                             });

@@ -11,7 +11,7 @@ constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromLight;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 // A blend code that GrBlend doesn't name: replaces only where the alpha is high.
-constexpr uint32_t kMdlReplaceWhereHigh = 1;
+constexpr uint32_t kMdlReplaceWhereAlphaHigh = 1;
 
 using MdlStages = std::vector<GrMaterialStage>;
 // With `isColored`, the model's colour tints the last stage. With `isLayered`, a layered material is tried first.

@@ -19,10 +19,10 @@ Vec3 ParamPoint(const CIModel& model, ModelParam param) {
 }  // namespace
 
 bool MdlStepClouds(CIModel& model, int32_t ticks) {
-    constexpr int32_t kLeast = kMdlTicksPerSecond / 200;
+    constexpr int32_t kShortestStep = kMdlTicksPerSecond / 200;
     if (model.clouds.empty()) return false;
     model.cloudTime += ticks;
-    if (model.cloudTime < kLeast) return true;  // true, so that the next frame asks again
+    if (model.cloudTime < kShortestStep) return true;  // true, so that the next frame asks again
     const std::vector<MdlEmitter>& emitters = model.geometry->emitters;
     const auto isOn = std::make_unique<bool[]>(emitters.size());
     bool isAlive = false;

@@ -66,11 +66,11 @@ void MoveTextures(CIModel& model, float secondSequenceWeight) {
 void ApplyColors(CIModel& model) {
     const bool isColorDirty = std::exchange(model.isColorDirty, false);
     if (model.showsEffectColor) return;
-    const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
+    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
     const GrArgb plain = MdlColorWithoutTrack(model);
-    for (uint32_t part = 0; part < parts.streaks; ++part) {  // MdlStepStreaks colours the streaks
+    for (uint32_t part = 0; part < starts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
-        const bool hasVertexColors = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
+        const bool hasVertexColors = (part >= starts.clouds && part < starts.cloth) || part >= starts.lightning;
         const bool showsVertexColors = hasVertexColors && material.marks & kMdlMaterialReadsColor;
         if (material.colorTrack == 0) {
             if (isColorDirty) GrModelSetPartColor(model.model, part, plain);

@@ -39,8 +39,8 @@ void SelectDetail(CIModel& model, uint32_t flags) {
     }
     if (Assign(model.hidesMeshes, hidesMeshes)) MdlShowOrHideMeshes(model);
     if (Assign(model.hidesClouds, hidesClouds)) {
-        const MdlPartStarts parts = MdlGetPartStarts(*model.geometry);
-        for (uint32_t part = parts.clouds; part < parts.cloth; ++part)
+        const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+        for (uint32_t part = starts.clouds; part < starts.cloth; ++part)
             GrModelSetPartVisible(model.model, part, !hidesClouds);
     }
 }
@@ -89,7 +89,7 @@ struct Step {
     }
 };
 
-void Add(const CIModel& model, const Step& step) {
+void AddToDrawn(const CIModel& model, const Step& step) {
     const bool isLate = step.isParentLate || (model.isBuilt && model.presence == ModelPresence::kWaiting);
     if (step.flags & kModelHide || isLate) return;
     if (model.alpha != 0) step.drawn->push_back(model.model);
@@ -97,7 +97,7 @@ void Add(const CIModel& model, const Step& step) {
 }
 
 void AddUnchanged(const CIModel& model, const Step& step) {
-    Add(model, step);
+    AddToDrawn(model, step);
     if (model.isBuilt) ForEachCarried(model, [&](CIModel& child) { AddUnchanged(child, step.For(model, child)); });
 }
 
@@ -205,7 +205,7 @@ Activity Update(CIModel& model, const Step& step) {
     if (!step.drawn) return ActivityOf(model);
 
     StepPresence(model, step);
-    Add(model, step);
+    AddToDrawn(model, step);
     PlaceWhole(model);
     MdlComputePose(model, advanced.secondSequenceWeight);
     MdlApplyTracks(model, advanced.secondSequenceWeight);

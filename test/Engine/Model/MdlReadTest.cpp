@@ -27,7 +27,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
         EXPECT_EQ(anim.bones[i].parent, parents[i]) << i;
         EXPECT_EQ(anim.bones[i].levelsUp, levelsUp[i]) << i;
     }
-    EXPECT_EQ(anim.openLevels, 2u);
+    EXPECT_EQ(anim.lastBoneDepth, 2u);
     EXPECT_EQ(anim.bones[2].flags, kMdlBoneHasLight);
     EXPECT_EQ(anim.bones[2].linkPoints, 2u);
     EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);

@@ -34,7 +34,7 @@ public:
         const std::vector<uint32_t> materials = AddMaterials();
         for (size_t i = 0; i < m_groups.size(); ++i) {
             const MdlCombineGroup& group = m_groups[i];
-            if (!group.meshes.empty()) AddMesh(group, materials[i], welder.Finish(i, m_slots, m_combined.memory));
+            if (!group.meshes.empty()) AddMesh(group, materials[i], welder.Finish(i, m_slotOfBone, m_combined.memory));
             for (const MdlCloth* cloth : group.cloth) AddCloth(group, materials[i], *cloth);
             for (const MdlCombineGroup::Cloud& cloud : group.clouds) AddCloud(group, materials[i], cloud);
         }
@@ -69,8 +69,8 @@ private:
     // These four vectors have an element for each bone of the whole skeleton.
     std::vector<bool> m_usedBones;  // vertices or effects follow the bone
     std::vector<uint32_t> m_linkCounts;
-    std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed
-    std::vector<uint32_t> m_slots;
+    std::vector<uint32_t> m_newNumbers;  // new index, counted from 1; 0: the bone is removed
+    std::vector<uint32_t> m_slotOfBone;
 };
 
 bool Combiner::GatherLinks() {
@@ -109,8 +109,8 @@ void Combiner::NumberBones() {
     }
     uint32_t count = 0;
     for (size_t bone = 0; bone < bones.size(); ++bone) {
-        m_numbers.push_back(stays[bone] ? ++count : 0);
-        m_slots.push_back(m_usedBones[bone] ? m_combined.slotCount++ : kMdlNoBone);
+        m_newNumbers.push_back(stays[bone] ? ++count : 0);
+        m_slotOfBone.push_back(m_usedBones[bone] ? m_combined.slotCount++ : kMdlNoBone);
     }
 }
 
@@ -147,9 +147,9 @@ void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh 
 
 void Combiner::AddCloth(const MdlCombineGroup& group, uint32_t material, MdlCloth cloth) {
     std::vector<uint32_t> slots;
-    for (uint32_t bone : cloth.groups.slots) slots.push_back(m_slots[bone]);
+    for (uint32_t bone : cloth.groups.slots) slots.push_back(m_slotOfBone[bone]);
     std::vector<GrClothCollider> colliders(cloth.colliders.begin(), cloth.colliders.end());
-    for (GrClothCollider& collider : colliders) collider.bone = m_slots[collider.bone];
+    for (GrClothCollider& collider : colliders) collider.bone = m_slotOfBone[collider.bone];
     cloth.groups.slots = m_combined.memory.Copy(slots);
     cloth.colliders = m_combined.memory.Copy(colliders);
     cloth.material = material;
@@ -161,7 +161,7 @@ void Combiner::AddCloud(const MdlCombineGroup& group, uint32_t material, const M
     const auto number = uint32_t(m_combined.clouds.size());
     MdlCloud& cloud = m_combined.clouds.emplace_back(*from.cloud);
     cloud.material = material;
-    if (cloud.transformSlot != kMdlNoBone) cloud.transformSlot = m_slots[cloud.transformSlot];
+    if (cloud.transformSlot != kMdlNoBone) cloud.transformSlot = m_slotOfBone[cloud.transformSlot];
     for (const MdlEmitter& emitter : from.emitters) m_combined.emitters.emplace_back(emitter).cloud = number;
     AddToList(group.look.visibilityList, MdlSwitchableKind::kCloud, number);
 }
@@ -175,11 +175,11 @@ void Combiner::PlaceLinks() {
     std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_links[link].bone; });
     m_skeleton.linkPoints.clear();
     for (uint32_t link : order) {
-        const auto place = uint32_t(m_skeleton.linkPoints.size());
+        const auto index = uint32_t(m_skeleton.linkPoints.size());
         MdlLinkPoint& point = m_skeleton.linkPoints.emplace_back(m_links[link]);
-        point.bone = m_numbers[point.bone] - 1;
-        AddToList(point.visibilityList, MdlSwitchableKind::kLinkPoint, place);
-        if (link >= firstOfEmitters) emitters[link - firstOfEmitters].place = {place, point.bone, point.position};
+        point.bone = m_newNumbers[point.bone] - 1;
+        AddToList(point.visibilityList, MdlSwitchableKind::kLinkPoint, index);
+        if (link >= firstOfEmitters) emitters[link - firstOfEmitters].place = {index, point.bone, point.position};
     }
     m_combined.SortEmittersByLinkPoint();
 }
@@ -187,17 +187,17 @@ void Combiner::PlaceLinks() {
 void Combiner::Prune(ModelFileAnim& anim) const {
     std::vector<MdlBone> kept;
     for (size_t i = 0; i < anim.bones.size(); ++i) {
-        if (!m_numbers[i]) continue;
+        if (!m_newNumbers[i]) continue;
         MdlBone& bone = kept.emplace_back(anim.bones[i]);
         bone.flags &= kMdlBoneFacesView | kMdlBoneTurnsToView;  // the others don't apply to the new body
         if (!m_usedBones[i]) bone.flags |= kMdlBoneHasNoTransformSlot;
-        if (bone.parent) bone.parent = m_numbers[bone.parent - 1];
+        if (bone.parent) bone.parent = m_newNumbers[bone.parent - 1];
         bone.linkPoints = m_linkCounts[i];
     }
     anim.bones = std::move(kept);
     for (MdlBoneSet& set : anim.boneSets) {
-        std::erase_if(set.bones, [&](uint32_t bone) { return !m_numbers[bone]; });
-        for (uint32_t& bone : set.bones) bone = m_numbers[bone] - 1;
+        std::erase_if(set.bones, [&](uint32_t bone) { return !m_newNumbers[bone]; });
+        for (uint32_t& bone : set.bones) bone = m_newNumbers[bone] - 1;
     }
 }
 
@@ -221,16 +221,16 @@ std::shared_ptr<ModelFileAnim> MdlCopyAnim(const ModelFileAnim& anim) {
 }
 
 std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<const ModelFileGeometry* const> pieces,
-                                         ModelFileAnim& skeleton, MdlFilledSlots slots) {
+                                         ModelFileAnim& skeleton, MdlFilledSlots filledSlots) {
     EdCheck(!combined.HasAnythingToDraw());
     auto refuse = [&] {
         LogPrintf(kLogProblem, "Model: nothing can be combined on '%s'", FileNameForLog(skeleton.name.c_str()).c_str());
         return std::vector<uint32_t>(pieces.size());
     };
     if (!IsFit(skeleton)) return refuse();
-    std::optional<MdlFilledSlots> onlySlots;
-    if (combined.flags & kMdlIgnoresFileTextures) onlySlots = slots;
-    MdlGathering gathering(skeleton, onlySlots);
+    std::optional<MdlFilledSlots> slotsToCheck;
+    if (combined.flags & kMdlIgnoresFileTextures) slotsToCheck = filledSlots;
+    MdlGathering gathering(skeleton, slotsToCheck);
     std::vector<const ModelFileGeometry*> taken;
     std::vector<uint32_t> fileFlags;
     for (const ModelFileGeometry* piece : pieces) {

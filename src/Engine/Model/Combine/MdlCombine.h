@@ -13,8 +13,8 @@ using MdlFilledSlots = std::bitset<kModelTextureSlots>;
 std::shared_ptr<ModelFileAnim> MdlCopyAnim(const ModelFileAnim& anim);
 
 // Combines the pieces into `combined`, which must be empty except for its flags. `skeleton` loses bones, so it must be
-// a copy. `slots` says in which slots the model has a texture, which matters only with kMdlIgnoresFileTextures. Returns
-// the fileFlags of each piece, or 0 for a piece that doesn't fit and is left out. If the skeleton isn't made for
-// combined models, nothing is combined.
+// a copy. `filledSlots` says in which slots the model has a texture, which matters only with kMdlIgnoresFileTextures.
+// Returns the fileFlags of each piece, or 0 for a piece that doesn't fit and is left out. If the skeleton isn't made
+// for combined models, nothing is combined.
 std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<const ModelFileGeometry* const> pieces,
-                                         ModelFileAnim& skeleton, MdlFilledSlots slots);
+                                         ModelFileAnim& skeleton, MdlFilledSlots filledSlots);

@@ -12,14 +12,14 @@ constexpr uint32_t kMostVertices = 65536;
 
 uint32_t FindOrAddName(std::vector<std::u16string>& names, const std::u16string& name) {
     auto isSame = [&](const std::u16string& known) { return StrCmpIW(known.c_str(), name.c_str()) == 0; };
-    const auto place = uint32_t(std::ranges::find_if(names, isSame) - names.begin());
-    if (place == names.size()) names.push_back(name);
-    return place;
+    const auto index = uint32_t(std::ranges::find_if(names, isSame) - names.begin());
+    if (index == names.size()) names.push_back(name);
+    return index;
 }
 
 // Returns which visibility list has this part, counted from 1. Returns 0 if no list has it, and the last list if
 // several have it.
-uint32_t ListOf(const ModelFileGeometry& piece, MdlSwitchable part) {
+uint32_t VisibilityListOf(const ModelFileGeometry& piece, MdlSwitchable part) {
     auto list = uint32_t(piece.visibilityLists.size());
     while (list && !std::ranges::count(piece.visibilityLists[list - 1], part)) --list;
     return list;
@@ -86,13 +86,15 @@ bool MdlGathering::AddParts(const ModelFileGeometry& piece) {
 
 // Finds or makes the group for a part. Returns null if the part's material needs a texture slot that is empty.
 MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material) {
-    MdlCombineGroup::Look look = {.visibilityList = ListOf(piece, part)};
+    MdlCombineGroup::Look look = {.visibilityList = VisibilityListOf(piece, part)};
     if (material < piece.materials.size())
         look.material = piece.materials[material];
     else
         look.material = piece.shaderMaterials[material - piece.materials.size()];
     MdlMaterialBase& base = std::visit([](MdlMaterialBase& any) -> MdlMaterialBase& { return any; }, look.material);
-    auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
+    auto isEmptySlot = [&](const MdlStage& stage) {
+        return stage.slot < kModelTextureSlots && !m_filledSlots[stage.slot];
+    };
     if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
 
     // Clears indices that are only valid in a model of this piece alone.

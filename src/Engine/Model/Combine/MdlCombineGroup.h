@@ -28,9 +28,9 @@ struct MdlCombineGroup {
 
 class MdlGathering {
 public:
-    // `slots` says in which slots the model has a texture. Without `slots`, all slots count as filled.
-    MdlGathering(const ModelFileAnim& skeleton, std::optional<MdlFilledSlots> slots)
-        : m_skeleton(&skeleton), m_slots(slots.value_or(MdlFilledSlots().set())) {}
+    // `filledSlots` says in which slots the model has a texture. Without it, all slots count as filled.
+    MdlGathering(const ModelFileAnim& skeleton, std::optional<MdlFilledSlots> filledSlots)
+        : m_skeleton(&skeleton), m_filledSlots(filledSlots.value_or(MdlFilledSlots().set())) {}
 
     bool Add(const ModelFileGeometry& piece);  // returns false, and adds nothing, if the piece doesn't fit
 
@@ -43,6 +43,6 @@ private:
     void NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
 
     const ModelFileAnim* m_skeleton;
-    MdlFilledSlots m_slots;
+    MdlFilledSlots m_filledSlots;
     std::optional<uint32_t> m_slotTextures[kModelTextureSlots];
 };

@@ -74,9 +74,9 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSea
     SeamVertex& seam = m_seams[known->second];
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
         if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);
-    for (const auto& [itsPart, place] : seam.copies)
-        if (itsPart == partIndex && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source))
-            return place;
+    for (const auto& [itsPart, index] : seam.copies)
+        if (itsPart == partIndex && MdlVertexHasSameTexture(format, part.vertices[index].source, vertex.source))
+            return index;
     vertex.positionFrom = seam.first;
     seam.copies.emplace_back(partIndex, uint32_t(part.vertices.size()));
     part.vertices.push_back(vertex);
@@ -98,8 +98,8 @@ void MdlWelder::ChooseBones(const SeamVertex& seam) {
         bones.resize(kMost);
     }
     std::ranges::sort(bones);
-    for (const auto& [part, place] : seam.copies)
-        m_parts[part].vertices[place].boneGroup = m_parts[part].FindOrAdd(bones);
+    for (const auto& [part, index] : seam.copies)
+        m_parts[part].vertices[index].boneGroup = m_parts[part].FindOrAdd(bones);
 }
 
 MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const {
@@ -113,18 +113,18 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t vertex) { return part.vertices[vertex].boneGroup; });
     const std::span<uint8_t> vertices = memory.Make<uint8_t>(order.size() * size);
-    for (uint32_t place = 0; place < order.size(); ++place) {
-        const CopyVertex& vertex = part.vertices[order[place]];
-        const bool isNewGroup = place == 0 || vertex.boneGroup != part.vertices[order[place - 1]].boneGroup;
+    for (uint32_t newIndex = 0; newIndex < order.size(); ++newIndex) {
+        const CopyVertex& vertex = part.vertices[order[newIndex]];
+        const bool isNewGroup = newIndex == 0 || vertex.boneGroup != part.vertices[order[newIndex - 1]].boneGroup;
         if (isNewGroup) {
             slotCounts.push_back(uint32_t(part.boneGroups[vertex.boneGroup].size()));
             for (uint32_t bone : part.boneGroups[vertex.boneGroup]) slots.push_back(slotOfBone[bone]);
         }
         VertexHead head = HeadOf(vertex.positionFrom);
         head.group = uint32_t(slotCounts.size() - 1);
-        std::memcpy(&vertices[place * size], vertex.source, size);
-        std::memcpy(&vertices[place * size], &head, sizeof head);
-        newIndices[order[place]] = place;
+        std::memcpy(&vertices[newIndex * size], vertex.source, size);
+        std::memcpy(&vertices[newIndex * size], &head, sizeof head);
+        newIndices[order[newIndex]] = newIndex;
     }
     mesh.vertices = vertices;
     mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};

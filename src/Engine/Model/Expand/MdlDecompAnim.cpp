@@ -200,10 +200,10 @@ private:
         for (const auto& key : m_soundKeys) {
             const uint32_t id = key.sequence, variant = key.sequenceVariant;
             const auto first = std::ranges::partition_point(sequences, [&](const auto& s) { return s.id < id; });
-            const size_t place = size_t(first - sequences.begin()) + variant;
+            const size_t index = size_t(first - sequences.begin()) + variant;
             MdlSoundKeyRecord record = {key.time, key.sound, key.radius, {key.offset[0], key.offset[1], key.offset[2]}};
-            if (place < sequences.size() && sequences[place].id == id) {
-                keys.emplace_back(place, record);
+            if (index < sequences.size() && sequences[index].id == id) {
+                keys.emplace_back(index, record);
             } else if (id == kMdlAmbientSequence) {
                 record.time = 0;
                 keys.emplace_back(kMdlNoSequenceIndex, record);

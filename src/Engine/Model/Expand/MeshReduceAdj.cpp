@@ -16,10 +16,10 @@ public:
     uint16_t Weld(const Vec3& position) {
         const int64_t bin = Step(position.z + position.y + position.x);
         if (const std::optional<uint16_t> known = Find(position, bin)) return *known;
-        const auto place = uint16_t(m_places.size());
+        const auto index = uint16_t(m_places.size());
         m_places.push_back({position, bin});
-        m_cells.emplace(Cell(Step(position.x), Step(position.y), Step(position.z)), place);
-        return place;
+        m_cells.emplace(Cell(Step(position.x), Step(position.y), Step(position.z)), index);
+        return index;
     }
 
 private:

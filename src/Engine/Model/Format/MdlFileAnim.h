@@ -125,7 +125,7 @@ struct ModelFileAnim {
     // The files from which this one takes sequences. They have the same number of bones; their other tables may differ.
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
     std::vector<MdlBone> bones;
-    uint32_t openLevels = 0;           // how many levels deep the last bone in the file is
+    uint32_t lastBoneDepth = 0;        // how many levels deep the last bone in the file is
     std::vector<MdlBoneSet> boneSets;  // sorted by sequence, then by set
     std::vector<MdlLinkPoint> linkPoints;
     std::vector<MdlVisibilityTrack> visibilityTracks;  // at most 32

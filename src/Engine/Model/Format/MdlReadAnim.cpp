@@ -144,7 +144,7 @@ bool AnimReader::ReadBones() {
             !m_in.TakeTrack(keys.rotation, bone.rotation) || !m_in.TakeTrack(keys.scale, bone.scale))
             return false;
     }
-    m_anim.openLevels = uint32_t(chain.size());
+    m_anim.lastBoneDepth = uint32_t(chain.size());
     return linkPoints <= m_anim.linkPoints.size();
 }
 
@@ -152,14 +152,14 @@ bool AnimReader::ReadBones() {
 // bone the parent is. A file for combined models has the parent's index instead.
 bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     MdlBone& bone = m_anim.bones[index];
-    const uint32_t place = bone.flags & 0xFF;
+    const uint32_t parentCode = bone.flags & 0xFF;
     size_t above;  // the number of bones in the chain that are above the new bone
     if (Combines()) {
-        // `place` is the parent's index, counted from 1.
-        above = place ? size_t(std::ranges::find(chain, place - 1) - chain.begin()) + 1 : 0;
+        // `parentCode` is the parent's index, counted from 1.
+        above = parentCode ? size_t(std::ranges::find(chain, parentCode - 1) - chain.begin()) + 1 : 0;
         bone.linkPoints = 0;  // counted when files are combined
     } else {
-        above = chain.size() - place;
+        above = chain.size() - parentCode;
         bone.linkPoints = bone.flags >> 8 & 31;
     }
     // `above` is also too large if the parent isn't in the chain, or if the subtraction has wrapped below 0.
