@@ -234,6 +234,14 @@ MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry) {
     return {clouds, cloth, lightning, streaks, streaks + uint32_t(geometry.streaks.size())};
 }
 
+MdlPartKind MdlPartStarts::KindOf(uint32_t part) const {
+    using enum MdlPartKind;
+    if (part < clouds) return kMesh;
+    if (part < cloth) return kCloud;
+    if (part < lightning) return kCloth;
+    return part < streaks ? kLightning : kStreak;
+}
+
 std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model) {
     std::vector<HGrGeometry> geometries(model.geometry->graphics->levels[0].begin(),
                                         model.geometry->graphics->levels[0].end());
@@ -324,11 +332,15 @@ void MdlUnbuild(CIModel& model) {
 
 uint32_t MdlGeneratedCoordsSlot(const CIModel& model) { return GeneratedCoordsSlot(*model.anim, *model.geometry); }
 
+void MdlMapGeneratedCoords() {
+    GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
+    GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
+}
+
 void MdlSetGeneratedCoordsTransform(CIModel& model) {
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
-    GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
-    GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
+    MdlMapGeneratedCoords();
     GrModelCaptureTransform(model.model, MdlGeneratedCoordsSlot(model));
     GrTransPop(kGrStackTexture);
 }

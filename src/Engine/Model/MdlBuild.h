@@ -11,8 +11,10 @@ void MdlBuild(CIModel& model);
 void MdlUnbuild(CIModel& model);         // it can be built again afterwards
 void MdlMakeDebugModel(CIModel& model);  // replaces the debug model, according to `debugKind`
 
+enum class MdlPartKind { kMesh, kCloud, kCloth, kLightning, kStreak };
 struct MdlPartStarts {  // index of the first part of each kind; the meshes begin at 0
     uint32_t clouds, cloth, lightning, streaks, count;
+    MdlPartKind KindOf(uint32_t part) const;
 };
 MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry);
 std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
@@ -27,6 +29,7 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 // transform, if the file or an effect needs it.
 uint32_t MdlGeneratedCoordsSlot(const CIModel& model);
 void MdlSetGeneratedCoordsTransform(CIModel& model);
+void MdlMapGeneratedCoords();  // applies this transform to the texture stack
 
 std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
 

@@ -61,7 +61,8 @@ void Release(Set& set) {
 // Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
     const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
-    const bool isSurface = part < starts.clouds || (part >= starts.cloth && part < starts.lightning);
+    const MdlPartKind kind = starts.KindOf(part);
+    const bool isSurface = kind == MdlPartKind::kMesh || kind == MdlPartKind::kCloth;
     const bool isTranslucent = isSurface && model.alpha < 255 && !model.showsEffectColor;
     return (isTranslucent ? model.translucent : model.opaque)->items[MdlPartMaterial(*model.geometry, part)];
 }

@@ -51,13 +51,8 @@ void MoveTextures(CIModel& model, float secondSequenceWeight) {
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
         if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
-        // The pivot is in the middle of the texture. Coordinates from -1 to 1 have their middle at 0 already, so this
-        // is undone for them.
-        GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});
-        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) {
-            GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
-            GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
-        }
+        GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});  // the pivot is the middle of the texture
+        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) MdlMapGeneratedCoords();
         GrModelCaptureTransform(model.model, i);
         GrTransPop(kGrStackTexture);
     }
@@ -70,7 +65,8 @@ void ApplyColors(CIModel& model) {
     const GrArgb plain = MdlColorWithoutTrack(model);
     for (uint32_t part = 0; part < starts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
-        const bool hasVertexColors = (part >= starts.clouds && part < starts.cloth) || part >= starts.lightning;
+        const MdlPartKind kind = starts.KindOf(part);
+        const bool hasVertexColors = kind == MdlPartKind::kCloud || kind == MdlPartKind::kLightning;
         const bool showsVertexColors = hasVertexColors && material.marks & kMdlMaterialReadsColor;
         if (material.colorTrack == 0) {
             if (isColorDirty) GrModelSetPartColor(model.model, part, plain);
@@ -174,14 +170,15 @@ void AnimateLights(CIModel& model) {
 }  // namespace
 
 GrArgb MdlColorWithoutTrack(const CIModel& model) {
-    const bool showsEffectColor = model.showsEffectColor;
-    const ModelParam param = showsEffectColor ? ModelParam::kEffectColor : ModelParam::kColor;
+    const ModelParam param = model.showsEffectColor ? ModelParam::kEffectColor : ModelParam::kColor;
     const Vec4& color = model.params[uint32_t(param)];
-    const uint8_t alpha = showsEffectColor ? 255 : model.alpha;
+    const uint8_t alpha = model.showsEffectColor ? 255 : model.alpha;
     auto part = [](float value) { return GrArgb(std::clamp(value, 0.0f, 1.0f) * 255); };
     return GrArgb(alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
 }
 
+// The model's own file gives the number of the track. The track itself comes from the file of the current sequence,
+// which may have other colours.
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence) {
     const std::vector<MdlNamedTrack<GrArgb>>& tracks = MdlFileOf(*model.anim, *model.player.sequence).colorTracks;
     GrArgb color = 0xFFFFFFFF;
