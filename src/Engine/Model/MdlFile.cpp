@@ -103,7 +103,7 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
     constexpr size_t kManyIndices = 3 * 100;  // 100 triangles
     size_t indices = 0;
     for (const MdlMesh& mesh : geometry.meshes) indices += mesh.levels[2].size();
-    // Emitters stand for their clouds. Why collision meshes count, too, isn't known.
+    // Emitters stand for their clouds. Collision meshes count, too.
     const size_t elements = geometry.meshes.size() + geometry.streaks.size() + geometry.lightning.size() +
                             geometry.collisions.size() + geometry.emitters.size();
     return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices >= kManyIndices || elements > 1);

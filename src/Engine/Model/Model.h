@@ -148,7 +148,9 @@ void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
 enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom, kTo: the ends of lightning
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
-float ModelStopEmitters(HModel model, bool hidesMeshes);  // returns the seconds until the last particle is gone
+// Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, only the particles
+// are still drawn.
+float ModelStopEmitters(HModel model, bool hidesMeshes);
 
 // Sets a value that the scripts of the model's sounds can read.
 void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);

@@ -127,13 +127,13 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
         {"in one pass", {{.op = 0, .flags = kLit}, {.texture = 1, .op = 13}}, false, 0x800000, 0x2C1824},
         {"a pair", {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit}}, false, 0xFF8080, 0x4C3844},
         {"glows", {{.op = 3}, {.texture = 1, .op = 3}}, false, 0xFFA0B0, 0x704050},
-        {"special", {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}}, true, 0xFFFFFF, 0x889098},
-        {"special, in passes",
+        {"layered", {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}}, true, 0xFFFFFF, 0x889098},
+        {"layered, in passes",
          {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}, {.op = 4}},
          true,
          0xFF8080,
          0xFF8080},
-        {"special, with a gap in its coordinates",
+        {"layered, with a gap in its coordinates",
          {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit, .coordSet = 1}},
          true,
          0xFF8080,
@@ -157,7 +157,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
 }
 
 // A shader of the game draws the two textures, and the light on them.
-TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
+TEST_F(MdlMaterials, WithLayersHaveShadersOfTheirOwn) {
     for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))
         files.Put(file.id, ContentCompile(file));
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
@@ -180,7 +180,7 @@ TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
     EXPECT_TRUE(files.log.empty());
 }
 
-TEST_F(MdlMaterials, OfASpecialKindAreOneProgramInDirect3D8) {
+TEST_F(MdlMaterials, WithLayersAreOneProgramInDirect3D8) {
     HandleClose(device);
     GrBackEndRegister(GrBackEndKind::kDx8, Dx8DdiExecute);
     device = CreateTestDevice(GrBackEndKind::kDx8, kScreen);

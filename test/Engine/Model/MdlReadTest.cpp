@@ -137,7 +137,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"a material without a stage", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.clear(); }},
         {"sixteen stages", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.resize(16); }},
         {"a missing texture", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages[0].texture = 2; }},
-        {"an unknown special kind", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].layering = 3; }},
+        {"an unknown kind of layering", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].layering = 3; }},
         {"a fourth kind of generated coordinates", MdlFailure::kMaterials,
          [](Geometry& g) { g.materials[0].stages[0].coordSet = -4; }},
         {"a missing material file", MdlFailure::kMaterials, [](Geometry& g) { g.shaderMaterials[0].file = 1; }},
@@ -169,7 +169,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"weightless particles", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].mass.min = 0; }},
         {"a radius that isn't a number", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].radius.max = NAN; }},
         {"an animation for a missing light", MdlFailure::kLights, [](Geometry& g) { g.lightAnims[0].light = 1; }},
-        {"a list of missing elements", MdlFailure::kVisibilityLists,
+        {"a visibility list with a missing mesh", MdlFailure::kVisibilityLists,
          [](Geometry& g) { g.visibilityLists[0][0].index = 1; }},
     };
     for (const auto& [what, failure, change] : cases) {

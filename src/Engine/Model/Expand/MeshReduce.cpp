@@ -44,8 +44,7 @@ struct Error {
     }
     // Grows with the typical distance from the texture coordinates, and with their weight.
     float AtTexture(Vec2 t) const {
-        // Weighs errors of the texture against those of the position. The reason for this value, and for the second
-        // root, isn't known.
+        // Weighs errors of the texture against those of the position.
         constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
         const float squares = Vec2Dot(t, t) * textureWeight - 2 * Vec2Dot(t, texture) + textureSquares;
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;

@@ -35,7 +35,7 @@ private:
     }
 
     // Finds a known place within the tolerance, in the bin of the new position or one of the next two. The place with
-    // the lowest bin wins. `m_cells` only speeds up the search. Why lower bins aren't searched isn't known.
+    // the lowest bin wins. `m_cells` only speeds up the search.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
         const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;

@@ -13,7 +13,7 @@ class MdlMemory {
 public:
     template <class T>
     std::span<T> Make(size_t count) {
-        static_assert(std::is_trivially_destructible_v<T>, "nobody destroys them");
+        static_assert(std::is_trivially_destructible_v<T>, "their destructors would never run");
         if (!count) return {};
         auto* values = static_cast<T*>(m_blocks->allocate(count * sizeof(T), alignof(T)));
         std::uninitialized_value_construct_n(values, count);
