@@ -14,14 +14,14 @@ constexpr float kAboveAll = 12000;  // higher than any model
 Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - kAboveAll}; }
 
 // The model's planes. While this object exists, the world stack has the model's matrix.
-class Planes {
+class WalkablePlanes {
 public:
-    explicit Planes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {
+    explicit WalkablePlanes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {
         GrTransPush(kGrStackWorld);
         GrTransLoadMatrix(kGrStackWorld, MdlPlacementOf(ModelGet(handle)));
     }
-    Planes(const Planes&) = delete;
-    ~Planes() { GrTransPop(kGrStackWorld); }
+    WalkablePlanes(const WalkablePlanes&) = delete;
+    ~WalkablePlanes() { GrTransPop(kGrStackWorld); }
     HGrGeoset Find(uint32_t plane) const {
         EdCheck(plane >= 1);
         return plane <= all.size() ? all[plane - 1].Get() : nullptr;
@@ -44,7 +44,7 @@ std::vector<Record> ReadTable(MsReader in) {
 }  // namespace
 
 std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_t plane, float radius) {
-    const Planes planes(model);
+    const WalkablePlanes planes(model);
     const Vec3 origin = HighAbove(point);
     float distance = std::numeric_limits<float>::infinity();
     HGrGeoset geoset = planes.Find(plane);
@@ -53,7 +53,7 @@ std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_
 }
 
 uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance) {
-    const Planes planes(model);
+    const WalkablePlanes planes(model);
     for (uint32_t i = 0; i < planes.all.size(); ++i)
         if (GrGeosetIntersectCylinder(planes.all[i], origin, unitDirection, radius, distance)) return i + 1;
     return 0;
@@ -61,7 +61,7 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
 
 bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& slot) {
     constexpr uint32_t kMostCorners = 65535;  // divisible by 3, so no triangle is cut
-    const Planes planes(model);
+    const WalkablePlanes planes(model);
     Array<Vec3> found;
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
     const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
