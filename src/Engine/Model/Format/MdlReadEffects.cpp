@@ -24,15 +24,15 @@ bool TakeConstraints(MdlReader& in, uint32_t count, uint32_t particles, MdlCloth
            AreBelow(level.pairs, particles);
 }
 
-bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
+bool ReadClothPiece(MdlGeometryReader& reader, MdlCloth& cloth) {
     constexpr uint32_t kMostIterations = 31;
-    MdlReader& in = source.in;
+    MdlReader& in = reader.in;
     MdlClothRecord record;
     if (!in.Take(record)) return false;
     const uint32_t particles = record.vertices, coarse = record.coarseVertices;
     const bool hasOwnBones = record.flags & kMdlClothOwnBones;
     const bool hasCoarse = !(record.flags & kMdlClothOneLevel);
-    if (!source.HasMaterial(record.material) || !IsAbove0(record.mass) || record.iterations < 1 ||
+    if (!reader.HasMaterial(record.material) || !IsAbove0(record.mass) || record.iterations < 1 ||
         record.iterations > kMostIterations || record.textureSets < 1 || record.textureSets > 4)
         return false;
     if (particles == 0 || record.pinned > particles) return false;
@@ -48,7 +48,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
                   (hasOwnBones ? uint32_t(kGrClothPerParticleBones) : 0);
 
     std::span<const uint8_t> vertices;
-    if (!source.TakeBoneGroups(record.groups, record.transformSlots, cloth.groups) ||
+    if (!reader.TakeBoneGroups(record.groups, record.transformSlots, cloth.groups) ||
         !in.Take(hasOwnBones ? particles : record.pinned, cloth.particleGroups) ||
         !in.Take(particles * (sizeof(Vec3) + record.textureSets * sizeof(Vec2)), vertices) ||
         !in.Take(record.indices, cloth.indices) || !in.Take(record.colliders, cloth.colliders) ||
@@ -64,9 +64,9 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
         !std::ranges::all_of(cloth.particleGroups, [&](uint32_t group) { return group < record.groups; }))
         return false;
     // The bones that carry the cloth, and those with colliders, have to be posed like the bones of meshes.
-    if (!std::ranges::all_of(cloth.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
+    if (!std::ranges::all_of(cloth.groups.slots, [&](uint32_t bone) { return reader.UseBone(bone); })) return false;
     for (const GrClothCollider& collider : cloth.colliders)
-        if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
+        if (collider.bone == kMdlNoBone || !reader.UseBone(collider.bone)) return false;
     if (!hasCoarse) return true;
 
     // The first `coarse` particles are those of the coarser mesh, which can refer to no others.
@@ -107,7 +107,7 @@ bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
                IsRange);
 }
 
-bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud& cloud) {
+bool SetCloud(MdlGeometryReader& reader, const MdlCloudRecord& record, MdlCloud& cloud) {
     cloud.transformSlot = record.bone;
     cloud.size = record.size;
     cloud.force = record.force;
@@ -118,7 +118,7 @@ bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud&
     cloud.material = record.material;
     cloud.sizeTrackId = record.sizeTrack;
     cloud.frames = record.frames;
-    return source.UseBone(record.bone) && source.HasMaterial(record.material) && record.size >= 0 &&
+    return reader.UseBone(record.bone) && reader.HasMaterial(record.material) && record.size >= 0 &&
            std::isfinite(record.size) && IsAbove0(record.life.min) && IsRange(record.life);
 }
 
@@ -136,23 +136,23 @@ void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
 
 }  // namespace
 
-bool MdlReadCloth(MdlGeometrySource& source) {
+bool MdlReadCloth(MdlGeometryReader& reader) {
     uint32_t size, count;
-    if (!source.in.Take(size) || !source.in.Take(count) || count == 0) return false;
-    const size_t restAfterwards = source.in.Rest().size() - size;  // if `size` is too large, the test below fails
+    if (!reader.in.Take(size) || !reader.in.Take(count) || count == 0) return false;
+    const size_t restAfterwards = reader.in.Rest().size() - size;  // if `size` is too large, the test below fails
     for (; count; --count)
-        if (!ReadClothPiece(source, source.geometry.cloth.emplace_back())) return false;
-    return source.in.Rest().size() == restAfterwards;
+        if (!ReadClothPiece(reader, reader.geometry.cloth.emplace_back())) return false;
+    return reader.in.Rest().size() == restAfterwards;
 }
 
-bool MdlReadLightning(MdlGeometrySource& source) {
+bool MdlReadLightning(MdlGeometryReader& reader) {
     constexpr uint32_t kMostEnds = 32;  // GrLightningStep has a bit for each
     std::vector<MdlLightningRecord> records;
-    if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
-    source.UseBone(kMdlNoBone);  // lightning follows no bone
+    if (!reader.in.Take(reader.header.lightning, records) || records.empty()) return false;
+    reader.UseBone(kMdlNoBone);  // lightning follows no bone
     uint64_t sourceCount = 0, targetCount = 0;
     for (const MdlLightningRecord& record : records) {
-        if (!source.HasMaterial(record.material) || !IsRange(record.life) || record.sources > kMostEnds ||
+        if (!reader.HasMaterial(record.material) || !IsRange(record.life) || record.sources > kMostEnds ||
             record.targets > kMostEnds)
             return false;
         sourceCount += record.sources;
@@ -160,11 +160,11 @@ bool MdlReadLightning(MdlGeometrySource& source) {
     }
     std::vector<MdlLightningSourceRecord> sources;
     std::vector<MdlLightningTargetRecord> targets;
-    if (!source.in.Take(sourceCount, sources) || !source.in.Take(targetCount, targets)) return false;
+    if (!reader.in.Take(sourceCount, sources) || !reader.in.Take(targetCount, targets)) return false;
 
     size_t nextSource = 0, nextTarget = 0;
     for (const MdlLightningRecord& record : records) {
-        MdlLightning& lightning = source.geometry.lightning.emplace_back();
+        MdlLightning& lightning = reader.geometry.lightning.emplace_back();
         lightning.transformSlot = kMdlNoBone;
         lightning.life = record.life;
         lightning.flags = record.flags & kGrLightningOwnPhase;
@@ -190,18 +190,18 @@ bool MdlReadLightning(MdlGeometrySource& source) {
     return true;
 }
 
-bool MdlReadStreaks(MdlGeometrySource& source) {
+bool MdlReadStreaks(MdlGeometryReader& reader) {
     std::vector<MdlStreakRecord> records;
     std::vector<MdlRibbonRecord> ribbons;
-    if (!source.in.Take(source.header.streaks, records) || !source.in.Take(source.header.ribbons, ribbons) ||
+    if (!reader.in.Take(reader.header.streaks, records) || !reader.in.Take(reader.header.ribbons, ribbons) ||
         records.empty())
         return false;
     size_t next = 0;
     for (const MdlStreakRecord& record : records) {
-        if (!source.HasMaterial(record.material) || !source.UseBone(record.bone) ||
+        if (!reader.HasMaterial(record.material) || !reader.UseBone(record.bone) ||
             record.ribbons > ribbons.size() - next)
             return false;
-        MdlStreak& streak = source.geometry.streaks.emplace_back();
+        MdlStreak& streak = reader.geometry.streaks.emplace_back();
         streak.material = record.material;
         streak.transformSlot = record.bone;
         for (uint32_t i = 0; i < record.ribbons; ++i) {
@@ -222,18 +222,18 @@ bool MdlReadStreaks(MdlGeometrySource& source) {
     return next == ribbons.size();
 }
 
-bool MdlReadClouds(MdlGeometrySource& source) {
-    const MdlGeometryHeader& header = source.header;
-    ModelFileGeometry& geometry = source.geometry;
+bool MdlReadClouds(MdlGeometryReader& reader) {
+    const MdlGeometryHeader& header = reader.header;
+    ModelFileGeometry& geometry = reader.geometry;
     if (header.cloudBytes == 0) return true;
     std::vector<MdlCloudRecord> clouds;
     std::vector<MdlEmitterRecord> emitters;
     std::vector<MdlPlaneRecord> planes;
     std::vector<uint32_t> responses;
-    const size_t before = source.in.Rest().size();
-    if (!source.in.Take(header.clouds, clouds) || !source.in.Take(header.emitters, emitters) ||
-        !source.in.Take(header.planes, planes) || !source.in.Take(header.planes, responses) || clouds.empty() ||
-        emitters.empty() || before - source.in.Rest().size() != header.cloudBytes)
+    const size_t before = reader.in.Rest().size();
+    if (!reader.in.Take(header.clouds, clouds) || !reader.in.Take(header.emitters, emitters) ||
+        !reader.in.Take(header.planes, planes) || !reader.in.Take(header.planes, responses) || clouds.empty() ||
+        emitters.empty() || before - reader.in.Rest().size() != header.cloudBytes)
         return false;
 
     std::span<GrCloudPlane> allPlanes = geometry.memory.Make<GrCloudPlane>(planes.size());
@@ -246,7 +246,7 @@ bool MdlReadClouds(MdlGeometrySource& source) {
     size_t nextEmitter = 0, nextPlane = 0;
     for (const MdlCloudRecord& record : clouds) {
         MdlCloud& cloud = geometry.clouds.emplace_back();
-        if (!SetCloud(source, record, cloud) || record.emitters > emitters.size() - nextEmitter ||
+        if (!SetCloud(reader, record, cloud) || record.emitters > emitters.size() - nextEmitter ||
             record.planes > planes.size() - nextPlane)
             return false;
         cloud.planes = allPlanes.subspan(nextPlane, record.planes);

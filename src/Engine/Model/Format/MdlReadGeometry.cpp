@@ -9,11 +9,11 @@ namespace {
 constexpr uint32_t kMostMeshes = 254;
 constexpr uint32_t kMostBones = 65536;
 
-bool ReadLights(MdlGeometrySource& source) {
+bool ReadLights(MdlGeometryReader& reader) {
     std::vector<MdlLightRecord> records;
-    if (!source.in.Take(source.header.lights, records)) return false;
+    if (!reader.in.Take(reader.header.lights, records)) return false;
     for (const MdlLightRecord& record : records)
-        source.geometry.lights.push_back({record.kind == 1 ? GrLightKind::kDirectional : GrLightKind::kPoint,
+        reader.geometry.lights.push_back({record.kind == 1 ? GrLightKind::kDirectional : GrLightKind::kPoint,
                                           {record.color[0], record.color[1], record.color[2]},
                                           record.intensity,
                                           record.near,
@@ -22,16 +22,16 @@ bool ReadLights(MdlGeometrySource& source) {
     return true;
 }
 
-bool ReadLightAnims(MdlGeometrySource& source) {
-    for (uint32_t i = 0; i < source.header.lightAnims; ++i) {
+bool ReadLightAnims(MdlGeometryReader& reader) {
+    for (uint32_t i = 0; i < reader.header.lightAnims; ++i) {
         MdlLightAnimRecord record;
-        MdlLightAnim& anim = source.geometry.lightAnims.emplace_back();
-        if (!source.in.Take(record) || !source.in.TakeTrackInSeconds(record.keys[0], anim.color) ||
-            !source.in.TakeTrackInSeconds(record.keys[1], anim.intensity) ||
-            !source.in.TakeTrackInSeconds(record.keys[2], anim.near) ||
-            !source.in.TakeTrackInSeconds(record.keys[3], anim.far))
+        MdlLightAnim& anim = reader.geometry.lightAnims.emplace_back();
+        if (!reader.in.Take(record) || !reader.in.TakeTrackInSeconds(record.keys[0], anim.color) ||
+            !reader.in.TakeTrackInSeconds(record.keys[1], anim.intensity) ||
+            !reader.in.TakeTrackInSeconds(record.keys[2], anim.near) ||
+            !reader.in.TakeTrackInSeconds(record.keys[3], anim.far))
             return false;
-        if (record.light < 1 || record.light > source.geometry.lights.size()) return false;
+        if (record.light < 1 || record.light > reader.geometry.lights.size()) return false;
         anim.light = record.light - 1;
     }
     return true;
@@ -60,10 +60,10 @@ bool HasGoodGroups(const MdlMesh& mesh) {
     return true;
 }
 
-bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
-    MdlReader& in = source.in;
+bool ReadMesh(MdlGeometryReader& reader, MdlMesh& mesh) {
+    MdlReader& in = reader.in;
     MdlMeshRecord record;
-    if (!in.Take(record) || !source.HasMaterial(record.material)) return false;
+    if (!in.Take(record) || !reader.HasMaterial(record.material)) return false;
     mesh.material = record.material;
     mesh.isDetail = record.isDetail != 0;
     mesh.vertexCount = record.vertices;
@@ -81,44 +81,44 @@ bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
     }
     return !mesh.levels[0].empty() && record.vertices &&
            in.Take(uint64_t(record.vertices) * GetFvfVertexSize(mesh.format), mesh.vertices) &&
-           source.TakeBoneGroups(record.groups, record.transformSlots, mesh.groups) && HasGoodGroups(mesh) &&
-           std::ranges::all_of(mesh.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); }) &&
-           ReadSeams(in, record.seams, mesh, source.geometry.memory);
+           reader.TakeBoneGroups(record.groups, record.transformSlots, mesh.groups) && HasGoodGroups(mesh) &&
+           std::ranges::all_of(mesh.groups.slots, [&](uint32_t bone) { return reader.UseBone(bone); }) &&
+           ReadSeams(in, record.seams, mesh, reader.geometry.memory);
 }
 
-bool ReadMeshes(MdlGeometrySource& source) {
-    if (source.header.meshes == 0 || source.header.meshes > kMostMeshes) return false;
-    source.geometry.meshes.resize(source.header.meshes);
-    return std::ranges::all_of(source.geometry.meshes, [&](MdlMesh& mesh) { return ReadMesh(source, mesh); });
+bool ReadMeshes(MdlGeometryReader& reader) {
+    if (reader.header.meshes == 0 || reader.header.meshes > kMostMeshes) return false;
+    reader.geometry.meshes.resize(reader.header.meshes);
+    return std::ranges::all_of(reader.geometry.meshes, [&](MdlMesh& mesh) { return ReadMesh(reader, mesh); });
 }
 
-bool ReadCollisions(MdlGeometrySource& source) {
-    for (uint32_t i = 0; i < source.header.collisions; ++i) {
+bool ReadCollisions(MdlGeometryReader& reader) {
+    for (uint32_t i = 0; i < reader.header.collisions; ++i) {
         MdlCollisionRecord record;
-        MdlCollision& collision = source.geometry.collisions.emplace_back();
-        if (!source.in.Take(record) || !source.in.Take(record.indices, collision.indices) ||
-            !source.in.Take(record.vertices, collision.vertices) || collision.indices.empty() ||
+        MdlCollision& collision = reader.geometry.collisions.emplace_back();
+        if (!reader.in.Take(record) || !reader.in.Take(record.indices, collision.indices) ||
+            !reader.in.Take(record.vertices, collision.vertices) || collision.indices.empty() ||
             !MdlAreTriangles(collision.indices, record.vertices))
             return false;
     }
-    return source.header.collisions > 0;
+    return reader.header.collisions > 0;
 }
 
 // Skips lists of triangles that the program doesn't use.
-bool SkipUnusedMeshes(MdlGeometrySource& source) {
-    for (uint32_t i = 0; i < source.header.unusedMeshes; ++i) {
+bool SkipUnusedMeshes(MdlGeometryReader& reader) {
+    for (uint32_t i = 0; i < reader.header.unusedMeshes; ++i) {
         MdlUnusedMeshRecord record;
-        if (!source.in.Take(record) ||
-            !source.in.Skip(sizeof(Vec3) * uint64_t(record.vertices) + sizeof(uint16_t) * uint64_t(record.indices)))
+        if (!reader.in.Take(record) ||
+            !reader.in.Skip(sizeof(Vec3) * uint64_t(record.vertices) + sizeof(uint16_t) * uint64_t(record.indices)))
             return false;
     }
     return true;
 }
 
-bool ReadVisibilityLists(MdlGeometrySource& source) {
-    const ModelFileGeometry& geometry = source.geometry;
+bool ReadVisibilityLists(MdlGeometryReader& reader) {
+    const ModelFileGeometry& geometry = reader.geometry;
     // The clouds are read later, so their number comes from the header.
-    const size_t clouds = source.header.sections & kMdlClouds ? source.header.clouds : 0;
+    const size_t clouds = reader.header.sections & kMdlClouds ? reader.header.clouds : 0;
     // What the file's numbers stand for.
     const struct {
         MdlSwitchableKind kind;
@@ -131,22 +131,22 @@ bool ReadVisibilityLists(MdlGeometrySource& source) {
         {MdlSwitchableKind::kCloth, geometry.cloth.size()},
         {MdlSwitchableKind::kMesh, geometry.meshes.size()},  // meshes have two numbers
     };
-    for (uint32_t i = 0; i < source.header.visibilityLists; ++i) {
+    for (uint32_t i = 0; i < reader.header.visibilityLists; ++i) {
         uint32_t count;
         std::vector<MdlSwitchableRecord> records;
-        std::vector<MdlSwitchable>& list = source.geometry.visibilityLists.emplace_back();
-        if (!source.in.Take(count) || !source.in.Take(count, records)) return false;
+        std::vector<MdlSwitchable>& list = reader.geometry.visibilityLists.emplace_back();
+        if (!reader.in.Take(count) || !reader.in.Take(count, records)) return false;
         for (const MdlSwitchableRecord& record : records) {
             if (record.kind >= std::size(kinds) || record.index >= kinds[record.kind].count) return false;
             list.push_back({kinds[record.kind].kind, record.index});
         }
     }
-    return source.header.visibilityLists > 0;
+    return reader.header.visibilityLists > 0;
 }
 
-void ReadHeader(MdlGeometrySource& source) {
-    const MdlGeometryHeader& header = source.header;
-    ModelFileGeometry& geometry = source.geometry;
+void ReadHeader(MdlGeometryReader& reader) {
+    const MdlGeometryHeader& header = reader.header;
+    ModelFileGeometry& geometry = reader.geometry;
     geometry.signature = header.signature;
     geometry.visibilitySignature = header.visibilitySignature;
     geometry.fileFlags = header.fileFlags;
@@ -160,7 +160,7 @@ void ReadHeader(MdlGeometrySource& source) {
 
 }  // namespace
 
-bool MdlGeometrySource::UseBone(uint32_t bone) {
+bool MdlGeometryReader::UseBone(uint32_t bone) {
     if (bone == kMdlNoBone) {
         geometry.flags |= kMdlHasFreeEffects;
         bone = 0;  // a model has at least one transform slot
@@ -169,7 +169,7 @@ bool MdlGeometrySource::UseBone(uint32_t bone) {
     return bone < kMostBones;
 }
 
-bool MdlGeometrySource::TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
+bool MdlGeometryReader::TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
     if (!in.Take(groups, read.slotCounts) || !in.Take(slots, read.slots)) return false;
     uint64_t used = 0;
     for (uint32_t count : read.slotCounts) {
@@ -184,7 +184,7 @@ bool MdlGeometrySource::TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeoset
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
     struct Section {
         uint32_t flag;
-        bool (*read)(MdlGeometrySource&);
+        bool (*read)(MdlGeometryReader&);
         MdlFailure failure;
     };
     constexpr uint32_t kAlways = ~0u;
@@ -208,11 +208,11 @@ MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
     ByteCursor first = chunk;
     if (!ByteCursorTake(first, version) || version != kMdlVersion) return MdlFailure::kVersion;
     if (!ByteCursorTake(chunk, header)) return MdlFailure::kHeader;
-    MdlGeometrySource source = {header, {chunk, geometry.memory}, geometry};
+    MdlGeometryReader reader = {header, {chunk, geometry.memory}, geometry};
     for (const Section& section : kSections)
-        if ((section.flag == kAlways || header.sections & section.flag) && !section.read(source))
+        if ((section.flag == kAlways || header.sections & section.flag) && !section.read(reader))
             return section.failure;
-    if (!source.in.IsAtEnd()) return MdlFailure::kTrailingBytes;
-    ReadHeader(source);
+    if (!reader.in.IsAtEnd()) return MdlFailure::kTrailingBytes;
+    ReadHeader(reader);
     return MdlFailure::kNone;
 }

@@ -4,7 +4,7 @@
 #include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/Format/MdlRead.h"
 
-struct MdlGeometrySource {
+struct MdlGeometryReader {
     MdlGeometryHeader header;
     MdlReader in;
     ModelFileGeometry& geometry;
@@ -17,8 +17,8 @@ struct MdlGeometrySource {
     bool TakeBoneGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read);
 };
 
-bool MdlReadMaterials(MdlGeometrySource& source);
-bool MdlReadCloth(MdlGeometrySource& source);
-bool MdlReadLightning(MdlGeometrySource& source);
-bool MdlReadStreaks(MdlGeometrySource& source);
-bool MdlReadClouds(MdlGeometrySource& source);
+bool MdlReadMaterials(MdlGeometryReader& reader);
+bool MdlReadCloth(MdlGeometryReader& reader);
+bool MdlReadLightning(MdlGeometryReader& reader);
+bool MdlReadStreaks(MdlGeometryReader& reader);
+bool MdlReadClouds(MdlGeometryReader& reader);

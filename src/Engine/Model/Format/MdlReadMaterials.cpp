@@ -80,12 +80,12 @@ bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
     return stage.texture < geometry.textureNames.size();
 }
 
-bool ReadPlain(MdlGeometrySource& source) {
-    ModelFileGeometry& geometry = source.geometry;
+bool ReadPlain(MdlGeometryReader& reader) {
+    ModelFileGeometry& geometry = reader.geometry;
     std::vector<MdlMaterialRecord> records;
     Stages stages;
-    if (!source.in.Take(source.header.materials, records) ||
-        !stages.Read(source.in, source.header.stages, MaterialKind::kPlain, source.header.stagesHaveSlots))
+    if (!reader.in.Take(reader.header.materials, records) ||
+        !stages.Read(reader.in, reader.header.stages, MaterialKind::kPlain, reader.header.stagesHaveSlots))
         return false;
     for (const MdlMaterialRecord& record : records) {
         // The GrSortOrder for each number that files use. MapSortOrder.h has names for 4 and 5.
@@ -111,15 +111,15 @@ bool ReadPlain(MdlGeometrySource& source) {
     return stages.next == stages.flags.size();
 }
 
-bool ReadConstants(MdlGeometrySource& source) {
+bool ReadConstants(MdlGeometryReader& reader) {
     enum : uint32_t { kFollowsSequence = 1 };  // the next two bits are the MdlConstantKind
     std::vector<uint32_t> flags, tracks;
-    if (!source.in.Take(source.header.constants, flags) || !source.in.Take(source.header.constants, tracks))
+    if (!reader.in.Take(reader.header.constants, flags) || !reader.in.Take(reader.header.constants, tracks))
         return false;
     for (size_t i = 0; i < flags.size(); ++i) {
-        const std::optional<std::string> name = StrListNextA(source.in.Rest());
+        const std::optional<std::string> name = StrListNextA(reader.in.Rest());
         if (!name) return false;
-        source.geometry.constants.push_back({.kind = MdlConstantKind(flags[i] >> 1 & 3),
+        reader.geometry.constants.push_back({.kind = MdlConstantKind(flags[i] >> 1 & 3),
                                              .followsSequence = bool(flags[i] & kFollowsSequence),
                                              .trackId = tracks[i],
                                              .track = 0,
@@ -128,16 +128,16 @@ bool ReadConstants(MdlGeometrySource& source) {
     return true;
 }
 
-bool ReadShaderMaterials(MdlGeometrySource& source) {
+bool ReadShaderMaterials(MdlGeometryReader& reader) {
     enum : uint32_t { kTakesGeneratedCoords = 1 };
-    ModelFileGeometry& geometry = source.geometry;
+    ModelFileGeometry& geometry = reader.geometry;
     std::vector<MdlShaderMaterialRecord> records;
     Stages stages;
     std::vector<uint32_t> flags, textureAnims;
-    if (!source.in.Take(source.header.shaderMaterials, records) ||
-        !stages.Read(source.in, source.header.shaderStages, MaterialKind::kShader, source.header.stagesHaveSlots) ||
-        !ReadConstants(source) || !source.in.Take(source.header.textureTransforms, flags) ||
-        !source.in.Take(source.header.textureTransforms, textureAnims))
+    if (!reader.in.Take(reader.header.shaderMaterials, records) ||
+        !stages.Read(reader.in, reader.header.shaderStages, MaterialKind::kShader, reader.header.stagesHaveSlots) ||
+        !ReadConstants(reader) || !reader.in.Take(reader.header.textureTransforms, flags) ||
+        !reader.in.Take(reader.header.textureTransforms, textureAnims))
         return false;
     uint32_t nextConstant = 0;
     size_t nextTransform = 0;
@@ -210,12 +210,12 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     return flags;
 }
 
-bool MdlReadMaterials(MdlGeometrySource& source) {
+bool MdlReadMaterials(MdlGeometryReader& reader) {
     constexpr uint32_t kMostMaterials = 254, kMostConstants = 255, kMostTransforms = 255, kMostStagesInAll = 127;
     constexpr uint32_t kHighestSlotsFlag = 7;  // all values but 0 mean the same
-    const MdlGeometryHeader& header = source.header;
+    const MdlGeometryHeader& header = reader.header;
     return header.materials <= kMostMaterials && header.shaderMaterials <= kMostMaterials &&
            header.constants <= kMostConstants && header.textureTransforms <= kMostTransforms &&
-           header.stages <= kMostStagesInAll && header.stagesHaveSlots <= kHighestSlotsFlag && ReadPlain(source) &&
-           ReadShaderMaterials(source);
+           header.stages <= kMostStagesInAll && header.stagesHaveSlots <= kHighestSlotsFlag && ReadPlain(reader) &&
+           ReadShaderMaterials(reader);
 }
