@@ -127,13 +127,13 @@ public:
 
     // Movement.
     ModelPlayer player;
-    ModelPlayer blended;
+    ModelPlayer blended;     // the second sequence, which is mixed into the first one
     ModelSequenceFade fade;  // the weight of `blended`
     std::vector<ModelBonePlayer> bonePlayers;
     GrMatrix base = {};   // world matrix of the last pose
     bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
-    bool showsOnlyParticles = false;  // its sequence has ended, and the last particles are still there
+    bool showsOnlyParticles = false;  // since MdlStopEmitters has hidden its meshes
 
     // Links.
     std::vector<ModelLinkState> links;  // in the order of the file's link points
