@@ -167,10 +167,10 @@ private:
         constexpr char16_t kNameInLog[] = u"new";
         std::optional<uint32_t> checksum;
         if (MapDataBloat(kNameInLog, file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
-            checksum = PathComputeChecksum(MapGatherPathSources(context, store), m_map.walkable);
+            checksum = PathBuildAndComputeChecksum(MapGatherPathSources(context, store), m_map.walkable);
         if (!checksum) Refuse("no paths can be made of this; do outlines or walls cross a link?");
         Add(MapLayer::kPath,
-            [&](MsWriter&, MapLayerOut& layer) { PathWriteDelivered(m_map.walkable, *checksum, layer.bytes); });
+            [&](MsWriter&, MapLayerOut& layer) { PathWriteUnexpandedLayer(m_map.walkable, *checksum, layer.bytes); });
     }
 
     Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.Altitude(place) - height}; }

@@ -33,24 +33,26 @@ using PathPoint = MapPathPoint;  // results have a hint that names their trapezo
 // the checksum of what the server built from them. If the build fails, it logs why and returns false, and `out` is
 // unusable.
 bool PathExpand(const PathSources& sources, ByteCursor delivered, MsProgress& progress, Array<uint8_t>& out);
-void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& out);  // for tools
-std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds);
+// For tools: writes the layer of a delivered map, and computes the checksum for it. Empty: the build failed.
+void PathWriteUnexpandedLayer(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& out);
+std::optional<uint32_t> PathBuildAndComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds);
 
 PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: the layer is damaged
 PathLayer* PathCreate(const MapId& mapId);                                             // nothing is walkable
 void PathDestroy(PathLayer* layer);
-bool PathIsCurrent(const PathLayer* layer);                      // false: the paths differ from the server's
-void PathSetLogMissionId(PathLayer* layer, uint32_t missionId);  // for the log
+bool PathIsCurrent(const PathLayer* layer);  // false: the paths differ from the server's
+void PathSetLogMissionId(PathLayer* layer, uint32_t missionId);
 
-// PathFindPath, PathGoStraight and PathTrace write the corners of a route, without its start, but with a point wherever
-// it changes planes. They return the number of points. `points` needs room for at least one; points that don't fit are
-// dropped. If no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as far as
-// possible.
+// PathFindPath, PathFindStraightPath and PathTrace write the corners of a route, without its start, but with a point
+// wherever it changes planes. They return the number of points. `points` needs room for at least one; points that don't
+// fit are dropped. If no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as
+// far as possible.
 uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
                       std::span<PathPoint> points);
 // Returns 0 if something is in the way. Otherwise the last point is `goal` itself, even with its hint. Call this before
 // PathFindPath, which is slower, and may go round corners that aren't in the way.
-uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoint& goal, std::span<PathPoint> points);
+uint32_t PathFindStraightPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
+                              std::span<PathPoint> points);
 enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);
@@ -78,7 +80,7 @@ uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t 
 void PathDisablePlane(PathLayer* layer, uint32_t plane);
 void PathEnablePlane(PathLayer* layer, uint32_t plane);
 
-// The map in cells of one world unit, row by row from the north: 0 where the ground is walkable, 1 elsewhere.
+// The cells of the terrain, row by row from the north: 0 where the ground is walkable, 1 where it isn't.
 struct PathBlockedGrid {
     uint32_t columns, rows;
     std::vector<uint8_t> cells;

@@ -5,7 +5,7 @@
 
 namespace IPath {
 
-std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
+std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
     m_cutPoints = {{0, segment.upper, true}, {1, segment.lower, true}};
     if (m_nodes.empty()) {
         m_nodes.push_back({segment});
@@ -16,19 +16,19 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
     for (m_toVisit = {&m_nodes.front()}; !m_toVisit.empty();) {
         BspNode* node = m_toVisit.back();
         m_toVisit.pop_back();
-        Visit(*node, segment);
+        CutAndDescend(*node, segment);
     }
     if (IsCovered(0, 1)) return {};
-    SortCutPoints();
+    SortAndFilterCutPoints();
     // The segment gets a node in each part of the tree that it reaches. The nodes leave out ends that earlier segments
-    // cover.
+    // cover. Pointers to nodes stay valid, because m_nodes is a deque.
     for (BspNode** slot : m_openSlots)
         *slot = &m_nodes.emplace_back(BspNode{{m_cutPoints.front().point, m_cutPoints.back().point}});
     return m_cutPoints;
 }
 
-void CBsp::Visit(BspNode& node, const PathSegment& segment) {
-    const bool straddles = Meet(node.segment, segment);
+void CBsp::CutAndDescend(BspNode& node, const PathSegment& segment) {
+    const bool straddles = CutAndTestIfStraddles(node.segment, segment);
     const double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
     const bool isOnLeft = upper < 0 && lower < 0;
     const bool isOnRight = upper > 0 && lower > 0;
@@ -43,9 +43,8 @@ void CBsp::Visit(BspNode& node, const PathSegment& segment) {
     if (straddles || !isOnRight) descend(node.left);
 }
 
-// Adds the cuts where the two segments meet. Returns true if the line through `earlier` crosses the inside of
-// `segment`.
-bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
+// Adds the cuts where the two segments meet. Returns true if `segment` straddles the line through `earlier`.
+bool CBsp::CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& segment) {
     double cross = earlier.Dy() * segment.Dx() - earlier.Dx() * segment.Dy();
     if (cross == 0) {
         const bool isOnSameLine =
@@ -62,8 +61,8 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
     if (isAtEndOfEarlier) m_cutPoints.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
-    // A cut by a level wall gets the exact height of that wall. If it were slightly beside the wall, characters could
-    // slip through the gap.
+    // A cut by a wall that runs from west to east gets the exact y of that wall. If the cut were slightly beside the
+    // wall, characters could slip through the gap.
     Point crossing = segment.At(t);
     if (earlier.Dy() == 0) crossing.y = earlier.upper.y;
     if (onEarlier > 0 && onEarlier < 1) m_cutPoints.push_back({t, crossing, true});
@@ -71,17 +70,17 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
 }
 
 void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
-    for (Cut& end : std::span(m_cutPoints).first(2))
+    for (CutPoint& end : std::span(m_cutPoints).first(2))
         if (end.point == earlier.upper || end.point == earlier.lower) end.isNewVertex = false;
     const bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());  // avoids a division by 0
     auto cutAt = [&](Point point) {
         const double t =
             isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx();
-        return Cut{t, point, false};
+        return CutPoint{t, point, false};
     };
-    Cut first = cutAt(earlier.upper), last = cutAt(earlier.lower);
+    CutPoint first = cutAt(earlier.upper), last = cutAt(earlier.lower);
     if (last.t < first.t) std::swap(first, last);
-    for (const Cut& cut : {first, last})
+    for (const CutPoint& cut : {first, last})
         if (cut.t > 0 && cut.t < 1) m_cutPoints.push_back(cut);
     if (last.t > 0 && first.t < 1) Cover({first.t, last.t});
 }
@@ -101,14 +100,15 @@ bool CBsp::IsCovered(double from, double to) const {
     return std::ranges::any_of(m_covered, [&](RangeEntry range) { return range.low <= from && range.high >= to; });
 }
 
-void CBsp::SortCutPoints() {
-    std::erase_if(m_cutPoints, [&](const Cut& cut) {
+// Removes the cuts inside covered stretches, and all but one at each place.
+void CBsp::SortAndFilterCutPoints() {
+    std::erase_if(m_cutPoints, [&](const CutPoint& cut) {
         return std::ranges::any_of(m_covered,
                                    [&](RangeEntry range) { return range.low < cut.t && cut.t < range.high; });
     });
     // Of several cuts at the same place, only one is kept: if possible, one that isn't new.
-    std::ranges::stable_sort(m_cutPoints, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNewVertex); });
-    auto isSame = [](const Cut& a, const Cut& b) { return a.t == b.t || a.point == b.point; };
+    std::ranges::stable_sort(m_cutPoints, {}, [](const CutPoint& cut) { return std::pair(cut.t, cut.isNewVertex); });
+    auto isSame = [](const CutPoint& a, const CutPoint& b) { return a.t == b.t || a.point == b.point; };
     m_cutPoints.erase(std::unique(m_cutPoints.begin(), m_cutPoints.end(), isSame), m_cutPoints.end());
     for (size_t i = 1; i < m_cutPoints.size(); ++i)
         m_cutPoints[i].isCovered = IsCovered(m_cutPoints[i - 1].t, m_cutPoints[i].t);

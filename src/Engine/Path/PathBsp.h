@@ -8,7 +8,7 @@
 
 namespace IPath {
 
-struct Cut {
+struct CutPoint {
     double t;  // 0 at the segment's upper end, 1 at its lower end
     Point point;
     bool isNewVertex;        // false: an earlier segment ends there
@@ -19,7 +19,7 @@ class CBsp {
 public:
     // Returns the cuts from the top down, including the segment's ends. There are none inside a stretch that earlier
     // segments cover, and none at all if they cover the whole segment. The result is valid until the next insertion.
-    std::span<const Cut> Insert(const PathSegment& segment);
+    std::span<const CutPoint> Insert(const PathSegment& segment);
 
 private:
     struct BspNode {
@@ -27,21 +27,21 @@ private:
         BspNode *right = nullptr, *left = nullptr;  // the later segments on either side
     };
     struct RangeEntry {
-        double low, high;  // like Cut::t
+        double low, high;  // like CutPoint::t
     };
 
-    void Visit(BspNode& node, const PathSegment& segment);
-    bool Meet(const PathSegment& earlier, const PathSegment& segment);
+    void CutAndDescend(BspNode& node, const PathSegment& segment);
+    bool CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& segment);
     void Overlap(const PathSegment& earlier, const PathSegment& segment);
     void Cover(RangeEntry range);
     bool IsCovered(double from, double to) const;
-    void SortCutPoints();
+    void SortAndFilterCutPoints();
 
     std::deque<BspNode> m_nodes;  // the root first
     // Used during an insertion.
     std::vector<BspNode*> m_toVisit;
     std::vector<BspNode**> m_openSlots;  // the null children in whose place the segment belongs
-    std::vector<Cut> m_cutPoints;        // until SortCutPoints, the upper and the lower end come first
+    std::vector<CutPoint> m_cutPoints;   // until SortAndFilterCutPoints, the upper and the lower end come first
     std::vector<RangeEntry> m_covered;
 };
 

@@ -34,26 +34,26 @@ using PathPortalTable = std::map<std::pair<int16_t, int16_t>, PathPortalLink>;
 
 namespace IBuild {
 
-constexpr double kNear = 0.01;  // coordinates that differ by no more than this count as equal
+constexpr double kTolerance = 0.01;  // coordinates that differ by no more than this count as equal
 
 struct Node;
 struct Trapezoid;
 
-struct Edge {
+struct HorizontalEdge {
     double Y() const { return vertex.y; }
     void Replace(const Trapezoid* neighbor, Trapezoid* with);  // `with` can be null, or be the other neighbour already
 
-    Point vertex{};                // the vertex through which the edge was drawn
-    double x[2] = {};              // by Side
-    Trapezoid* neighbors[2] = {};  // from left to right; a single neighbour is the first
+    Point vertex{};                      // the vertex through which the edge was drawn
+    double x[2] = {};                    // by Side
+    Trapezoid* neighborsBeyond[2] = {};  // from left to right; a single neighbour is the first
 };
 
 struct Trapezoid {
-    const Edge& Top() const { return edges[kTop]; }
-    const Edge& Bottom() const { return edges[kBottom]; }
+    const HorizontalEdge& Top() const { return edges[kTop]; }
+    const HorizontalEdge& Bottom() const { return edges[kBottom]; }
     int32_t PortalAt(Side side) const { return sides[side] ? sides[side]->portal : PathSegment::kWall; }
 
-    Edge edges[2];                     // by End
+    HorizontalEdge edges[2];           // by End
     const PathSegment* sides[2] = {};  // by Side; null: the trapezoid is unlimited on that side
     Node* leaf = nullptr;
     bool isLive = true;  // false: cut up, merged or removed
@@ -83,8 +83,8 @@ struct Portal {
 // Vertices and trapezoids are written in the order in which they were made.
 struct CBuilder {
     void Fail(const char* why, Point where);
-    void AddVertex(Point point);
-    uint32_t FindVertex(Point point) const;  // kNone: unknown
+    void AddVertexIfNew(Point point);
+    uint32_t FindVertexIndex(Point point) const;  // kNone: unknown
 
     int16_t plane;
     std::span<const PathSeed> seeds;
@@ -95,7 +95,7 @@ struct CBuilder {
     Node* root = nullptr;
     std::deque<PathSegment> pieces;  // of walls; the sides of the trapezoids
     std::vector<Vec2> vertices;
-    std::map<std::pair<int32_t, int32_t>, uint32_t> vertexNumbers;  // by x and y in hundredths
+    std::map<std::pair<int32_t, int32_t>, uint32_t> vertexIndices;  // by x and y in hundredths
     std::vector<Portal> portals;
     std::vector<Trapezoid*> portalList;  // the trapezoids beside all portals, portal by portal
 };
@@ -107,10 +107,12 @@ void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs
 void PathBuildWrite(CBuilder& builder, MsWriter& out);
 
 Trapezoid* PathBuildLocate(const CBuilder& builder, Point point);
-struct Halves {
+
+struct UpperAndLower {
     Trapezoid* parts[2];  // by End
 };
-Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);  // cuts along a level line through `point`
+// Cuts the trapezoid along a line from west to east through `point`.
+UpperAndLower PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);
 
 }  // namespace IBuild
 }  // namespace IPath

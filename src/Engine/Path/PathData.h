@@ -26,7 +26,7 @@ struct PathEdge : Stretch {
     }
 
     float y;
-    const PathTrapezoid* neighbors[2];  // from left to right; a single neighbour is the first
+    const PathTrapezoid* neighborsBeyond[2];  // from left to right; a single neighbour is the first
 };
 
 struct PathPortal {
@@ -49,7 +49,7 @@ struct PathTrapezoid {
 
 struct LocationNode {
     NodeKind kind = kLeafNode;
-    mutable uint32_t visit = 0;            // the last FindBufferTrapezoid search that visited it
+    mutable uint32_t lastSearch = 0;       // the last FindBufferTrapezoid search that visited it
     Vec2 point{}, along{};                 // for segments: the upper end, and the vector to the lower one
     const LocationNode* children[2] = {};  // of a segment by Side, of a point by End
     const PathTrapezoid* trapezoid = nullptr;
@@ -87,7 +87,7 @@ struct PathCrossing {
 
 struct PathLayer {
     // The trapezoids behind a portal. None if it leads nowhere, or into a disabled plane.
-    std::span<const PathTrapezoid* const> Behind(const PathPortal* portal) const {
+    std::span<const PathTrapezoid* const> ReachedThrough(const PathPortal* portal) const {
         if (!portal || !portal->partner || planes[portal->partner->plane].isDisabled) return {};
         return portal->partner->trapezoids;
     }
@@ -106,7 +106,7 @@ struct PathLayer {
     std::vector<const PathTrapezoid*> chain;  // those that the route runs through, from the start to the goal
     std::vector<PathCrossing> crossings;      // the portals on the stretch of the route that PathSmooth looks at
     std::vector<const LocationNode*> stack;   // the nodes to visit next, to find the trapezoid under a point
-    uint32_t descents = 0;                    // how often FindBufferTrapezoid has searched
+    uint32_t searchCount = 0;                 // how often FindBufferTrapezoid has searched
 };
 
 // Finds the trapezoid under a point. FindBufferTrapezoid also accepts the nearest one within 50 units.
@@ -116,11 +116,12 @@ struct Located {
     Vec2 place;                      // the point, moved onto the trapezoid if it was outside
     const PathTrapezoid* trapezoid;  // null: none is near enough
 };
+// Finds the trapezoid under a point, or the nearest one within 50 units, onto which it then moves the point.
 Located PathLocate(PathLayer& layer, const MapPoint& point);
 // Points on the top and bottom edges are outside, but those on the sides are inside.
 bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid);
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid);
-bool PathIsSomewhere(Vec2 point);  // false: not finite, or too far away to compute with
+bool PathIsFinite(Vec2 point);  // also false if the coordinates are too large to compute with
 
 PortalOverlap PathPortalOverlap(const PathTrapezoid& from, Side side, const PathTrapezoid& to);
 // Writes the shortest route through `layer.chain`, and returns its number of points.

@@ -76,7 +76,7 @@ private:
                              edge.left <= edge.right);
                 for (int i = 0; i < 2; ++i)
                     if (uint32_t other = stored.neighbors[end][i]; other != kNone)
-                        edge.neighbors[i] = At(plane.trapezoids, other);
+                        edge.neighborsBeyond[i] = At(plane.trapezoids, other);
             }
             m_in.Require(trapezoid.Top().y >= trapezoid.Bottom().y);
             for (Side side : {kLeft, kRight})

@@ -29,7 +29,7 @@ std::vector<Wall> PathDebugWalls(const PathPlane& plane) {
                 if (left < right) walls.push_back({{left, edge.y}, {right, edge.y}});
             };
             float wallStart = edge.left;
-            for (const PathTrapezoid* neighbor : edge.neighbors) {
+            for (const PathTrapezoid* neighbor : edge.neighborsBeyond) {
                 if (!neighbor) continue;
                 Stretch shared = edge.SharedWith(neighbor->edges[Opposite(end)]);
                 addWall(wallStart, shared.left);

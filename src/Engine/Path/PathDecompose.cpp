@@ -16,10 +16,10 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 // Points that agree to a hundredth are one vertex.
 std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 100), int32_t(point.y * 100)}; }
 
-bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
+bool IsApart(double a, double b) { return std::abs(a - b) > kTolerance; }
 bool IsLevel(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
 
-// Like IsAbove, but heights that are nearly equal count as equal.
+// Like IsAbove, but values of y that are nearly equal count as equal.
 bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y > b.y : a.x > b.x; }
 
 double XAt(const PathSegment& segment, double y) {
@@ -31,12 +31,12 @@ double XAt(const PathSegment& segment, double y) {
 Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathSegment* left,
                          const PathSegment* right) {
     Trapezoid& made = builder.trapezoids.emplace_back(Trapezoid{{{top}, {bottom}}, {left, right}});
-    for (Edge& edge : made.edges) {
+    for (HorizontalEdge& edge : made.edges) {
         for (Side side : {kLeft, kRight}) {
             const PathSegment* wall = made.sides[side];
             if (!wall)
                 edge.x[side] = side == kLeft ? -kInfinity : kInfinity;
-            else  // a level wall has no single x at its height
+            else  // a wall that runs from west to east has no single x
                 edge.x[side] = IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
         }
     }
@@ -47,19 +47,19 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
 // `heir` takes over the top or bottom edge of `from`, with its neighbours.
 void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
     heir.edges[end] = from.edges[end];
-    for (Trapezoid* neighbor : heir.edges[end].neighbors)
+    for (Trapezoid* neighbor : heir.edges[end].neighborsBeyond)
         if (neighbor) neighbor->edges[Opposite(end)].Replace(&from, &heir);
 }
 
-void SetNeighbors(Edge& edge, Trapezoid* first, Trapezoid* second = nullptr) {
-    edge.neighbors[0] = first;
-    edge.neighbors[1] = second;
+void SetNeighbors(HorizontalEdge& edge, Trapezoid* first, Trapezoid* second = nullptr) {
+    edge.neighborsBeyond[0] = first;
+    edge.neighborsBeyond[1] = second;
 }
 
 // CrossesBottom, CrossesTop and StartsInside: three signs that a segment runs through a trapezoid.
-bool MeetsLineWithin(const PathSegment& segment, const Edge& edge) {
+bool MeetsLineWithin(const PathSegment& segment, const HorizontalEdge& edge) {
     double x = XAt(segment, edge.Y());
-    return x - edge.x[kRight] <= kNear && edge.x[kLeft] - x <= kNear;
+    return x - edge.x[kRight] <= kTolerance && edge.x[kLeft] - x <= kTolerance;
 }
 bool CrossesBottom(const PathSegment& segment, const Trapezoid& trapezoid) {
     Point vertex = trapezoid.Bottom().vertex;
@@ -86,7 +86,7 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
     auto crossesFacingEdge = CrossesBottom, crossesFarEdge = CrossesTop;
     if (end == kBottom) std::swap(crossesFacingEdge, crossesFarEdge);
     for (auto test : {crossesFacingEdge, crossesFarEdge, StartsInside})
-        for (Trapezoid* neighbor : trapezoid.edges[end].neighbors)
+        for (Trapezoid* neighbor : trapezoid.edges[end].neighborsBeyond)
             if (neighbor && test(piece, *neighbor)) return neighbor;
     return nullptr;
 }
@@ -118,18 +118,18 @@ struct Crossed {
 // Links the parts of two trapezoids that a piece of wall crosses one after the other. Returns false if the trapezoids
 // aren't neighbours.
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
-    auto [first, second] = crossed.whole->edges[end].neighbors;
+    auto [first, second] = crossed.whole->edges[end].neighborsBeyond;
     auto [left, right] = crossed.parts;
     if (next.whole != first && next.whole != second) return false;
     // If the whole trapezoid has two neighbours here, it is the only neighbour of each.
     if (next.whole == first) {
         SetNeighbors(left->edges[end], next.parts[kLeft]);
         SetNeighbors(right->edges[end], next.parts[kRight], second);
-        if (second) second->edges[Opposite(end)].neighbors[0] = right;
+        if (second) second->edges[Opposite(end)].neighborsBeyond[0] = right;
     } else {
         SetNeighbors(left->edges[end], first, next.parts[kLeft]);
         SetNeighbors(right->edges[end], next.parts[kRight]);
-        if (first) first->edges[Opposite(end)].neighbors[0] = left;
+        if (first) first->edges[Opposite(end)].neighborsBeyond[0] = left;
     }
     return true;
 }
@@ -141,7 +141,7 @@ void LinkAtEnd(const Crossed& crossed, End end) {
         return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;
     };
     Trapezoid *left = ifWide(crossed.parts[kLeft]), *right = ifWide(crossed.parts[kRight]);
-    auto [first, second] = crossed.whole->edges[end].neighbors;
+    auto [first, second] = crossed.whole->edges[end].neighborsBeyond;
     if (left && right) {
         SetNeighbors(left->edges[end], first);
         SetNeighbors(right->edges[end], second ? second : first);
@@ -152,16 +152,16 @@ void LinkAtEnd(const Crossed& crossed, End end) {
     // In the neighbours' edges, the parts take the place of the whole trapezoid.
     if (second) {
         for (Trapezoid* part : crossed.parts)
-            for (Trapezoid* neighbor : part->edges[end].neighbors)
-                if (neighbor) neighbor->edges[Opposite(end)].neighbors[0] = part;
+            for (Trapezoid* neighbor : part->edges[end].neighborsBeyond)
+                if (neighbor) neighbor->edges[Opposite(end)].neighborsBeyond[0] = part;
     } else if (first) {
         // If another trapezoid lies beside the whole one here, the piece ends at the corner between the two. So only
         // one of the parts has a width there.
-        Edge& facing = first->edges[Opposite(end)];
-        if (facing.neighbors[1] == crossed.whole) {  // the other one is on the left
-            facing.neighbors[1] = right;
+        HorizontalEdge& facing = first->edges[Opposite(end)];
+        if (facing.neighborsBeyond[1] == crossed.whole) {  // the other one is on the left
+            facing.neighborsBeyond[1] = right;
         } else {  // the other one is on the right, or there is none
-            Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;
+            Trapezoid* last = facing.neighborsBeyond[1] ? facing.neighborsBeyond[1] : right;
             if (left)
                 SetNeighbors(facing, left, last);
             else
@@ -181,10 +181,10 @@ std::vector<Crossed> CutCrossed(CBuilder& builder, const PathSegment& piece, con
         crossed.push_back({whole,
                            {&MakeTrapezoid(builder, top, bottom, whole->sides[kLeft], &piece),
                             &MakeTrapezoid(builder, top, bottom, &piece, whole->sides[kRight])}});
-        // Of two points at the same height, the one farther right counts as higher.
+        // Of two points with the same y, the one farther right counts as higher.
         bool endsAtTop = !IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x;
         if (endsAtTop) return crossed;
-        auto [first, second] = whole->Top().neighbors;
+        auto [first, second] = whole->Top().neighborsBeyond;
         // The whole wall decides, and not the piece: the checksum of the result has to match the server's.
         bool goesThroughSecond = first && second && !CrossesBottom(wall, *first);
         whole = goesThroughSecond ? second : first;
@@ -241,9 +241,9 @@ enum class Covered { kBuiltAgain, kLeftOut };
 // are too tangled to go on.
 std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment,
                                             Covered covered) {
-    std::span<const Cut> cuts = tree.Insert(segment);
-    for (const Cut& cut : cuts)
-        if (cut.isNewVertex) builder.AddVertex(cut.point);
+    std::span<const CutPoint> cuts = tree.Insert(segment);
+    for (const CutPoint& cut : cuts)
+        if (cut.isNewVertex) builder.AddVertexIfNew(cut.point);
     for (size_t i = 1; i < cuts.size(); ++i) {
         if (cuts[i].isCovered && covered == Covered::kLeftOut) continue;
         builder.pieces.push_back({cuts[i - 1].point, cuts[i].point, segment.plane, segment.portal});
@@ -266,11 +266,11 @@ std::optional<Point> InsertAll(CBuilder& builder, std::span<const PathSegment> s
 
 }  // namespace
 
-void Edge::Replace(const Trapezoid* neighbor, Trapezoid* with) {
-    for (Trapezoid*& link : neighbors)
+void HorizontalEdge::Replace(const Trapezoid* neighbor, Trapezoid* with) {
+    for (Trapezoid*& link : neighborsBeyond)
         if (link == neighbor) link = with;
-    if (!neighbors[0]) std::swap(neighbors[0], neighbors[1]);
-    if (neighbors[0] == neighbors[1]) neighbors[1] = nullptr;
+    if (!neighborsBeyond[0]) std::swap(neighborsBeyond[0], neighborsBeyond[1]);
+    if (neighborsBeyond[0] == neighborsBeyond[1]) neighborsBeyond[1] = nullptr;
 }
 
 void CBuilder::Fail(const char* why, Point where) {
@@ -278,15 +278,15 @@ void CBuilder::Fail(const char* why, Point where) {
     hasFailed = true;
 }
 
-void CBuilder::AddVertex(Point point) {
+void CBuilder::AddVertexIfNew(Point point) {
     auto key = VertexKey(point);
-    const bool isNew = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
+    const bool isNew = vertexIndices.try_emplace(key, uint32_t(vertices.size())).second;
     if (isNew) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
 }
 
-uint32_t CBuilder::FindVertex(Point point) const {
-    auto found = vertexNumbers.find(VertexKey(point));
-    return found == vertexNumbers.end() ? kNone : found->second;
+uint32_t CBuilder::FindVertexIndex(Point point) const {
+    auto found = vertexIndices.find(VertexKey(point));
+    return found == vertexIndices.end() ? kNone : found->second;
 }
 
 Trapezoid* PathBuildLocate(const CBuilder& builder, Point point) {
@@ -303,7 +303,7 @@ Trapezoid* PathBuildLocate(const CBuilder& builder, Point point) {
     return node ? node->trapezoid : nullptr;
 }
 
-Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
+UpperAndLower PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
     auto [left, right] = trapezoid.sides;
     Trapezoid& above = MakeTrapezoid(builder, trapezoid.Top().vertex, point, left, right);
     Trapezoid& below = MakeTrapezoid(builder, point, trapezoid.Bottom().vertex, left, right);

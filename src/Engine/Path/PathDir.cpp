@@ -11,7 +11,7 @@ namespace IPath {
 namespace {
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
-constexpr float kNear = 0.01f;
+constexpr float kTolerance = 0.01f;  // coordinates and distances that differ by no more than this count as equal
 // How far beyond the ends of a line a trace may cross it, because of rounding: a fraction of the line's length.
 constexpr float kEdgeSlack = 0.001f, kPortalSlack = 0.01f;
 constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
@@ -35,7 +35,7 @@ Line LineOf(const PathTrapezoid& trapezoid, Border border) {
     return {corners[border], corners[Turned(border, 1)]};
 }
 
-bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.y - b.y) <= kNear; }
+bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kTolerance && std::abs(a.y - b.y) <= kTolerance; }
 
 bool IsBetweenEnds(Vec2 point, Line side) {
     float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
@@ -143,8 +143,8 @@ private:
                 leastError = error;
                 miss = {border, distance};
             }
-            if (error != 0 || distance < hit.distance - kNear) continue;
-            if (distance > hit.distance + kNear) {
+            if (error != 0 || distance < hit.distance - kTolerance) continue;
+            if (distance > hit.distance + kTolerance) {
                 ties = 0;
                 hit = {border, distance};
             }
@@ -210,7 +210,7 @@ private:
             m_wall = LevelWall(*m_here, border, beyond.wall);
             return false;
         }
-        for (const PathTrapezoid* next : m_layer.Behind(m_here->portals[SideOf(border)])) {
+        for (const PathTrapezoid* next : m_layer.ReachedThrough(m_here->portals[SideOf(border)])) {
             if (!IsBetweenEnds(m_position, LineOf(*next, Opposite(border)))) continue;
             m_here = next;
             Push();
@@ -223,7 +223,7 @@ private:
     // the walk can pass.
     Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
         const PathEdge& edge = trapezoid.edges[end];
-        auto [first, second] = edge.neighbors;
+        auto [first, second] = edge.neighborsBeyond;
         if (!first) return {nullptr, edge};
         float x = m_position.x;
         Stretch one = Shared(edge, first->edges[Opposite(end)]);
@@ -239,7 +239,7 @@ private:
     // meet, it is the one that lies ahead.
     Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
-        auto [first, second] = edge.neighbors;
+        auto [first, second] = edge.neighborsBeyond;
         if (!first) return {nullptr, edge};
         float x = m_position.x;
         auto isRightOf = [&](float mark) { return x > mark || (x == mark && goesRight); };
@@ -254,7 +254,7 @@ private:
     }
     // Like PathEdge::SharedWith, but logs edges of neighbours that aren't level with each other.
     Stretch Shared(const PathEdge& edge, const PathEdge& facing) const {
-        if (std::abs(edge.y - facing.y) >= kNear) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");
+        if (std::abs(edge.y - facing.y) >= kTolerance) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");
         return edge.SharedWith(facing);
     }
 
@@ -269,7 +269,7 @@ private:
             if (!NextWallWithLength()) return false;
             Vec2 along = m_wall.Along(), unit = MathVec2Normalize(along);
             bool staysOnPlane = m_wall.trapezoid->plane == m_here->plane;
-            if (Vec2Dot(along, along) >= kNear * kNear) {
+            if (Vec2Dot(along, along) >= kTolerance * kTolerance) {
                 bool turnsAway = Vec2Cross(unit, m_direction) < 0;  // the wall no longer blocks the direction
                 bool leadsBack = Vec2Dot(unit, m_direction) * float(m_clockwise) < 0;
                 if (!turnsAway && leadsBack) m_remaining = 0;  // stuck in a corner
@@ -309,7 +309,7 @@ private:
         if (IsLevel(border)) {
             const PathEdge& edge = trapezoid->edges[EndOf(border)];
             // If the trapezoid tapers to a point here, skips the edge without length.
-            if (!edge.neighbors[0] && edge.left == edge.right) border = Turned(border, m_clockwise);
+            if (!edge.neighborsBeyond[0] && edge.left == edge.right) border = Turned(border, m_clockwise);
         }
         for (uint32_t look = 0;; ++look) {
             if (IsLevel(border)) {
@@ -339,7 +339,7 @@ private:
     const PathTrapezoid* BehindCorner(const PathTrapezoid& trapezoid, Border border) const {
         const bool goesDown = border == kRightBorder ? m_clockwise > 0 : m_clockwise < 0;
         const PathTrapezoid* upper = nullptr;
-        for (const PathTrapezoid* next : m_layer.Behind(trapezoid.portals[SideOf(border)])) {
+        for (const PathTrapezoid* next : m_layer.ReachedThrough(trapezoid.portals[SideOf(border)])) {
             float bottom = next->Bottom().y;
             const bool beginsHere = bottom == m_position.y;
             if (bottom < m_position.y || (beginsHere && goesDown)) return next;
@@ -388,11 +388,12 @@ private:
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points) {
     EdCheck(!points.empty());
-    if (!IPath::PathIsSomewhere(unitDirection) || !(distance >= 0)) return 0;  // also refuses NaN
+    if (!IPath::PathIsFinite(unitDirection) || !(distance >= 0)) return 0;  // also refuses NaN
     return IPath::PathDir(*layer, start, unitDirection, distance, points).Trace(mode);
 }
 
-uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoint& goal, std::span<PathPoint> points) {
+uint32_t PathFindStraightPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
+                              std::span<PathPoint> points) {
     const Vec2 way = goal.Place() - start.Place();
     const float length = std::hypot(way.x, way.y);
     if (!(length > 0)) return 0;

@@ -72,8 +72,8 @@ std::optional<PathUnexpandedLayer> ReadDelivered(ByteCursor data) {
     return in.ExpectTag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
 }
 
-std::optional<uint32_t> Expand(const PathSources& sources, const PathUnexpandedLayer& delivered, MsProgress& progress,
-                               Array<uint8_t>& out) {
+std::optional<PathChecksum> Expand(const PathSources& sources, const PathUnexpandedLayer& delivered,
+                                   MsProgress& progress, Array<uint8_t>& out) {
     PathBuildInput input;
     {
         MsProgressShare share(progress, 0.2f);
@@ -147,13 +147,13 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
     return built == planes && built >= expectedPlanes;
 }
 
-std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
-                                       const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes) {
+std::optional<PathChecksum> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
+                                           const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes) {
     std::optional<PathObstacleGrid> obstacles = PathObstacleBuild(sources.params.rect, sources.obstacles);
     if (!obstacles) return std::nullopt;
 
     MsWriter out(bytes, MsForm::kBloated);
-    uint32_t checksum = 0;
+    PathChecksum checksum = 0;
     auto checkedRecord = [&](Tag tag, auto write) {
         out.Record(tag, [&] {
             uint32_t start = bytes.Count();
@@ -181,13 +181,13 @@ bool PathExpand(const PathSources& sources, ByteCursor data, MsProgress& progres
     return delivered ? Expand(sources, *delivered, progress, out).has_value() : Refuse("the layer is damaged");
 }
 
-std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds) {
+std::optional<uint32_t> PathBuildAndComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds) {
     MsProgress progress;
     Array<uint8_t> unused;
     return Expand(sources, {.seeds = {seeds.begin(), seeds.end()}}, progress, unused);
 }
 
-void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& bytes) {
+void PathWriteUnexpandedLayer(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& bytes) {
     MsWriter out(bytes);
     out.U32(kMagic).U8(kVersion).U32(PathUnexpandedLayer().buildValue);
     out.Record(kTagGroundSeeds, [&] { out.U16(seeds.size()).PutEach(seeds); });

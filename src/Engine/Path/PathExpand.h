@@ -20,14 +20,16 @@ bool PathDataAddRecords(std::span<const PathingRecord> records, PathBuildInput& 
 // Builds all planes, and appends their number and their data.
 bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgress& progress, MsWriter& out);
 
+using PathChecksum = uint32_t;  // of the bytes that were built; the server has built the same if the checksums match
+
 // What a delivered map says about its paths.
 struct PathUnexpandedLayer {
     uint32_t buildValue = 1;  // only copied into the expanded layer
     std::vector<Vec2> seeds;
-    uint32_t checksum = 0;
+    PathChecksum checksum = 0;
 };
-// Appends a whole expanded layer, and returns the checksum of what was built.
-std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
-                                       const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes);
+// Builds and appends a whole expanded layer. Returns nothing if the build fails.
+std::optional<PathChecksum> PathWriteLayer(const PathSources& sources, const PathUnexpandedLayer& delivered,
+                                           const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes);
 
 }  // namespace IPath

@@ -80,7 +80,7 @@ private:
 
     void CrossEdge(const PathNode& node, End end) {
         const PathEdge& edge = node.trapezoid->edges[end];
-        for (const PathTrapezoid* next : edge.neighbors) {
+        for (const PathTrapezoid* next : edge.neighborsBeyond) {
             if (!next || IsDone(*next)) continue;
             const PathEdge& facing = next->edges[Opposite(end)];
             Relax(node, *next, PathEdgeCrossing(edge.SharedWith(facing), facing.y, node.entry, m_goal));
@@ -89,7 +89,7 @@ private:
     void CrossPortal(const PathNode& node, Side side) {
         const PathPortal* portal = node.trapezoid->portals[side];
         if (!portal || portal->isClosed) return;
-        for (const PathTrapezoid* next : m_layer.Behind(portal)) {
+        for (const PathTrapezoid* next : m_layer.ReachedThrough(portal)) {
             if (IsDone(*next)) continue;
             PortalOverlap overlap = PathPortalOverlap(*node.trapezoid, side, *next);
             if (overlap.top.y >= overlap.bottom.y) Relax(node, *next, PathPortalCrossing(overlap, node.entry, m_goal));
@@ -139,7 +139,7 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
     EdCheck(!points.empty());
     // Unlike the goal, the start stays where it is, even beside its trapezoid.
     Located from = {start.Place(), FindBufferTrapezoid(*layer, start)};
-    if (!from.trapezoid || !PathIsSomewhere(goal.Place())) return 0;
+    if (!from.trapezoid || !PathIsFinite(goal.Place())) return 0;
     Located to = PathLocate(*layer, goal);
     if (to.trapezoid == from.trapezoid) {
         points[0] = to.trapezoid->At(to.place);

@@ -14,11 +14,11 @@ enum TriangleFlags : uint8_t {
     kBlocked = 0x1,
     kSteep = 0x2,  // only walkable from a neighbour that is nearly as steep
     kReached = 0x4,
-    kAnchor = 0x10,     // under a seed or a portal: always walkable
-    kProtected = 0x20,  // near an anchor
+    kForcedWalkable = 0x10,  // under a seed or a portal: always walkable
+    kProtected = 0x20,       // near a cell that is forced to be walkable
 };
 constexpr float kDeepest = 40;           // ground below this z is too deep under water; z points down
-constexpr uint32_t kProtectedCells = 2;  // on each side of an anchor
+constexpr uint32_t kProtectedCells = 2;  // on each side of a cell that is forced to be walkable
 constexpr uint32_t kFirstSteepVersion = 2;
 
 // The way from one triangle to another: rows down, then triangles forward within the row.
@@ -85,7 +85,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
             Vec3 northWest = {0, 0, z[0]}, northEast = {kTerrainCellWidth, 0, z[1]};
             Vec3 southWest = {0, -kTerrainCellWidth, z[width]},
                  southEast = {kTerrainCellWidth, -kTerrainCellWidth, z[width + 1]};
-            Triangle* cell = &m_triangles[CellAt(column + 1, row + 1)];
+            Triangle* cell = &m_triangles[FirstTriangleOf(column + 1, row + 1)];
             cell[0] = Classify(northWest, northEast, southWest, isLowWalkable);
             cell[1] = Classify(northEast, southEast, southWest, isLowWalkable);
         }
@@ -108,36 +108,39 @@ bool PathFloodGrid::Contains(Vec2 point) const {
     return cells.x >= 0 && cells.y >= 0 && cells.x < float(m_columns) && cells.y < float(m_rows);
 }
 
-void PathFloodGrid::Anchor(uint32_t column, uint32_t row) {
+void PathFloodGrid::ForceWalkable(uint32_t column, uint32_t row) {
     uint32_t firstColumn = column - std::min(column, kProtectedCells);
     uint32_t endColumn = std::min(column + kProtectedCells + 1, m_columns);
     uint32_t firstRow = row - std::min(row, kProtectedCells);
     uint32_t endRow = std::min(row + kProtectedCells + 1, m_rows);
     for (uint32_t near = firstRow; near < endRow; ++near)
-        for (size_t i = CellAt(firstColumn, near); i < CellAt(endColumn, near); ++i) m_triangles[i].flags |= kProtected;
-    // The triangles of the anchor's own cell are no longer blocked or steep.
-    const size_t cell = CellAt(column, row);
-    for (size_t triangle : {cell, cell + 1}) m_triangles[triangle].flags = kAnchor | kProtected;
+        for (size_t i = FirstTriangleOf(firstColumn, near); i < FirstTriangleOf(endColumn, near); ++i)
+            m_triangles[i].flags |= kProtected;
+    // The triangles of the cell itself are no longer blocked or steep.
+    const size_t cell = FirstTriangleOf(column, row);
+    for (size_t triangle : {cell, cell + 1}) m_triangles[triangle].flags = kForcedWalkable | kProtected;
 }
 
-void PathFloodGrid::ForceWalkableAt(Vec2 point) { Anchor(uint32_t(InCells(point).x), uint32_t(InCells(point).y)); }
+void PathFloodGrid::ForceWalkableAt(Vec2 point) {
+    ForceWalkable(uint32_t(InCells(point).x), uint32_t(InCells(point).y));
+}
 
 void PathFloodGrid::ForceWalkableAlong(Vec2 from, Vec2 to) {
     GridWalker walker = m_walker;
     for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
-        Anchor(walker.column, walker.row);
+        ForceWalkable(walker.column, walker.row);
 }
 
 bool PathFloodGrid::CrossesForcedWalkable(Vec2 from, Vec2 to) const {
     GridWalker walker = m_walker;
     for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
-        if (m_triangles[CellAt(walker.column, walker.row)].flags & kAnchor) return true;
+        if (m_triangles[FirstTriangleOf(walker.column, walker.row)].flags & kForcedWalkable) return true;
     return false;
 }
 
 void PathFloodGrid::BlockBorder() {
     auto block = [&](uint32_t column, uint32_t row) {
-        std::fill_n(&m_triangles[CellAt(column, row)], 2, Triangle{std::numbers::pi_v<float> / 2, kBlocked});
+        std::fill_n(&m_triangles[FirstTriangleOf(column, row)], 2, Triangle{std::numbers::pi_v<float> / 2, kBlocked});
     };
     for (uint32_t column = 0; column < m_columns; ++column) {
         block(column, 0);
@@ -153,7 +156,7 @@ bool PathFloodGrid::IsReached(size_t triangle) const { return m_triangles[triang
 
 void PathFloodGrid::Flood(Vec2 seed) {
     Vec2 cells = InCells(seed), corner = {std::floor(cells.x), std::floor(cells.y)};
-    size_t first = CellAt(uint32_t(corner.x), uint32_t(corner.y));
+    size_t first = FirstTriangleOf(uint32_t(corner.x), uint32_t(corner.y));
     const bool isInSouthEast = (cells.x - corner.x) + (cells.y - corner.y) > 1;
     if (isInSouthEast) ++first;
     std::queue<size_t> toVisit;
@@ -188,9 +191,9 @@ std::vector<Outline> PathFloodGrid::Trace() const {
     return outlines;
 }
 
-Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uint8_t>& traced) const {
-    int column = int(triangle / 2 % m_columns) + kEdgeTypes[type].startColumn;
-    int row = int(triangle / 2 / m_columns) + kEdgeTypes[type].startRow;
+Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t edgeType, std::vector<uint8_t>& traced) const {
+    int column = int(triangle / 2 % m_columns) + kEdgeTypes[edgeType].startColumn;
+    int row = int(triangle / 2 / m_columns) + kEdgeTypes[edgeType].startRow;
     Outline outline;
     auto append = [&] {
         outline.push_back(
@@ -198,9 +201,9 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
              bool(m_triangles[triangle].flags & kProtected)});
     };
     append();
-    while (!(traced[triangle] >> type & 1)) {
-        const EdgeType& edge = kEdgeTypes[type];
-        traced[triangle] |= uint8_t(1 << type);
+    while (!(traced[triangle] >> edgeType & 1)) {
+        const EdgeType& edge = kEdgeTypes[edgeType];
+        traced[triangle] |= uint8_t(1 << edgeType);
         column += edge.columns;
         row += edge.rows;
         append();
@@ -208,7 +211,7 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
         size_t turn = 0;
         while (IsReached(Moved(triangle, edge.around[turn + 1], m_columns))) ++turn;
         triangle = Moved(triangle, edge.around[turn], m_columns);
-        type = edge.next[turn];
+        edgeType = edge.next[turn];
     }
     return outline;
 }

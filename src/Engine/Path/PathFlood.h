@@ -18,11 +18,11 @@ public:
     explicit PathFloodGrid(const PathSources& sources);
 
     bool Contains(Vec2 point) const;
-    // Seeds and portals are walkable regardless of the terrain. Anchor them before the first Flood.
+    // Seeds and portals are walkable regardless of the terrain. Call these two for them before BlockBorder and Flood.
     void ForceWalkableAt(Vec2 point);
     void ForceWalkableAlong(Vec2 from, Vec2 to);
     bool CrossesForcedWalkable(Vec2 from, Vec2 to) const;
-    void BlockBorder();  // between the last anchor and the first Flood, which mustn't run off the map
+    void BlockBorder();  // before the first Flood, which mustn't run off the map
 
     void Flood(Vec2 seed);
     // Returns the outlines of all ground that was reached so far. The ground is on the right of its outline.
@@ -43,10 +43,10 @@ private:
 
     Triangle Classify(const Vec3& a, const Vec3& b, const Vec3& c, bool isLowWalkable) const;
     Vec2 InCells(Vec2 point) const;
-    size_t CellAt(uint32_t column, uint32_t row) const { return 2 * (size_t(row) * m_columns + column); }
-    void Anchor(uint32_t column, uint32_t row);
+    size_t FirstTriangleOf(uint32_t column, uint32_t row) const { return 2 * (size_t(row) * m_columns + column); }
+    void ForceWalkable(uint32_t column, uint32_t row);
     bool IsReached(size_t triangle) const;
-    Outline TraceFrom(size_t triangle, uint32_t type, std::vector<uint8_t>& traced) const;
+    Outline TraceFrom(size_t triangle, uint32_t edgeType, std::vector<uint8_t>& traced) const;
 
     uint32_t m_columns, m_rows;
     Vec2 m_northWest;

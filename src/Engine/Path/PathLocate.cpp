@@ -20,7 +20,7 @@ float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment
 // Returns false if the point can't be on the plane. If the walk doesn't end, logs `complaint` and returns false, too.
 template <class Examine>
 bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* complaint, Examine examine) {
-    if (point.plane >= layer.planes.size() || !PathIsSomewhere(point.Place())) return false;
+    if (point.plane >= layer.planes.size() || !PathIsFinite(point.Place())) return false;
     layer.stack.assign(1, layer.planes[point.plane].root);
     for (uint32_t round = 1; !layer.stack.empty(); ++round) {
         if (round == kMostRounds) {
@@ -79,7 +79,7 @@ Vec2 PathSnapIntoTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
 
 }  // namespace
 
-bool PathIsSomewhere(Vec2 point) {
+bool PathIsFinite(Vec2 point) {
     constexpr float kFarthest = 1e12f;  // the product of two such coordinates still fits a float
     return std::abs(point.x) < kFarthest && std::abs(point.y) < kFarthest;
 }
@@ -118,9 +118,9 @@ const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point) {
 const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point) {
     const PathTrapezoid* nearest = nullptr;
     float least = kBuffer * kBuffer;
-    uint32_t descent = ++layer.descents;
+    uint32_t search = ++layer.searchCount;
     auto examine = [&](const LocationNode& node) {
-        const bool isFirstVisit = Assign(node.visit, descent);
+        const bool isFirstVisit = Assign(node.lastSearch, search);
         if (!isFirstVisit) return false;
         if (node.kind == kPointNode) {
             PushChildren(layer, node, point.y - node.point.y, kBuffer);

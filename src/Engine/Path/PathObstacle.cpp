@@ -92,7 +92,7 @@ bool PathObstacleContains(const PathObstacleGrid& grid, const Vec4& mapRect, Vec
 }
 
 float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
-                        const Vec4& clip, Circle& obstacle) {
+                        const Vec4& bounds, Circle& obstacle) {
     obstacle = {{kNever, kNever}, 0};
     if (move == Vec2{} || !IsFinite(start) || !IsFinite(move) || grid.cells.empty()) return kNever;
     GridWalker walker;
@@ -102,7 +102,7 @@ float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 
     GridWalkerSetGrid(walker, covered, grid.columns, grid.rows);
     // The first cell with a contact ends the search, though the disc may touch an obstacle of a later cell before that.
     float earliest = kNever;
-    for (bool isOn = GridWalkerBeginClipped(walker, start, move, clip); isOn && earliest == kNever;
+    for (bool isOn = GridWalkerBeginClipped(walker, start, move, bounds); isOn && earliest == kNever;
          isOn = GridWalkerNext(walker)) {
         for (const Circle& circle : grid.In(walker.column, walker.row)) {
             float time = TimeOfContact(circle, start, move, radius);

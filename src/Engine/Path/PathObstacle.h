@@ -29,4 +29,4 @@ bool PathObstacleRead(MsReader& in, PathObstacleGrid& grid);
 bool PathObstacleContains(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 point);
 // Does the work of PathIntersectObstacles.
 float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
-                        const Vec4& clip, Circle& obstacle);
+                        const Vec4& bounds, Circle& obstacle);

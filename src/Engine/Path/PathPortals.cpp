@@ -5,7 +5,7 @@
 namespace IPath::IBuild {
 namespace {
 
-// Trapezoids beside one portal, and beside all of them. The reason for the first limit isn't known.
+// The format allows this many trapezoids beside one portal, and beside all of them together.
 constexpr size_t kMostBesidePortal = 1023, kMostInList = 65535;
 
 void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
@@ -27,8 +27,8 @@ Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPo
         double y = link.ends[end].y;
         bool coversEnd = end == kTop ? y >= trapezoid->Top().Y() : y <= trapezoid->Bottom().Y();
         if (coversEnd) continue;
-        builder.AddVertex(link.ends[end]);
-        Halves halves = PathBuildSplit(builder, *trapezoid, link.ends[end]);
+        builder.AddVertexIfNew(link.ends[end]);
+        UpperAndLower halves = PathBuildSplit(builder, *trapezoid, link.ends[end]);
         WallUp(builder, *halves.parts[end], side);
         trapezoid = halves.parts[Opposite(end)];
     }
@@ -48,7 +48,7 @@ void ClipAll(CBuilder& builder, const PathPortalTable& links) {
     }
 }
 
-void Attach(CBuilder& builder) {
+void AssignPortals(CBuilder& builder) {
     for (Trapezoid& trapezoid : builder.trapezoids) {
         for (Side side : {kLeft, kRight}) {
             int32_t portal = trapezoid.PortalAt(side);
@@ -79,14 +79,14 @@ void ListTrapezoidsBeside(CBuilder& builder, Portal& portal, PathPortalTable& li
     std::ranges::reverse(run);  // of trapezoids with the same top, the newest comes first
     std::ranges::stable_sort(run, IsAbove, [](const Trapezoid* trapezoid) { return trapezoid->Top().vertex; });
     auto lastBeforeGap = std::ranges::adjacent_find(run, [](const Trapezoid* above, const Trapezoid* below) {
-        return std::abs(below->Top().Y() - above->Bottom().Y()) > kNear;
+        return std::abs(below->Top().Y() - above->Bottom().Y()) > kTolerance;
     });
     if (lastBeforeGap != run.end()) run.erase(lastBeforeGap + 1, run.end());
 
     portal.first = builder.portalList.size();
     portal.count = run.size();
     builder.portalList.insert(builder.portalList.end(), run.begin(), run.end());
-    auto corner = [&](const Edge& edge) { return Point{edge.x[Opposite(side)], edge.Y()}; };
+    auto corner = [&](const HorizontalEdge& edge) { return Point{edge.x[Opposite(side)], edge.Y()}; };
     PathPortalLink link = {{corner(run.front()->Top()), corner(run.back()->Bottom())}};
     if (portal.count > kMostBesidePortal || builder.portalList.size() > kMostInList ||
         builder.portals.size() >= kNoPortal)
@@ -99,11 +99,11 @@ void ListTrapezoidsBeside(CBuilder& builder, Portal& portal, PathPortalTable& li
 void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs, PathPortalTable& links) {
     for (const PathPortalInput& input : inputs) builder.portals.push_back({input});
     if (builder.plane != 0) ClipAll(builder, links);
-    Attach(builder);
+    AssignPortals(builder);
     for (size_t i = 0; i < builder.portals.size() && !builder.hasFailed; ++i) {  // also visits those that MakePair adds
         const Portal& portal = builder.portals[i];
         if (!portal.beside[kLeft].empty() && !portal.beside[kRight].empty()) {
-            const Edge& top = portal.beside[kRight].back()->Top();
+            const HorizontalEdge& top = portal.beside[kRight].back()->Top();
             if (portal.input.otherPlane != builder.plane)
                 return builder.Fail("Dual-sided portal singleton", {top.x[kLeft], top.Y()});
             MakePair(builder, i);

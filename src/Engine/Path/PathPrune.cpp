@@ -6,15 +6,15 @@ namespace {
 
 // A trapezoid without height is still needed if it has two neighbours above or below it, or lies beside a portal.
 bool IsRemovable(const Trapezoid& trapezoid) {
-    return trapezoid.Top().Y() == trapezoid.Bottom().Y() && !trapezoid.Top().neighbors[1] &&
-           !trapezoid.Bottom().neighbors[1] && trapezoid.PortalAt(kLeft) == PathSegment::kWall &&
+    return trapezoid.Top().Y() == trapezoid.Bottom().Y() && !trapezoid.Top().neighborsBeyond[1] &&
+           !trapezoid.Bottom().neighborsBeyond[1] && trapezoid.PortalAt(kLeft) == PathSegment::kWall &&
            trapezoid.PortalAt(kRight) == PathSegment::kWall;
 }
 
 Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, End towards) {
     for (size_t steps = 0; trapezoid && trapezoid->isLive && steps <= builder.trapezoids.size(); ++steps) {
         if (!IsRemovable(*trapezoid)) return trapezoid->leaf;
-        trapezoid = trapezoid->edges[towards].neighbors[0];
+        trapezoid = trapezoid->edges[towards].neighborsBeyond[0];
     }
     return nullptr;
 }
@@ -32,7 +32,7 @@ bool RemoveFlat(CBuilder& builder) {
     for (Trapezoid& trapezoid : builder.trapezoids)
         if (trapezoid.isLive && IsRemovable(trapezoid)) flat.push_back(&trapezoid);
     for (Trapezoid* trapezoid : flat) {
-        Trapezoid *above = trapezoid->Top().neighbors[0], *below = trapezoid->Bottom().neighbors[0];
+        Trapezoid *above = trapezoid->Top().neighborsBeyond[0], *below = trapezoid->Bottom().neighborsBeyond[0];
         if (above) above->edges[kBottom].Replace(trapezoid, below);
         if (below) below->edges[kTop].Replace(trapezoid, above);
         trapezoid->isLive = false;
@@ -43,7 +43,7 @@ bool RemoveFlat(CBuilder& builder) {
 // Finds the trapezoid of a seed. If the seed is level with a corner, its trapezoid may have had no height, and was
 // removed. So this also looks just below and above the seed.
 Trapezoid* LocateSeed(const CBuilder& builder, Point seed) {
-    for (double shift : {0.0, -kNear, kNear})
+    for (double shift : {0.0, -kTolerance, kTolerance})
         if (Trapezoid* found = PathBuildLocate(builder, {seed.x, seed.y + shift})) return found;
     return nullptr;
 }
@@ -53,7 +53,8 @@ void MarkReached(Trapezoid* first) {
         Trapezoid* trapezoid = toVisit.back();
         toVisit.pop_back();
         if (!trapezoid || std::exchange(trapezoid->isReached, true)) continue;
-        for (const Edge& edge : trapezoid->edges) toVisit.insert(toVisit.end(), {edge.neighbors[0], edge.neighbors[1]});
+        for (const HorizontalEdge& edge : trapezoid->edges)
+            toVisit.insert(toVisit.end(), {edge.neighborsBeyond[0], edge.neighborsBeyond[1]});
     }
 }
 

@@ -62,7 +62,7 @@ private:
         const PathTrapezoid &here = *m_layer.chain[m_link], &next = *m_layer.chain[m_link + 1];
         for (End end : {kTop, kBottom}) {
             const PathEdge& edge = here.edges[end];
-            if (edge.neighbors[0] != &next && edge.neighbors[1] != &next) continue;
+            if (edge.neighborsBeyond[0] != &next && edge.neighborsBeyond[1] != &next) continue;
             Stretch shared = edge.SharedWith(next.edges[Opposite(end)]);
             Vec2 west = {shared.left, edge.y}, east = {shared.right, edge.y};
             if (end == kTop)
@@ -72,7 +72,7 @@ private:
             return true;
         }
         for (Side side : {kRight, kLeft}) {
-            if (!std::ranges::count(m_layer.Behind(here.portals[side]), &next)) continue;
+            if (!std::ranges::count(m_layer.ReachedThrough(here.portals[side]), &next)) continue;
             PortalOverlap overlap = PathPortalOverlap(here, side, next);
             m_layer.crossings.push_back({overlap, &next});
             if (side == kRight)

@@ -61,14 +61,14 @@ private:
         StoredTrapezoid stored = {.portals = {trapezoid.portals[kLeft], trapezoid.portals[kRight]}};
         bool isBounded = true;
         for (End end : {kTop, kBottom}) {
-            const Edge& edge = trapezoid.edges[end];
+            const HorizontalEdge& edge = trapezoid.edges[end];
             // Rounding may have put the top below the bottom, or the right end left of the left one.
             stored.y[end] = float(end == kTop ? std::max(edge.Y(), trapezoid.Bottom().Y()) : edge.Y());
             stored.x[end][kLeft] = float(edge.x[kLeft]);
             stored.x[end][kRight] = float(std::max(edge.x[kRight], edge.x[kLeft]));
             for (Side side : {kLeft, kRight}) {
                 isBounded &= IsInWorld({stored.x[end][side], stored.y[end]});
-                const Trapezoid* neighbor = edge.neighbors[side];
+                const Trapezoid* neighbor = edge.neighborsBeyond[side];
                 stored.neighbors[end][side] = neighbor ? neighbor->number : kNone;
                 if (neighbor && !neighbor->isLive) m_builder.Fail("Missing neighbor", edge.vertex);
             }
@@ -81,9 +81,9 @@ private:
     }
 
     void WriteVertex(Point point) {
-        uint32_t number = m_builder.FindVertex(point);
-        if (number == kNone) m_builder.Fail("Missing vertex", point);
-        m_out.U32(number);
+        uint32_t index = m_builder.FindVertexIndex(point);
+        if (index == kNone) m_builder.Fail("Missing vertex", point);
+        m_out.U32(index);
     }
     void WriteNode(const Node& node) {
         WriteVertex(node.upper);

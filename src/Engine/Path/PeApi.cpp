@@ -74,7 +74,7 @@ bool PeIsLoaded(const PeAdapter* adapter) { return adapter->mesh.has_value(); }
 
 bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude) {
     bool isOnMesh = Locate(adapter, point).has_value();
-    altitude = isOnMesh ? -adapter->mesh->Height() : 0;
+    altitude = isOnMesh ? -adapter->mesh->FloorHeight() : 0;
     return isOnMesh;
 }
 

@@ -24,22 +24,22 @@ bool IsOnMap(PePosition position) {
 
 bool PeMesh::IsMesh(ByteCursor data) { return MsReader(data).U32() == kMark; }
 
-void PeMesh::Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& bytes) {
+void PeMesh::Write(float floorHeight, std::span<const PeLoop> loops, Array<uint8_t>& bytes) {
     MsWriter out(bytes);
-    out.U32(kMark).F32(height).U32(loops.size());
+    out.U32(kMark).F32(floorHeight).U32(loops.size());
     for (const PeLoop& loop : loops) out.U32(loop.size()).PutEach(loop);
 }
 
-std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> shape) {
+std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> agentShape) {
     MsReader in(data);
     PeMesh mesh;
     in.Require(in.U32() == kMark);
-    mesh.m_height = in.F32();
+    mesh.m_floorHeight = in.F32();
     for (uint32_t loops = in.U32(); loops > 0 && in.Ok(); --loops) {
         PeLoop loop = in.Many<PePosition>(in.U32());
         if (in.Require(loop.size() >= 3 && mesh.m_rim.size() + loop.size() <= kMostCorners &&
                        std::ranges::all_of(loop, IsOnMap)))
-            mesh.AddWalls(loop, shape);
+            mesh.AddWalls(loop, agentShape);
     }
     return in.Ok() ? std::optional(std::move(mesh)) : std::nullopt;
 }
@@ -47,24 +47,24 @@ std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> 
 // Moves the walls inwards by the agent's shape (their Minkowski sum), so that only the agent's centre has to be tested.
 // Each edge moves by the corner of the shape that reaches farthest onto the floor. In the floor's inner corners, the
 // moved edges cross. Around corners that jut into the floor, the shape's own edges join them.
-void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
+void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> agentShape) {
     auto edgeFrom = [&](size_t i) { return PeEdge{loop[i % loop.size()], loop[(i + 1) % loop.size()]}; };
     auto farthest = [&](PeEdge edge) {
         auto reach = [&](PePosition corner) { return edge.LeftOf(Moved(edge.from, corner)); };
-        return size_t(std::ranges::max_element(shape, {}, reach) - shape.begin());
+        return size_t(std::ranges::max_element(agentShape, {}, reach) - agentShape.begin());
     };
     for (size_t i = 0; i < loop.size(); ++i) {
         PeEdge edge = edgeFrom(i), next = edgeFrom(i + 1);
         size_t corner = farthest(edge);
         m_rim.push_back(edge);
         m_walls.push_back(edge);
-        m_walls.push_back({Moved(edge.from, shape[corner]), Moved(edge.to, shape[corner])});
+        m_walls.push_back({Moved(edge.from, agentShape[corner]), Moved(edge.to, agentShape[corner])});
         if (edge.LeftOf(next.to) > 0) continue;  // an inner corner of the floor
-        for (size_t last = farthest(next);; corner = (corner + 1) % shape.size()) {
-            PePosition at = Moved(edge.to, shape[corner]);
-            m_corners.push_back(Moved(at, {Sign(shape[corner].x), Sign(shape[corner].y)}));
+        for (size_t last = farthest(next);; corner = (corner + 1) % agentShape.size()) {
+            PePosition at = Moved(edge.to, agentShape[corner]);
+            m_corners.push_back(Moved(at, {Sign(agentShape[corner].x), Sign(agentShape[corner].y)}));
             if (corner == last) break;
-            m_walls.push_back({at, Moved(edge.to, shape[(corner + 1) % shape.size()])});
+            m_walls.push_back({at, Moved(edge.to, agentShape[(corner + 1) % agentShape.size()])});
         }
     }
 }

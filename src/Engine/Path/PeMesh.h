@@ -28,20 +28,20 @@ struct PeEdge {
 class PeMesh {
 public:
     static bool IsMesh(ByteCursor data);
-    static void Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& out);
+    static void Write(float floorHeight, std::span<const PeLoop> loops, Array<uint8_t>& out);
     // Loads a mesh for agents of one shape, which is convex, clockwise and centred on (0, 0). Returns nothing if the
     // data is damaged.
-    static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> shape);
+    static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> agentShape);
 
     bool Contains(PePosition position) const;
-    float Height() const { return m_height; }  // counted upwards, unlike z
+    float FloorHeight() const { return m_floorHeight; }  // counted upwards, unlike z
     std::optional<PeEdge> FirstCollision(PePosition from, PePosition to) const;
     std::vector<PePosition> FindPath(PePosition from, PePosition to) const;  // with both ends; empty: there is none
 
 private:
-    void AddWalls(const PeLoop& loop, std::span<const PePosition> shape);
+    void AddWalls(const PeLoop& loop, std::span<const PePosition> agentShape);
 
-    float m_height = 0;
+    float m_floorHeight = 0;
     std::vector<PeEdge> m_rim;  // the edges of the floor, as stored
     // The rim, and the lines on which an agent's centre is while its shape touches the rim.
     std::vector<PeEdge> m_walls;

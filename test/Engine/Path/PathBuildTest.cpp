@@ -34,7 +34,7 @@ TEST(PathBuild, AFlatMapGivesTheBytesThatTheServerHas) {
     EXPECT_EQ(CrcCompute(0, obstacles.data(), obstacles.size()), 0x3243B2EBu);
     EXPECT_TRUE(PathIsCurrent(Import(BytesOf(expanded)).get()));
 
-    PathWriteDelivered(land.seeds, PathComputeChecksum(land.Sources(), land.seeds).value(), written);
+    PathWriteUnexpandedLayer(land.seeds, PathBuildAndComputeChecksum(land.Sources(), land.seeds).value(), written);
     EXPECT_TRUE(std::ranges::equal(written, delivered));
 
     land.obstacles = {{{100, 100}, 20}};  // a tree that the server doesn't know
@@ -157,7 +157,7 @@ TEST(PathBuild, RefusesMapsThatBreakItsRules) {
     for (const auto& [name, spoil] : faults) {
         TestLand land = FlatChunk();
         spoil(land);
-        EXPECT_FALSE(PathComputeChecksum(land.Sources(), land.seeds)) << name;
+        EXPECT_FALSE(PathBuildAndComputeChecksum(land.Sources(), land.seeds)) << name;
     }
 }
 

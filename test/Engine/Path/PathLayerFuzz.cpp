@@ -23,7 +23,7 @@ Array<uint8_t> Damaged(Array<uint8_t> bytes, FuzzedDataProvider& input) {
 Array<uint8_t> ExpandTangle(FuzzedDataProvider& input) {
     TestLand land = TestLand().Flat(12);
     Array<uint8_t> delivered, expanded;
-    PathWriteDelivered(std::vector<Vec2>{{100, 100}}, 0, delivered);
+    PathWriteUnexpandedLayer(std::vector<Vec2>{{100, 100}}, 0, delivered);
     if (input.ConsumeBool()) land.Bridge({400, 300, 600, 700});
     for (int count = input.ConsumeIntegralInRange(0, 24); count > 0; --count) {
         auto bits = input.ConsumeIntegral<uint16_t>();

@@ -43,7 +43,7 @@ public:
     Flight(GrBackEndKind kind, int32_t detail, uint32_t lostCaps = 0, uint32_t flags = 0) {
         static const TerrainShadowCaster kCasters[] = {{{350, -150}, {120, 80}, 0, 200, 0.4f},
                                                        {{-350, -500}, {110, 110}, 120, 380, 0, true}};
-        static const TerrainLayer kStatsLayer = TerrainCompile(kCoast, kCoastRect, kCasters);
+        static const TerrainLayer kLayer = TerrainCompile(kCoast, kCoastRect, kCasters);
         m_device.Reset(CreateRealDevice(kind, kSize));
         GrDeviceApplySettings(m_device);
         if (lostCaps) GrDeviceClearCaps(m_device, lostCaps);
@@ -55,7 +55,7 @@ public:
         s_sky = m_sky;
 
         TrnSetPref(TrnPref::kDetail, detail);
-        terrain = LoadTerrain(kStatsLayer, flags);
+        terrain = LoadTerrain(kLayer, flags);
         TrnSetCubeMapSource(*terrain, [](const Vec3&) { return s_sky; });
         TrnSetPref(TrnPref::kDetail, 2);
     }
