@@ -30,10 +30,10 @@ void ShowDialogueLine(const ChCliBlurb& line) {
     if (!hasPortraits)  // shows the line in the chat instead
         return FrameBroadcast(kChCliAgentLine, {kChatTeam, line.text, line.name, line.speaker});
     const uint32_t style = line.isSecondSpeaker ? 0 : kGmDialogueFacesLeft;
-    GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});
+    GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmDialogueLineProc, UserWord(&line)});
 }
 
-void AddNoticeList(HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc}); }
+void AddNoticeList(HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmServerNoticesProc}); }
 
 void MonitorAnimation(const GmAnimRow& row) {
     if (GmViewGet(kGmAnimMonitor)) return;
@@ -51,7 +51,7 @@ extern const GmTopic kGmAgentTopic = {
              GmHudOptions{.style = kOwnBar | kGmStatusHasEnergy, .sortKey = 1}},
             {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, kGmPrefHealth,
              GmHudOptions{.style = kOwnBar | kGmStatusHasHealth, .sortKey = 1}},
-            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, kGmPrefTarget,
+            {kGmTarget, GmTargetProc, u"Target", 750, kGmAlways, kGmPrefTarget,
              GmHudOptions{.observerPreference = kGmPrefObserverTarget}},
             {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, kGmPrefDamageMonitor,
              GmHudOptions{.observerPreference = kGmPrefObserverDamageMonitor, .sortKey = 1}},
@@ -68,7 +68,7 @@ extern const GmTopic kGmAgentTopic = {
             {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kCmdNone, kGmEntryNone,
              kGmPrefHairStyle},
             {kGmMercenaries, GmMercenaryRosterProc, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
-            {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},
+            {kGmNpcWindow, GmConversationProc, u"NPCInteract", kUiDlgHasClose},
         },
     .notices =
         {

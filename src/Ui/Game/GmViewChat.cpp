@@ -66,7 +66,7 @@ extern const GmTopic kGmChatTopic = {
             {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
             {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kCmdFriends, kGmEntryFriends,
              kGmPrefFriends},
-            {kGmVote, GmVoteProc, u"Vote", 0, kGmModal},
+            {kGmVote, GmReportPlayerProc, u"Vote", 0, kGmModal},
         },
     .commands =
         {

@@ -18,14 +18,14 @@ constexpr uint32_t kOwnParty = 0;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
     return {GmNth(kGmHeroCommander, slot),
-            GmAgentCommanderProc,
+            GmHeroCommanderProc,
             name,
             kCommanderFlags,
             kGmRemembered,
             kTextNone,
             command,
             kGmEntryNone,
-            GmHeroCommanderGetPreference(slot)};
+            GmHeroCommanderGetWindowPref(slot)};
 }
 // `n` is 0 for the pet of the player's character, and 1 plus the hero's slot for a hero's pet.
 GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t preference) {
@@ -46,8 +46,7 @@ void WithCommander(uint32_t hero, Action action) {
     if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
 }
 void SetCommanderAgent(uint32_t hero) {
-    WithCommander(hero,
-                  [&](GmChild window) { GmViewSend(window, GmAgentCommanderSetAgent, GmHeroCommanderGetAgent(hero)); });
+    WithCommander(hero, [&](GmChild window) { GmViewSend(window, GmHeroCommanderSetAgent, GmHeroGetAgent(hero)); });
 }
 void OpenHero(uint32_t hero) {
     WithCommander(hero, [](GmChild window) { GmViewOpenWindow(window); });
@@ -71,7 +70,7 @@ void OnHeroKey(GmKey key) {
 // Does the same as a click on the skill in the hero's bar: switches it on or off, cancels it, or uses it.
 void OnHeroSkillKey(GmKey key) {
     const GmHeroSlot* entry = GmHeroCommanderGetBySlot(key.index / kSkillBarSlots);
-    const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;
+    const AgentId hero = entry ? GmHeroGetAgent(entry->hero) : 0;
     const uint32_t slot = key.index % kSkillBarSlots;
     if (!hero || !ChCliGetSkillBarSkill(hero, slot).skill) return;
     if (GmViewIsSelectKeyHeld())
@@ -131,7 +130,7 @@ void TogglePetOf(AgentId owner) {
 template <uint32_t FirstSlot>
 void OnHeroPetKey(GmKey key) {
     if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index))
-        TogglePetOf(GmHeroCommanderGetAgent(entry->hero));
+        TogglePetOf(GmHeroGetAgent(entry->hero));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ extern const GmTopic kGmPanelTopic = {
     .windows =
         {
             // id, procedure, name, flags, kind, title, command, start menu entry, preference
-            {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kCmdAttributes,
+            {kGmAttributes, CharacterProgressProc, u"Attributes", kGmSizable, kGmRemembered, 706, kCmdAttributes,
              kGmEntryAttributes, kGmPrefAttributes},
             {kGmFeatBoard, FeatBoardProc, u"FeatBoard", kGmSizable},
 

@@ -60,7 +60,7 @@ extern const GmTopic kGmSkillTopic = {
              GmHudOptions{.getStyle = GetSkillBarStyle, .setUp = ShowOwnSkills}},
             {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, kGmPrefSkillWarmup,
              GmHudOptions{.observerPreference = kGmPrefObserverSkillWarmup, .sortKey = 1}},
-            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, kGmPrefSkillMonitor,
+            {kGmSkillMonitor, GmSkTargetWarmupProc, u"SkillMonitor", 746, kGmAlways, kGmPrefSkillMonitor,
              GmHudOptions{.observerPreference = kGmPrefObserverSkillMonitor, .sortKey = 1}},
             {kGmSkillUpkeep, GmEffectProc, u"SkillUpkeep", 748, kGmPlaying, kGmPrefSkillUpkeep,
              GmHudOptions{.style = kEffectsFillRoom | kEffectsAreUpkeep, .setUp = WatchOwnEffects}},
@@ -75,7 +75,7 @@ extern const GmTopic kGmSkillTopic = {
             {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kCmdDeckBuilder,
              kGmEntryDeckBuilder, kGmPrefDeckBuilder},
             {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
-            {kGmSkillPlace, GmSkPlaceProc, u"DlgSkillPlace", kUiDlgHasClose},
+            {kGmSkillPlace, GmSkChoosePlaceProc, u"DlgSkillPlace", kUiDlgHasClose},
             {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone,
              kGmPrefSkillTome},
         },
@@ -91,7 +91,7 @@ extern const GmTopic kGmSkillTopic = {
             {kCmdNextWeaponSet, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsBackward()); }},
         },
-    .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},  // the skill's slot then empties itself
+    .drops = {{kGmDragSkill, GmSkAnswerDropOffBar}},  // the skill's slot then empties itself
     .notices =
         {
             GmOn(kChCliOwnCharacterSet, OnOwnCharacter),

@@ -141,7 +141,7 @@ extern const GmTopic kGmTradeTopic = {
     .hud =
         {
             // id, procedure, name, title, role, preference, options
-            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, kGmPrefBundle,
+            {kGmBundle, GmDropBundleProc, u"Bundle", 734, kGmPlaying, kGmPrefBundle,
              GmHudOptions{.sortKey = 2, .isRequired = true}},
             {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, kGmPrefTradeButton,
              GmHudOptions{.style = kUiBtnHasFace, .setUp = SetUpTradeButton}},

@@ -1,4 +1,4 @@
-// GmAgentDialogueProc (GmAgentWindows.h): a line that somebody speaks, with a portrait.
+// GmDialogueLineProc (GmAgentWindows.h): a line that somebody speaks, with a portrait.
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
@@ -90,6 +90,6 @@ class Speech : public GmQueuedText<> {
 
 }  // namespace
 
-UserWord GmAgentDialogueProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmDialogueLineProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Speech>(msg, data, result);
 }

@@ -1,4 +1,4 @@
-// GmAgentSelectionProc (GmAgentWindows.h): the target, and its health.
+// GmTargetProc (GmAgentWindows.h): the target, and its health.
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
@@ -9,7 +9,7 @@
 namespace {
 
 UiImages s_cross(31112, {16, 16}, {64, 16}, 3);
-enum CrossCell : uint32_t { kUsual, kHovered, kPressed };
+enum CrossImage : uint32_t { kUsual, kHovered, kPressed };
 
 UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_cross);
@@ -19,10 +19,10 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
         case kFrPaint:
             if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
-                const CrossCell cell = CtlBtnIsPressed(msg.frame)    ? kPressed
-                                       : FrameIsMouseOver(msg.frame) ? kHovered
-                                                                     : kUsual;
-                s_cross.Draw(msg.frame, paint->Client(), cell, kFrLayerFace);
+                const CrossImage image = CtlBtnIsPressed(msg.frame)    ? kPressed
+                                         : FrameIsMouseOver(msg.frame) ? kHovered
+                                                                       : kUsual;
+                s_cross.Draw(msg.frame, paint->Client(), image, kFrLayerFace);
             }
             return 0;
     }
@@ -80,6 +80,4 @@ class Target : public GmWindow {
 
 }  // namespace
 
-UserWord GmAgentSelectionProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<Target>(msg, data, result);
-}
+UserWord GmTargetProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Target>(msg, data, result); }

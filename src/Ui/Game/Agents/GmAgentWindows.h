@@ -7,15 +7,15 @@
 
 // A conversation with a character or an object. The player picks one answer. The creation parameter points to a
 // ChCliDialogueSpeech.
-FrameProcedure GmNpcProc;
+FrameProcedure GmConversationProc;
 
-FrameProcedure GmAgentSelectionProc;  // the target, and its health
-FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt the player
+FrameProcedure GmTargetProc;      // the target, and its health
+FrameProcedure GmDmgMonitorProc;  // the skills that have just hurt the player
 
-// GmNoticeListProc and GmAgentDialogueProc are children of a UiFrameQueue.
-FrameProcedure GmNoticeListProc;  // the server's notices
+// GmServerNoticesProc and GmDialogueLineProc are children of a UiFrameQueue.
+FrameProcedure GmServerNoticesProc;  // the server's notices
 // A line that somebody speaks, with a portrait. The creation parameter points to a ChCliBlurb.
-FrameProcedure GmAgentDialogueProc;
+FrameProcedure GmDialogueLineProc;
 constexpr uint32_t kGmDialogueFacesLeft = 0x400;  // a style: the portrait is on the right
 
 // For developers: the animation that each agent plays.

@@ -1,4 +1,4 @@
-// GmNoticeListProc (GmAgentWindows.h): the server's notices.
+// GmServerNoticesProc (GmAgentWindows.h): the server's notices.
 #include "Client/Char/ChCliDialog.h"
 #include "Const/ConstFont.h"
 #include "Engine/Archive/File.h"
@@ -128,6 +128,6 @@ class NoticeList : public GmWindow {
 
 }  // namespace
 
-UserWord GmNoticeListProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmServerNoticesProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<NoticeList>(msg, data, result);
 }

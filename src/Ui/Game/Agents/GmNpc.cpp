@@ -1,4 +1,4 @@
-// GmNpcProc (GmAgentWindows.h): a conversation with a character or an object.
+// GmConversationProc (GmAgentWindows.h): a conversation with a character or an object.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Gadget/GdCli.h"
@@ -20,7 +20,7 @@ enum AnswerId : uint32_t { kIdGoBack = 127, kIdClose = 128, kIdGoOn = 130 };
 UiImages s_large(31108, {32, 32}, {256, 128}, 26), s_small(31109, {16, 16}, {128, 64}, 22);
 struct Icon {
     const UiImages* images;  // null: answers of this kind have no icon
-    uint32_t cell;           // the next cell is shown while the mouse is over the answer
+    uint32_t image;          // the next image is shown while the mouse is over the answer
 };
 // By the kind of the answer.
 constexpr Icon kIcons[] = {
@@ -55,7 +55,7 @@ private:
             GmTipSkillSet(Frame(), m_answer.value);
             FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         } else if (m_answer.kind < std::size(kIcons) && kIcons[m_answer.kind].images) {
-            const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].cell};
+            const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].image};
             FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         }
         FrameSetFont(AddMarkup(kText, kUiStacked, m_answer.text), kStyleSmall);
@@ -63,8 +63,8 @@ private:
     }
     void OnMouseOver(bool isOver) override {
         if (Get(kIcon)) {
-            const uint32_t cell = kIcons[m_answer.kind].cell;
-            CtlImageListSetIndex(Get(kIcon), isOver ? cell + 1 : cell);
+            const uint32_t image = kIcons[m_answer.kind].image;
+            CtlImageListSetIndex(Get(kIcon), isOver ? image + 1 : image);
         }
         if (Get(kSkill)) SkImageMsgShowHover(Get(kSkill), isOver);
         FrameSetFont(Get(kText), isOver ? kStyleSmallHovered : kStyleSmall);
@@ -197,7 +197,7 @@ class Body : public GmStackedWindow {
     std::optional<uint32_t> m_pending;
 };
 
-class Talk : public GmWindow {
+class Conversation : public GmWindow {
     enum Child : int32_t { kName, kButton, kView };
     static constexpr float kWidth = 272, kMostHeight = 350;
     static constexpr MarginsSize kButtonSize = {kMarginsMinWidth, 100};
@@ -262,4 +262,6 @@ class Talk : public GmWindow {
 
 }  // namespace
 
-UserWord GmNpcProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Talk>(msg, data, result); }
+UserWord GmConversationProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Conversation>(msg, data, result);
+}

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kSharp = kGrTextureHasFullDetail | kGrTextureHasOneLevel;
-constexpr uint32_t kStage = kFrStageClamps | kFrStageFades;
+constexpr uint32_t kTextureStageFlags = kFrStageClamps | kFrStageFades;
 constexpr Vec2 kCornerSize = {64, 36};
 
 enum ButtonState : uint32_t { kAtRest, kHovered, kDown, kButtonStates };
@@ -89,7 +89,7 @@ UserWord BkPageHolderProc(const FrameMsg& msg, void* data, void* result) {
 
 }  // namespace
 
-Owned<HGrMaterial> BkArtMaterial(const BkArt& art) { return UiLoadMaterial(art.file, kSharp, kStage); }
+Owned<HGrMaterial> BkArtMaterial(const BkArt& art) { return UiLoadMaterial(art.file, kSharp, kTextureStageFlags); }
 
 void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t layer, bool isMirrored) {
     Vec2 size = art.part, origin = {};
@@ -115,7 +115,7 @@ HFrame BkWindow::AddLine(int32_t id, TxtStyle font, CodedString text, uint32_t s
     return line;
 }
 
-HFrame BkWindow::AddBody(int32_t id) const { return FrameCreate(Frame(), kUiStacked, id, BkTextBodyProc); }
+HFrame BkWindow::AddMarkup(int32_t id) const { return FrameCreate(Frame(), kUiStacked, id, BkTextBodyProc); }
 
 HFrame BkWindow::AddScrolling(int32_t id, FrameProc proc) const {
     const CtlViewChild content = {0, proc};
@@ -132,14 +132,14 @@ HFrame BkWindow::AddImage(int32_t id, const BkArt& art, Vec2 size) const {
     return image;
 }
 
-HFrame BkWindow::AddCorner(int32_t id, bool closes, Vec2 place) const {
+HFrame BkWindow::AddCornerButton(int32_t id, bool closes, Vec2 place) const {
     const HFrame button = FrameCreate(Frame(), 0, id, closes ? BkCornerButtonProc<329767> : BkCornerButtonProc<332772>);
     FrameSetSortKey(button, 2);
     FrameSetRect(button, place, kCornerSize);
     return button;
 }
 
-void BkWindow::ShowText(HFrame body, CodedString text) {
+void BkWindow::ShowOrHideText(HFrame body, CodedString text) {
     FrameShow(body, text);
     if (text) CtlTextMlSetText(body, text);
 }
@@ -182,7 +182,7 @@ void BkSetImage(HFrame picture, const BkImage& image) {
         size = {240, 330};
         part = {size.x / 256, size.y / 512};  // large pictures have textures of 256 x 512
     }
-    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size, part});
+    CtlImgSetImage(picture, {UiMakeMaterial(texture, kTextureStageFlags), size, part});
     FrameSetAlpha(picture, image.isGrey ? 0.5f : 1);
 }
 
@@ -194,7 +194,7 @@ HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createPar
     return holder;
 }
 
-void BkPage::AddHead(Paper paper, TxtStyle font) {
+void BkPage::AddPaperAndTitle(Paper paper, TxtStyle font) {
     SetPaper(paper, true);
     AddLine(kTitle, font);
     UiIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
@@ -206,7 +206,7 @@ void BkPage::SetPaper(Paper paper, bool hasCurl) {
     FrameContentClear(Frame());
 }
 
-void BkPage::StackHead(UiStack& stack) const {
+void BkPage::StackTitle(UiStack& stack) const {
     stack.Place(Get(kTitle), kUiFullRow);
     stack.Place(Get(kRule), kUiFullRow);
     stack.Gap(kMarginsTop, LineHeight() / 2);

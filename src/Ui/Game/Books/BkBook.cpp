@@ -46,7 +46,7 @@ void BkTurn::TurnTo(int32_t spread) {
 
 void BkTurn::Grab(Vec2 point, uint32_t nowMs) {
     const bool isForward = point.x >= kSize.x / 2;
-    const int32_t outermost = isForward ? m_count - 1 : 0;
+    const int32_t outermost = isForward ? m_spreadCount - 1 : 0;
     if (m_current != m_target || m_current == outermost || FindSpot(point) == kNowhere) return;
     LiftLeaf(isForward, false);
     m_edge.smoothTime = 0.15f;
@@ -177,20 +177,20 @@ class BkTurningBook : public BkWindow {
     void OnCreate(UserWord) override {
         m_open.Create(Frame(), 0);
         m_leaf.Create(Frame(), 1);
-        AddCorner(kClose, true, {506, 380});
-        AddCorner(kContents, false, {-58, 380});
+        AddCornerButton(kClose, true, {506, 380});
+        AddCornerButton(kContents, false, {-58, 380});
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
         FrameSubscribe(Frame(), kFrUpdate);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         const auto page = uint32_t(FrameValue(data));
         switch (code) {
-            case BkChoosePut: BkContextGet().Put(page); return true;
-            case BkChooseTake: BkContextGet().Take(page); return true;
+            case BkChoosePut: BkContextGet().PutFittingItem(page); return true;
+            case BkChooseTake: BkContextGet().TakeItemFrom(page); return true;
             case BkChooseLink: m_turn.TurnTo(int32_t(page)); return true;
         }
         // Each page of the book takes up a spread: its picture is on the left, its text on the right.
-        m_turn.SetSpreadCount(int32_t(BkContextGet().PageCount()));
+        m_turn.SetSpreadCount(int32_t(BkContextGet().PageCountWithContents()));
         if (code == BkBegin) m_turn.Jump(0);
         m_open.Refresh();
         m_leaf.Refresh();
@@ -208,16 +208,17 @@ class BkTurningBook : public BkWindow {
     void OnMouseUp(const FrameMouseMsg& mouse) override { m_turn.Release({mouse.x, mouse.y}, TimeGetMs()); }
     void OnUpdate(const FrUpdate& update) override {
         m_turn.Update(update.smoothedTime);
-        if (m_turn.Revealed() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone ||
-            m_open.Number() != m_turn.Current())
+        if (m_turn.RevealedSpread() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone ||
+            m_open.Number() != m_turn.CurrentSpread())
             LayOut();
     }
     void LayOut() {
-        if (m_leaf.Number() == m_turn.Current()) std::swap(m_open, m_leaf);  // the leaf has turned, and lies open now
-        m_open.Show(m_turn.Current());
-        m_leaf.Show(m_turn.Revealed());
+        if (m_leaf.Number() == m_turn.CurrentSpread())
+            std::swap(m_open, m_leaf);  // the leaf has turned, and lies open now
+        m_open.Show(m_turn.CurrentSpread());
+        m_leaf.Show(m_turn.RevealedSpread());
         m_open.LayFlat();
-        m_leaf.LayLeaf(m_turn.Edge(), m_turn.IsForward());
+        m_leaf.LayLeaf(m_turn.LeafEdgeX(), m_turn.IsForward());
     }
     void StackChildren(UiStack& stack) const override { stack.neededSize = BkTurn::kSize; }
 

@@ -19,14 +19,14 @@ class BkCodexPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTake = 69950;
-        AddHead(kCodex, kStyleBookTitle);
+        AddPaperAndTitle(kCodex, kStyleBookTitle);
         AddScrolling(kBody, BkTextBodyProc);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
     }
     bool OnMessage(uint32_t, void* data, void*) override {
         m_page = BkShowPage.Read(data);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
-        ShowText(Get(kBody), info.texts.text);
+        ShowOrHideText(Get(kBody), info.texts.text);
         CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(kTextEmpty));
         return true;
     }
@@ -34,7 +34,7 @@ class BkCodexPage : public BkPage {
         if (notify.childId == kTake && notify.code == kCtlBtnActivated) BkChooseTake(BkGetBookFrame(), m_page);
     }
     void StackChildren(UiStack& stack) const override {
-        StackHead(stack);
+        StackTitle(stack);
         stack.Gap(kMarginsTop, LineHeight() / 2);
         stack.Place(Get(kTake), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight);
         stack.Place(Get(kBody), kMarginsFill);
@@ -56,9 +56,9 @@ class BkCodexSlot : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {335309}, kFrLayerFace);
     }
-    void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
-    void OnMouseMove(const FrameMouseMsg& mouse) override { m_grip.Pull(Frame(), mouse, m_item); }
-    void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_dragDetector.Press(mouse); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { m_dragDetector.Pull(Frame(), mouse, m_item); }
+    void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
     void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
@@ -66,16 +66,16 @@ class BkCodexSlot : public UiWindow {
     }
 
     uint32_t m_item = 0;
-    InvDragDetector m_grip;
+    InvDragDetector m_dragDetector;
 };
 
 class BkTocCipher : public BkPage {
     enum Child { kDescription, kSlot = 2, kRows, kAdvice = 5 };
 
     void OnCreate(UserWord) override {
-        AddHead(kCodex, kStyleBookHeading);
-        AddBody(kAdvice);
-        AddBody(kDescription);
+        AddPaperAndTitle(kCodex, kStyleBookHeading);
+        AddMarkup(kAdvice);
+        AddMarkup(kDescription);
         FrameCreate(Frame(), 0, kSlot, UiWindowProc<BkCodexSlot>);
         AddScrolling(kRows, CtlFrameListProc);
     }
@@ -88,7 +88,7 @@ class BkTocCipher : public BkPage {
         CodedString description = TextEncodeId(kTextLayItemHere);
         CtlFrameListClear(Get(kRows));
         if (key) {
-            for (uint32_t page = 1; page < std::min(kMostRows + 1, book.PageCount()); ++page) {
+            for (uint32_t page = 1; page < std::min(kMostRows + 1, book.PageCountWithContents()); ++page) {
                 if (book.type->pages[page - 1].itemKey != int32_t(*key)) continue;
                 CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
                 description = book.GetPage(page).texts.description;
@@ -96,13 +96,13 @@ class BkTocCipher : public BkPage {
         }
         CtlTextSetText(Get(kTitle), book.Name());
         BkShowChoice(Get(kSlot), item);
-        ShowText(Get(kDescription), description);
-        ShowText(Get(kAdvice), item ? TextEncodeId(kTextChoosePage) : nullptr);
+        ShowOrHideText(Get(kDescription), description);
+        ShowOrHideText(Get(kAdvice), item ? TextEncodeId(kTextChoosePage) : nullptr);
         Rearrange();
         return true;
     }
     void StackChildren(UiStack& stack) const override {
-        StackHead(stack);
+        StackTitle(stack);
         stack.Place(Get(kSlot), kUiCenteredLine, UiFixed(64, 64));
         stack.Gap(kMarginsBottom, 32);
         stack.Gap(kMarginsLeft, 20);
@@ -127,7 +127,7 @@ class BkCodex : public BkWindow {
         Ctl3dModelSetLight(model, {{1, -1, -1}, kWhite, 0.75f, kWhite, 0.1f});
         Ctl3dModelSetModel(model, FileIdToName(329762));
         FrameSetSortKey(AddImage(kCover, {329763, kBkPagePart}, {128, 512}), 1);
-        AddCorner(kClose, true, {});
+        AddCornerButton(kClose, true, {});
         BkAddHolder(Frame(), kContents, UiWindowProc<BkTocCipher>);
         BkAddHolder(Frame(), kPage, UiWindowProc<BkCodexPage>);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
@@ -182,12 +182,12 @@ class BkCodex : public BkWindow {
             case BkChoosePut:
             case BkChooseLink:
                 Shut();
-                book.Put(page);
+                book.PutFittingItem(page);
                 GoTo(page);
                 break;
             case BkChooseTake:
                 Shut();
-                book.Take(page);
+                book.TakeItemFrom(page);
                 m_chosen = 0;
                 GoTo(0);
                 break;

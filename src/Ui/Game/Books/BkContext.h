@@ -16,14 +16,14 @@ struct BkPageInfo {
 };
 
 struct BkContext {
-    uint32_t PageCount() const { return uint32_t(type->pages.size()) + 1; }
+    uint32_t PageCountWithContents() const { return uint32_t(type->pages.size()) + 1; }
     BkPageInfo GetPage(uint32_t page) const;
     uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
     // Requests to the server: put the fitting item into the page, or take it out.
-    void Put(uint32_t page) const;
-    void Take(uint32_t page) const;
+    void PutFittingItem(uint32_t page) const;
+    void TakeItemFrom(uint32_t page) const;
 
     HFrame window = 0;
     uint32_t item = 0;  // the book itself
@@ -59,11 +59,12 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 class BkWindow : public UiStackWindow {
 protected:
     HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
-    HFrame AddBody(int32_t id) const;  // for text with markup
+    HFrame AddMarkup(int32_t id) const;  // for text with markup
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
-    HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;  // a button: closes the book, or opens the contents
-    static void ShowText(HFrame body, CodedString text);          // null hides the frame
+    HFrame AddCornerButton(int32_t id, bool closes,
+                           Vec2 place) const;                   // a button: closes the book, or opens the contents
+    static void ShowOrHideText(HFrame body, CodedString text);  // null hides the frame
 };
 FrameProcedure BkTextBodyProc;
 
@@ -95,9 +96,9 @@ protected:
     enum Paper { kLeft, kLeftWithoutPicture, kRight, kCodex };
     enum { kTitle = 20, kRule };  // ids of children; derived pages use some of the ids below 20
 
-    void AddHead(Paper paper, TxtStyle font);
+    void AddPaperAndTitle(Paper paper, TxtStyle font);
     void SetPaper(Paper paper, bool hasCurl);
-    void StackHead(UiStack& stack) const;
+    void StackTitle(UiStack& stack) const;
 
 private:
     void OnPaint(const FrPaint& paint) override;

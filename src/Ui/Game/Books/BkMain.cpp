@@ -109,7 +109,7 @@ CodedString BkPageInfo::Title() const {
 }
 
 BkPageInfo BkContext::GetPage(uint32_t page) const {
-    if (!page || page >= PageCount() || !ItCliItemExists(item)) return {};
+    if (!page || page >= PageCountWithContents() || !ItCliItemExists(item)) return {};
     const ConstBook::Page& entry = type->pages[page - 1];
     const bool isFillable = page <= kFillablePages;
     return {.entry = &entry,
@@ -131,11 +131,11 @@ CodedString BkContext::Name() const {
     return name ? name : GetPage(0).Title();
 }
 
-void BkContext::Put(uint32_t page) const {
+void BkContext::PutFittingItem(uint32_t page) const {
     if (const uint32_t carried = GetPage(page).fittingItem) ItCliBookPutItem(item, carried, page - 1);
 }
 
-void BkContext::Take(uint32_t page) const {
+void BkContext::TakeItemFrom(uint32_t page) const {
     // kBagAny twice: any slot of any bag.
     if (GetPage(page).isFillable) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
 }

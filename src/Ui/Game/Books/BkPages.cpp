@@ -66,7 +66,7 @@ class BkToc : public BkPage {
     void OnCreate(UserWord isRight) override {
         const Paper paper = isRight ? kRight : kLeft;
         m_firstRow = isRight ? 1 + kRowsPerPage : 1;
-        AddHead(paper, kStyleBookHeading);
+        AddPaperAndTitle(paper, kStyleBookHeading);
         SetPaper(paper, isRight);  // takes the curl from the left side, because nothing comes before it
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
@@ -74,10 +74,11 @@ class BkToc : public BkPage {
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
-        const bool isEmpty = m_firstRow >= book.PageCount();
+        const bool isEmpty = m_firstRow >= book.PageCountWithContents();
         CtlTextSetText(Get(kTitle), book.Name());
         CtlFrameListClear(Get(kRows));
-        for (uint32_t page = m_firstRow; page < std::min(m_firstRow + kRowsPerPage, book.PageCount()); ++page)
+        for (uint32_t page = m_firstRow; page < std::min(m_firstRow + kRowsPerPage, book.PageCountWithContents());
+             ++page)
             CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
         FrameShow(Get(kRows), !isEmpty);
         FrameShow(Get(kPicture), isEmpty && book.type->picture);
@@ -88,7 +89,7 @@ class BkToc : public BkPage {
         return true;
     }
     void StackChildren(UiStack& stack) const override {
-        StackHead(stack);
+        StackTitle(stack);
         if (FrameIsVisible(Get(kPicture))) {
             stack.Place(Get(kPicture), kUiCenteredLine);
             stack.Gap(kMarginsTop, LineHeight() / 2);
@@ -106,7 +107,7 @@ class BkLeftPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTake = 69950, kTextAction = 31437;
-        AddHead(kLeft, kStyleBookTitle);
+        AddPaperAndTitle(kLeft, kStyleBookTitle);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kAction, UiCtlBtnProc, UserWord(TextEncodeId(kTextAction)));
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
@@ -136,7 +137,7 @@ class BkLeftPage : public BkPage {
         if (notify.childId == kAction) ItCliBookAction(BkContextGet().item);
     }
     void StackChildren(UiStack& stack) const override {
-        StackHead(stack);
+        StackTitle(stack);
         for (Child button : {kAction, kTake})
             stack.Place(Get(button), kMarginsBottom | kMarginsCenter | kMarginsSubtractHeight, {kMarginsMinWidth, 100});
         stack.Place(Get(kPicture), kMarginsCenter);
@@ -150,7 +151,7 @@ class BkRightPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextPut = 69948, kTextMissing = 69949;
-        AddHead(kRight, kStyleBookTitle);
+        AddPaperAndTitle(kRight, kStyleBookTitle);
         AddScrolling(kBody, BkTextBodyProc);
         AddImage(kMissingPicture, {329765, {101.0f / 128, 103.0f / 128}}, {101, 103});
         AddLine(kMissingText, kStyleBookTitle, TextEncodeId(kTextMissing));
@@ -161,10 +162,10 @@ class BkRightPage : public BkPage {
     bool OnMessage(uint32_t, void* data, void*) override {
         if (Assign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
-        SetPaper(kRight, m_page + 1 < BkContextGet().PageCount());
+        SetPaper(kRight, m_page + 1 < BkContextGet().PageCountWithContents());
         CtlTextSetText(Get(kNumber), TextEncodeNumber(m_page));
         CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(kTextEmpty));
-        ShowText(Get(kBody), info.isFilled ? info.texts.text : nullptr);
+        ShowOrHideText(Get(kBody), info.isFilled ? info.texts.text : nullptr);
         for (int32_t child : {kTitle, kRule}) FrameShow(Get(child), info.isFilled);
         for (Child child : {kMissingPicture, kMissingText}) FrameShow(Get(child), !info.isFilled);
         for (Child child : {kPut, kPutLabel}) FrameShow(Get(child), !info.isFilled && info.fittingItem);
@@ -178,7 +179,7 @@ class BkRightPage : public BkPage {
         constexpr float kGap = 10;
         stack.Place(Get(kNumber), kMarginsBottom | kMarginsCenter);
         stack.Gap(kMarginsBottom, kFoot);
-        StackHead(stack);
+        StackTitle(stack);
         stack.Place(Get(kBody), kMarginsFill);
 
         // If the page is missing, these are shown instead of the body.

@@ -27,14 +27,14 @@ class BkGridSlot : public UiWindow {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {332775}, kFrLayerFace);
     }
 
-    void OnMouseDown(const FrameMouseMsg& mouse) override { m_pressed = Vec2{mouse.x, mouse.y}; }
-    void OnMouseUp(const FrameMouseMsg&) override { m_pressed.reset(); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_pressedAt = Vec2{mouse.x, mouse.y}; }
+    void OnMouseUp(const FrameMouseMsg&) override { m_pressedAt.reset(); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         const BkPageInfo info = BkContextGet().GetPage(m_page);
-        if (!m_pressed || !info.HasRemovableItem()) return;
-        const float distance = std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y);
+        if (!m_pressedAt || !info.HasRemovableItem()) return;
+        const float distance = std::hypot(mouse.x - m_pressedAt->x, mouse.y - m_pressedAt->y);
         if (distance < 3) return;
-        m_pressed.reset();
+        m_pressedAt.reset();
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmBookPageDrag{BkContextGet().item, m_page - 1});
     }
@@ -42,7 +42,7 @@ class BkGridSlot : public UiWindow {
     void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
 
     uint32_t m_page;
-    std::optional<Vec2> m_pressed;
+    std::optional<Vec2> m_pressedAt;
 };
 
 // A book with a grid of slots, one for each page. A slot's id is the number of its page.
@@ -56,7 +56,7 @@ class BkGridBook : public BkWindow {
     bool OnMessage(uint32_t, void*, void*) override {
         FrameSetTitle(Frame(), BkContextGet().Name());
         FrameDestroyChildren(Frame());
-        for (uint32_t page = 1; page < BkContextGet().PageCount(); ++page)
+        for (uint32_t page = 1; page < BkContextGet().PageCountWithContents(); ++page)
             FrameCreate(Frame(), 0, int32_t(page), UiWindowProc<BkGridSlot>, page);
         Rearrange();
         return true;
@@ -74,13 +74,13 @@ class BkGridBook : public BkWindow {
         if (FindEmptyPage(drag)) *drag.result = kGmDropPut;
         return true;
     }
-    void OnDrop(const FrameDragMsg& drag) override { BkContextGet().Put(FindEmptyPage(drag)); }
+    void OnDrop(const FrameDragMsg& drag) override { BkContextGet().PutFittingItem(FindEmptyPage(drag)); }
 
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFill)) BkArtDraw(Frame(), paint.Client(), {332773, {1, 0.5f}}, kFrLayerFill);
     }
     void StackChildren(UiStack& stack) const override {
-        const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
+        const uint32_t count = BkContextGet().PageCountWithContents() - 1, rows = (count + kColumns - 1) / kColumns;
         const Vec2 grid = kSlotSize * Vec2{float(kColumns), float(rows)};
         stack.neededSize = {256, std::max(256.0f, grid.y)};
         if (stack.IsMeasuring()) return;
@@ -96,11 +96,11 @@ class BkSheetBook : public BkWindow {
     static constexpr Vec2 kSize = {400, 500};
 
     void OnCreate(UserWord) override {
-        AddCorner(kClose, true, {391, 450});
+        AddCornerButton(kClose, true, {391, 450});
         AddScrolling(kBody, BkTextBodyProc);
     }
     bool OnMessage(uint32_t, void*, void*) override {
-        ShowText(Get(kBody), BkContextGet().GetPage(1).texts.text);
+        ShowOrHideText(Get(kBody), BkContextGet().GetPage(1).texts.text);
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {

@@ -12,7 +12,7 @@ public:
     enum Sound : uint32_t { kSlowLeaf = 332785, kQuickLeaf = 332789, kManyLeaves = 332791 };
 
     explicit BkTurn(std::function<void(Sound)> play) : m_play(std::move(play)) {}
-    void SetSpreadCount(int32_t count) { m_count = count; }
+    void SetSpreadCount(int32_t count) { m_spreadCount = count; }
     void Jump(int32_t spread);
     void TurnTo(int32_t spread);  // animates at most three leaves
 
@@ -21,10 +21,12 @@ public:
     void Release(Vec2 point, uint32_t nowMs);
     void Update(float seconds);
 
-    int32_t Current() const { return m_current; }
-    int32_t Revealed() const { return m_revealed; }
+    int32_t CurrentSpread() const { return m_current; }
+    int32_t RevealedSpread() const { return m_revealed; }
     bool IsForward() const { return m_revealed > m_current; }
-    float Edge() const { return m_edge.current; }  // how far the turning leaf's edge is from the left side of the book
+    float LeafEdgeX() const {
+        return m_edge.current;
+    }  // how far the turning leaf's edge is from the left side of the book
 
 private:
     enum Spot { kLowerLeft, kLowerRight, kUpperLeft, kUpperRight, kLeftHalf, kRightHalf, kNowhere };
@@ -33,7 +35,7 @@ private:
 
     std::function<void(Sound)> m_play;
     MathSmoothDamp m_edge = {};
-    int32_t m_count = 0, m_current = kNone, m_target = kNone, m_revealed = kNone;
+    int32_t m_spreadCount = 0, m_current = kNone, m_target = kNone, m_revealed = kNone;
     Spot m_grabbed = kNowhere;
     uint32_t m_grabMs = 0;
     bool m_soundsEachLeaf = false;

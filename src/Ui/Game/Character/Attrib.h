@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 // The window about the player's character.
-FrameProcedure AttribFrameProc;
+FrameProcedure CharacterProgressProc;
 
 // An agent's attributes, with buttons that raise and lower their ranks.
 FrameProcedure AttribListProc;

@@ -1,4 +1,4 @@
-// AttribFrameProc (Attrib.h): the window about the player's character, with its general page.
+// CharacterProgressProc (Attrib.h): the window about the player's character, with its general page.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
@@ -230,6 +230,6 @@ class AttribFrame : public UiStackWindow {
 
 }  // namespace
 
-UserWord AttribFrameProc(const FrameMsg& msg, void* data, void* result) {
+UserWord CharacterProgressProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<AttribFrame>(msg, data, result);
 }

@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmFriendsListProc;
-FrameProcedure GmVoteProc;  // reports a player; the creation parameter points to a ChCliReportOpening
+FrameProcedure GmReportPlayerProc;  // reports a player; the creation parameter points to a ChCliReportOpening
 
 // The server's messages to the player. The creation parameter is a CodedString. GmNotifyTextProc waits in a
 // UiFrameQueue, and fades in and out.

@@ -1,4 +1,4 @@
-// GmVoteProc (GmSocial.h): the dialog for reporting a player.
+// GmReportPlayerProc (GmSocial.h): the dialog for reporting a player.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Engine/Controls/CtlImg.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-enum : TextId { kTextVote = 77606, kTextHeading = 77607, kTextNotAllowed = 77612 };
+enum : TextId { kTextReport = 77606, kTextHeading = 77607, kTextNotAllowed = 77612 };
 
 struct Choice {
     TextId text, description;
@@ -20,18 +20,18 @@ constexpr Choice kChoices[] = {{77613, 77614, 2}, {77610, 77611, 1}, {77617, 776
 
 UiImages s_icons(144535, {64, 64}, {256, 64}, 3);
 
-class Vote : public GmStackedWindow {
+class ReportDialog : public GmStackedWindow {
 public:
     static void LoadShared() { s_icons.Load(); }
     static void ReleaseShared() { s_icons.Release(); }
 
 private:
     // The choices have the ids 0 to 5.
-    enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };
+    enum Child : int32_t { kRestrictedChoice = 5, kCancel, kReport, kIcon, kDescription, kHeading };
 
     void OnCreate(UserWord param) override {
-        const auto& vote = *reinterpret_cast<const ChCliReportOpening*>(param);
-        m_name = vote.name;
+        const auto& opening = *reinterpret_cast<const ChCliReportOpening*>(param);
+        m_name = opening.name;
         const CtlImageListPicture icon = {s_icons.List(), 1};
         FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         AddMarkup(kHeading, kUiStacked, TextEncodeFormat(kTextHeading, {{kCoded1, GmText::Escaped(m_name)}}));
@@ -40,8 +40,8 @@ private:
         AddMarkup(kDescription, kUiStacked);
         FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel), UiCtlBtnProc,
                              kUiBtnIsWide, 0);
-        FrameHandlerSetFlags(AddButton(kVote, kUiStacked, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
-        if (!vote.allowsLastChoice) {
+        FrameHandlerSetFlags(AddButton(kReport, kUiStacked, kTextReport), UiCtlBtnProc, kUiBtnIsWide, 0);
+        if (!opening.allowsLastChoice) {
             FrameEnable(Get(kRestrictedChoice), false);
             UiSetTip(Get(kRestrictedChoice), TextEncodeId(kTextNotAllowed));
             FrameSetTooltipPlacement(Get(kRestrictedChoice), kFrTipLeft | kFrTipTop, kFrTipRight | kFrTipBottom);
@@ -57,8 +57,8 @@ private:
             PrefSetValue(kPrefVote, kChoices[notify.childId].value);
             return Choose(notify.childId);
         }
-        if (notify.childId != kCancel && notify.childId != kVote) return;
-        if (notify.childId == kVote) ChCliSendVote(m_name.c_str(), kChoices[m_choice].value);
+        if (notify.childId != kCancel && notify.childId != kReport) return;
+        if (notify.childId == kReport) ChCliSendVote(m_name.c_str(), kChoices[m_choice].value);
         FrameDestroy(Frame());
     }
     void Choose(int32_t choice) {
@@ -89,7 +89,7 @@ private:
         }
         stack.Gap(kMarginsTop, half);
         stack.Place(Get(kDescription), kUiFullRow, {kMarginsMinHeight, 0, 80});
-        for (Child button : {kCancel, kVote}) {
+        for (Child button : {kCancel, kReport}) {
             stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsSubtractWidth);
             stack.Gap(kMarginsRight, half);
         }
@@ -101,4 +101,6 @@ private:
 
 }  // namespace
 
-UserWord GmVoteProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Vote>(msg, data, result); }
+UserWord GmReportPlayerProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ReportDialog>(msg, data, result);
+}

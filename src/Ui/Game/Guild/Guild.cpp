@@ -52,7 +52,7 @@ class GuildView : public GmWindow {
     }
 
     void Refresh() const {
-        const GuildClient::Guild& guild = GuildGet(kOwnGuild);
+        const GuildClient::Guild& guild = GuildGetOrBlank(kOwnGuild);
         FrameShow(Get(kTravel), GuildCanTravel() && guild.status >= kGuildStatusHall);
         CtlTextSetText(Get(kName), GuildTitleText(guild.name, guild.tag));
 
@@ -83,7 +83,7 @@ class GuildView : public GmWindow {
     }
 };
 
-class Guild : public GmWindow {
+class GuildWindow : public GmWindow {
     enum Child : int32_t { kContent, kFailure };
 
     void OnCreate(UserWord) override {
@@ -108,11 +108,13 @@ class Guild : public GmWindow {
 
 }  // namespace
 
-UserWord GuildProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Guild>(msg, data, result); }
+UserWord GuildProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<GuildWindow>(msg, data, result);
+}
 
 GuildContext& GuildContextGet() { return GmContextGet().Get<GuildContext>(); }
 
-bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGet(kOwnGuild).visitsHall; }
+bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGetOrBlank(kOwnGuild).visitsHall; }
 
 bool GuildCanTravel() {
     if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kRegionOfBeginners;
@@ -120,7 +122,7 @@ bool GuildCanTravel() {
     return home >= kMapNone || ConstMissionGet(home).regionKind != kRegionOfBeginners;
 }
 
-const GuildClient::Guild& GuildGet(uint32_t guild) {
+const GuildClient::Guild& GuildGetOrBlank(uint32_t guild) {
     static const GuildClient::Guild kBlank;
     const GuildClient::Guild* known = GuCliGetGuild(guild);
     return known ? *known : kBlank;
@@ -138,7 +140,7 @@ CodedString GuildQuestion(TextId text, const std::u16string& name) {
     return TextEncodeFormat(text, {{kStr1, CtlTextMlQuote(name).c_str()}});
 }
 
-void GuildShowCape(HFrame tabard, const GuildCape* cape) {
+void GuildShowOrHideCape(HFrame tabard, const GuildCape* cape) {
     FrameShow(tabard, cape);
     if (cape) UiTabardSet(tabard, {0, cape});
 }

@@ -39,10 +39,10 @@ class AllyRow : public GmSelectableRow {
         return GmSelectableRow::OnMessage(code, data, result);
     }
     void Refresh() const {
-        const GuildClient::Guild& guild = GuildGet(Index());
+        const GuildClient::Guild& guild = GuildGetOrBlank(Index());
         CtlTextSetText(Get(kTitle), GuildTitleText(guild.name, guild.tag));
         CtlTextSetText(Get(kStanding), TextEncodeFormat(kTextStanding, {{kNum1, guild.standing.points}}));
-        GuildShowCape(Get(kTabard), GuCliGuildGetCape(Index()));
+        GuildShowOrHideCape(Get(kTabard), GuCliGuildGetCape(Index()));
         const AllianceRecord* ally = GuCliAllianceGetRecordInfo(Index());
         FrameShow(Get(kDate), ally && ally->date);
         if (!ally) return;
@@ -59,12 +59,12 @@ CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
     return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}}) : title;
 }
 
-GuildInviteBoxDesc GetOffer(uint32_t kind) {
+GuildInviteBoxDesc GetInviteBox(uint32_t kind) {
     enum : TextId { kInvite = 514, kNoFaction = 33162, kNotLeader = 33164, kNoCape = 33165 };
     if (AllianceKind(kind) != AllianceKind::kInvited || MsCliIsObserving()) return {};
     if (!GuCliIsAllianceLeader()) return {kNotLeader};
-    if (GuildGet(kOwnGuild).status < kGuildStatusCape) return {kNoCape};
-    if (GuildGet(kOwnGuild).standing.faction == kGuildNoFaction) return {kNoFaction};
+    if (GuildGetOrBlank(kOwnGuild).status < kGuildStatusCape) return {kNoCape};
+    if (GuildGetOrBlank(kOwnGuild).standing.faction == kGuildNoFaction) return {kNoFaction};
     return {kInvite, GuildInvitationKind::kAlliance};
 }
 
@@ -73,12 +73,12 @@ constexpr GuildGrouping kByKind = {
     .rowProc = UiWindowProc<AllyRow>,
     .rowComesAfter =
         [](HFrame a, HFrame b) {
-            return GuildGet(uint32_t(FrameGetId(a))).name > GuildGet(uint32_t(FrameGetId(b))).name;
+            return GuildGetOrBlank(uint32_t(FrameGetId(a))).name > GuildGetOrBlank(uint32_t(FrameGetId(b))).name;
         },
     // The leading guild's group comes first, and has the highest id.
     .groupComesAfter = [](HFrame a, HFrame b) { return FrameGetId(a) < FrameGetId(b); },
     .getTitle = GetGroupTitle,
-    .getInviteBox = GetOffer,
+    .getInviteBox = GetInviteBox,
     .getPermanentGroups =
         [] { return GuCliIsAllianceLeader() && !MsCliIsObserving() ? 1u << uint32_t(AllianceKind::kInvited) : 0; },
 };
@@ -104,16 +104,16 @@ class GuildAlliance : public GmWindow {
         AddButton(kWithdraw, 0, kTextWithdraw);
         if (GuildIsInHall()) AddButton(kLeaveHall, 0, kTextLeaveHall);
         if (GuildCanTravel()) AddButton(kTravel, 0, kTextVisitHall);
-        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) Put(*ally);
+        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) AddOrUpdate(*ally);
         if (const std::vector<HFrame> rows = m_list.GetRows(); !rows.empty()) Select(uint32_t(FrameGetId(rows[0])));
         Refresh();
 
         Listen(kAllianceGuildAdded, [this](const AllianceRecord& ally) {
-            Put(ally);
+            AddOrUpdate(ally);
             Refresh();
         });
         Listen(kAllianceGuildRemoved, [this](uint32_t guild) {
-            m_list.Remove(guild);
+            m_list.RemoveRow(guild);
             Refresh();
         });
         Listen(kAllianceCleared, [this] {
@@ -132,10 +132,10 @@ class GuildAlliance : public GmWindow {
     void RefreshOn(auto... notices) {
         (Listen(notices, [this] { Refresh(); }), ...);
     }
-    void Put(const AllianceRecord& ally) {
+    void AddOrUpdate(const AllianceRecord& ally) {
         const bool isKnown = ally.guild && ally.kind <= AllianceKind::kLeads;
         if (!isKnown) return;
-        m_list.Put(uint32_t(ally.kind), ally.guild);
+        m_list.AddOrUpdate(uint32_t(ally.kind), ally.guild);
         if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // the row may be new
     }
     void Select(uint32_t guild) {
@@ -148,10 +148,10 @@ class GuildAlliance : public GmWindow {
     }
 
     void Refresh() {
-        m_list.Refresh();
+        m_list.UpdateGroups();
         if (!m_list.Find(m_selected)) Select(0);
         const uint32_t leader = GuCliGetAllianceLeader();
-        GuildShowCape(Get(kTabard), leader ? GuCliGuildGetCape(leader) : nullptr);
+        GuildShowOrHideCape(Get(kTabard), leader ? GuCliGuildGetCape(leader) : nullptr);
         const bool isInvited = GuCliGetInvitationCount(GuildInvitationKind::kAlliance);
         if (!isInvited)
             DestroyChild(kInvitations);
@@ -175,13 +175,13 @@ class GuildAlliance : public GmWindow {
         set(kLeaveHall, isOwn);
         set(kWithdraw, leads && isInvited);
         const bool isHere = isOwn && Get(kLeaveHall);  // the player is in the selected guild's hall
-        set(kTravel, !isHere, GuildGet(m_selected).status >= kGuildStatusHall && !isInvited);
+        set(kTravel, !isHere, GuildGetOrBlank(m_selected).status >= kGuildStatusHall && !isInvited);
         FrameInvalidateLayout(Frame());
     }
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kList) {
-            if (const auto fromRow = GuildGroupedList::ReadNotify(notify)) OnRow(fromRow->first, fromRow->second);
+            if (const auto fromRow = GuildGroupedList::ReadRowNotify(notify)) OnRow(fromRow->first, fromRow->second);
         } else if (notify.childId == kQuestion) {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.code == kCtlBtnActivated) {
@@ -201,18 +201,18 @@ class GuildAlliance : public GmWindow {
             case kLeave: return Ask(GuildRequest::kLeaveAlliance, kTextAskLeave);
             case kWithdraw: return Ask(GuildRequest::kUninviteGuild, kTextAskWithdraw);
             case kLeaveHall: return FrameBroadcast(kUiTravelHome);
-            case kTravel: return FrameBroadcast(kUiTravelToHall, GuildGet(m_selected).key);
+            case kTravel: return FrameBroadcast(kUiTravelToHall, GuildGetOrBlank(m_selected).key);
             default: return;
         }
     }
     void Ask(GuildRequest request, TextId question) {
         m_asked = request;
-        UiAsk(Frame(), kQuestion, GuildQuestion(question, GuildGet(m_selected).name));
+        UiAsk(Frame(), kQuestion, GuildQuestion(question, GuildGetOrBlank(m_selected).name));
     }
     void Send() {
         // The chat line about leaving the alliance names the guild that leads it.
         const uint32_t guild = m_asked == GuildRequest::kLeaveAlliance ? GuCliGetAllianceLeader() : m_selected;
-        const std::u16string& name = GuildGet(guild).name;
+        const std::u16string& name = GuildGetOrBlank(guild).name;
         m_pending = GuildTransactionStart(m_asked, {name, guild}, name);
         UpdateButtons();
     }

@@ -49,14 +49,14 @@ class Group : public GmStackedWindow {
 
     void Refresh() const {
         UiGroupHeaderSetTitle(Get(kHeader), m_grouping->getTitle(Number(), UiGetChildren(Get(kRows))));
-        const GuildInviteBoxDesc offer = m_grouping->getInviteBox(Number());
-        if (!offer.box)
+        const GuildInviteBoxDesc inviteBox = m_grouping->getInviteBox(Number());
+        if (!inviteBox.kind)
             DestroyChild(kBox);
         else if (!Get(kBox))
-            FrameCreate(Frame(), kUiStacked, kBox, GuildInviteEditProc, UserWord(*offer.box));
-        if (offer.box) FrameShow(Get(kBox), IsOpen());
-        if (offer.hint != kTextNone) CtlTextMlSetText(Get(kHint), TextEncodeId(offer.hint));
-        FrameShow(Get(kHint), IsOpen() && offer.hint != kTextNone);
+            FrameCreate(Frame(), kUiStacked, kBox, GuildInviteEditProc, UserWord(*inviteBox.kind));
+        if (inviteBox.kind) FrameShow(Get(kBox), IsOpen());
+        if (inviteBox.hint != kTextNone) CtlTextMlSetText(Get(kHint), TextEncodeId(inviteBox.hint));
+        FrameShow(Get(kHint), IsOpen() && inviteBox.hint != kTextNone);
         FrameShow(Get(kRows), IsOpen());
         Rearrange();
     }
@@ -89,29 +89,29 @@ void GuildGroupedList::Create(HFrame page, int32_t id, const GuildGrouping& grou
     CtlFrameListSetCompare(m_view, grouping.groupComesAfter);
 }
 
-void GuildGroupedList::Put(uint32_t group, uint32_t row) {
+void GuildGroupedList::AddOrUpdate(uint32_t group, uint32_t row) {
     const HFrame rows = RowsOf(FindOrAddGroup(group));
     if (const HFrame known = CtlFrameListGetItem(rows, int32_t(row))) {
         GuildRowRefresh(known);
         return CtlFrameListSortItem(rows, int32_t(row));
     }
-    Remove(row);  // it may be in another group
+    RemoveRow(row);  // it may be in another group
     CtlFrameListAddItem(rows, {0, int32_t(row), m_grouping->rowProc, row});
 }
 
-void GuildGroupedList::Remove(uint32_t row) {
+void GuildGroupedList::RemoveRow(uint32_t row) {
     if (const HFrame known = Find(row)) FrameDestroy(known);
 }
 
 void GuildGroupedList::Clear() { CtlFrameListClear(m_view); }
 
-void GuildGroupedList::Refresh() {
-    const uint32_t kept = m_grouping->getPermanentGroups();
-    const auto isKept = [kept](auto group) { return kept >> group & 1; };
-    for (uint32_t group = 0; kept >> group; ++group)
-        if (isKept(group)) FindOrAddGroup(group);
+void GuildGroupedList::UpdateGroups() {
+    const uint32_t permanent = m_grouping->getPermanentGroups();
+    const auto isPermanent = [permanent](auto group) { return permanent >> group & 1; };
+    for (uint32_t group = 0; permanent >> group; ++group)
+        if (isPermanent(group)) FindOrAddGroup(group);
     for (HFrame group : GetGroups()) {
-        if (CtlFrameListIsEmpty(RowsOf(group)) && !isKept(FrameGetId(group)))
+        if (CtlFrameListIsEmpty(RowsOf(group)) && !isPermanent(FrameGetId(group)))
             FrameDestroy(group);
         else
             GroupRefresh(group);
@@ -130,7 +130,7 @@ std::vector<HFrame> GuildGroupedList::GetRows() const {
     return rows;
 }
 
-std::optional<std::pair<uint32_t, uint32_t>> GuildGroupedList::ReadNotify(const FrNotify& notify) {
+std::optional<std::pair<uint32_t, uint32_t>> GuildGroupedList::ReadRowNotify(const FrNotify& notify) {
     if (notify.code != kCtlListItemNotified) return {};
     const auto& fromGroup = FrameData<FrNotify>(notify.data);
     return std::pair(fromGroup.code, uint32_t(FrameValue(fromGroup.data)));

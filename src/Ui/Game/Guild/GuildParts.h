@@ -32,17 +32,17 @@ bool GuildIsInHall();              // whether the player is in the hall of their
 bool GuildCanTravel();             // whether the player can visit guild halls; beginners can't
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 
-const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known
+const GuildClient::Guild& GuildGetOrBlank(uint32_t guild);  // a blank record if the guild isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
 CodedString GuildDateText(uint32_t minutes);                         // the server's dates count minutes
 CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
-void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
+void GuildShowOrHideCape(HFrame tabard, const GuildCape* cape);      // null hides it
 
 // A list of rows in groups. A group exists while it has rows. Its header collapses it, and it may offer to invite
 // somebody.
 struct GuildInviteBoxDesc {
-    TextId hint = kTextNone;                 // how to invite somebody, or why the player can't
-    std::optional<GuildInvitationKind> box;  // nothing: there is no box that sends invitations
+    TextId hint = kTextNone;                  // how to invite somebody, or why the player can't
+    std::optional<GuildInvitationKind> kind;  // nothing: there is no box that sends invitations
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;  // where the collapsed groups are saved, a bit for each
@@ -59,17 +59,17 @@ class GuildGroupedList {
 public:
     void Create(HFrame page, int32_t id, const GuildGrouping& grouping, const char16_t* name = nullptr);
 
-    void Put(uint32_t group, uint32_t row);  // adds the row, moves it to this group, or refreshes it
-    void Remove(uint32_t row);
+    void AddOrUpdate(uint32_t group, uint32_t row);  // adds the row, moves it to this group, or refreshes it
+    void RemoveRow(uint32_t row);
     void Clear();
-    void Refresh();  // call this after Put, Remove and Clear, and when the player's rights have changed
+    void UpdateGroups();  // call this after AddOrUpdate, RemoveRow and Clear, and when the player's rights have changed
 
     HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;
 
     // Returns the code of a row's notification, and the row's id. Returns nothing if the notification comes from the
     // list itself.
-    static std::optional<std::pair<uint32_t, uint32_t>> ReadNotify(const FrNotify& notify);
+    static std::optional<std::pair<uint32_t, uint32_t>> ReadRowNotify(const FrNotify& notify);
 
 private:
     HFrame FindOrAddGroup(uint32_t group);

@@ -79,11 +79,11 @@ private:
     void OnTimer(const FrTimer&) override { Refresh(); }
     void Refresh() const {
         const Member& member = MemberAt(m_slot);
-        const bool belongs = member.rank >= GuildRank::kMember;
+        const bool isMember = member.rank >= GuildRank::kMember;
         const uint32_t offline = SecondsOffline(member);  // also if the member is online
         CtlTextSetText(Get(kName), TextEncodePlain(member.character.c_str()));
         CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{kStr1, member.name.c_str()}}));
-        CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,
+        CtlTextSetText(Get(kJoined), TextEncodeFormat(isMember ? kTextJoined : kTextInvited,
                                                       {{kCoded1, GuildDateText(member.joined)}}));
         CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{kStr1, member.inviter.c_str()}}));
         CtlTextMlSetText(Get(kNote), GmText::Escaped(member.text));
@@ -91,8 +91,8 @@ private:
                                                                                  {kCoded2, ConstTimeGetPart(offline)}})
                                             : TextEncodeFormat(kTextState, {{kCoded1, StateText(member)}}));
         FrameShow(Get(kAccount), member.name != member.character);
-        FrameShow(Get(kNote), belongs && !member.text.empty());
-        FrameShow(Get(kState), belongs);
+        FrameShow(Get(kNote), isMember && !member.text.empty());
+        FrameShow(Get(kState), isMember);
         Rearrange();
         GmRestartTimer(Frame(), 0, 30);
     }
@@ -239,7 +239,9 @@ class MemberRow : public GmStackedWindow {
 
     const Member& Shown() const { return MemberOf(Frame()); }
     // The name in the menu's texts and questions. What players can do with themselves is about their guild.
-    const std::u16string& Subject() const { return IsSelf(Shown()) ? GuildGet(kOwnGuild).name : Shown().character; }
+    const std::u16string& Subject() const {
+        return IsSelf(Shown()) ? GuildGetOrBlank(kOwnGuild).name : Shown().character;
+    }
 
     GuildRequest m_asked = {};
 };
@@ -260,14 +262,14 @@ CodedString GetGroupTitle(uint32_t rank, std::span<const HFrame> rows) {
     return TextEncodeFormat(kTextOnlineOfAll, {{kCoded1, title}, {kNum1, online}, {kNum2, rows.size()}});
 }
 
-GuildInviteBoxDesc GetOffer(uint32_t rank) {
+GuildInviteBoxDesc GetInviteBox(uint32_t rank) {
     enum : TextId { kInviteGuest = 515, kInviteMember = 516, kNoMembers = 36693, kNoGuests = 36694, kNoHall = 36695 };
     if (MsCliIsObserving()) return {};
     if (GuildRank(rank) == GuildRank::kInvited)
         return GuildIsOfficer() ? GuildInviteBoxDesc{kInviteMember, GuildInvitationKind::kMember}
                                 : GuildInviteBoxDesc{kNoMembers};
     if (GuildRank(rank) != GuildRank::kGuest) return {};
-    if (GuildGet(kOwnGuild).status < kGuildStatusHall) return {kNoHall};
+    if (GuildGetOrBlank(kOwnGuild).status < kGuildStatusHall) return {kNoHall};
     return GuildIsOfficer() ? GuildInviteBoxDesc{kInviteGuest, GuildInvitationKind::kGuest}
                             : GuildInviteBoxDesc{kNoGuests};
 }
@@ -278,7 +280,7 @@ constexpr GuildGrouping kByRank = {
     .rowComesAfter = ComesAfter,
     .groupComesAfter = [](HFrame a, HFrame b) { return kRanks[FrameGetId(a)].place > kRanks[FrameGetId(b)].place; },
     .getTitle = GetGroupTitle,
-    .getInviteBox = GetOffer,
+    .getInviteBox = GetInviteBox,
     .getPermanentGroups =
         [] {
             constexpr uint32_t kInviting = 1 << uint32_t(GuildRank::kInvited) | 1 << uint32_t(GuildRank::kGuest);
@@ -296,20 +298,20 @@ class GuildRoster : public GmWindow {
                         -1);
         FrameSetForm(Frame(), u"GuildRoster");
         Listen(kGuildMemberAdded, [this](const Member& member) {
-            Put(member);
-            m_list.Refresh();
+            AddOrUpdate(member);
+            m_list.UpdateGroups();
         });
         Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) {
-            Put(*change.member);
-            m_list.Refresh();
+            AddOrUpdate(*change.member);
+            m_list.UpdateGroups();
         });
         Listen(kGuildMemberRemoved, [this](uint32_t slot) {
-            m_list.Remove(slot);
-            m_list.Refresh();
+            m_list.RemoveRow(slot);
+            m_list.UpdateGroups();
         });
         Listen(kGuildOwnRankChanged, [this] { Refresh(); });
         Listen(kGuildStatusChanged, [this] {
-            m_list.Refresh();
+            m_list.UpdateGroups();
             ShowCape();
         });
         Listen(kGuildTold, [this] { ShowCape(); });
@@ -320,15 +322,15 @@ class GuildRoster : public GmWindow {
     void OnTimer(const FrTimer&) override { Refresh(); }
     // Puts even known members in again, which sorts them by how long they have been offline now.
     void Refresh() {
-        for (uint32_t cursor = 0; const Member* member = GuCliNextMember(cursor);) Put(*member);
-        m_list.Refresh();
+        for (uint32_t cursor = 0; const Member* member = GuCliNextMember(cursor);) AddOrUpdate(*member);
+        m_list.UpdateGroups();
         GmRestartTimer(Frame(), 0, 60);
     }
-    void Put(const Member& member) {
+    void AddOrUpdate(const Member& member) {
         const GuildRank group = member.rank <= GuildRank::kLeader ? member.rank : GuildRank::kNone;
-        m_list.Put(uint32_t(group), member.slot);
+        m_list.AddOrUpdate(uint32_t(group), member.slot);
     }
-    void ShowCape() const { GuildShowCape(Get(kTabard), GuCliGuildGetCape(kOwnGuild)); }
+    void ShowCape() const { GuildShowOrHideCape(Get(kTabard), GuCliGuildGetCape(kOwnGuild)); }
 
     GuildGroupedList m_list;
 };

@@ -20,7 +20,7 @@ enum : TextId {
 };
 
 UiImages s_behaviours(31101, {32, 32}, {128, 64}, 6), s_targets(31102, {32, 32}, {128, 32}, 4);
-enum TargetCell : uint32_t { kUnlocked, kLocked, kDisabled, kCarrying };
+enum TargetImage : uint32_t { kUnlocked, kLocked, kDisabled, kCarrying };
 
 class Commander : public GmCommanderBase {
 public:
@@ -58,8 +58,8 @@ private:
         (Listen(notices, [this, refresh] { (this->*refresh)(); }), ...);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code != GmAgentCommanderSetAgent) return false;
-        if (!Assign(m_agent, GmAgentCommanderSetAgent.Read(data))) return true;
+        if (code != GmHeroCommanderSetAgent) return false;
+        if (!Assign(m_agent, GmHeroCommanderSetAgent.Read(data))) return true;
         FillCommonParts();
         GmAgentStatusSetAgent(Get(kEnergy), m_agent);
         SkBarSetAgent(Get(kSkills), m_agent);
@@ -82,12 +82,12 @@ private:
     void ShowOrders() const {
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         for (uint32_t id = 0; id < kBehaviours; ++id) ShowBehaviour(id, s_behaviours, hero && hero->behaviour == id);
-        const TargetCell cell = GetTargetCell(hero);
-        ShowButton(kTarget, s_targets, cell);
-        FrameEnable(Get(kTarget), cell != kDisabled);
+        const TargetImage image = GetTargetImage(hero);
+        SetButtonImage(kTarget, s_targets, image);
+        FrameEnable(Get(kTarget), image != kDisabled);
         UiSetTip(Get(kTarget), GetTip(hero ? hero->target : 0));
     }
-    TargetCell GetTargetCell(const HeroEntry* hero) const {
+    TargetImage GetTargetImage(const HeroEntry* hero) const {
         if (!hero || MsCliGetInstanceType() != kInstanceField) return kDisabled;
         if (ChCliAgentGetBundle(m_agent)) return kCarrying;
         if (hero->target) return kLocked;
@@ -137,6 +137,6 @@ private:
 
 }  // namespace
 
-UserWord GmAgentCommanderProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmHeroCommanderProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Commander>(msg, data, result);
 }

@@ -11,13 +11,13 @@ void GmHeroCommanderSync();  // updates the slots from the party, and opens the 
 void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
 const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is free
-AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't in this map
+AgentId GmHeroGetAgent(uint32_t hero);                      // 0: the hero isn't in this map
 // Returns the number of the slot's window in the preferences. The first three slots have their own range.
-constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
+constexpr uint32_t GmHeroCommanderGetWindowPref(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};  // the number in the commander's title has changed
 
-FrameProcedure GmAgentCommanderProc;                               // the window of a slot
-constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};  // the slot's hero
+FrameProcedure GmHeroCommanderProc;                               // the window of a slot
+constexpr CtlMessage<void(AgentId)> GmHeroCommanderSetAgent{64};  // the slot's hero
 
 FrameProcedure GmPetCommanderProc;  // the creation parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};

@@ -11,7 +11,7 @@ namespace {
 struct ButtonFace {
     bool operator==(const ButtonFace&) const = default;
     const UiImages* images = nullptr;
-    uint32_t cell = 0;
+    uint32_t image = 0;
 };
 constexpr CtlMessage<void(ButtonFace)> ButtonSetFace{64};
 
@@ -29,7 +29,8 @@ class OrderButton : public GmWindow {
         constexpr UiPictureFile kHighlight = {31103};
         const float x = paint.width / 2, y = paint.height / 2, halfSide = std::min(16.0f, x);
         const FrRect square = {x - halfSide, y - halfSide, x + halfSide, y + halfSide};
-        if (paint.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace) && m_face.images)
+            m_face.images->Draw(Frame(), square, m_face.image, kFrLayerFace);
         if (paint.Wants(kFrLayerImage) && FrameIsMouseOver(Frame()) && FrameIsEnabled(Frame()))
             UiDrawPicture(Frame(), square, kHighlight, kFrLayerImage);
     }
@@ -53,13 +54,13 @@ void GmCommanderBase::AddOrderButton(int32_t id) const {
     FrameCreate(Frame(), kFrArrangedByParent, id, UiWindowProc<OrderButton>, kOrderGiven);
 }
 
-void GmCommanderBase::ShowButton(int32_t id, const UiImages& images, uint32_t cell) const {
-    ButtonSetFace(Get(id), {&images, cell});
+void GmCommanderBase::SetButtonImage(int32_t id, const UiImages& images, uint32_t image) const {
+    ButtonSetFace(Get(id), {&images, image});
 }
 
 // Each behaviour has two pictures in a row. The second shows that it is chosen.
 void GmCommanderBase::ShowBehaviour(uint32_t id, const UiImages& images, bool isChosen) const {
-    ShowButton(int32_t(id), images, 2 * id + (isChosen ? 1 : 0));
+    SetButtonImage(int32_t(id), images, 2 * id + (isChosen ? 1 : 0));
 }
 
 void GmCommanderBase::FillCommonParts() const {

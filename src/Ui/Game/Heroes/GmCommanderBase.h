@@ -13,7 +13,7 @@ protected:
 
     void AddCommonParts() const;
     void AddOrderButton(int32_t id) const;
-    void ShowButton(int32_t id, const UiImages& images, uint32_t cell) const;
+    void SetButtonImage(int32_t id, const UiImages& images, uint32_t image) const;
     void ShowBehaviour(uint32_t id, const UiImages& images, bool isChosen) const;
     void FillCommonParts() const;
     void StackDoll(UiStack& stack) const;

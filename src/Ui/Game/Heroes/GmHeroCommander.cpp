@@ -42,7 +42,7 @@ void GmHeroCommanderSync() {
     for (uint32_t hero : heroes) {
         GmHeroCommanderOnHeroAdded(hero);
         const GmHeroSlot* entry = GmContextFindHero(hero);
-        if (entry && PrefGetWindowOpen(GmHeroCommanderGetPreference(entry->slot)))
+        if (entry && PrefGetWindowOpen(GmHeroCommanderGetWindowPref(entry->slot)))
             FrameBroadcast(kGmOpenHeroCommander, hero);
     }
 }
@@ -62,7 +62,7 @@ void GmHeroCommanderOnHeroRemoved(uint32_t hero) {
     for (GmHeroSlot& entry : GmContextGet().heroes) {
         if (entry.order <= order) continue;
         --entry.order;
-        if (const AgentId agent = GmHeroCommanderGetAgent(entry.hero)) FrameBroadcast(kGmHeroRenumbered, agent);
+        if (const AgentId agent = GmHeroGetAgent(entry.hero)) FrameBroadcast(kGmHeroRenumbered, agent);
     }
 }
 
@@ -70,7 +70,7 @@ const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot) {
     return slot < kPartyMostHeroes ? GmContextFindHero(GmContextGet().slotHero[slot]) : nullptr;
 }
 
-AgentId GmHeroCommanderGetAgent(uint32_t hero) {
+AgentId GmHeroGetAgent(uint32_t hero) {
     const HeroData* data = ChCliHeroDataFind(hero);
     return data ? data->agent : 0;
 }

@@ -76,11 +76,11 @@ private:
         FrameSetRect(Get(kCount), {0, 0}, {arrange.width - arrange.height - 3, arrange.height});
     }
 
-    void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_dragDetector.Press(mouse); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
-        if (m_grip.Pull(Frame(), mouse, m_item)) m_isDragged = true;
+        if (m_dragDetector.Pull(Frame(), mouse, m_item)) m_isDragged = true;
     }
-    void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
+    void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
     void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
@@ -90,7 +90,7 @@ private:
 
     uint32_t m_kind;
     uint32_t m_item = 0;
-    InvDragDetector m_grip;
+    InvDragDetector m_dragDetector;
     bool m_isLit = false, m_isDragged = false;
 };
 

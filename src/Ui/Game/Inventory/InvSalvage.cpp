@@ -116,7 +116,7 @@ private:
     }
 
     uint32_t m_item;
-    UiImages m_slotPictures = InvSlotChooseImages();
+    UiImages m_slotPictures = InvSlotImagesForOwnSex();
     bool m_isChosen = false;
 };
 

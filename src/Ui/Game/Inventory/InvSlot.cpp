@@ -56,7 +56,7 @@ private:
     static inline uint32_t s_count = 0;
 
     void OnCreate(UserWord) override {
-        if (!s_count++) s_pictures.emplace(InvSlotChooseImages()).Load();
+        if (!s_count++) s_pictures.emplace(InvSlotImagesForOwnSex()).Load();
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesHover | kFrTakesDrops, 0);
         Listen(kItemRemoved, [this](const ItSlot& removed) { LetGoOf(removed.item); });
         Listen(kItemUnequipped, [this](const ItUnequipped& removed) { LetGoOf(removed.item); });
@@ -128,19 +128,19 @@ private:
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button != 0) return;
         if (!mouse.isDoubleClick)
-            m_grip.Press(mouse);
+            m_dragDetector.Press(mouse);
         else if (m_facts.item)
             NotifyOf(kInvSlotDoubleClicked, mouse);
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         if (m_facts.state & kInvHoldsFast || IsAway()) return;
-        const bool hasBegun = m_grip.Pull(Frame(), mouse, m_facts.item);
+        const bool hasBegun = m_dragDetector.Pull(Frame(), mouse, m_facts.item);
         if (!hasBegun) return;
         m_isDragged = true;
         UpdateLook();
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (mouse.button == 0 && m_grip.Release()) NotifyOf(kInvSlotClicked, mouse);
+        if (mouse.button == 0 && m_dragDetector.Release()) NotifyOf(kInvSlotClicked, mouse);
     }
     void NotifyOf(InvSlotNotify code, const FrameMouseMsg& mouse) const {
         Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, FrameGetParent(Frame()));
@@ -186,7 +186,7 @@ private:
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
         // A bag refuses the page of a book, but opens for it.
-        m_reportsRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHasUsualBag(m_facts));
+        m_reportsRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHoldsUsualBag(m_facts));
         return true;
     }
     void OnDropOver(bool isOver) override {
@@ -223,7 +223,7 @@ private:
 
     InvSlotFacts m_facts;
     InvPicture m_picture = kInvPictureNone;
-    InvDragDetector m_grip;
+    InvDragDetector m_dragDetector;
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
@@ -234,7 +234,7 @@ private:
 
 UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<InvSlot>(msg, data, result); }
 
-UiImages InvSlotChooseImages() {
+UiImages InvSlotImagesForOwnSex() {
     constexpr uint32_t kFemalePictures = 157726, kMalePictures = 157728;
     CpsOutfit own;
     CpsGetEquipmentInfo(nullptr, own);
@@ -244,11 +244,11 @@ UiImages InvSlotChooseImages() {
 
 bool InvDragDetector::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
     constexpr float kSlack = 3;
-    if (!m_pressed || !ItCliItemExists(item)) return false;
-    const Vec2 way = Vec2{mouse.x, mouse.y} - *m_pressed;
+    if (!m_pressedAt || !ItCliItemExists(item)) return false;
+    const Vec2 way = Vec2{mouse.x, mouse.y} - *m_pressedAt;
     if (Vec2Dot(way, way) < kSlack * kSlack) return false;
 
-    m_pressed.reset();
+    m_pressedAt.reset();
     const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
     FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kInvSlotSize, kInvSlotSize * 0.5f);
     if (ItCliItemGetInfo(item).type == kItemTypeBag)

@@ -45,7 +45,7 @@ enum InvPicture : uint32_t {  // the picture behind the item
     kInvPictureCape,
     kInvPictures = 20,
 };
-UiImages InvSlotChooseImages();  // the pictures for the sex of the player's character
+UiImages InvSlotImagesForOwnSex();  // the pictures for the sex of the player's character
 
 // The slot's item becomes the cursor. The next click uses it on another item.
 struct InvAim {
@@ -85,7 +85,8 @@ struct InvSlotFacts {
     bool isLocked = false;
 };
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
-bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // whether the cell holds a carried bag that takes any kind of item
+bool InvSlotHoldsUsualBag(
+    const InvSlotFacts& slot);  // whether the cell holds a carried bag that takes any kind of item
 
 // Returns true if the owner is the player's character, not a hero.
 bool InvIsOwn(uint32_t owner);
@@ -93,11 +94,11 @@ bool InvIsOwn(uint32_t owner);
 // Tells clicks on a cell from drags of its item, and begins the drags.
 class InvDragDetector {
 public:
-    void Press(const FrameMouseMsg& mouse) { m_pressed = Vec2{mouse.x, mouse.y}; }
-    bool Release() { return std::exchange(m_pressed, std::nullopt).has_value(); }  // true: it was a click
-    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);             // true: the drag has begun
+    void Press(const FrameMouseMsg& mouse) { m_pressedAt = Vec2{mouse.x, mouse.y}; }
+    bool Release() { return std::exchange(m_pressedAt, std::nullopt).has_value(); }  // true: it was a click
+    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);               // true: the drag has begun
 
 private:
-    std::optional<Vec2> m_pressed;
+    std::optional<Vec2> m_pressedAt;
 };
 void InvShowHand(HFrame cell, bool hasItem);  // uses a hand as the cell's cursor if it has an item

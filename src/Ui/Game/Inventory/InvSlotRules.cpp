@@ -77,7 +77,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     }
 }
 
-bool InvSlotHasUsualBag(const InvSlotFacts& slot) {
+bool InvSlotHoldsUsualBag(const InvSlotFacts& slot) {
     return ItCliItemExists(slot.item) && PositionIfBag(slot.item) < kInvEquipmentPack;
 }
 

@@ -147,7 +147,7 @@ class DeckBuilder : public UiWindow {
                                         CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
     }
     bool AnswersDropQuery(const FrameDragMsg& drag) override {
-        *drag.result = GmSkAcceptTakingOff(drag);
+        *drag.result = GmSkAnswerDropOffBar(drag);
         return true;
     }
 

@@ -221,7 +221,7 @@ UserWord GmSkBarSlotProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Slot>(msg, data, result);
 }
 
-uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag) {
+uint32_t GmSkAnswerDropOffBar(const FrameDragMsg& drag) {
     const SkDrag* dragged = GmDragAs<SkDrag>(drag);
     const bool accepts = dragged && dragged->slot != SkDrag::kFromNoBar && IsInTown();
     return accepts ? kGmDropTakeOut : kGmDropRefused;

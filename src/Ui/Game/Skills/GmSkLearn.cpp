@@ -266,6 +266,6 @@ UserWord GmSkTomeProc(const FrameMsg& msg, void* data, void* result) { return Ui
 UserWord GmSkCaptureProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Capture>(msg, data, result);
 }
-UserWord GmSkPlaceProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmSkChoosePlaceProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Placement>(msg, data, result);
 }

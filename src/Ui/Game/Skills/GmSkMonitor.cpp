@@ -170,6 +170,6 @@ class MonitorGroup : public UiWindow {
 UserWord GmSkWarmupProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Warmup>(msg, data, result);
 }
-UserWord GmSkMonitorGroupProc(const FrameMsg& msg, void* data, void* result) {
+UserWord GmSkTargetWarmupProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<MonitorGroup>(msg, data, result);
 }

@@ -18,14 +18,14 @@ constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
 constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
 
 // Answers a drag over a place where players can drop a skill to take it off its bar. Returns a GmDropAnswer.
-uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);
+uint32_t GmSkAnswerDropOffBar(const FrameDragMsg& drag);
 
 // Uses a skill of the player's character: on the selected target, on the character itself or on the automatic target,
 // whichever suits the skill first.
 void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
 
 FrameProcedure GmSkWarmupProc;        // the skills that the player's character is activating
-FrameProcedure GmSkMonitorGroupProc;  // the skills that the target is activating
+FrameProcedure GmSkTargetWarmupProc;  // the skills that the target is activating
 
 FrameProcedure GmWeaponBarProc;
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
@@ -38,5 +38,5 @@ constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilderAgent{0x1000018A};  // t
 
 // Dialogs that the server opens. The creation parameter points to the record of the notice that asks for the dialog.
 FrameProcedure GmSkTomeProc;
-FrameProcedure GmSkPlaceProc;
+FrameProcedure GmSkChoosePlaceProc;
 FrameProcedure GmSkCaptureProc;

@@ -56,6 +56,6 @@ struct AtnSortedParty {
     uint32_t slot;
     bool operator==(const AtnSortedParty&) const = default;
 };
-std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
+std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
 void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places them along the bottom

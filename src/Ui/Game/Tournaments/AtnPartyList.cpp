@@ -148,7 +148,7 @@ class PartyRow : public GmWindow {
 
 struct GroupData {
     std::span<const MsTournamentRow> parties;
-    std::span<const AtnSortedParty> places;
+    std::span<const AtnSortedParty> sorted;
     AtnListKind kind;
 };
 
@@ -169,7 +169,7 @@ class AtnPartyCategory : public UiStackWindow {
                 IsOpen());
         }
         const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
-        for (const AtnSortedParty& place : group.places) {
+        for (const AtnSortedParty& place : group.sorted) {
             const RowData row = {group.parties[place.index], Group(), group.kind, place.slot};
             CtlFrameListAddItem(rows, {0, int32_t(place.index), UiWindowProc<PartyRow>, UserWord(&row)});
         }
@@ -223,9 +223,9 @@ class AtnPartyList : public GmWindow {
         FrameShow(Get(kNobody), parties.empty());
 
         const auto add = [&](AtnGroup id, AtnSort sort) {
-            const std::vector<AtnSortedParty> places = AtnPlaceParties(parties, id, sort);
-            const GroupData group = {parties, places, kind};
-            if (!places.empty())
+            const std::vector<AtnSortedParty> sorted = AtnSortParties(parties, id, sort);
+            const GroupData group = {parties, sorted, kind};
+            if (!sorted.empty())
                 CtlFrameListAddItem(Get(kGroups), {0, id, UiWindowProc<AtnPartyCategory>, UserWord(&group)});
         };
         const AtnSort chosen = AtnSort(PrefGetValue(kPrefAutoTournPartySort));
@@ -240,27 +240,27 @@ class AtnPartyList : public GmWindow {
 
 }  // namespace
 
-std::vector<AtnSortedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
+std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
     constexpr uint32_t kStateOut = 5;
-    std::vector<AtnSortedParty> places, unpaired;
-    std::vector<bool> isPlaced(parties.size());
+    std::vector<AtnSortedParty> sorted, unpaired;
+    std::vector<bool> isListed(parties.size());
     for (uint32_t index = 0; index < parties.size(); ++index) {
         const MsTournamentRow& party = parties[index];
-        if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
+        if (isListed[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
         const uint32_t other = uint32_t(party.opponent);  // no opponent (-1) becomes an index beyond all parties
         const bool areOpponents =
             other < parties.size() && other != index && uint32_t(parties[other].opponent) == index;
         // Two parties that are both out no longer play each other.
         const bool areBothOut = areOpponents && party.state == kStateOut && parties[other].state == kStateOut;
         if (sort == kAtnPaired && areOpponents && !areBothOut) {
-            for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});
-            isPlaced[other] = true;
+            for (uint32_t paired : {index, other}) sorted.push_back({paired, uint32_t(sorted.size() % 4)});
+            isListed[other] = true;
         } else {
             unpaired.push_back({index, AtnSortedParty::kUnpaired});
         }
     }
-    places.insert(places.end(), unpaired.begin(), unpaired.end());
-    return places;
+    sorted.insert(sorted.end(), unpaired.begin(), unpaired.end());
+    return sorted;
 }
 
 UserWord AtnPartyListProc(const FrameMsg& msg, void* data, void* result) {

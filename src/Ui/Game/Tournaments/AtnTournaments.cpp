@@ -9,15 +9,16 @@
 
 namespace {
 
-uint64_t When(const MsTournament& tournament, uint32_t serverTime) {
+uint64_t ServerTimeToFileTime(const MsTournament& tournament, uint32_t serverTime) {
     return TimeSecondsToFileTime(tournament.base + serverTime);
 }
 
 CodedString ListLine(const MsTournament& tournament) {
     constexpr TextId kTextNameAndDay = 61756;
-    return TextEncodeFormat(kTextNameAndDay,
-                            {{kCoded1, TextEncodeId(tournament.name)},
-                             {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.entriesOpen))}});
+    return TextEncodeFormat(
+        kTextNameAndDay,
+        {{kCoded1, TextEncodeId(tournament.name)},
+         {kCoded2, ConstTimeFormatShortDate(false, ServerTimeToFileTime(tournament, tournament.entriesOpen))}});
 }
 
 // Names the places where the tournament is fought. For guild tournaments, they change every month.
@@ -35,15 +36,18 @@ CodedString VenuesText(const MsTournament& tournament) {
     };
     if (tournament.kind == MsTournament::kForLobbies)
         return three(tournament.titleFormat, kLobbyPlaces[0], TextEncodeId(kLobbyPlaces[1]), kLobbyPlaces[2]);
-    const auto& places = kByMonth[OsTimeFileTimeToFields(When(tournament, tournament.entriesClose)).month - 1];
+    const auto& places =
+        kByMonth[OsTimeFileTimeToFields(ServerTimeToFileTime(tournament, tournament.entriesClose)).month - 1];
     return three(tournament.titleFormat, places[0], three(kTextThree, places[1], TextEncodeId(places[2]), places[3]),
                  places[4]);
 }
 
 CodedString ScheduleText(const MsTournament& tournament) {
     enum : TextId { kTextEntriesFrom = 59861, kTextBegins = 59862, kTextOver = 59879, kTextNow = 73510, kTextAfter };
-    const auto clock = [&](uint32_t time) { return ConstTimeFormatClock(When(tournament, time)); };
-    const auto day = [&](uint32_t time) { return ConstTimeFormatShortDate(true, When(tournament, time)); };
+    const auto clock = [&](uint32_t time) { return ConstTimeFormatClock(ServerTimeToFileTime(tournament, time)); };
+    const auto day = [&](uint32_t time) {
+        return ConstTimeFormatShortDate(true, ServerTimeToFileTime(tournament, time));
+    };
     switch (tournament.state) {
         case MsTournament::kAnnounced:
             return TextEncodeFormat(kTextEntriesFrom, {{kCoded1, clock(tournament.entriesOpen)},

@@ -1,4 +1,4 @@
-// GmBundleProc (GmTrade.h): the button that drops a bundle.
+// GmDropBundleProc (GmTrade.h): the button that drops a bundle.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Common/GmParts.h"
@@ -41,4 +41,6 @@ class Bundle : public GmWindow {
 
 }  // namespace
 
-UserWord GmBundleProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Bundle>(msg, data, result); }
+UserWord GmDropBundleProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Bundle>(msg, data, result);
+}

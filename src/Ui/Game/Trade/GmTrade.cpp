@@ -117,7 +117,7 @@ private:
         });
     }
     void OnDestroy() override {
-        m_rules->Abandon();
+        m_rules->StopListening();
         TrdCliSetPartnerName(nullptr);
     }
     void BuildPrompt() const {
@@ -148,8 +148,8 @@ private:
         FrameCreate(Frame(), kUiStacked | kGmCartIsPartners, kPartnerCart, GmTradeCartProc, 0, u"CartPartner");
         FrameCreate(Frame(), kUiStacked, kOwnCart, GmTradeCartProc, 0, u"CartPlayer");
         UiTextShyWatch(warning, kPartnerCart);  // fades the warning while the mouse is over the cart below it
-        ShowPartnerOffer();
-        ShowOwnOffer();
+        UpdatePartnerOffer();
+        UpdateOwnCart();
     }
     void AddHeading(Child id, CodedString text, const char16_t* name) const {
         CtlTextSetColor(AddText(id, kUiStacked | kCtlTextIsOneLine, text, name), kUiLabelText);
@@ -167,7 +167,7 @@ private:
     // The player's actions.
     bool OnMessage(uint32_t code, void*, void* result) override {
         switch (code) {
-            case GmTradeView: m_rules->View(); break;
+            case GmTradeView: m_rules->AcceptPrompt(); break;
             case GmTradeIsViewed: GmTradeIsViewed.Answer(result) = IsViewed(); break;
             case GmTradeGetPartner: GmTradeGetPartner.Answer(result) = m_partner; break;
             default: return false;
@@ -176,21 +176,22 @@ private:
     }
     void OnCloseRequest(uint32_t& isRefused) override {
         isRefused = true;
-        m_rules->Cancel();
+        m_rules->CancelTrade();
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code < kFrFirstOwnNotify) return;
         switch (notify.childId) {
-            case kModify: return m_rules->Modify(GmGoldEditGetValue(Get(kOwnGold)));
+            case kModify: return m_rules->SubmitOrWithdraw(GmGoldEditGetValue(Get(kOwnGold)));
             case kCancel:
-            case kDecline: return m_rules->Cancel();
-            case kView: return m_rules->View();
+            case kDecline: return m_rules->CancelTrade();
+            case kView: return m_rules->AcceptPrompt();
             case kAccept: return AskAndAccept();
             case kQuestion:
                 if (notify.code == kDlgMsgYes) m_rules->Accept();
                 return;
             case kOwnGold:
-                if (notify.code == kGmGoldEditChanged) m_rules->LimitGold(uint32_t(FrameValue(notify.data)));
+                if (notify.code == kGmGoldEditChanged)
+                    m_rules->WithdrawIfUnaffordable(uint32_t(FrameValue(notify.data)));
                 return;
             case kOwnCart: {
                 const auto item = FrameData<TrdOffer::Item>(notify.data);
@@ -230,13 +231,13 @@ private:
         FrameEnable(Get(kAccept), m_rules->CanAccept());
         CtlBtnSetText(Get(kModify), TextEncodeId(isComposing ? kTextSubmitOffer : kTextChangeOffer));
     }
-    void ShowPartnerOffer() override {
+    void UpdatePartnerOffer() override {
         if (!IsViewed()) return;
         DestroyChild(kQuestion);
         const TrdOffer* offer = m_rules->GetPartnerOffer();
         FrameShow(Get(kPartnerComposes), !offer);
         for (Child part : {kPartnerHeading, kPartnerGold, kPartnerCart}) FrameShow(Get(part), offer);
-        FrameShow(Get(kChangeWarning), offer && m_rules->HasPartnerChangedOffer());
+        FrameShow(Get(kChangeWarning), offer && m_rules->HasPartnerEverChangedOffer());
         GmCartClear(Get(kPartnerCart));
         if (offer) {
             GmGoldSetAmount(Get(kPartnerGold), offer->gold);
@@ -246,12 +247,12 @@ private:
         Rearrange();
     }
     void ShowProgress() const {
-        const TextId form = m_rules->HasPartnerChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
+        const TextId form = m_rules->HasPartnerEverChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
         if (IsViewed())
             CtlTextSetText(Get(kPartnerComposes), TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)},
                                                                           {kNum1, m_partnerItemCount}}));
     }
-    void ShowOwnOffer() override {
+    void UpdateOwnCart() override {
         if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);
     }
     void SettleAddition(bool isAccepted) override {

@@ -32,4 +32,4 @@ constexpr CtlMessage<void(bool)> GmCartSetFrozen{69};
 constexpr CtlMessage<void(std::span<const TrdOffer::Item>)> GmCartSetItems{70};  // doesn't notify the parent
 
 // The button that drops the bundle in the character's hands. It is visible only while there is one.
-FrameProcedure GmBundleProc;
+FrameProcedure GmDropBundleProc;

@@ -159,14 +159,15 @@ private:
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button || !m_cart->IsOpen()) return;
         if (mouse.isDoubleClick) return m_cart->TakeOut(ItemImageMsgGetItem(Frame()));
-        m_press = Vec2{mouse.x, mouse.y};
+        m_pressedAt = Vec2{mouse.x, mouse.y};
     }
-    void OnMouseUp(const FrameMouseMsg&) override { m_press.reset(); }
+    void OnMouseUp(const FrameMouseMsg&) override { m_pressedAt.reset(); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         constexpr float kDragDistance = 3;
         const uint32_t item = ItemImageMsgGetItem(Frame());
-        if (!m_press || !item || std::hypot(mouse.x - m_press->x, mouse.y - m_press->y) < kDragDistance) return;
-        m_press.reset();
+        if (!m_pressedAt || !item || std::hypot(mouse.x - m_pressedAt->x, mouse.y - m_pressedAt->y) < kDragDistance)
+            return;
+        m_pressedAt.reset();
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
         const HFrame dragged =
             FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, kDraggedSize * 0.5f);
@@ -196,7 +197,7 @@ private:
     void OnDrop(const FrameDragMsg& drag) override { m_cart->Offer(GmDragGetItem(drag)); }
 
     Cart* m_cart = nullptr;
-    std::optional<Vec2> m_press;
+    std::optional<Vec2> m_pressedAt;
 };
 
 void Cart::OnCreate(UserWord) {

@@ -17,10 +17,10 @@ bool GmTradeRules::IsBusy() const { return m_state == kEnded || m_request != kNo
 
 bool GmTradeRules::CanAccept() const {
     // The window can't show more items than kMostItems, and players mustn't accept what they can't see.
-    return m_state == kOffered && !IsBusy() && m_shown && m_shown->items.size() <= kMostItems;
+    return m_state == kOffered && !IsBusy() && m_shownPartnerOffer && m_shownPartnerOffer->items.size() <= kMostItems;
 }
 
-void GmTradeRules::View() {
+void GmTradeRules::AcceptPrompt() {
     if (m_state != kPrompt || IsBusy()) return;
     m_state = kComposing;
     m_display.ShowState();
@@ -40,12 +40,12 @@ void GmTradeRules::Remove(uint32_t item) {
 }
 
 // The player may lose gold while an offer is being submitted. Such an offer is withdrawn when the server has answered.
-void GmTradeRules::LimitGold(uint32_t gold) {
+void GmTradeRules::WithdrawIfUnaffordable(uint32_t gold) {
     const bool isOffered = m_state == kOffered || m_state == kAccepted;
     if (m_request == kSubmit || (isOffered && gold < TrdCliGetOwnOffer().gold)) Remove(kWithdrawal);
 }
 
-void GmTradeRules::Modify(uint32_t gold) {
+void GmTradeRules::SubmitOrWithdraw(uint32_t gold) {
     if (!CanSubmitOrWithdraw()) return;
     if (m_state == kComposing)
         Begin(kSubmit, TrdCliSubmitOffer(gold));
@@ -57,11 +57,11 @@ void GmTradeRules::Accept() {
     if (!CanAccept()) return;
     // If the partner's items have changed, shows them instead of accepting. There is no notice when they arrive, only
     // when the gold follows.
-    if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
+    if (m_shownPartnerOffer->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
 
-void GmTradeRules::Cancel() {
+void GmTradeRules::CancelTrade() {
     if (IsBusy()) return;
     const bool isSent = TrdCliCancel();
     if (isSent && !TrdCliIsRequestPending()) return End(false);  // there is no trade to cancel any more
@@ -88,7 +88,7 @@ void GmTradeRules::RunQueue() {
     if (m_state != kComposing) {
         if (Withdraw()) return;
         m_removals.clear();  // the items stay in the offer, so the cart has to show them again
-        return m_display.ShowOwnOffer();
+        return m_display.UpdateOwnCart();
     }
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
@@ -97,16 +97,16 @@ void GmTradeRules::RunQueue() {
     }
 }
 
-void GmTradeRules::OnAnswer(bool isDone) {
+void GmTradeRules::OnAnswer(bool isGranted) {
     const Request request = std::exchange(m_request, kNone);
-    if (request == kCancel && isDone) return End(false);
-    if (request == kAdd) m_display.SettleAddition(isDone);
-    if (isDone && m_state != kLocked) {
+    if (request == kCancel && isGranted) return End(false);
+    if (request == kAdd) m_display.SettleAddition(isGranted);
+    if (isGranted && m_state != kLocked) {
         Advance(request);
         RunQueue();
     } else {  // the offer stays as it was
         m_removals.clear();
-        m_display.ShowOwnOffer();
+        m_display.UpdateOwnCart();
     }
     m_display.ShowState();
 }
@@ -118,15 +118,15 @@ void GmTradeRules::Advance(Request request) {
 }
 
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
-    if (m_shown || !isSubmitted) m_hasPartnerChangedOffer = true;
-    m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
+    if (m_shownPartnerOffer || !isSubmitted) m_hasPartnerEverChangedOffer = true;
+    m_shownPartnerOffer = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
     // Withdraws the offer if the player's acceptance is on its way, or has reached the server: it would now apply to
     // goods that the player hasn't seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)
         m_state = kOffered;  // without the partner's offer, there is nothing left to accept
-    m_display.ShowPartnerOffer();
+    m_display.UpdatePartnerOffer();
     m_display.ShowState();
 }
 
@@ -134,15 +134,15 @@ void GmTradeRules::OnLocked() {
     m_state = kLocked;
     m_removals.clear();
     m_display.ShowState();
-    m_display.ShowOwnOffer();
+    m_display.UpdateOwnCart();
 }
 
-void GmTradeRules::Abandon() {
+void GmTradeRules::StopListening() {
     m_listener.ForgetAll();
     m_state = kEnded;
 }
 
 void GmTradeRules::End(bool isCompleted) {
-    Abandon();
+    StopListening();
     m_display.End(isCompleted);
 }

@@ -22,8 +22,8 @@ public:
     public:
         virtual void ShowState() = 0;
         // The partner has made or withdrawn an offer. Removes any question about the old one.
-        virtual void ShowPartnerOffer() = 0;
-        virtual void ShowOwnOffer() = 0;                   // makes the cart match the trade client's record
+        virtual void UpdatePartnerOffer() = 0;
+        virtual void UpdateOwnCart() = 0;                  // makes the cart match the trade client's record
         virtual void SettleAddition(bool isAccepted) = 0;  // the result of Add()
         virtual void End(bool isCompleted) = 0;            // if `isCompleted`, both offers can still be read
 
@@ -36,18 +36,20 @@ public:
     bool IsBusy() const;
     bool CanSubmitOrWithdraw() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
-    const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }  // null: there is none now
-    bool HasPartnerChangedOffer() const { return m_hasPartnerChangedOffer; }
+    const TrdOffer* GetPartnerOffer() const {
+        return m_shownPartnerOffer ? &*m_shownPartnerOffer : nullptr;
+    }  // null: there is none now
+    bool HasPartnerEverChangedOffer() const { return m_hasPartnerEverChangedOffer; }
 
     // The player's actions. They do nothing when they aren't possible.
-    void View();
+    void AcceptPrompt();
     void Add(TrdOffer::Item item);
     void Remove(uint32_t item);
-    void LimitGold(uint32_t gold);  // the player has no more gold than this to offer
-    void Modify(uint32_t gold);     // submits the offer, or takes it back
+    void WithdrawIfUnaffordable(uint32_t gold);  // the player has no more gold than this to offer
+    void SubmitOrWithdraw(uint32_t gold);        // submits the offer, or takes it back
     void Accept();
-    void Cancel();
-    void Abandon();  // call this when the display is being destroyed: it gets no more calls
+    void CancelTrade();
+    void StopListening();  // call this when the display is being destroyed: it gets no more calls
 
 private:
     enum Request { kNone, kCancel, kAccept, kUnaccept, kAdd, kRemove, kSubmit, kRetract };
@@ -56,7 +58,7 @@ private:
     bool Begin(Request request, bool isSent);
     bool Withdraw();
     void RunQueue();
-    void OnAnswer(bool isDone);
+    void OnAnswer(bool isGranted);
     void Advance(Request request);
     void OnPartnerOffer(bool isSubmitted);
     void OnLocked();
@@ -65,8 +67,8 @@ private:
     Display& m_display;
     State m_state;
     Request m_request = kNone;
-    std::deque<uint32_t> m_removals;        // items that wait to be removed from the player's offer, or kWithdrawal
-    std::optional<TrdOffer> m_shown;        // the partner's offer, as the player sees it
-    bool m_hasPartnerChangedOffer = false;  // the partner has changed or withdrawn an offer
+    std::deque<uint32_t> m_removals;  // items that wait to be removed from the player's offer, or kWithdrawal
+    std::optional<TrdOffer> m_shownPartnerOffer;  // the partner's offer, as the player sees it
+    bool m_hasPartnerEverChangedOffer = false;    // the partner has changed or withdrawn an offer
     NoticeListener m_listener;
 };
