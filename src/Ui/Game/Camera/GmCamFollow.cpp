@@ -12,7 +12,11 @@ namespace {
 constexpr GmCamState::DistanceLimits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
 
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
-bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
+// Returns whether the player has stopped moving the camera.
+bool IsLeftAlone(const GmCamState& state) {
+    constexpr float kPauseSeconds = 0.25f;
+    return std::min(state.since.input, state.since.reset) >= kPauseSeconds;
+}
 
 // After the player has turned the character by keys, the camera turns along when attacks turn the character. This
 // begins when both face the same way, and ends when the player moves the camera or gives an order.
@@ -103,10 +107,12 @@ class Standing : public Following {
     using Following::Following;
 
     bool Update(float seconds, AgentId subject) override {
+        constexpr float kSeatedEyeLevel = 0.33f;
         if (!AvAgentIsValid(subject)) return false;
         LeaveFirstPerson(seconds);
         m_coupling.Update(m_state, AvGetAgentFacing(subject));
-        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSits ? 0.33f : kGmCamEyeLevel);
+        Follow(seconds, kGmCamUsualRate, subject,
+               AvGetAgentFlags(subject) & kStatusSits ? kSeatedEyeLevel : kGmCamEyeLevel);
         return true;
     }
     void OnZoom(int32_t steps) override {
@@ -128,7 +134,8 @@ class WalkingByKeys : public Following {
         // The keys decide where the character should face. Its figure turns more slowly.
         if (IsLeftAlone(m_state) && !m_state.isFreeLook) m_state.SetYaw(GmAngleOf(ChCliOwnGetFacing()));
         CreepCloser(seconds);
-        Follow(seconds, 8, subject);
+        constexpr float kFastRate = 8;
+        Follow(seconds, kFastRate, subject);
         return true;
     }
 };
@@ -140,7 +147,8 @@ class WalkingByMouse : public Following {
         if (!AvAgentIsValid(subject)) return false;
         if (IsLeftAlone(m_state)) m_state.SetYaw(GmAngleOf(AvGetAgentFacing(subject)));
         CreepCloser(seconds);
-        Follow(seconds, 0.8f, subject);
+        constexpr float kSlowRate = 0.8f;
+        Follow(seconds, kSlowRate, subject);
         return true;
     }
     // The player can't move the camera. So free look doesn't matter in Update, either.

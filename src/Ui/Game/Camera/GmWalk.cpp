@@ -180,17 +180,17 @@ Vec2 GetDirection(Vec2 heading, const Axes& axes) {
 void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     const Axes& last = s_walk.last;
     const bool hasTurnChanged = axes.turn != s_walk.sentTurnRate;
-    const uint32_t elapsed = TimeGetMs() - s_walk.sentAt;
+    const uint32_t elapsedMs = TimeGetMs() - s_walk.sentAt;
     const Vec2 target = s_walk.target ? s_walk.target->Place() : here;
     const float deviation = DistanceSquared(direction, MathVec2Normalize(target - here));
-    const bool isOffCourse = elapsed >= 250 && deviation >= (elapsed < 500 ? kSharpTurn : kSlightTurn);
+    const bool isOffCourse = elapsedMs >= 250 && deviation >= (elapsedMs < 500 ? kSharpTurn : kSlightTurn);
     const bool isRunningOut = DistanceSquared(target, here) < kRenewedWithin * kRenewedWithin;
     const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral ||
                              (last.turn && !axes.turn) ||
                              (axes.IsMoving() && (hasTurnChanged || isRunningOut || isOffCourse));
 
     // Between two messages, the character already turns on the player's own screen.
-    const bool turnsHere = elapsed >= 50 && deviation >= kSlightTurn;
+    const bool turnsHere = elapsedMs >= 50 && deviation >= kSlightTurn;
 
     SetTurnRate(axes.turn);
     if (axes.IsMoving() && (tellsServer || turnsHere))

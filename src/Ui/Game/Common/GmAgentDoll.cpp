@@ -80,7 +80,7 @@ class AgentDoll : public UiWindow {
 
     bool IsOwn() const { return m_agent && m_agent == ChCliGetOwnAgentId(); }
     bool Owns(uint32_t owner) const { return m_agent && owner && owner == GmItemGetAgentItems(m_agent); }
-    HFrame GetOverlay() const;
+    HFrame EnsureOverlay() const;
     GmDropAnswer Answer(const FrameDragMsg& drag) const;
     void SetAgent(AgentId agent);
     void SetGlow(GrArgb color);
@@ -123,9 +123,9 @@ bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
         case GmAgentDollSetAgent: SetAgent(GmAgentDollSetAgent.Read(data)); break;
         case GmAgentDollSetGlow: SetGlow(GmAgentDollSetGlow.Read(data)); break;
         case GmAgentDollSetHighlighted:
-            Overlay::kSetHighlighted(GetOverlay(), GmAgentDollSetHighlighted.Read(data));
+            Overlay::kSetHighlighted(EnsureOverlay(), GmAgentDollSetHighlighted.Read(data));
             break;
-        case GmAgentDollSetSelected: Overlay::kSetSelected(GetOverlay(), GmAgentDollSetSelected.Read(data)); break;
+        case GmAgentDollSetSelected: Overlay::kSetSelected(EnsureOverlay(), GmAgentDollSetSelected.Read(data)); break;
         case GmAgentDollSetInteraction: GmDollSetInteraction(Get(kDoll), GmAgentDollSetInteraction.Read(data)); break;
         case GmAgentDollSetCape: {
             const GuildCape* cape = GmAgentDollSetCape.Read(data);
@@ -151,7 +151,7 @@ bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
     return true;
 }
 
-HFrame AgentDoll::GetOverlay() const {
+HFrame AgentDoll::EnsureOverlay() const {
     if (!Get(kOverlay))
         FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kOverlay, UiWindowProc<Overlay>)), 2);
     return Get(kOverlay);

@@ -123,16 +123,16 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    // Measures the visible parts from left to right, beginning at `x`, and returns where they end. If `places` is true,
-    // also puts them there.
-    float Walk(float x, float side, bool places) const {
+    // Measures the visible parts from left to right, beginning at `x`, and returns where they end.
+    enum class Pass { kMeasures, kPlaces };
+    float WalkThroughParts(float x, float side, Pass pass) const {
         constexpr float kNumberBottom = 1, kGapAfterPlatinum = 4;
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {
             const HFrame part = Get(id);
             if (!part || !FrameIsVisible(part)) continue;
             const bool isIcon = IsIcon(id);
             const float width = isIcon ? side : FrameMeasure(part, {0, 0}).x;
-            if (places) FrameSetRect(part, {x, isIcon ? 0 : kNumberBottom}, {width, side});
+            if (pass == Pass::kPlaces) FrameSetRect(part, {x, isIcon ? 0 : kNumberBottom}, {width, side});
             x += width + (id == kPlatinumIcon ? kGapAfterPlatinum : 0);
         }
         return x;
@@ -140,12 +140,12 @@ class Display : public GmWindow {
     static float GetSide(float height) { return height > 0 ? std::min(height, kCoinSize) : kCoinSize; }
     void OnArrange(const FrArrange& arrange) override {
         const float side = GetSide(arrange.height);
-        const float start = HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - Walk(0, side, false);
-        Walk(start, side, true);
+        const float start = HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - WalkThroughParts(0, side, Pass::kMeasures);
+        WalkThroughParts(start, side, Pass::kPlaces);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = GetSide(measure.height);
-        *measure.wanted = {Walk(0, side, false), side};
+        *measure.wanted = {WalkThroughParts(0, side, Pass::kMeasures), side};
     }
 
     uint32_t m_amount = 0;
@@ -169,7 +169,7 @@ private:
         AddCoin(Frame(), 0, kIconGold, CtlImageListProc, {coins, kGoldCoin}, u"IconGold");
         AddCoin(Frame(), 0, kIconPlatinum, CtlImageListProc, {coins, kPlatinumCoin}, u"IconPlat");
         FrameSetForm(Frame(), u"GmGoldEdit");
-        Show(true);
+        Show(kAllBoxes);
         Track(true);
     }
     void AddSpinner(Child id, const char16_t* name) const {
@@ -220,7 +220,7 @@ private:
         const uint32_t typed = StrToUIntW(text.c_str(), nullptr, 10);
         const uint32_t gold = m_value % kGoldPerPlatinum, worthOfPlatinum = m_value - gold;
         const uint64_t wanted = box == kEditGold ? worthOfPlatinum + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
-        if (wanted != Clamp(wanted)) return Show(true);  // not possible: takes back what the player typed
+        if (wanted != Clamp(wanted)) return Show(kAllBoxes);  // not possible: takes back what the player typed
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
         // The text stays as the player types it, with one exception: if a digit is added, a leading zero is removed,
@@ -233,17 +233,18 @@ private:
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
     bool Set(uint64_t value) {
         const bool isChanged = Assign(m_value, Clamp(value));
-        Show(false);
+        Show(kBoxesWithOtherNumbers);
         return isChanged;
     }
     void Change(uint64_t value) {
         if (Set(value)) Notify(kGmGoldEditChanged, m_value);
     }
     // Each edit box has the number that it shows as its user data.
-    void Show(bool isForced) const {
+    enum Rewriting { kBoxesWithOtherNumbers, kAllBoxes };
+    void Show(Rewriting rewriting) const {
         for (Child id : {kEditGold, kEditPlatinum}) {
             const uint32_t number = id == kEditGold ? m_value % kGoldPerPlatinum : m_value / kGoldPerPlatinum;
-            if (!isForced && FrameGetUserData(Get(id)) == number) continue;
+            if (rewriting == kBoxesWithOtherNumbers && FrameGetUserData(Get(id)) == number) continue;
             FrameSetUserData(Get(id), number);
             CtlEditSetText(Get(id), CtlFormat(u"%u", number).c_str());
         }

@@ -130,12 +130,14 @@ class Compass : public UiWindow {
     // Flags. An armed flag hangs on the cursor as a drag. The drag begins in the next update, because the flag may be
     // armed while another drag is still ending.
 
-    void Arm(uint32_t flag, bool needsDrag) {
-        m_wantsDrag |= needsDrag;
+    void SetArmed(uint32_t flag) {
         if (Assign(m_armed, flag)) FrameContentClear(Frame());
     }
-    void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }  // an armed flag has a drag already
-    void Disarm() { Arm(kCompassNoFlag, false); }
+    void Arm(uint32_t flag) {
+        if (m_armed == kCompassNoFlag) m_wantsDrag = true;  // an armed flag has a drag already
+        SetArmed(flag);
+    }
+    void Disarm() { SetArmed(kCompassNoFlag); }
     void Abandon() {
         Disarm();
         if (m_isDragging) FrameDragCancel();
@@ -292,7 +294,8 @@ class Compass : public UiWindow {
             CompassFlagClear(button < kCompassFlags ? button : kCompassAllFlags);
         } else if (button != kCompassNoFlag) {
             if (button == m_armed) return Disarm();
-            return Arm(button, true);
+            m_wantsDrag = true;  // the drop ends the current drag
+            return SetArmed(button);
         } else if (const MapMarker* marker = m_markers->FindAtPoint(m_view, point)) {
             Place(AgLocationAt(marker->location.Place(), 0));
         } else if (m_view.IsOnDisc(point)) {

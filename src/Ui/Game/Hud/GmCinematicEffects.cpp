@@ -33,7 +33,8 @@ class Effects : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         RegisterKey();
-        if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kGrBlendByAlpha});
+        if (FrameGetStyle(Frame(), kGmCinematicBeginsDark))
+            FadeOut({.seconds = 0, .color = kBlack, .blend = kGrBlendByAlpha});
         Listen(kMsPermissionsChanged, [this] { RegisterKey(); });
         Listen(kCinematicBegan, &Effects::Begin);
         Listen(kCinematicEnded, [this] { End(); });
@@ -44,7 +45,9 @@ class Effects : public UiWindow {
         Listen(kCinematicFadeOut, &Effects::FadeOut);
         Listen(kCinematicFadeIn, &Effects::FadeIn);
         Listen(kCinematicTitleCard, [this](const CinematicTitleCard& card) {
-            GmLabelCreate(Frame(), kLabel, {card.title, card.subtitle, 0, float(card.ms) / 1000, kWhite});
+            GmLabelCreate(
+                Frame(), kLabel,
+                {.title = card.title, .subtitle = card.subtitle, .seconds = float(card.ms) / 1000, .color = kWhite});
         });
     }
     // Replaces the child if it exists.
@@ -81,9 +84,12 @@ class Effects : public UiWindow {
 
         // There is nothing to see but a black screen with a title card, which stays until End removes it.
         constexpr float kForeverSeconds = 5000;
-        FadeOut({0, kBlack, kGrBlendByAlpha});
+        FadeOut({.seconds = 0, .color = kBlack, .blend = kGrBlendByAlpha});
         GmLabelCreate(Frame(), kLabel,
-                      {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, kForeverSeconds, kWhite});
+                      {.title = TextEncodeId(kTextTitle),
+                       .subtitle = TextEncodeId(kTextSubtitle),
+                       .seconds = kForeverSeconds,
+                       .color = kWhite});
     }
     void End() {
         for (Child id : {kSkip, kTally, kSubtitle}) DestroyChild(id);

@@ -88,10 +88,10 @@ class AtName : public AtFrame {
         if (!HasSecondLine()) return AtFrame::OnPaint(paint);
         if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
         constexpr float kBesideText = 7, kAboveAndBelow = 9;
-        const FrRect& inner = paint.outer;
+        const FrRect& frame = paint.outer;
         FrameContentAddNinePatch(
             Frame(),
-            {inner.x0 - kBesideText, inner.y0 - kAboveAndBelow, inner.x1 + kBesideText, inner.y1 + kAboveAndBelow},
+            {frame.x0 - kBesideText, frame.y0 - kAboveAndBelow, frame.x1 + kBesideText, frame.y1 + kAboveAndBelow},
             {FileIdToName(kBorderFile), {32, 32}}, kFrLayerFace);
     }
 };
