@@ -128,7 +128,9 @@ void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
 }
 void DxBufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
 
-void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc) { device.buffers.allocator->releases.InsertLast(&alloc); }
+void DxBufferReleaseAfterFrame(DxDevice& device, DxBufferAlloc& alloc) {
+    device.buffers.allocator->releases.InsertLast(&alloc);
+}
 
 DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc) {
     EdCheck(alloc.offset % alloc.stride == 0 && alloc.size % alloc.stride == 0);
@@ -178,6 +180,6 @@ void DxBufferEndFrame(DxDevice& device) {
 }
 
 void DxBufferDestroyAll(DxDevice& device) {
-    EdCheck(!device.draw.isInBatch);
+    EdCheck(!device.batchView.isInBatch);
     device.buffers = {};
 }

@@ -76,8 +76,8 @@ DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPer
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // null: the driver failed
 void DxBufferUnlock(DxBufferAlloc& alloc);
-// Frees the allocation at the end of the frame, because the device may still draw from it until then.
-void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc);
+// Waits for the end of the frame, because the device may still draw from the allocation until then.
+void DxBufferReleaseAfterFrame(DxDevice& device, DxBufferAlloc& alloc);
 
 struct DxBufferRange {
     uint32_t first, count;
@@ -97,8 +97,8 @@ struct DxGeometry {
 };
 DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
 DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& command);
-void DxBufferReleaseIndices(DxDevice& device, uint32_t geoset);
-void DxBufferReleaseVertices(DxDevice& device, uint32_t vertices);
+void DxBufferReleaseIndices(DxDevice& device, uint32_t geosetId);
+void DxBufferReleaseVertices(DxDevice& device, uint32_t verticesId);
 
 void DxBufferEndFrame(DxDevice& device);
 void DxBufferDestroyAll(DxDevice& device);

@@ -24,7 +24,7 @@ GrDdiResult CreateDevice(DxVersion& version, GrDeviceId id, const GrCmdCreateDev
     if (id.value >= s_devices.Count()) s_devices.SetCount(id.value + 1);
     s_devices[id.value] = version.createDevice();
     s_devices[id.value]->id = id;
-    return DxDeviceCreate(*s_devices[id.value], command);
+    return DxDeviceInit(*s_devices[id.value], command);
 }
 
 void ReleaseObject(DxDevice& device, const GrCmdReleaseObject& command) {
@@ -76,9 +76,9 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kGetWindow: return GetWindow(device, GrAs<GrCmdGetWindow>(command));
         case GrOp::kSetHaze: DxSetHaze(device, GrAs<GrCmdSetHaze>(command)); return kOk;
         case GrOp::kSetHazeHeight: DxSetHazeHeight(device, GrAs<GrCmdSetHazeHeight>(command)); return kOk;
-        case GrOp::kIme: DxIme(GrAs<GrCmdIme>(command)); return kOk;
-        case GrOp::kResetDevice: return DxResetCommand(device);
-        case GrOp::kPerfHud: DxPerfHudShow(device, GrAs<GrCmdPerfHud>(command)); return kOk;
+        case GrOp::kIme: DxRunImeCommand(GrAs<GrCmdIme>(command)); return kOk;
+        case GrOp::kResetDevice: return DxDeviceResetUnlessLost(device);
+        case GrOp::kPerfHud: DxPerfHudSetVisible(device, GrAs<GrCmdPerfHud>(command)); return kOk;
         case GrOp::kEndFrame: return DxEndFrame(device, GrAs<GrCmdEndFrame>(command));
         case GrOp::kReadBackBuffer: return DxReadBackBuffer(device, GrAs<GrCmdReadBackBuffer>(command));
         case GrOp::kApplySettings:

@@ -152,10 +152,10 @@ bool Reset(DxDevice& device) {
     // After a reset, the device draws into the whole back buffer.
     device.target.texture = {};
     device.target.hasDepth = true;
-    device.draw = {};
-    device.ResetShaderState();
+    device.batchView = {};
+    device.SendDefaultStates();
     device.AfterReset();
-    DxTextureRecreate(device);
+    DxTextureRecreateMissing(device);
     SetGamma(device);
     device.adapter.caps &= ~uint32_t(kDxStencil);
     if (parameters.depthFormat == D3DFMT_D24S8) device.adapter.caps |= kDxStencil;
@@ -165,7 +165,7 @@ bool Reset(DxDevice& device) {
         TellAdapter(device);
         return true;
     }
-    DxDeviceSetViewport(device);
+    DxApplyViewport(device);
     OsInputPost({.kind = OsInputKind::kDeviceReset});
     device.layer.deviceNotifyReset(device.id);
     return true;
@@ -183,7 +183,7 @@ uint32_t DxMaxAnisotropy(const DxDevice& device) {
     return caps & kDxAnisotropy16 ? 16 : caps & kDxAnisotropy8 ? 8 : caps & kDxAnisotropy4 ? 4 : 1;
 }
 
-GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
+GrDdiResult DxDeviceInit(DxDevice& device, const GrCmdCreateDevice& command) {
     device.layer = *command.callbacks;
     if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
     if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
@@ -197,7 +197,7 @@ GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
 DxDevice::~DxDevice() {
     // The device and all that is on it have to go before the window and the library.
     if (direct3D) {
-        DxDeviceEndScene(*this);
+        DxEndSceneIfBegun(*this);
         ReleaseResources(*this);
         DxTextureDestroyAll(*this);
         hud = nullptr;
@@ -209,22 +209,22 @@ DxDevice::~DxDevice() {
 
 void DxDeviceRequestReset(DxDevice& device) { device.needsReset = true; }
 
-GrDdiResult DxResetCommand(DxDevice& device) {
+GrDdiResult DxDeviceResetUnlessLost(DxDevice& device) {
     if (!device.direct3D) return GrDdiResult::kNoDevice;
-    DxDeviceEndScene(device);
+    DxEndSceneIfBegun(device);
     if (!device.isLost) Reset(device);  // a lost device is reset when the next scene begins
     return GrDdiResult::kOk;
 }
 
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     if (!device.window.host) return false;
-    DxDeviceEndScene(device);
+    DxEndSceneIfBegun(device);
     GrDevMode mode;
     if (device.layer.deviceGetMode(device.id, mode))
         device.window.mode = mode;
     else  // none is chosen yet
         device.layer.deviceSetMode(device.id, device.window.mode, false);
-    if (changed & kGrDirtyShaderLevel) device.ReleaseShaderState();
+    if (changed & kGrDirtyShaderLevel) device.ReleaseMaterialsAndShaders();
     if (changed & kGrDirtyTitle) {
         char title[256];
         StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -236,23 +236,23 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     }
     // While the window is minimised, an existing device isn't reset, but a missing one is created.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
-        DxWindowFindPlace(device);
+        DxWindowChooseAndStorePlace(device);
         if (!Reset(device)) return false;
-        DxWindowShow(device);
+        DxWindowMoveAndShow(device);
     } else if (changed & kGrDirtyPosition) {
-        DxWindowFindPlace(device);
-        DxWindowShow(device);
+        DxWindowChooseAndStorePlace(device);
+        DxWindowMoveAndShow(device);
     }
     if (device.direct3D && !device.isLost) {
         if (changed & (kGrDirtySize | kDxDirtyDevice)) DxWindowUpdateCursor(device);
         if (changed & kGrDirtyGamma) SetGamma(device);
-        if (changed & (kGrDirtySize | kDxDirtyDevice | kGrDirtyViewport)) DxDeviceSetViewport(device);
+        if (changed & (kGrDirtySize | kDxDirtyDevice | kGrDirtyViewport)) DxApplyViewport(device);
     }
     if (changed & kGrDirtyShaderLevel) device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
     if (changed & (kGrDirtyAnisotropy | kGrDirtyShaderEffects)) {
         device.blendsMipLevels =
             DxGetSetting(device, GrDevSetting::kShaderEffects, 1) && device.adapter.caps & kDxBlendsMipLevels;
-        device.ReleaseShaderState();  // the materials contain the old filters
+        device.ReleaseMaterialsAndShaders();  // the materials contain the old filters
     }
     if (changed & kGrDirtyMipLevels) DxTextureSetDetail(device, DxGetSetting(device, GrDevSetting::kSkippedMipLevels));
     return true;

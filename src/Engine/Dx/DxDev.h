@@ -24,12 +24,12 @@ struct DxWindow {
     std::vector<HostScreen> screens;                // the screens on which `place` is based
     std::vector<GrDisplayMode> modes;               // the display modes of the window's screen
     HostRect storedWindowed{}, storedFullScreen{};  // the window's places as last written to the settings
-    DxWindowStyle shown;                            // mode and border, as last reported to the game
-    ImgSize reported;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
+    DxWindowStyle reportedStyle;                    // mode and border, as last reported to the game
+    ImgSize reportedSize;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 
-    bool IsShown() const { return reported.width != 0; }
+    bool WasEverShown() const { return reportedSize.width != 0; }
 };
 
 // Haze, in the form that shaders need.
@@ -62,7 +62,7 @@ struct DxDevice {
     virtual D3DResult CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) = 0;
     virtual D3DResult CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
-    virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
+    virtual D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
     virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
@@ -73,19 +73,19 @@ struct DxDevice {
     // `textures` receives the index of each stage's texture in the material's list. Returns the number of stages.
     virtual uint32_t BeginPass(GrMaterialDescId material, uint32_t pass, int32_t (&textures)[kD3DStages]) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
-    virtual void EndBatch() = 0;
+    virtual void UnbindAfterBatch() = 0;  // unbinds the indices and, with Direct3D 9, the shaders
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
-    virtual void SetPlainState() = 0;       // for drawing without a material, such as the performance display
-    virtual void ResetShaderState() = 0;    // sends all states again, after a reset or after SetPlainState
-    virtual void ReleaseShaderState() = 0;  // shaders and materials are created again when they are needed
+    virtual void SetPlainState() = 0;      // for drawing without a material, such as the performance display
+    virtual void SendDefaultStates() = 0;  // after a reset or after SetPlainState; also sends the shaders' constants
+    virtual void ReleaseMaterialsAndShaders() = 0;  // shaders and materials are created again when they are needed
 
     // Hooks for work that only one version of Direct3D needs.
     virtual void BeforeReset() {}
     virtual void AfterReset() {}
     virtual void OnBeginScene() {}
-    virtual void OnEndFrame(bool /*wasInScene*/) {}
+    virtual void OnEndFrame([[maybe_unused]] bool wasInScene) {}
     virtual void ApplyHaze() {}
-    virtual void ApplyLight(uint32_t /*slot*/) {}
+    virtual void ApplyLight([[maybe_unused]] uint32_t slot) {}
 
     GrDeviceId id;
     DxVersion& version;
@@ -100,7 +100,7 @@ struct DxDevice {
     bool blendsMipLevels = true;
     uint32_t shaderLevel = 3;    // the player's setting, 0 to 3
     uint32_t boneMatrices = 0;   // how many matrices a shader can hold
-    uint32_t frame = 1;          // never 0, which means "not used yet"
+    uint32_t frame = 1;          // never 0, which is `lastUse` of a texture that wasn't drawn yet
     uint32_t frameInterval = 0;  // in ms; 0: no limit
     std::chrono::steady_clock::time_point lastPresent{};
 
@@ -116,9 +116,9 @@ struct DxDevice {
     DxLight lights[kDxLights];
 
     DxBuffers buffers;
-    DxTextureState textures;
+    DxTextures textures;
     DxStates states;
-    DxBatchView draw;
+    DxBatchView batchView;
     std::unique_ptr<DxPerfHud> hud;  // null until it is first shown
 };
 
@@ -137,12 +137,12 @@ struct DxDeviceOf : DxDevice {
     Interface& GetInterface() { return static_cast<Interface&>(*direct3D); }
 };
 
-// Creation and settings.
-GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
+// Creation and settings. DxDeviceInit opens the window; `direct3D` is created when settings are first applied.
+GrDdiResult DxDeviceInit(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
 constexpr uint32_t kDxDirtyDevice = 0x80;     // one more flag for `changed`: another window mode, or a lost device
 void DxDeviceRequestReset(DxDevice& device);  // after an error of the driver
-GrDdiResult DxResetCommand(DxDevice& device);
+GrDdiResult DxDeviceResetUnlessLost(DxDevice& device);  // a lost device is reset when the next scene begins
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
 uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
 GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command);
@@ -151,20 +151,20 @@ void DxGetChipFamily(const DxDevice& device, const GrCmdGetDescription& command)
 // The game's window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
-void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there
-void DxWindowShow(DxDevice& device);       // moves the window to its new place, and shows it
+void DxWindowChooseAndStorePlace(DxDevice& device);  // chooses by the settings, and stores the result there
+void DxWindowMoveAndShow(DxDevice& device);          // moves the window to the chosen place
 GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
 void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
-void DxIme(const GrCmdIme& command);
+void DxRunImeCommand(const GrCmdIme& command);  // the input method
 
 // Scenes.
-GrDdiResult DxDeviceBeginScene(DxDevice& device);
-void DxDeviceEndScene(DxDevice& device);
+GrDdiResult DxBeginSceneIfNeeded(DxDevice& device);
+void DxEndSceneIfBegun(DxDevice& device);
 GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command);
 void DxSetClipPlanes(DxDevice& device, const GrCmdSetClipPlanes& command);
 GrDdiResult DxSetViewport(DxDevice& device, const GrCmdSetViewport& command);
-GrDdiResult DxDeviceSetViewport(DxDevice& device);
+GrDdiResult DxApplyViewport(DxDevice& device);
 void DxSetHaze(DxDevice& device, const GrCmdSetHaze& command);
 void DxSetHazeHeight(DxDevice& device, const GrCmdSetHazeHeight& command);
 GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& command);

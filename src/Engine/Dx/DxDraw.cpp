@@ -32,7 +32,7 @@ public:
 
 private:
     static constexpr uint32_t kOthers = 3;
-    DxFvf m_formats[kOthers] = {};  // 0: not used yet
+    DxFvf m_formats[kOthers] = {};  // 0: free
 };
 
 // Collects the items of a batch. Their geometry is uploaded before the first draw call, so that the device can draw
@@ -165,7 +165,7 @@ void DrawAll(DxDevice& device, Counts& counts) {
 
 }  // namespace
 
-DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
+DxDrawLights DxCollectLights(const DxDevice& device, const DxDrawItem& item) {
     DxDrawLights lights{};
     // Vertices that have their own colours aren't lit.
     const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
@@ -231,19 +231,19 @@ void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
 GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch) {
     // After a failure, the rest of the scene isn't drawn.
     if (device.isInScene && (device.isLost || device.needsReset)) return GrDdiResult::kOk;
-    if (GrDdiResult result = DxDeviceBeginScene(device); result != GrDdiResult::kOk) return result;
+    if (GrDdiResult result = DxBeginSceneIfNeeded(device); result != GrDdiResult::kOk) return result;
     Gather(device, batch);
     if (device.needsReset) return GrDdiResult::kDriverError;
     if (s_order.IsEmpty()) return GrDdiResult::kOk;
 
-    device.draw.isInBatch = true;
+    device.batchView.isInBatch = true;
     Counts counts;
     DrawAll(device, counts);
     DxBufferUnbindVertices(device);
     DxTextureResetStages(device);
-    device.EndBatch();
-    device.draw.isInBatch = false;
-    device.draw.view = {};  // the camera may have moved by the next batch
+    device.UnbindAfterBatch();
+    device.batchView.isInBatch = false;
+    device.batchView.view = {};  // the camera may have moved by the next batch
     device.layer.perfAddCount(kGrPerfDraws, counts.draws);
     device.layer.perfAddCount(kGrPerfTextureSets, counts.textureSets);
     device.layer.perfAddCount(kGrPerfTextureSetsFirstPass, counts.firstPassTextureSets);

@@ -18,6 +18,7 @@ constexpr uint32_t kDxLights = 32;
 constexpr float kDxFarthestLight = 1e19f;  // the longest range of a light: its square is still a finite float
 constexpr float kDxLightFalloff = 32;      // strength of a point light = range / (kDxLightFalloff * distance)
 
+// The view with which a batch is being drawn.
 struct DxBatchView {
     bool isInBatch = false;
     GrViewId view;
@@ -41,7 +42,7 @@ struct DxDrawLights {
     uint32_t directionalCount, pointCount;
     Vec4 ambient;
 };
-DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
+DxDrawLights DxCollectLights(const DxDevice& device, const DxDrawItem& item);
 
 // The flags of a pass. They determine which states are set for each item.
 enum DxPassFlags : uint32_t {

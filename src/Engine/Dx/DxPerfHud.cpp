@@ -233,7 +233,7 @@ private:
 DxPerfHud::DxPerfHud() = default;
 DxPerfHud::~DxPerfHud() = default;
 
-void DxPerfHudShow(DxDevice& device, const GrCmdPerfHud& command) {
+void DxPerfHudSetVisible(DxDevice& device, const GrCmdPerfHud& command) {
     if (command.isOn && !device.hud) device.hud = std::make_unique<DxPerfHud>();
     if (device.hud) device.hud->isVisible = command.isOn;
 }
@@ -276,7 +276,7 @@ void DxPerfHudCycle(DxDevice& device, bool isBackwards) {
     hud.current = 0;
 }
 
-void DxPerfHudFlipSwitch(DxDevice& device, char16_t key) {
+void DxPerfHudFlipToggle(DxDevice& device, char16_t key) {
     const uint32_t toggle = key >= '0' && key <= '9'   ? key - '0'
                             : key >= 'a' && key <= 'z' ? key - 'a' + 10u
                                                        : kMostToggles;

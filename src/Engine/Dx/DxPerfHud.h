@@ -1,5 +1,5 @@
-// The performance display over the picture: one graph at a time, with its legend and switches. Tab shows the next
-// graph. Alt with a digit or letter flips a switch.
+// The performance display over the picture: one graph at a time, with its legend and toggles. Tab shows the next
+// graph. Alt with a digit or letter flips a toggle.
 #pragma once
 
 #include <memory>
@@ -20,9 +20,9 @@ struct DxPerfHud {
     bool isVisible = true;
 };
 
-void DxPerfHudShow(DxDevice& device, const GrCmdPerfHud& command);
+void DxPerfHudSetVisible(DxDevice& device, const GrCmdPerfHud& command);
 void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command);
 void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph);
 void DxPerfHudDraw(DxDevice& device);
 void DxPerfHudCycle(DxDevice& device, bool isBackwards);
-void DxPerfHudFlipSwitch(DxDevice& device, char16_t key);
+void DxPerfHudFlipToggle(DxDevice& device, char16_t key);

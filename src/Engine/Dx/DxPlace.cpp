@@ -68,13 +68,13 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
 }  // namespace
 
 DxWindowPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
-    if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.lastPlace, .picture = SizeOf(wish.lastPlace)};
+    if (wish.style.mode == GrDevMode::kOwnSize) return {.window = wish.lastPlace, .picture = SizeOf(wish.lastPlace)};
     const bool isNew = !wish.mayStay && !wish.lastPlace.x && !wish.lastPlace.y;
     DxWindowPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.lastPlace)};
     const HostScreen& screen = screens[place.screen];
-    place.window = wish.look.CoversScreen() ? screen.area : PutWindow(screen, wish);
+    place.window = wish.style.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);
-    if (wish.look.mode != GrDevMode::kFullScreen) return place;
+    if (wish.style.mode != GrDevMode::kFullScreen) return place;
     place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : ReadableSize(screen);
     if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
     return place;

@@ -12,7 +12,7 @@ struct DxWindowStyle {
 };
 
 struct DxWish {
-    DxWindowStyle look;
+    DxWindowStyle style;
     HostRect lastPlace = {0, 0, 1024, 768};  // where the user has left the window; at 0, 0: it has no place yet
     HostBorder border{};                     // around the window
     bool mayStay = false;  // the window is at `lastPlace` now, and may stay there even if it is partly off the screen

@@ -83,7 +83,7 @@ void DrawHud(DxDevice& device) {
     if (!device.hud || device.isLost) return;
     device.SetPlainState();
     DxPerfHudDraw(device);
-    device.ResetShaderState();
+    device.SendDefaultStates();
 }
 
 // Reports how much video memory is used. Returns how many bytes the screen, the back buffer and the depth buffers take.
@@ -105,7 +105,7 @@ void KeepFrameInterval(DxDevice& device) {
 
 }  // namespace
 
-GrDdiResult DxDeviceBeginScene(DxDevice& device) {
+GrDdiResult DxBeginSceneIfNeeded(DxDevice& device) {
     if (device.isInScene) return GrDdiResult::kOk;
     if ((device.isLost || !device.direct3D) && !DxDeviceApplySettings(device, kDxDirtyDevice))
         return GrDdiResult::kDeviceLost;
@@ -114,12 +114,12 @@ GrDdiResult DxDeviceBeginScene(DxDevice& device) {
     device.OnBeginScene();
     return GrDdiResult::kOk;
 }
-void DxDeviceEndScene(DxDevice& device) {
+void DxEndSceneIfBegun(DxDevice& device) {
     if (std::exchange(device.isInScene, false)) device.direct3D->EndScene();
 }
 
 GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command) {
-    if (GrDdiResult result = DxDeviceBeginScene(device); result != GrDdiResult::kOk) return result;
+    if (GrDdiResult result = DxBeginSceneIfNeeded(device); result != GrDdiResult::kOk) return result;
     uint32_t targets = command.flags & kGrClearColor ? D3DCLEAR_TARGET : 0u;
     if (command.flags & kGrClearDepth) targets |= D3DCLEAR_ZBUFFER;
     if (command.flags & kGrClearStencil && device.adapter.caps & kDxStencil) targets |= D3DCLEAR_STENCIL;
@@ -131,15 +131,15 @@ GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command) {
 void DxSetClipPlanes(DxDevice& device, const GrCmdSetClipPlanes& command) {
     device.clipPlanes.Clear();
     device.clipPlanes.Append(GrTail<GrPlane>(command), command.count);
-    device.draw.view = {};  // makes the next item set the view again, because the projection includes the clip plane
+    device.batchView.view = {};  // the next item sets the view again: the projection includes the clip plane
 }
 
 GrDdiResult DxSetViewport(DxDevice& device, const GrCmdSetViewport& command) {
     device.target.viewport = command.fractions;
-    return command.isFrameOpen && !device.isLost ? DxDeviceSetViewport(device) : GrDdiResult::kOk;
+    return command.isFrameOpen && !device.isLost ? DxApplyViewport(device) : GrDdiResult::kOk;
 }
 
-GrDdiResult DxDeviceSetViewport(DxDevice& device) {
+GrDdiResult DxApplyViewport(DxDevice& device) {
     EdCheck(bool(device.direct3D));
     ImgSize size;
     if (!device.target.texture || !DxTextureGetSize(device, device.target.texture, size))
@@ -199,13 +199,13 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
     target.texture = command.texture;
     target.hasDepth = !command.texture || command.hasDepth;
     // SetTarget has also set a viewport that covers the target. For the back buffer, the game's own replaces it.
-    return command.texture ? GrDdiResult::kOk : DxDeviceSetViewport(device);
+    return command.texture ? GrDdiResult::kOk : DxApplyViewport(device);
 }
 
 GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& command) {
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     if (device.isLost) return GrDdiResult::kDeviceLost;
-    DxDeviceEndScene(device);
+    DxEndSceneIfBegun(device);
     EdCheck(!device.target.texture);
     const DxTexture* texture;
     D3DPtr<IDirect3DSurface> to;
@@ -226,7 +226,7 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
 GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& command) {
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     if (device.isLost) return GrDdiResult::kDeviceLost;
-    DxDeviceEndScene(device);
+    DxEndSceneIfBegun(device);
     DrawHud(device);  // otherwise DxEndFrame would draw it too late for a screenshot
     GrPixels pixels{};
     D3DPtr<IDirect3DSurface> ofTexture;
@@ -258,14 +258,14 @@ GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command) {
     if (!device.window.host) return GrDdiResult::kOk;
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     const bool wasInScene = device.isInScene;
-    DxDeviceEndScene(device);
+    DxEndSceneIfBegun(device);
     device.OnEndFrame(wasInScene);
     const uint64_t otherBytes = CountMemory(device);
     DrawHud(device);
     if (!command.skipPresent && device.direct3D->Present() == D3DERR_DEVICELOST) device.isLost = true;
     KeepFrameInterval(device);
     DxBufferEndFrame(device);
-    DxTextureBudget(device, otherBytes);
+    DxTextureKeepWithinBudget(device, otherBytes);
     if (++device.frame == 0) device.frame = 1;
     device.textures.frameBytes = 0;
     if (std::exchange(device.needsReset, false)) OsInputPost({.kind = OsInputKind::kDeviceFailed});

@@ -36,11 +36,11 @@ void DxShaderWriter::Normalize(DxRegister direction) {
     Emit(kMul, {direction, kXyz}, {direction, w});
 }
 
-void DxShaderWriter::FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor) {
-    DxSource w = DxSource(way).W(), x = DxSource(amount).X();
+void DxShaderWriter::Attenuate(DxRegister amount, DxRegister toLight, DxSource lightPlace, DxSource lightColor) {
+    DxSource w = DxSource(toLight).W(), x = DxSource(amount).X();
     DxRegister isNear = Take();
     Emit(kMul, {amount, kX}, {x, w});
-    Emit(kRcp, {way, kW}, {w});  // w is now the distance
+    Emit(kRcp, {toLight, kW}, {w});  // w is now the distance
     Emit(kMul, {amount, kX}, {x, lightPlace.W()});
     Emit(kSlt, {isNear, kX}, {w, lightColor.W()});
     Emit(kMul, {amount, kX}, {x, DxSource(isNear).X()});

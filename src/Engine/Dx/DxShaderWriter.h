@@ -79,14 +79,14 @@ public:
 
     DxRegister Take();  // takes a free temporary register
     void Free(DxRegister temporary);
-    void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // a bit for each temporary
+    void MarkTaken(uint32_t temporaryBits) { m_taken |= temporaryBits; }  // a bit for each temporary
 
     void Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from);
     void Normalize(DxRegister direction);  // overwrites w
-    // Attenuates a point light: it fades with the distance, and ends sharply at its range. Before the call, `way`.w
+    // Attenuates a point light: it fades with the distance, and ends sharply at its range. Before the call, `toLight`.w
     // must be the reciprocal of the distance, and `amount`.x the light that would arrive without attenuation.
     // `lightPlace`.w is the light's strength, and `lightColor`.w its range.
-    void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
+    void Attenuate(DxRegister amount, DxRegister toLight, DxSource lightPlace, DxSource lightColor);
     // Combines two kinds of haze: one that grows with the distance, and one near the ground. The thicker one is used,
     // but near the viewer, both stay thin. `haze` is a scratch register whose w must be 1. `params` and `heightParams`
     // are those of DxHaze.

@@ -50,29 +50,29 @@ enum BlendCode : uint32_t {
 constexpr struct {
     D3DBlend source, target;
     bool testsAlpha;
-    DxPassHaze haze = DxPassHaze::kOwn;
+    DxHazeColor hazeColor = DxHazeColor::kOwn;
 } kBlends[] = {
-    {D3DBLEND_ONE, D3DBLEND_ZERO, false},                         // kGrBlendReplace
-    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                          // kReplacesTested
-    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                          // kReplacesTestedInverted
-    {D3DBLEND_ONE, D3DBLEND_ONE, false, DxPassHaze::kBlack},      // kGrBlendAdd
-    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},  // kGrBlendAddByAlpha
-    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},  // kAddsToScaled
-    {D3DBLEND_ONE, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, false},                          // kGrBlendReplace
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                           // kReplacesTested
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                           // kReplacesTestedInverted
+    {D3DBLEND_ONE, D3DBLEND_ONE, false, DxHazeColor::kBlack},      // kGrBlendAdd
+    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxHazeColor::kBlack},  // kGrBlendAddByAlpha
+    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxHazeColor::kBlack},  // kAddsToScaled
+    {D3DBLEND_ONE, D3DBLEND_INVSRCCOLOR, false, DxHazeColor::kBlack},
     {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},  // kGrBlendByAlpha
     {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},  // kByInvertedAlpha
-    {D3DBLEND_SRCCOLOR, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
-    {D3DBLEND_INVSRCCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kWhite},
-    {D3DBLEND_ONE, D3DBLEND_INVSRCALPHA, false, DxPassHaze::kBlack},    // kGrBlendMultiplied
-    {D3DBLEND_INVSRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},     // kAddsByInvertedAlpha
-    {D3DBLEND_DESTCOLOR, D3DBLEND_ZERO, false, DxPassHaze::kWhite},     // kGrBlendModulate
-    {D3DBLEND_DESTCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kGray},  // kGrBlendModulateTwice
-    {D3DBLEND_ZERO, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},   // kGrBlendDarken
+    {D3DBLEND_SRCCOLOR, D3DBLEND_INVSRCCOLOR, false, DxHazeColor::kBlack},
+    {D3DBLEND_INVSRCCOLOR, D3DBLEND_SRCCOLOR, false, DxHazeColor::kWhite},
+    {D3DBLEND_ONE, D3DBLEND_INVSRCALPHA, false, DxHazeColor::kBlack},    // kGrBlendMultiplied
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_ONE, true, DxHazeColor::kBlack},     // kAddsByInvertedAlpha
+    {D3DBLEND_DESTCOLOR, D3DBLEND_ZERO, false, DxHazeColor::kWhite},     // kGrBlendModulate
+    {D3DBLEND_DESTCOLOR, D3DBLEND_SRCCOLOR, false, DxHazeColor::kGray},  // kGrBlendModulateTwice
+    {D3DBLEND_ZERO, D3DBLEND_INVSRCCOLOR, false, DxHazeColor::kBlack},   // kGrBlendDarken
     {D3DBLEND_ZERO, D3DBLEND_ONE, false},
     {D3DBLEND_ONE, D3DBLEND_ZERO, true},
     {D3DBLEND_ONE, D3DBLEND_ZERO, true},
-    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
-    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},
+    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxHazeColor::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxHazeColor::kBlack},
     {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},
     {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},
     {D3DBLEND_ZERO, D3DBLEND_ZERO, false},
@@ -165,7 +165,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     ListWriter list(DxStateKind::kRender, 0, pass.states);
     const uint32_t code = end.colorOp;  // the record that ends a pass holds the blend code here
     const auto& blend = kBlends[code];
-    pass.haze = blend.haze;
+    pass.hazeColor = blend.hazeColor;
     if (code != 0) {
         list.Set(D3DRS_ALPHABLENDENABLE, 1);
         list.Set(D3DRS_SRCBLEND, blend.source);
@@ -226,13 +226,13 @@ void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
     if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
 }
 
-void DxApplyPassHaze(DxDevice& device, DxPassHaze haze) {
+void DxApplyHazeColor(DxDevice& device, DxHazeColor hazeColor) {
     if (!device.haze.isOn) return;
-    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};  // in the order of DxPassHaze
-    DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(haze)]);
+    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};  // in the order of DxHazeColor
+    DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(hazeColor)]);
 }
 
-int32_t DxTransformOf(const GrStageRecord& record) {
+int32_t DxTextureTransformOf(const GrStageRecord& record) {
     if (record.texture < 0 || record.transform < 0) return -1;
     return record.flags & kGrStageBump ? record.transform | kDxTransformBump : record.transform;
 }

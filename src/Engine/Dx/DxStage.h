@@ -7,8 +7,8 @@
 
 #include "Engine/Dx/DxDev.h"
 
-// The haze's colour in a pass. A pass that adds light fades to black.
-enum class DxPassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
+// The colour of the haze in a pass. A pass that adds light fades to black.
+enum class DxHazeColor : uint32_t { kOwn, kBlack, kGray, kWhite };
 
 struct DxStage {
     int32_t texture = -1;  // index in the material's textures; -1: none
@@ -17,11 +17,12 @@ struct DxStage {
 struct DxStagePass {
     std::vector<DxStage> stages;
     DxStateList states;
-    DxPassHaze haze = DxPassHaze::kOwn;
+    DxHazeColor hazeColor = DxHazeColor::kOwn;
 };
 void DxSetPlainStates(DxDevice& device);  // for drawing without a material
 void DxApplyStages(DxDevice& device, const DxStagePass& pass);
-void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // call this after everything else that sets the haze's colour
+// Call this after everything else that sets the haze's colour.
+void DxApplyHazeColor(DxDevice& device, DxHazeColor hazeColor);
 
 // Turns the records of a pass into states. The last record ends the pass. Returns false if the device can't draw it.
 bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,
@@ -31,7 +32,7 @@ inline bool DxIsProjected(const GrStageRecord& record) {
     return record.flags & kGrStageProjected && isGenerated;
 }
 // Returns the index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none.
-int32_t DxTransformOf(const GrStageRecord& record);
+int32_t DxTextureTransformOf(const GrStageRecord& record);
 
 // Turns a material into passes. `compile` makes a pass from a number of records, or returns nothing if the device can't
 // draw so many at once. The pass is then tried with fewer records. Returns no passes if the material can't be drawn.

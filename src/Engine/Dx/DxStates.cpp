@@ -87,7 +87,7 @@ void Send(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
     if (bank.kind == kRender)
         DxCheck(direct3D.SetRenderState(state, value));
     else if (bank.kind == kSampler)
-        DxCheck(device.SetSamplerState(bank.stage, state, value));
+        DxCheck(device.SendSamplerState(bank.stage, state, value));
     else
         DxCheck(direct3D.SetTextureStageState(bank.stage, state, value));
     bank.cache.values[state] = value;

@@ -29,8 +29,8 @@ constexpr uint32_t kFaces = 6;
 bool IsTarget(const DxTexture& texture) { return texture.flags & kGrTextureIsTarget; }
 
 // Whether the texture omits more levels than the player's setting says.
-bool IsReduced(const DxTextureState& state, const DxTexture& texture) {
-    return texture.skippedLevels > state.skippedLevels;
+bool IsReduced(const DxTextures& textures, const DxTexture& texture) {
+    return texture.skippedLevels > textures.skippedLevels;
 }
 
 // Returns the size of the levels that are left without the `skipped` largest. A cube counts like one face.
@@ -43,10 +43,10 @@ uint32_t BytesAt(const DxTexture& texture, uint32_t skipped) {
 }
 
 void FindFormats(DxDevice& device) {
-    DxTextureState& state = device.textures;
+    DxTextures& textures = device.textures;
     uint32_t& caps = device.adapter.caps;
     caps &= ~(kDxRenderTargets | kDxRenderTargetsWithAlpha);
-    state.formats = state.targetFormats = 0;
+    textures.formats = textures.targetFormats = 0;
     IDirect3D& direct3D = *device.version.direct3D;
     const bool hasFloats = device.version.number == 9;
     auto isOffered = [&](D3DResult result) {
@@ -57,12 +57,12 @@ void FindFormats(DxDevice& device) {
         const D3DFormat format = kFormats[i];
         if (format == D3DFMT_UNKNOWN || (format == D3DFMT_R32F && !hasFloats)) continue;
         if (kTrueColor >> i & 1 && device.adapter.quirks & kDxNoTrueColorTextures) continue;
-        if (isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, 0, format))) state.formats |= 1u << i;
+        if (isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, 0, format))) textures.formats |= 1u << i;
         if (device.adapter.quirks & kDxNoTargetFormats) continue;
         if (!isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, D3DUSAGE_RENDERTARGET, format)) ||
             !isOffered(direct3D.CheckDepthStencilMatch(device.adapter.ordinal, format, device.depthFormat)))
             continue;
-        state.targetFormats |= 1u << i;
+        textures.targetFormats |= 1u << i;
         caps |= kDxRenderTargets;
         if (kWithAlpha >> i & 1) caps |= kDxRenderTargetsWithAlpha;
     }
@@ -80,8 +80,8 @@ bool SuitsScreen(const DxDevice& device, const DxTexture& texture, ImgFormat wan
 }
 
 void ChooseFormat(DxDevice& device, DxTexture& texture) {
-    const DxTextureState& state = device.textures;
-    const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
+    const DxTextures& textures = device.textures;
+    const uint32_t accepted = IsTarget(texture) ? textures.targetFormats : textures.formats;
     bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDxBadDxt1Alpha;
     ImgFormat wanted = kImgNoFormat;  // the texture's own format, which is tried first
     for (uint32_t attempt = 0;; ++attempt) {
@@ -148,10 +148,10 @@ uint32_t LevelsToSkip(const DxDevice& device, const DxTexture& texture) {
 bool SkipLevels(DxDevice& device, DxTexture& texture, uint32_t skipped) {
     skipped = std::min(skipped, texture.levels - 1);
     if (!CanLoseDetail(texture) || skipped == texture.skippedLevels) return false;
-    DxTextureState& state = device.textures;
-    if (IsReduced(state, texture)) --state.reducedCount;
+    DxTextures& textures = device.textures;
+    if (IsReduced(textures, texture)) --textures.reducedCount;
     texture.skippedLevels = skipped;
-    if (IsReduced(state, texture)) ++state.reducedCount;
+    if (IsReduced(textures, texture)) ++textures.reducedCount;
     texture.texture->SetLOD(skipped);
     texture.bytes = BytesAt(texture, skipped);
     return true;
@@ -159,13 +159,13 @@ bool SkipLevels(DxDevice& device, DxTexture& texture, uint32_t skipped) {
 
 void MakeRoom(DxDevice& device) {
     device.direct3D->EvictManagedResources();
-    if (device.draw.isInBatch) return;
+    if (device.batchView.isInBatch) return;
     DxBufferDestroyAll(device);
-    if (device.version.number == 8) device.ReleaseShaderState();
+    if (device.version.number == 8) device.ReleaseMaterialsAndShaders();
 }
 
 DxTexture& Create(DxDevice& device, GrTextureId id) {
-    DxTextureState& state = device.textures;
+    DxTextures& textures = device.textures;
     EdCheck(!Find(device, id));
     auto owned = std::make_unique<DxTexture>();
     DxTexture& texture = *owned;
@@ -202,8 +202,8 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     }
     texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
     // Not earlier: textureDescribe may load the texture, and a device that already holds it would have to drop it.
-    DxFindOrAddEntry(device, state.byId, id) = std::move(owned);
-    state.byUse.InsertLast(&texture);
+    DxFindOrAddEntry(device, textures.byId, id) = std::move(owned);
+    textures.byUse.InsertLast(&texture);
     return texture;
 }
 
@@ -364,23 +364,23 @@ void DxTextureDestroyAll(DxDevice& device) {
 
 // If the textures of a frame need more than the budget, a few of them lose their largest mip level: first those with
 // the most detail, and of these the farthest. After a while below the budget, one texture per frame gets a level back.
-void DxTextureBudget(DxDevice& device, uint64_t other) {
+void DxTextureKeepWithinBudget(DxDevice& device, uint64_t otherBytes) {
     constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
-    DxTextureState& state = device.textures;
+    DxTextures& textures = device.textures;
     const uint64_t budget = device.adapter.videoMemory;
-    uint64_t used = state.frameBytes + other;
-    if (!budget || other >= budget * 7 / 8) return;  // too little is left for smaller textures to help
+    uint64_t used = textures.frameBytes + otherBytes;
+    if (!budget || otherBytes >= budget * 7 / 8) return;  // too little is left for smaller textures to help
 
     static Array<DxTexture*> s_candidates(64);
     s_candidates.Clear();
     auto gather = [&](auto isWanted) {
-        for (DxTexture* texture : state.byUse)
+        for (DxTexture* texture : textures.byUse)
             if (texture->lastUse == device.frame && CanLoseDetail(*texture) &&
                 !(texture->flags & kGrTextureHasOneLevel) && isWanted(*texture))
                 s_candidates.Add(texture);
     };
     if (used > budget) {
-        state.lastReduction = device.frame;
+        textures.lastReduction = device.frame;
         gather([](const DxTexture& texture) { return texture.skippedLevels + 1 < texture.levels; });
         std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
             return a->skippedLevels != b->skippedLevels ? a->skippedLevels < b->skippedLevels : a->depth > b->depth;
@@ -393,8 +393,9 @@ void DxTextureBudget(DxDevice& device, uint64_t other) {
             used -= before - texture->bytes;
             ++reductions;
         }
-    } else if (state.reducedCount && device.frame - state.lastReduction > kQuietFrames && used + kReserve < budget) {
-        gather([&](const DxTexture& texture) { return IsReduced(state, texture); });
+    } else if (textures.reducedCount && device.frame - textures.lastReduction > kQuietFrames &&
+               used + kReserve < budget) {
+        gather([&](const DxTexture& texture) { return IsReduced(textures, texture); });
         std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
             return a->skippedLevels != b->skippedLevels ? a->skippedLevels > b->skippedLevels : a->depth < b->depth;
         });
@@ -406,7 +407,7 @@ void DxTextureBudget(DxDevice& device, uint64_t other) {
     }
 }
 
-void DxTextureRecreate(DxDevice& device) {
+void DxTextureRecreateMissing(DxDevice& device) {
     FindFormats(device);
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)

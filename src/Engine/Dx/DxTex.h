@@ -1,5 +1,5 @@
 // Textures on the device. Each is created when it is first needed, in the best format that the device supports. When
-// video memory runs short, some textures lose their largest mip level (DxTextureBudget).
+// video memory runs short, some textures lose their largest mip level (DxTextureKeepWithinBudget).
 #pragma once
 
 #include <memory>
@@ -30,7 +30,7 @@ struct DxTexture {
     Link<DxTexture> link;
 };
 
-struct DxTextureState {
+struct DxTextures {
     Array<std::unique_ptr<DxTexture>> byId = Array<std::unique_ptr<DxTexture>>(64);
     List<DxTexture, &DxTexture::link> byUse;  // the least recently used first
     Array<GrTextureId> stages;                // the texture that is bound to each stage
@@ -54,9 +54,9 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack
                                 D3DPtr<IDirect3DSurface>& surface);
 
 void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels);
-// Keeps the textures within the video memory; called once per frame. `other` is how many bytes everything else uses.
-void DxTextureBudget(DxDevice& device, uint64_t other);
+// Keeps the textures within the video memory; called once per frame. `otherBytes` is what everything else uses.
+void DxTextureKeepWithinBudget(DxDevice& device, uint64_t otherBytes);
 
 void DxTextureReleaseDefaultPool(DxDevice& device);  // before a reset of the device
-void DxTextureRecreate(DxDevice& device);            // after a reset of the device
+void DxTextureRecreateMissing(DxDevice& device);     // after a reset of the device
 void DxTextureDestroyAll(DxDevice& device);

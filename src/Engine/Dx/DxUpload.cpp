@@ -46,7 +46,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
             return;
         }
         // The copy's content is lost, so a new one replaces it below.
-        DxBufferRelease(device, *alloc);
+        DxBufferReleaseAfterFrame(device, *alloc);
         slot.copies.RemoveAt(i);
         break;
     }
@@ -72,7 +72,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
         geometry.vertices = alloc;
     }
     if (isPerFrame) return;
-    if (!bytes) return DxBufferRelease(device, *alloc);
+    if (!bytes) return DxBufferReleaseAfterFrame(device, *alloc);
     slot.copies.Add(format, alloc);
 }
 
@@ -120,7 +120,7 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
         DxBufferUnlock(*alloc);
         geometry.indices = alloc;
     } else if (!isPerFrame) {
-        DxBufferRelease(device, *alloc);
+        DxBufferReleaseAfterFrame(device, *alloc);
     }
 }
 
@@ -135,7 +135,7 @@ void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeom
         geometry.vertexCount = slot.vertexCount;
         return;
     }
-    if (slot.alloc) DxBufferRelease(device, *std::exchange(slot.alloc, nullptr));
+    if (slot.alloc) DxBufferReleaseAfterFrame(device, *std::exchange(slot.alloc, nullptr));
     const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
     WriteIndices(device, indices, false, geometry);
     if (!geometry.indices) return;
@@ -193,14 +193,14 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
     return geometry;
 }
 
-void DxBufferReleaseIndices(DxDevice& device, uint32_t geoset) {
+void DxBufferReleaseIndices(DxDevice& device, uint32_t geosetId) {
     auto& slots = device.buffers.indices;
-    if (geoset >= slots.Count()) return;
-    if (DxBufferAlloc* alloc = std::exchange(slots[geoset], {}).alloc) DxBufferRelease(device, *alloc);
+    if (geosetId >= slots.Count()) return;
+    if (DxBufferAlloc* alloc = std::exchange(slots[geosetId], {}).alloc) DxBufferReleaseAfterFrame(device, *alloc);
 }
 
-void DxBufferReleaseVertices(DxDevice& device, uint32_t vertices) {
+void DxBufferReleaseVertices(DxDevice& device, uint32_t verticesId) {
     auto& slots = device.buffers.vertices;
-    if (vertices >= slots.Count()) return;
-    for (const auto& copy : std::exchange(slots[vertices], {}).copies) DxBufferRelease(device, *copy.alloc);
+    if (verticesId >= slots.Count()) return;
+    for (const auto& copy : std::exchange(slots[verticesId], {}).copies) DxBufferReleaseAfterFrame(device, *copy.alloc);
 }

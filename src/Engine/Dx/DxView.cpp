@@ -65,8 +65,8 @@ GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item) {
                                         : device.layer.modelGetTransforms4x4(item.draw->model, item.draw->part)[0];
 }
 
-void DxSetView(DxDevice& device, GrViewId view) {
-    DxBatchView& state = device.draw;
+void DxLoadCamera(DxDevice& device, GrViewId view) {
+    DxBatchView& state = device.batchView;
     if (state.view == view) return;
     state.view = view;
     device.layer.viewGetCamera(view, state.camera);

@@ -8,7 +8,7 @@ GrMatrix4x4 DxMultiply(const GrMatrix4x4& a, const GrMatrix4x4& b);
 
 // Returns the world matrix of the item's first bone, or the identity if the vertices are transformed already.
 GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item);
-void DxSetView(DxDevice& device, GrViewId view);  // sets the camera for the next items
+void DxLoadCamera(DxDevice& device, GrViewId view);  // for the next items; also adds the clip plane
 
 Vec4 DxColorOf(GrArgb argb);
 // Finds the value of a constant that the game has registered. A value for the model's part is used before one for the

@@ -43,7 +43,7 @@ void RunShortcut(DxDevice& device, const HostInput& input) {
 void PressHudKey(DxDevice& device, const HostInput& input) {
     if (!device.hud) return;
     if (input.modifiers & kHostAlt)
-        DxPerfHudFlipSwitch(device, char16_t(input.value));
+        DxPerfHudFlipToggle(device, char16_t(input.value));
     else if (input.value == u'\t')
         DxPerfHudCycle(device, input.modifiers & kHostShift);
 }
@@ -67,7 +67,7 @@ HostRect& StoredPlace(DxWindow& window) {
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
-    wish.look = {window.mode, IsBorderless(device)};
+    wish.style = {window.mode, IsBorderless(device)};
     wish.rate = DxGetSetting(device, GrDevSetting::kRefreshRate);
     const HostRect& stored = StoredPlace(window);
     HostRect now = stored;
@@ -78,7 +78,7 @@ void ReadWish(DxDevice& device) {
         return;
     }
     const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
-    if (window.IsShown()) {
+    if (window.WasEverShown()) {
         // If the player chooses the screen's own size, `chosenFull` stays empty, because another screen may have
         // another size.
         wish.chosenFull = size == window.modes.front().size ? ImgSize{} : size;
@@ -102,7 +102,7 @@ void TellSettings(DxDevice& device) {
 // Returns true if the game shouldn't get the event. The game is informed anyway when the picture's size changes.
 bool FollowWindow(DxDevice& device, const HostInput& input) {
     DxWindow& window = device.window;
-    const bool coversScreen = window.shown.CoversScreen();
+    const bool coversScreen = window.reportedStyle.CoversScreen();
     if (HostWindowIsFullScreen(window.host) != coversScreen) {
         // Otherwise, a borderless window would cover the screen again at once.
         device.layer.deviceSetSetting(device.id, GrDevMode::kWindowed, GrDevSetting::kBorderless, false, false);
@@ -118,7 +118,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
     } else {
         Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-        window.reported = {uint32_t(input.x), uint32_t(input.y)};  // the game gets this event
+        window.reportedSize = {uint32_t(input.x), uint32_t(input.y)};  // the game gets this event
     }
     return false;
 }
@@ -132,14 +132,14 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
         case HostInputKind::kMoved:
         case HostInputKind::kResized: return FollowWindow(device, input);
         case HostInputKind::kRestored:
-            TellSize(window.reported);  // the game was told 0 x 0 when the window was minimised
+            TellSize(window.reportedSize);  // the game was told 0 x 0 when the window was minimised
             return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);  // the game is either in a normal window or in full screen
             SwitchMode(device, GrDevMode::kFullScreen);
             break;
         case HostInputKind::kScreenChanged:
-            if (window.IsShown()) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
+            if (window.WasEverShown()) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
             break;
         case HostInputKind::kFocusGained: HostCursorClip(window.host, isFullScreen); break;
         case HostInputKind::kFocusLost: HostCursorClip(window.host, false); break;
@@ -176,18 +176,18 @@ void DxWindowDestroy(DxDevice& device) {
     HostWindowClose(host);
 }
 
-void DxWindowFindPlace(DxDevice& device) {
+void DxWindowChooseAndStorePlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
     // A copy, because in full screen, `window.wish` keeps the place to which the window will return.
     DxWish wish = window.wish;
-    const bool coversScreen = wish.look.CoversScreen();
+    const bool coversScreen = wish.style.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
     // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
     // where the user has put it until the screens change.
-    wish.mayStay =
-        window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
+    wish.mayStay = window.WasEverShown() && window.reportedStyle.CoversScreen() == coversScreen &&
+                   (coversScreen || screens == window.screens);
     if (wish.mayStay && coversScreen) wish.lastPlace = HostWindowGetPlace(window.host);
     window.place = DxFindPlace(screens, wish);
     if (!coversScreen) window.wish.lastPlace = window.place.window;
@@ -196,26 +196,26 @@ void DxWindowFindPlace(DxDevice& device) {
     TellSettings(device);
 }
 
-void DxWindowShow(DxDevice& device) {
+void DxWindowMoveAndShow(DxDevice& device) {
     DxWindow& window = device.window;
     const auto& [screen, place, picture, rate] = window.place;
-    const DxWindowStyle look = window.wish.look;
+    const DxWindowStyle style = window.wish.style;
     // In full screen, the window covers the screen that it is on, so it may have to move to another screen first.
     const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
-    if (!look.CoversScreen() || !isOnScreen) {
+    if (!style.CoversScreen() || !isOnScreen) {
         HostWindowSetFullScreen(window.host, false, 0);
         HostWindowSetPlace(window.host, place);
     }
-    if (look.CoversScreen()) HostWindowSetFullScreen(window.host, true, rate);
+    if (style.CoversScreen()) HostWindowSetFullScreen(window.host, true, rate);
     HostWindowSetPictureSize(window.host, int32_t(picture.width), int32_t(picture.height));
     if (window.mode == GrDevMode::kOwnSize)
         HostWindowHide(window.host);
     else
         HostWindowShow(window.host);
     HostCursorClip(window.host, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
-    if (window.reported == picture && window.shown == look) return;
-    window.reported = picture;
-    window.shown = look;
+    if (window.reportedSize == picture && window.reportedStyle == style) return;
+    window.reportedSize = picture;
+    window.reportedStyle = style;
     TellSize(picture);
 }
 
@@ -228,7 +228,7 @@ GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode
     const bool hasWindow = device && device->layer.deviceGetMode(device->id, windowMode);
     std::vector<GrDisplayMode> modes;
     if (hasWindow) {
-        if (device->window.modes.empty()) DxWindowFindPlace(*device);
+        if (device->window.modes.empty()) DxWindowChooseAndStorePlace(*device);
         modes = device->window.modes;
     } else {
         modes = DxListModes(HostScreensGet(nullptr).front());
@@ -270,7 +270,7 @@ void DxWindowUpdateCursor(DxDevice& device) {
     HostCursorSet(&surface, window.hotX * int32_t(scale), window.hotY * int32_t(scale));
 }
 
-void DxIme(const GrCmdIme& command) {
+void DxRunImeCommand(const GrCmdIme& command) {
     const auto candidate = uint32_t(command.second);  // the chosen one, or one on the page to show
     switch (command.operation) {
         case kGrImeDisable: return ImeDisable();

@@ -27,7 +27,7 @@ public:
     }
 
     void SetMatrices(uint32_t uses) {
-        const DxBatchView& state = m_device.draw;
+        const DxBatchView& state = m_device.batchView;
         const GrMatrix4x4 world = DxWorldOf(m_device, m_item);
         if (uses & kDx8UsesWorldViewProj) Set(kDx8WorldViewProj, DxMultiply(world, state.viewProjection), 4);
         if (uses & kDx8UsesWorld) Set(kDx8World, world, 3);
@@ -94,9 +94,9 @@ void SetVertexConstants(Dx8Device& device, uint32_t first, std::span<const float
 void SendVertexConstants(Dx8Device& device, const Values& values, const Array<Dx8Constant>& constants) {
     Vec4 run[kDx8BuiltInConstants];
     for (uint32_t i = 0; i < constants.Count();) {
-        const uint32_t first = constants[i].place;
+        const uint32_t first = constants[i].registerNumber;
         uint32_t count = 0;
-        for (; i < constants.Count() && constants[i].place == first + count; ++i)
+        for (; i < constants.Count() && constants[i].registerNumber == first + count; ++i)
             run[count++] = values.Get(constants[i].id);
         SetVertexConstants(device, first, {&run[0].x, size_t{4} * count});
     }
@@ -145,8 +145,8 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
     for (const Dx8Constant& constant : shader.constants) {
         const Vec4 value = values.Get(constant.id);
         const std::span<const float> floats(&value.x, 4);
-        if (Update(device.shaders.pixelConstants[constant.place], floats))
-            DxCheck(device.GetInterface().SetPixelShaderConstant(constant.place, floats));
+        if (Update(device.shaders.pixelConstants[constant.registerNumber], floats))
+            DxCheck(device.GetInterface().SetPixelShaderConstant(constant.registerNumber, floats));
     }
 }
 

@@ -21,7 +21,7 @@ uint32_t StageStateOf(uint32_t samplerState) {
 
 Dx8Device::Dx8Device() : DxDeviceOf(Dx8GetVersion()) {}
 Dx8Device::~Dx8Device() {
-    if (direct3D) ReleaseShaderState();
+    if (direct3D) ReleaseMaterialsAndShaders();
 }
 
 D3DResult Dx8Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
@@ -36,7 +36,7 @@ D3DResult Dx8Device::ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memor
 D3DResult Dx8Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) {
     return GetInterface().SetRenderTarget(color, depth);
 }
-D3DResult Dx8Device::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
+D3DResult Dx8Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetTextureStageState(sampler, StageStateOf(state), value);
 }
 void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertexShader(*this, format); }

@@ -22,7 +22,7 @@ struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
     D3DResult CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) override;
     D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) override;
     D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) override;
-    D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) override;
+    D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) override;
     void SetPixelVertices(uint32_t format) override;
     D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount, uint32_t firstIndex,
                           uint32_t triangles) override;
@@ -30,15 +30,15 @@ struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
     uint32_t GetPassCount(GrMaterialDescId material) override;
     uint32_t BeginPass(GrMaterialDescId material, uint32_t pass, int32_t (&textures)[kD3DStages]) override;
     void SetUpItem(const DxDrawItem& item, uint32_t pass) override;
-    void EndBatch() override;
+    void UnbindAfterBatch() override;
     void ReleaseObject(GrIdType type, uint32_t id) override;
     void SetPlainState() override;
-    void ResetShaderState() override;
-    void ReleaseShaderState() override;
+    void SendDefaultStates() override;
+    void ReleaseMaterialsAndShaders() override;
 
     void BeforeReset() override;
     void AfterReset() override;
-    void OnBeginScene() override { Dx8SyncBeginScene(*this); }
+    void OnBeginScene() override { Dx8SyncDrawProbe(*this); }
     void OnEndFrame(bool wasInScene) override { Dx8SyncEndFrame(*this, wasInScene); }
     void ApplyHaze() override;
     void ApplyLight(uint32_t slot) override;

@@ -33,10 +33,10 @@ void SetTransform(Dx8Device& device, uint32_t transform, const GrMatrix4x4& matr
 
 void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
     Dx8FixedState& fixed = device.fixed;
-    if (fixed.view != device.draw.view) {
-        fixed.view = device.draw.view;
-        SetTransform(device, D3DTS_VIEW, device.draw.camera.view);
-        SetTransform(device, D3DTS_PROJECTION, device.draw.camera.projection);
+    if (fixed.view != device.batchView.view) {
+        fixed.view = device.batchView.view;
+        SetTransform(device, D3DTS_VIEW, device.batchView.camera.view);
+        SetTransform(device, D3DTS_PROJECTION, device.batchView.camera.projection);
     }
     const bool staysIdentity = fixed.isWorldIdentity && item.geometry.isInWorldSpace;
     if (!staysIdentity) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
@@ -76,17 +76,17 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const bool hasShader = NeedsShader(*this, item, pass);
     if (Assign(passHasShader, hasShader)) Dx8ApplyPass(*this, pass, hasShader);
     DxSetItemStates(*this, item, index, PassFlagsOf(item.material->descFlags, pass));
-    DxSetView(*this, item.draw->view);
+    DxLoadCamera(*this, item.draw->view);
     if (item.material->descFlags & kGrDescBump) DxSetBumpMatrices(*this, item, pass.transforms);
     if (!hasShader) {
         SetMatrices(*this, item, pass);
         SetLights(*this, item);
         Dx8BindVertexShader(*this, item.geometry.format);
     }
-    Dx8SetUpShaders(*this, item, pass, DxSelectLights(*this, item), hasShader);
+    Dx8SetUpShaders(*this, item, pass, DxCollectLights(*this, item), hasShader);
 }
 
-void Dx8Device::EndBatch() {
+void Dx8Device::UnbindAfterBatch() {
     fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
     DxCheck(GetInterface().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
 }

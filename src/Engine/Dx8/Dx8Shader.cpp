@@ -43,7 +43,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
     for (const GrStageRecord& record : records.first(records.size() - 1)) {
         const uint32_t stage = uint32_t(pass.coords.size());
         pass.coords.push_back(CoordsOf(record, stage));
-        pass.transforms.push_back(DxTransformOf(record));
+        pass.transforms.push_back(DxTextureTransformOf(record));
         // Refuses a texture transform in later stages, because only the first ones have registers for it.
         if (pass.coords.back().transform && stage >= kDx8MostTextureTransforms) return {};
     }
@@ -146,7 +146,7 @@ void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) 
         }
     }
     DxSetRenderState(device, D3DRS_ZBIAS, pass.depthBias);
-    DxApplyPassHaze(device, pass.haze);
+    DxApplyHazeColor(device, pass.hazeColor);
     BindPixelShader(device, pass.pixelProgram ? Dx8GetPixelShader(device, pass.pixelProgram).handle : 0);
 }
 
@@ -199,7 +199,7 @@ void Dx8Device::ReleaseObject(GrIdType type, uint32_t id) {
         release(shaders.vertexShaders, false, [&](const Dx8VsKey& key) { return key.program.value == id; });
 }
 
-void Dx8Device::ReleaseShaderState() {
+void Dx8Device::ReleaseMaterialsAndShaders() {
     for (const auto& [key, shader] : shaders.vertexShaders) Delete(*this, shader, false);
     for (const auto& [program, shader] : shaders.pixelShaders) Delete(*this, shader, true);
     shaders.vertexShaders.clear();
@@ -207,7 +207,7 @@ void Dx8Device::ReleaseShaderState() {
     shaders.materials.clear();
 }
 
-void Dx8Device::ResetShaderState() {
+void Dx8Device::SendDefaultStates() {
     shaders.vertexShader = shaders.pixelShader = 0;
     DxResetStates(*this);
     DxCheck(GetInterface().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));

@@ -63,17 +63,17 @@ public:
     Constants(Dx8ShaderCode& code, uint32_t preferredCount, uint32_t count)
         : m_code(code), m_preferredCount(preferredCount), m_isTaken(count) {}
 
-    uint32_t Place(uint32_t id) {
+    uint32_t RegisterFor(uint32_t id) {
         for (const Dx8Constant& constant : m_code.constants)
-            if (constant.id == id) return constant.place;
-        uint32_t place = id % m_preferredCount;
-        if (m_isTaken[place]) place = uint32_t(std::ranges::find(m_isTaken, false) - m_isTaken.begin());
-        EdCheck(place < m_isTaken.size());
-        m_isTaken[place] = true;
-        m_code.constants.Add(id, place);
+            if (constant.id == id) return constant.registerNumber;
+        uint32_t number = id % m_preferredCount;
+        if (m_isTaken[number]) number = uint32_t(std::ranges::find(m_isTaken, false) - m_isTaken.begin());
+        EdCheck(number < m_isTaken.size());
+        m_isTaken[number] = true;
+        m_code.constants.Add(id, number);
         for (const auto& row : kUses)
             if (id >= row.id && id < row.id + row.count) m_code.uses |= row.use;
-        return place;
+        return number;
     }
 
 private:
@@ -94,7 +94,7 @@ public:
     Program(const GrProgramCode& code, uint32_t version, Dx8FindConstant find, Constants& constants)
         : m_names(code.constants), m_find(find), m_constants(constants), m_words(code.tokens.size() / 4) {
         std::memcpy(m_words.data(), code.tokens.data(), m_words.size() * 4);
-        m_places.resize(m_names.size(), kUnknown);
+        m_registers.resize(m_names.size(), kUnknown);
         EdCheck(!m_words.empty() && m_words[0] == version);
     }
 
@@ -143,19 +143,19 @@ private:
         if ((operand >> 28 & 7) != Register::kConstant) return operand;
         uint32_t name = operand & kNumber;
         EdCheck(name < m_names.size());
-        if (m_places[name] == kUnknown) {
+        if (m_registers[name] == kUnknown) {
             uint32_t id = FindBuiltIn(m_names[name]);
             if (id == kDx8BuiltInConstants) id += m_find(m_names[name], 1);  // the ids of the game's constants follow
-            m_places[name] = m_constants.Place(id);
+            m_registers[name] = m_constants.RegisterFor(id);
         }
-        return (operand & ~kNumber) | m_places[name];
+        return (operand & ~kNumber) | m_registers[name];
     }
 
     std::span<const char* const> m_names;
     Dx8FindConstant m_find;
     Constants& m_constants;
     std::vector<uint32_t> m_words;
-    std::vector<uint32_t> m_places;  // the register for each name
+    std::vector<uint32_t> m_registers;  // the register for each name
     size_t m_at = 0;
 };
 
@@ -180,10 +180,10 @@ public:
     }
     void Link(const GrProgramCode& program, Dx8FindConstant find) {
         Program source(program, kVertexVersion, find, m_constants);
-        Reserve(source.GetTemporaries());
+        MarkTaken(source.GetTemporaries());
         WriteSkinning();
         source.Copy(m_tokens, [&](uint32_t macro, uint32_t temporaries, Register to) {
-            Reserve(temporaries);  // in case GetTemporaries has missed any
+            MarkTaken(temporaries);  // in case GetTemporaries has missed any
             switch (macro) {
                 case kWriteHaze: return WriteHaze(to);
                 case kWriteCoords: return WriteCoords();
@@ -201,7 +201,7 @@ private:
         kDiffuse{Register::kInput, D3DVSDE_DIFFUSE};
     static constexpr Register kOutPosition{Register::kRaster, 0}, kOutFog{Register::kRaster, 1};
 
-    Source Constant(uint32_t id) { return Register{Register::kConstant, m_constants.Place(id)}; }
+    Source Constant(uint32_t id) { return Register{Register::kConstant, m_constants.RegisterFor(id)}; }
     Source Zero() { return Constant(kDx8Numbers).X(); }
     Source One() { return Constant(kDx8Numbers).Z(); }
 
@@ -291,16 +291,16 @@ private:
 
     void AddPointLight(uint32_t light, Register& sum) {
         Source place = WorldPosition(), normal = WorldNormal();
-        Register way = Take(), amount = Take();
+        Register toLight = Take(), amount = Take();
         Source x = Source(amount).X();
         Source lightPlace = Constant(kDx8LightPoint + light), color = Constant(kDx8LightPointDiffuse + light);
-        Emit(kAdd, way, {lightPlace, -place});
-        Normalize(way);
-        Emit(kDp3, {amount, kX}, {normal, way});
+        Emit(kAdd, toLight, {lightPlace, -place});
+        Normalize(toLight);
+        Emit(kDp3, {amount, kX}, {normal, toLight});
         Emit(kMax, {amount, kX}, {x, Zero()});
-        FallOff(amount, way, lightPlace, color);
+        Attenuate(amount, toLight, lightPlace, color);
         Add(x, color, sum, light == 0);
-        Free(way);
+        Free(toLight);
         Free(amount);
     }
 
@@ -413,7 +413,7 @@ private:
     Source m_worldPosition, m_viewPosition, m_worldNormal, m_viewNormal;
 };
 
-void Sort(Dx8ShaderCode& code) { std::ranges::sort(code.constants, {}, &Dx8Constant::place); }
+void Sort(Dx8ShaderCode& code) { std::ranges::sort(code.constants, {}, &Dx8Constant::registerNumber); }
 
 }  // namespace
 

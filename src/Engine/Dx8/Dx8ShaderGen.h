@@ -33,7 +33,7 @@ enum Dx8ConstantId : uint32_t {
 };
 
 struct Dx8Constant {
-    uint32_t id, place;  // `place`: the register that holds the constant
+    uint32_t id, registerNumber;
     bool operator==(const Dx8Constant&) const = default;
 };
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-bool IsActive(const Dx8Device& device) {
+bool NeedsSync(const Dx8Device& device) {
     const bool isHidden = device.window.mode == GrDevMode::kOwnSize;
     return device.sync.target && device.sync.isSlow && !isHidden && !device.isLost;
 }
@@ -33,8 +33,8 @@ void Dx8SyncCreate(Dx8Device& device) {
     sync.memory = std::move(memory);
 }
 
-void Dx8SyncBeginScene(Dx8Device& device) {
-    if (!IsActive(device) || device.target.texture) return;
+void Dx8SyncDrawProbe(Dx8Device& device) {
+    if (!NeedsSync(device) || device.target.texture) return;
     IDirect3DDevice8& direct3D = device.GetInterface();
     IDirect3DSurface *color = nullptr, *depth = nullptr;
     if (D3DFailed(direct3D.GetRenderTarget(color))) return;
@@ -46,7 +46,7 @@ void Dx8SyncBeginScene(Dx8Device& device) {
     if (!D3DFailed(direct3D.SetRenderTarget(SurfaceOf(*device.sync.target).get(), nullptr)))
         direct3D.Clear(D3DCLEAR_TARGET, kAnyColor);
     DxCheck(direct3D.SetRenderTarget(color, depth));
-    DxDeviceSetViewport(device);
+    DxApplyViewport(device);
 }
 
 void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene) {
@@ -58,6 +58,6 @@ void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene) {
     sync.lastFrame = now;
     if (elapsed > kSlow) sync.isSlow = true;
     if (elapsed < kFast) sync.isSlow = false;
-    if (wasInScene && IsActive(device))
+    if (wasInScene && NeedsSync(device))
         device.GetInterface().CopyRects(SurfaceOf(*sync.target).get(), SurfaceOf(*sync.memory).get());
 }

@@ -14,6 +14,6 @@ struct Dx8Sync {
     std::chrono::steady_clock::time_point lastFrame{};
 };
 
-void Dx8SyncCreate(Dx8Device& device);  // does nothing if the device can't draw into textures
-void Dx8SyncBeginScene(Dx8Device& device);
+void Dx8SyncCreate(Dx8Device& device);     // does nothing if the device can't draw into textures
+void Dx8SyncDrawProbe(Dx8Device& device);  // if frames are slow: draws the pixels that Dx8SyncEndFrame reads
 void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene);

@@ -23,7 +23,7 @@ public:
 
     void Send(const Dx9Constant& constant) {
         const uint32_t id = constant.id;
-        const DxBatchView& state = m_device.draw;
+        const DxBatchView& state = m_device.batchView;
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
             // A register without a value keeps its old one. For pixel shaders, such registers become 0.
@@ -123,12 +123,12 @@ void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float>
     DxCheck(device.GetInterface().SetVertexShaderConstantF(first, values));
 }
 
-void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value) {
-    EdCheck(place < kD3DPixelConstants);
-    float* known = device.shaders.constants.pixel[place];
+void Dx9SetPsConstant(Dx9Device& device, uint32_t registerNumber, const Vec4& value) {
+    EdCheck(registerNumber < kD3DPixelConstants);
+    float* known = device.shaders.constants.pixel[registerNumber];
     if (!std::memcmp(known, &value, sizeof value)) return;
     std::memcpy(known, &value, sizeof value);
-    DxCheck(device.GetInterface().SetPixelShaderConstantF(place, {known, 4}));
+    DxCheck(device.GetInterface().SetPixelShaderConstantF(registerNumber, {known, 4}));
 }
 
 void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
@@ -138,9 +138,9 @@ void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& 
 }
 
 void Dx9SendPixelConstants(Dx9Device& device, const DxDrawItem& item, const DxDrawLights& lights,
-                           const Dx9Program& program) {
+                           const Dx9Shader& shader) {
     const DxLight* sun = lights.directionalCount ? lights.directional[0] : nullptr;
-    for (const Dx9Constant& constant : program.constants) {
+    for (const Dx9Constant& constant : shader.constants) {
         Vec4 value{};
         if (constant.id >= kDx9BuiltInConstants) {
             if (const Vec4* own = DxFindConstant(device, *item.draw, constant.id - kDx9BuiltInConstants)) value = *own;

@@ -30,7 +30,7 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
 }  // namespace
 
 Dx9Device::Dx9Device() : DxDeviceOf(Dx9GetVersion()) {}
-Dx9Device::~Dx9Device() { ReleaseShaderState(); }
+Dx9Device::~Dx9Device() { ReleaseMaterialsAndShaders(); }
 
 D3DResult Dx9Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
     return GetInterface().CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, surface);
@@ -47,7 +47,7 @@ D3DResult Dx9Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth)
     const D3DResult result = GetInterface().SetRenderTarget(color);
     return D3DFailed(result) ? result : GetInterface().SetDepthStencilSurface(depth);
 }
-D3DResult Dx9Device::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
+D3DResult Dx9Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetSamplerState(sampler, state, value);
 }
 void Dx9Device::SetPixelVertices(uint32_t format) { GetInterface().SetFVF(format); }

@@ -25,7 +25,7 @@ const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId mate
     if (made) return *made;
     made = std::make_unique<Dx9Material>();
     if (device.layer.materialIsFileBased(material)) *made = Dx9ShaderBinaryCreate(device, material);
-    if (made->empty()) *made = Dx9ShaderStageCreate(device, material);
+    if (made->empty()) *made = Dx9MaterialFromStages(device, material);
     return *made;
 }
 
@@ -40,8 +40,8 @@ void Dx9Device::ReleaseObject(GrIdType type, uint32_t id) {
 
 void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass) {
     DxApplyStages(device, pass);
-    DxApplyPassHaze(device, pass.haze);
-    BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelShader.get() : nullptr);
+    DxApplyHazeColor(device, pass.hazeColor);
+    BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelObject.get() : nullptr);
 }
 
 uint32_t Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
@@ -53,20 +53,20 @@ uint32_t Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t
 
 void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const Dx9Pass& pass = Dx9GetMaterialObject(*this, item.material->material)[index];
-    const DxDrawLights drawLights = DxSelectLights(*this, item);
+    const DxDrawLights drawLights = DxCollectLights(*this, item);
     const std::span<const Dx9Constant> constants = Dx9BindVertexShader(*this, pass, item, drawLights);
     DxSetItemStates(*this, item, index, pass.flags);
     // Each wireframe lies a little in front of the earlier passes.
     constexpr float kStep = -1.0f / 65535;  // the smallest difference between depths of 16 bits
     const bool isInFront = index > 0 && item.material->descFlags & kGrDescSplit;
     DxSetRenderState(*this, D3DRS_DEPTHBIAS, isInFront ? std::bit_cast<uint32_t>(float(index) * kStep) : 0);
-    DxSetView(*this, item.draw->view);
+    DxLoadCamera(*this, item.draw->view);
     Dx9SendConstants(*this, item, pass, drawLights, constants);
     if (pass.pixelShader) Dx9SendPixelConstants(*this, item, drawLights, *pass.pixelShader);
     if (pass.flags & kDxPassBump) DxSetBumpMatrices(*this, item, pass.transforms);
 }
 
-void Dx9Device::EndBatch() {
+void Dx9Device::UnbindAfterBatch() {
     boundIndices = nullptr;
     DxCheck(GetInterface().SetIndices(nullptr));
     UnbindShaders(*this);
@@ -76,31 +76,31 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
                                                  const DxDrawLights& lights) {
     const uint32_t materialFlags = item.draw->materialFlags;
     const DxFvf format = item.geometry.format;
-    const Dx9Program* program = pass.vertexShader.get();
-    if (!program) {
+    const Dx9Shader* shader = pass.vertexShader.get();
+    if (!shader) {
         uint32_t lighting = pass.lighting;
         if (materialFlags & kGrMaterialWrapsLight) lighting |= kDx9VsWrapped;
         uint32_t haze = !device.haze.isOn || materialFlags & kGrMaterialIgnoresHaze ? kDx9VsNoHaze
                         : device.haze.hasHeight                                     ? kDx9VsHazeHeight
                                                                                     : 0u;
-        Dx9VsCacheKey input = {
+        Dx9VsCacheKey key = {
             .key = lighting | haze | std::min(lights.pointCount, kDx9MostLights) * kDx9VsPoint |
                    std::min(lights.directionalCount, kDx9MostLights) * kDx9VsDirectional,
             .format = format,
             .coordCount = uint32_t(pass.coords.size()),
         };
-        std::ranges::copy(pass.coords, input.coords);
-        program = &Dx9ShaderCacheGetVertexShader(device, input);
+        std::ranges::copy(pass.coords, key.coords);
+        shader = &Dx9ShaderCacheGetVertexShader(device, key);
     }
     Dx9ShaderState& shaders = device.shaders;
-    IDirect3DVertexShader9* shader = program->vertexShader.get();
-    EdCheck(shader);
-    if (Assign(shaders.vertexShader, shader)) DxCheck(device.GetInterface().SetVertexShader(shader));
+    IDirect3DVertexShader9* object = shader->vertexObject.get();
+    EdCheck(object);
+    if (Assign(shaders.vertexShader, object)) DxCheck(device.GetInterface().SetVertexShader(object));
     if (Assign(shaders.format, format)) Dx9FvfApply(device.GetInterface(), shaders.declarations, format);
-    return {program->constants.Data(), program->constants.Count()};
+    return {shader->constants.Data(), shader->constants.Count()};
 }
 
-void Dx9Device::ResetShaderState() {
+void Dx9Device::SendDefaultStates() {
     shaders.vertexShader = nullptr;
     shaders.pixelShader = nullptr;
     shaders.format = 0;
@@ -109,7 +109,7 @@ void Dx9Device::ResetShaderState() {
     DxCheck(GetInterface().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
 }
 
-void Dx9Device::ReleaseShaderState() {
+void Dx9Device::ReleaseMaterialsAndShaders() {
     if (direct3D) UnbindShaders(*this);
     shaders.materials.clear();
     shaders.cache = {};

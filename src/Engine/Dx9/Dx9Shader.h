@@ -12,9 +12,9 @@
 struct Dx9Device;
 
 // A shader of the device and the constants that it reads.
-struct Dx9Program {
-    D3DPtr<IDirect3DVertexShader9> vertexShader;  // null: this is a pixel shader
-    D3DPtr<IDirect3DPixelShader9> pixelShader;    // null: this is a vertex shader
+struct Dx9Shader {
+    D3DPtr<IDirect3DVertexShader9> vertexObject;  // null: this is a pixel shader
+    D3DPtr<IDirect3DPixelShader9> pixelObject;    // null: this is a vertex shader
     Array<Dx9Constant> constants;
 };
 
@@ -25,16 +25,17 @@ struct Dx9Pass : DxStagePass {
     // -1: no transform.
     std::vector<uint32_t> coords;
     std::vector<int32_t> transforms;
-    std::shared_ptr<const Dx9Program> vertexShader;  // null: one is generated
-    std::shared_ptr<const Dx9Program> pixelShader;   // null: the texture stages are used
+    std::shared_ptr<const Dx9Shader> vertexShader;  // null: one is generated
+    std::shared_ptr<const Dx9Shader> pixelShader;   // null: the texture stages are used
 };
 using Dx9Material = std::vector<Dx9Pass>;  // no passes: the material can't be drawn
 
-// Create a material's passes from the shaders in its file, or from the texture stages that every material has.
+// Dx9ShaderBinaryCreate makes a material's passes from the shaders in its file, and Dx9MaterialFromStages from the
+// texture stages that every material has.
 Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material);
-Dx9Material Dx9ShaderStageCreate(Dx9Device& device, GrMaterialDescId material);
+Dx9Material Dx9MaterialFromStages(Dx9Device& device, GrMaterialDescId material);
 
-// Each shader is created once. Those from files are found again by their content, generated ones by their input.
+// Each shader is created once. Those from files are found again by their content, generated ones by their key.
 struct Dx9ShaderCode {
     std::vector<uint32_t> tokens;
     // For each constant: its first register in the lower half, and the number of registers in the upper half.
@@ -50,21 +51,21 @@ struct Dx9VsCacheKey {
     uint32_t coords[kDx9MostCoords] = {};  // Dx9TexCoordDesc
     bool operator==(const Dx9VsCacheKey&) const = default;
 };
-struct Dx9VsInputHash {
-    size_t operator()(const Dx9VsCacheKey& input) const { return HashComputeBytes(&input, sizeof input); }
+struct Dx9VsCacheKeyHash {
+    size_t operator()(const Dx9VsCacheKey& key) const { return HashComputeBytes(&key, sizeof key); }
 };
 struct Dx9ShaderCache {
     struct Loaded {
         Dx9ShaderCode code;
-        std::weak_ptr<const Dx9Program> program;
+        std::weak_ptr<const Dx9Shader> shader;
     };
     std::vector<Loaded> loaded;
-    std::unordered_map<Dx9VsCacheKey, Dx9Program, Dx9VsInputHash> generated;
-    const std::pair<const Dx9VsCacheKey, Dx9Program>* latest = nullptr;  // the entry of `generated` that was used last
+    std::unordered_map<Dx9VsCacheKey, Dx9Shader, Dx9VsCacheKeyHash> generated;
+    const std::pair<const Dx9VsCacheKey, Dx9Shader>* latest = nullptr;  // the entry of `generated` that was used last
 };
 // Returns null if the device refuses the shader.
-std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code);
-const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& input);
+std::shared_ptr<const Dx9Shader> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code);
+const Dx9Shader& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& key);
 
 // The current values of the constant registers.
 struct Dx9Registers {
@@ -72,7 +73,7 @@ struct Dx9Registers {
     float pixel[kD3DPixelConstants][4] = {};
 };
 void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float> values);
-void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value);
+void Dx9SetPsConstant(Dx9Device& device, uint32_t registerNumber, const Vec4& value);
 
 struct Dx9ShaderState {
     std::vector<std::unique_ptr<Dx9Material>> materials;  // by their ids
@@ -94,4 +95,4 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
 void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
                       std::span<const Dx9Constant> constants);
 void Dx9SendPixelConstants(Dx9Device& device, const DxDrawItem& item, const DxDrawLights& lights,
-                           const Dx9Program& program);
+                           const Dx9Shader& shader);

@@ -251,10 +251,10 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
     pass = record.pass;
     constexpr uint32_t kPassFlags = 0xC7C;  // all of DxPassFlags except kDxPassSameDepth, whose bit is kHazeBlack here
     pass.flags = record.flags & kPassFlags;
-    pass.haze = record.flags & kHazeBlack   ? DxPassHaze::kBlack
-                : record.flags & kHazeGray  ? DxPassHaze::kGray
-                : record.flags & kHazeWhite ? DxPassHaze::kWhite
-                                            : DxPassHaze::kOwn;
+    pass.hazeColor = record.flags & kHazeBlack   ? DxHazeColor::kBlack
+                     : record.flags & kHazeGray  ? DxHazeColor::kGray
+                     : record.flags & kHazeWhite ? DxHazeColor::kWhite
+                                                 : DxHazeColor::kOwn;
     if (material.descFlags & kGrDescHalfLight) pass.lighting |= kDx9VsHalfColors;
 
     uint32_t cull = material.descFlags & kGrDescFrontClockwise          ? D3DCULL_CCW

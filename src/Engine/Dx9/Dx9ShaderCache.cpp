@@ -60,53 +60,53 @@ bool Simplify(uint32_t& key) {
     return true;
 }
 
-void Generate(Dx9Device& device, Dx9VsCacheKey input, Dx9Program& program) {
+void Generate(Dx9Device& device, Dx9VsCacheKey cacheKey, Dx9Shader& shader) {
     static Array<uint32_t> s_tokens(64);
     do {
-        IDirect3DVertexShader9* shader = nullptr;
-        bool fits = Dx9ShaderGenerate(s_tokens, program.constants, input.key, input.format,
-                                      {input.coords, input.coordCount}, device.boneMatrices);
-        if (fits && !D3DFailed(device.GetInterface().CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
-            program.vertexShader.reset(shader);
+        IDirect3DVertexShader9* object = nullptr;
+        bool fits = Dx9ShaderGenerate(s_tokens, shader.constants, cacheKey.key, cacheKey.format,
+                                      {cacheKey.coords, cacheKey.coordCount}, device.boneMatrices);
+        if (fits && !D3DFailed(device.GetInterface().CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, object))) {
+            shader.vertexObject.reset(object);
             return;
         }
         LogPrintf(kLogProblem, "Failed to create vertex shader, reducing complexity.\n");
-    } while (Simplify(input.key));
+    } while (Simplify(cacheKey.key));
 }
 
 }  // namespace
 
-std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code) {
+std::shared_ptr<const Dx9Shader> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code) {
     auto& loaded = device.shaders.cache.loaded;
-    std::erase_if(loaded, [](const auto& entry) { return entry.program.expired(); });
+    std::erase_if(loaded, [](const auto& entry) { return entry.shader.expired(); });
     for (const auto& entry : loaded)
-        if (entry.code == code) return entry.program.lock();
+        if (entry.code == code) return entry.shader.lock();
 
-    auto program = std::make_shared<Dx9Program>();
+    auto shader = std::make_shared<Dx9Shader>();
     if (code.IsPixelShader()) {
-        IDirect3DPixelShader9* shader = nullptr;
-        if (D3DFailed(device.GetInterface().CreatePixelShader(code.tokens, shader))) return nullptr;
-        program->pixelShader.reset(shader);
+        IDirect3DPixelShader9* object = nullptr;
+        if (D3DFailed(device.GetInterface().CreatePixelShader(code.tokens, object))) return nullptr;
+        shader->pixelObject.reset(object);
     } else {
-        IDirect3DVertexShader9* shader = nullptr;
-        if (D3DFailed(device.GetInterface().CreateVertexShader(code.tokens, shader))) return nullptr;
-        program->vertexShader.reset(shader);
+        IDirect3DVertexShader9* object = nullptr;
+        if (D3DFailed(device.GetInterface().CreateVertexShader(code.tokens, object))) return nullptr;
+        shader->vertexObject.reset(object);
     }
     for (size_t i = 0; i < code.names.size(); ++i) {
         uint32_t first = code.registers[i] & 0xFFFF, count = code.registers[i] >> 16;
-        program->constants.Add(ConstantId(device, code.names[i], count), uint16_t(first), uint16_t(count));
+        shader->constants.Add(ConstantId(device, code.names[i], count), uint16_t(first), uint16_t(count));
     }
     // Constants are sent in this order. If two share a register, the one with the higher id wins.
-    std::ranges::sort(program->constants, {}, &Dx9Constant::id);
-    loaded.push_back({std::move(code), program});
-    return program;
+    std::ranges::sort(shader->constants, {}, &Dx9Constant::id);
+    loaded.push_back({std::move(code), shader});
+    return shader;
 }
 
-const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& input) {
+const Dx9Shader& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsCacheKey& key) {
     Dx9ShaderCache& cache = device.shaders.cache;
-    if (cache.latest && cache.latest->first == input) return cache.latest->second;
-    auto [at, isNew] = cache.generated.try_emplace(input);
-    if (isNew) Generate(device, input, at->second);
+    if (cache.latest && cache.latest->first == key) return cache.latest->second;
+    auto [at, isNew] = cache.generated.try_emplace(key);
+    if (isNew) Generate(device, key, at->second);
     cache.latest = &*at;
     return at->second;
 }

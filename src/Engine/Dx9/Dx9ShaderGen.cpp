@@ -238,17 +238,17 @@ private:
 
     void AddPointLight(uint32_t light, Register sum) {
         Source place = WorldPosition();
-        Register way = Take(), amount = Take();
+        Register toLight = Take(), amount = Take();
         Source lightPlace = Constant(kDx9LightPtPos + light);
-        Emit(kAdd, way, {lightPlace, -place});
-        Normalize(way);
+        Emit(kAdd, toLight, {lightPlace, -place});
+        Normalize(toLight);
         Source normal = WorldNormal();
-        Emit(kDp3, {amount, kX}, {normal, way});
+        Emit(kDp3, {amount, kX}, {normal, toLight});
         ShapeLight(amount);
         Source color = Constant(kDx9LightPtDiffuse + light);
-        FallOff(amount, way, lightPlace, color);
+        Attenuate(amount, toLight, lightPlace, color);
         Emit(kMad, sum, {Source(amount).X(), color, sum});
-        Free(way);
+        Free(toLight);
         Free(amount);
     }
 

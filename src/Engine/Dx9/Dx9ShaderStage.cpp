@@ -38,7 +38,7 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
             pass.lighting = kDx9VsMainLight;
         // Lit stages are drawn only where the first pass was drawn.
         if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
-        const int32_t transform = DxTransformOf(record);
+        const int32_t transform = DxTextureTransformOf(record);
         if (transform != -1) {
             pass.flags |= kDxPassTransforms;
             if (record.flags & kGrStageBump) pass.flags |= kDxPassBump;
@@ -53,7 +53,7 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
 
 }  // namespace
 
-Dx9Material Dx9ShaderStageCreate(Dx9Device& device, GrMaterialDescId material) {
+Dx9Material Dx9MaterialFromStages(Dx9Device& device, GrMaterialDescId material) {
     return DxCompileMaterial<Dx9Pass>(device, material,
                                       [&](std::span<const GrStageRecord> records, uint32_t descFlags, uint32_t index) {
                                           return Compile(device, records, descFlags, index);

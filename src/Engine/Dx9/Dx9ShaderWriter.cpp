@@ -38,10 +38,10 @@ void Dx9ShaderWriter::Declare(D3DDeclUsage usage, DxRegister input, uint32_t ind
 }
 
 void Dx9ShaderWriter::Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from) {
-    uint32_t place = m_tokens.Count() + 2;  // the sources follow the opcode and the destination
+    uint32_t tokenIndex = m_tokens.Count() + 2;  // the sources follow the opcode and the destination
     for (const DxSource& source : from) {
-        if (source.literal >= 0) m_literalUses.Add(place, uint32_t(source.literal));
-        ++place;
+        if (source.literal >= 0) m_literalUses.Add(tokenIndex, uint32_t(source.literal));
+        ++tokenIndex;
     }
     DxShaderWriter::Emit(opcode, to, from);
 }
@@ -54,10 +54,10 @@ bool Dx9ShaderWriter::Finish() {
     // Other constants never use the registers for bones. Literals do if there are no bones.
     const uint32_t limit = m_usesBones ? kDx9FirstBoneRegister : kD3DVertexConstants;
     if (m_nextConstant > kDx9FirstBoneRegister || end > limit) return false;
-    for (const auto& [place, literal] : m_literalUses) {
+    for (const auto& [tokenIndex, literal] : m_literalUses) {
         constexpr uint32_t kKindAndSign = 0xFF000000;
         const uint32_t swizzle = literal % 4 * 0x55;  // the literal's component, four times
-        m_tokens[place] = (m_tokens[place] & kKindAndSign) | swizzle << 16 | (m_nextConstant + literal / 4);
+        m_tokens[tokenIndex] = (m_tokens[tokenIndex] & kKindAndSign) | swizzle << 16 | (m_nextConstant + literal / 4);
     }
     uint32_t body = m_tokens.Count();
     for (uint32_t i = 0; i < m_literals.Count(); ++i) {

@@ -19,7 +19,7 @@ public:
 
 private:
     struct LiteralUse {
-        uint32_t place, literal;
+        uint32_t tokenIndex, literal;
     };
     Array<Dx9Constant>& m_constants;
     uint32_t m_boneCapacity;

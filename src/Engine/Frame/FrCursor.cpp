@@ -35,7 +35,7 @@ HGrTexture MakeArrow() {
         "#..##..#", "#.#  #..#", "##   #..#",  "#     #..#",  "      #..#",   "       #..#",  "        ##"};
     constexpr uint32_t kSide = 32;
     ImgPicture picture(kImgArgb8888, {kSide, kSide}, 1);
-    picture.Clear();
+    picture.ZeroPixels();
     auto* row = reinterpret_cast<GrArgb*>(picture.levels[0]);
     for (std::string_view text : kRows) {
         for (size_t x = 0; x < text.size(); ++x) row[x] = text[x] == '#' ? 0xFF000000 : text[x] == '.' ? 0xFFFFFFFF : 0;

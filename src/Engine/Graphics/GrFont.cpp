@@ -163,7 +163,7 @@ bool GrTextLine::Next(Step& step) {
 
     uint32_t boldness = m_flags & kGrTextBold ? 1 : 0;
     if (const FntGlyph* glyph = step.letter.glyph) {
-        const bool isKerned = glyph->profile.isMeasured;
+        const bool isKerned = glyph->profile.isKerned;
         uint32_t gap = isKerned ? m_font->glyphSpacing + boldness : boldness;
         // A letter that isn't kerned leaves no gap behind it. So a kerned one that follows also needs a gap before it.
         const uint32_t gapBefore = isKerned && !m_lastWasKerned ? gap : 0;

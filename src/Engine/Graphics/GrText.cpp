@@ -148,7 +148,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     GrTextPicture picture;
     FntPages pages = FntBandLayoutGetPages(layout);
     for (uint32_t page = 0; page < pages.count; ++page)
-        picture.pages.emplace_back(kFormat, pages.Size(page), 1).Clear();
+        picture.pages.emplace_back(kFormat, pages.Size(page), 1).ZeroPixels();
     const FntColorTable& colors = FntColorRampGet(kFormat, color, font.Thresholds());
     BandPainter painter(font, text, flags, layout, whole.Width());
     for (uint32_t i = 0; i < FntBandLayoutGetCount(layout); ++i) {

@@ -33,10 +33,10 @@ uint32_t WithImpliedFlags(uint32_t flags) {
 void Fit(ImgPicture& picture, uint32_t levelCount) {
     uint32_t present = std::min(picture.levelCount, levelCount);
     // The picture's memory may have been made for all levels, or for exactly this number.
-    bool hasRoom = ImgMemValidate(picture.Image(), picture.format, picture.size) ||
-                   ImgMemValidate(picture.Image(), picture.format, picture.size, levelCount);
+    bool hasRoom = ImgMemValidate(picture.HeapBlock(), picture.format, picture.size) ||
+                   ImgMemValidate(picture.HeapBlock(), picture.format, picture.size, levelCount);
     if (hasRoom) {
-        picture.KeepLevels(levelCount);
+        picture.KeepLargestLevels(levelCount);
     } else {
         ImgPicture larger(picture.format, picture.size, levelCount);
         ImgBltConvert(larger, picture);
@@ -180,7 +180,7 @@ void CIGrTextureData::RestorePixels(bool wait) {
 void CIGrTextureData::MakeMissingPixels() {
     EdCheck(!IsTarget() && m_hasData);
     if (!m_faces.empty()) return;
-    m_faces.emplace_back(m_format, m_size, m_levelCount).Clear();
+    m_faces.emplace_back(m_format, m_size, m_levelCount).ZeroPixels();
     MarkChanged();
 }
 

@@ -77,10 +77,10 @@ using Adjuster = void(uint8_t* pixels, size_t size, const FixedMatrix& matrix);
 
 template <ImgFormat kFormat>
 void AdjustPixels(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
-    using Pixel = ImgPixelCodec<kFormat>;
-    using Word = typename Pixel::Word;
+    using Codec = ImgPixelCodec<kFormat>;
+    using Word = typename Codec::Word;
     for (uint8_t* at = pixels; at < pixels + size; at += sizeof(Word))
-        ImgStore<Word>(at, Pixel::Store(matrix.Apply(Pixel::Load(ImgLoad<Word>(at)))));
+        ImgStore<Word>(at, Codec::Store(matrix.Apply(Codec::Load(ImgLoad<Word>(at)))));
 }
 
 uint64_t AdjustEndpoint(uint64_t color, const FixedMatrix& matrix) {

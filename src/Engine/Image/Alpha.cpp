@@ -17,7 +17,7 @@ uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize leve
 
 namespace {
 
-uint32_t Stretch(uint32_t color, ImgAlphaRange half) {
+uint32_t StretchAlpha(uint32_t color, ImgAlphaRange half) {
     uint32_t alpha = ImgAlphaOf(color);
     if (half == kImgUnpackLower)
         alpha = alpha < 128 ? 2 * alpha : 255;
@@ -36,7 +36,7 @@ void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half) {
         uint8_t* at = image.levels[level];
         uint8_t* end = at + ImgCalcLevelBytes(image.format, image.size, level);
         if (image.format == kImgArgb8888) {
-            for (; at < end; at += 4) ImgStore(at, Stretch(ImgLoad<uint32_t>(at), half));
+            for (; at < end; at += 4) ImgStore(at, StretchAlpha(ImgLoad<uint32_t>(at), half));
             continue;
         }
         for (; at < end; at += 16) {
@@ -44,7 +44,7 @@ void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half) {
             if ((alphas & 0xFFFF) == 0) continue;  // all alphas are 0 or 255
             DxtPixels pixels = {};
             ImgDxtDecodeAlpha8(pixels, alphas);
-            for (uint32_t& pixel : pixels) pixel = Stretch(pixel, half);
+            for (uint32_t& pixel : pixels) pixel = StretchAlpha(pixel, half);
             ImgStore(at, ImgDxtEncodeAlpha8(pixels));
         }
     }

@@ -68,9 +68,9 @@ struct ImgPitches {
 };
 
 // A conversion with one converter, or with two and ARGB 8888 in between.
-class ImgBltRun {
+class ImgConversion {
 public:
-    ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags);
+    ImgConversion(const ImgView& to, const ImgView& from, uint32_t flags);
     void Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t fromPitch, ImgSize size);
     ImgBltPath Path() const { return m_first ? kImgBltDetour : kImgBltDirect; }
 

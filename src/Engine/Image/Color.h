@@ -41,11 +41,12 @@ constexpr uint32_t ImgLuminance(uint32_t color) {
 // Blending works in fifteenths, the precision of a 4-bit alpha.
 constexpr uint32_t ImgFifteenths(uint32_t alpha) { return ImgDivide255(alpha * 15 + 128); }
 
-// Returns `weight` / 15 of a channel. The shares for `weight` and 15 - `weight` add up to exactly `channel`.
-constexpr uint32_t ImgShare(uint32_t weight, uint32_t channel) {
+// Returns `fifteenths` / 15 of a channel. The shares for `fifteenths` and 15 - `fifteenths` add up to exactly
+// `channel`.
+constexpr uint32_t ImgShare(uint32_t fifteenths, uint32_t channel) {
     // part * channel / 15, rounded
     auto lesser = [channel](uint32_t part) { return ((part * channel + 8) * 4370) >> 16; };
-    return weight < 8 ? lesser(weight) : channel - lesser(15 - weight);
+    return fifteenths < 8 ? lesser(fifteenths) : channel - lesser(15 - fifteenths);
 }
 
 // Blends `over` onto `under` by its alpha. The result has the larger alpha of the two.

@@ -43,7 +43,7 @@ uint32_t ImgCalcPitch(ImgFormat format, uint32_t width) {
     return blocks * block.width * block.height * ImgFmtGetBitsPerPixel(format) / 8;
 }
 
-ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
+ImgConversion::ImgConversion(const ImgView& to, const ImgView& from, uint32_t flags)
     : m_toBlockHeight(ImgFmtGetBlockSize(to.format).height), m_fromBlockHeight(ImgFmtGetBlockSize(from.format).height) {
     if (ImgFmtGetFlags(to.format) & kImgFmtPalette) {
         EdCheck(to.palette);
@@ -65,7 +65,7 @@ ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
     if (m_toPalette && (m_first || !isCopy)) m_toMap = ImgPalMapCreate(m_toPalette);
 }
 
-void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t fromPitch, ImgSize size) {
+void ImgConversion::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t fromPitch, ImgSize size) {
     ImgBltArea area = {to, toPitch, from, fromPitch, size, m_toPalette, m_toMap.get(), m_fromPalette};
     if (!m_first) return m_last(area);
 
@@ -84,13 +84,13 @@ void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t
 
 ImgBltPath ImgBltConvert(const ImgView& to, const ImgView& from, uint32_t flags) {
     EdCheck(to.size == from.size);
-    ImgBltRun run(to, from, flags);
+    ImgConversion conversion(to, from, flags);
     ImgPitches toPitches(to);
     ImgPitches fromPitches(from);
     for (uint32_t level = 0; level < std::min(to.levelCount, from.levelCount); ++level) {
         EdCheck(to.levels[level] && from.levels[level]);
-        run.Convert(to.levels[level], toPitches.of[level], from.levels[level], fromPitches.of[level],
-                    ImgCalcLevelSize(to.size, level));
+        conversion.Convert(to.levels[level], toPitches.of[level], from.levels[level], fromPitches.of[level],
+                           ImgCalcLevelSize(to.size, level));
     }
-    return run.Path();
+    return conversion.Path();
 }

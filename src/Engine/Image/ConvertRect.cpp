@@ -116,7 +116,7 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
     ImgSize fromBlock = ImgFmtGetBlockSize(from.format);
     auto [right, bottom] = EndOf(to, place, rect);
 
-    ImgBltRun run(to, from, flags);
+    ImgConversion conversion(to, from, flags);
     ImgPitches toPitches(to);
     ImgPitches fromPitches(from);
     size_t toBlockBytes = BlockBytes(to.format);
@@ -148,9 +148,9 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
         EdCheck(to.levels[level] && from.levels[level]);
         uint32_t toPitch = toPitches.of[level];
         uint32_t fromPitch = fromPitches.of[level];
-        run.Convert(to.levels[level] + x.to * toBlockBytes + y.to * size_t(toPitch), toPitch,
-                    from.levels[level] + x.from * fromBlockBytes + y.from * size_t(fromPitch), fromPitch,
-                    {(innerRight - x.to) * toBlock.width, (innerBottom - y.to) * toBlock.height});
+        conversion.Convert(to.levels[level] + x.to * toBlockBytes + y.to * size_t(toPitch), toPitch,
+                           from.levels[level] + x.from * fromBlockBytes + y.from * size_t(fromPitch), fromPitch,
+                           {(innerRight - x.to) * toBlock.width, (innerBottom - y.to) * toBlock.height});
         if (level > 0) {  // above, below, on the left and on the right
             Regenerate(to, toPitches, {toX.blocks, toY.blocks, outerRight, y.to}, level);
             Regenerate(to, toPitches, {toX.blocks, innerBottom, outerRight, outerBottom}, level);
@@ -167,5 +167,5 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
         Regenerate(to, toPitches, {toX.blocks, toY.blocks, outerRight, outerBottom}, level);
         halve();
     }
-    return run.Path();
+    return conversion.Path();
 }

@@ -95,7 +95,7 @@ bool ReadChain(ImgBytes file, uint64_t& offset, const ImgView& image) {
     return true;
 }
 
-uint64_t FindLevels(ImgBytes file) { return 4 + uint64_t(ImgReadAt<uint32_t>(file, kSize)); }
+uint64_t FindPixels(ImgBytes file) { return 4 + uint64_t(ImgReadAt<uint32_t>(file, kSize)); }
 
 uint32_t PixelFlagsOf(ImgFormat format) {
     uint32_t flags = ImgFmtGetFlags(format);
@@ -132,18 +132,18 @@ bool ImgDdsProbe(ImgBytes file, ImgFileInfo& info) {
 
     // If the file was cut off, only its complete levels are used. The faces of a cube must all be complete.
     info.levelCount = std::min(levelCount, ImgCalcLevelCount(info.size));
-    if (kind == kImgFileCube) return ImgFileHas(file, FindLevels(file), ChainBytes(info) * kFaces);
-    while (info.levelCount && !ImgFileHas(file, FindLevels(file), ChainBytes(info))) --info.levelCount;
+    if (kind == kImgFileCube) return ImgFileHas(file, FindPixels(file), ChainBytes(info) * kFaces);
+    while (info.levelCount && !ImgFileHas(file, FindPixels(file), ChainBytes(info))) --info.levelCount;
     return info.levelCount > 0;
 }
 
 bool ImgDdsRead(ImgBytes file, const ImgView& image) {
-    uint64_t offset = FindLevels(file);
+    uint64_t offset = FindPixels(file);
     return ReadChain(file, offset, image);
 }
 
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube) {
-    uint64_t offset = FindLevels(file);
+    uint64_t offset = FindPixels(file);
     for (const ImgView& face : cube)
         if (!ReadChain(file, offset, face)) return false;
     return true;

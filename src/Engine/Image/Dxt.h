@@ -27,7 +27,7 @@ struct DxtLayout {
     DxtColor color;
     constexpr bool HasAlphaHalf() const { return alpha == DxtAlpha::kSteps || alpha == DxtAlpha::kRange; }
     constexpr bool HasColorHalf() const { return color != DxtColor::kNone; }
-    constexpr size_t Bytes() const { return HasAlphaHalf() && HasColorHalf() ? 16 : 8; }
+    constexpr size_t BlockBytes() const { return HasAlphaHalf() && HasColorHalf() ? 16 : 8; }
     constexpr size_t ColorOffset() const { return HasAlphaHalf() ? 8 : 0; }
 };
 
@@ -60,7 +60,9 @@ constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
     bool hasIndex3 = indices & indices >> 1 & kDxtColorOnes;  // a pair of bits is set
     return ImgDxtIsFourColor(half) || !hasIndex3;
 }
-constexpr bool ImgDxtIsClearAsDxt1(uint64_t half) { return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColorThrees; }
+constexpr bool ImgDxtIsFullyClearAsDxt1(uint64_t half) {
+    return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColorThrees;
+}
 
 // Whether a kRange alpha half is opaque, or transparent, in all pixels. Recognises only the forms that encoders write.
 // Index 7 can be exactly 255 (ImgDxtAlphaPalette).

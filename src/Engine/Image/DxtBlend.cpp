@@ -8,7 +8,7 @@
 namespace {
 
 // Blends `over` onto `under` by its alpha. Premultiplied colours have been multiplied by this alpha already.
-uint32_t Draw(uint32_t over, bool isPremultiplied, uint32_t under) {
+uint32_t BlendOver(uint32_t over, bool isPremultiplied, uint32_t under) {
     if (!isPremultiplied) return ImgBlend(over, under);
     uint32_t rest = 15 - ImgFifteenths(ImgAlphaOf(over));
     auto add = [rest](uint32_t a, uint32_t b) { return std::min(a + ImgShare(rest, b), 255u); };
@@ -29,7 +29,7 @@ void DrawPixels(const ImgBltArea& area) {
     auto [width, height] = area.size;
     for (uint32_t y = 0; y < height; y += 4)
         for (uint32_t x = 0; x < width; x += 4) {
-            uint8_t* block = area.to + y / 4 * area.toPitch + x / 4 * kLayout.Bytes();
+            uint8_t* block = area.to + y / 4 * area.toPitch + x / 4 * kLayout.BlockBytes();
             DxtPixels pixels;
             ImgDxtDecodeBlock(pixels, block, kLayout);
             for (uint32_t row = 0; row < std::min(height - y, 4u); ++row)
@@ -52,7 +52,7 @@ bool IsOpaque(const uint8_t* block, DxtLayout layout) {
 
 bool IsClear(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
-    if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsClearAsDxt1(half);
+    if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsFullyClearAsDxt1(half);
     return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClearAlpha8(half);
 }
 
@@ -84,15 +84,16 @@ void DrawBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     static constexpr bool kIsPremultiplied = kFromLayout.color == DxtColor::kPremultiplied;
-    // Decoding as kPlain leaves premultiplied colours as they are, which is what Draw expects.
+    // Decoding as kPlain leaves premultiplied colours as they are, which is what BlendOver expects.
     static constexpr DxtLayout kStored = {kFromLayout.alpha, DxtColor::kPlain};
-    ImgDxtEachBlock<kToLayout.Bytes(), kFromLayout.Bytes()>(area, [](uint8_t* to, const uint8_t* from) {
+    ImgDxtEachBlock<kToLayout.BlockBytes(), kFromLayout.BlockBytes()>(area, [](uint8_t* to, const uint8_t* from) {
         if (IsClear(from, kFromLayout)) return;
         if (IsOpaque(from, kFromLayout) && CopyOpaque<kTo, kFrom, kFlags>(to, from)) return;
         DxtPixels over, pixels;
         ImgDxtDecodeBlock(over, from, kStored);
         ImgDxtDecodeBlock(pixels, to, kToLayout);
-        for (int i = 0; i < 16; ++i) pixels[i] = Keep(kFlags, Draw(over[i], kIsPremultiplied, pixels[i]), pixels[i]);
+        for (int i = 0; i < 16; ++i)
+            pixels[i] = Keep(kFlags, BlendOver(over[i], kIsPremultiplied, pixels[i]), pixels[i]);
         ImgDxtEncodeBlock(to, pixels, kToLayout);
     });
 }

@@ -75,7 +75,7 @@ template <ImgFormat kTo, ImgFormat kFrom>
 IMG_FAST void DecodeTo(const ImgBltArea& area) {
     using Word = typename ImgPixelCodec<kTo>::Word;
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFrom);
-    EachDecodedBlock<Word, kLayout.Bytes()>(area, [](std::array<Word, 16>& words, const uint8_t* block) {
+    EachDecodedBlock<Word, kLayout.BlockBytes()>(area, [](std::array<Word, 16>& words, const uint8_t* block) {
         if constexpr (kLayout.alpha == DxtAlpha::kBit) {
             auto half = ImgLoad<uint64_t>(block);
             std::array<uint32_t, 4> colors = PaletteWithAlpha(half);

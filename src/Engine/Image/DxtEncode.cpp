@@ -116,7 +116,7 @@ void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
 template <ImgFormat kTo, ImgFormat kFrom>
 void EncodeFrom(const ImgBltArea& area) {
     static constexpr DxtLayout kLayout = ImgDxtLayout(kTo);
-    EachGatheredBlock<kLayout.Bytes(), kFrom>(
+    EachGatheredBlock<kLayout.BlockBytes(), kFrom>(
         area, [](uint8_t* block, DxtPixels& pixels) { ImgDxtEncodeBlock(block, pixels, kLayout); });
 }
 

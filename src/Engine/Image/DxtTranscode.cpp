@@ -89,7 +89,7 @@ void ReplaceAlphaOfDxt1(const ImgBltArea& area) {
         uint64_t source = LoadHalf(from);
         uint64_t target = LoadHalf(to);
         if (ImgDxtIsFourColor(source) && ImgDxtIsFourColor(target)) return;
-        if (ImgDxtIsClearAsDxt1(source) && ImgDxtIsClearAsDxt1(target)) return;
+        if (ImgDxtIsFullyClearAsDxt1(source) && ImgDxtIsFullyClearAsDxt1(target)) return;
 
         uint64_t indices = 0;
         EachTransparent(source, [&](int pixel) { indices |= uint64_t(3) << (2 * pixel); });

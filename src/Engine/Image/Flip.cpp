@@ -87,7 +87,7 @@ void ImgFlipImage(const ImgView& image, bool flipX, bool flipY) {
         if (!hasBlocks)
             FlipPixels(level, size, ImgFmtGetBitsPerPixel(image.format) / 8, axes);
         else if (hasWholeBlocks)
-            ExchangeElements(level, {(size.width + 3) / 4, (size.height + 3) / 4}, layout.Bytes(), axes,
+            ExchangeElements(level, {(size.width + 3) / 4, (size.height + 3) / 4}, layout.BlockBytes(), axes,
                              [&](uint8_t* block) {
                                  MirrorBlock(block, layout, {4, 4}, axes);
                              });

@@ -103,12 +103,12 @@ bool FntGlyphInit(FntGlyph& glyph, ImgBytes file, uint32_t& offset) {
     return !reader.IsBroken();
 }
 
-void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isMeasured) {
+void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isKerned) {
     FntGlyphProfile& profile = glyph.profile;
-    profile.isMeasured = isMeasured && lineHeight;
+    profile.isKerned = isKerned && lineHeight;
     std::fill_n(profile.start, kFntKerningStripes, 0);
-    std::fill_n(profile.width, kFntKerningStripes, profile.isMeasured ? 0 : glyph.size.width);
-    if (!profile.isMeasured) return;
+    std::fill_n(profile.width, kFntKerningStripes, profile.isKerned ? 0 : glyph.size.width);
+    if (!profile.isKerned) return;
 
     Reader reader(file, glyph.offset);
     for (uint32_t row = glyph.top; row < glyph.top + glyph.size.height; ++row) {

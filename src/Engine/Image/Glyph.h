@@ -13,7 +13,7 @@ constexpr uint32_t kFntKerningStripes = 4;
 struct FntGlyphProfile {
     uint32_t start[kFntKerningStripes];  // the first column with ink
     uint32_t width[kFntKerningStripes];  // 0: no ink
-    bool isMeasured;                     // false: the picture's whole width counts as ink
+    bool isKerned;                       // false: the picture's whole width counts as ink
 };
 
 struct FntGlyph {
@@ -26,9 +26,9 @@ struct FntGlyph {
 // Reads the glyph at `offset`, and sets `offset` to the next one. Returns false if the file is broken.
 bool FntGlyphInit(FntGlyph& glyph, ImgBytes file, uint32_t& offset);
 
-// Computes the glyph's profile. Pixels with a coverage of at least `threshold` count as ink. Without `isMeasured`, the
+// Computes the glyph's profile. Pixels with a coverage of at least `threshold` count as ink. Without `isKerned`, the
 // glyph counts as ink in its whole width.
-void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isMeasured);
+void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isKerned);
 
 // Draws `part` of a glyph: columns of its picture, and rows of the text line. Where `to` has ink already, the larger
 // coverage stays. `to` is the upper left pixel of the part.

@@ -122,12 +122,12 @@ public:
         std::swap(static_cast<ImgView&>(*this), static_cast<ImgView&>(other));
         return *this;
     }
-    ~ImgPicture() { MemFree(Image()); }
+    ~ImgPicture() { MemFree(HeapBlock()); }
 
     explicit operator bool() const { return levels != nullptr; }
-    ImgImage Image() const { return const_cast<ImgImage>(levels); }
-    void Clear();                        // clears all levels, even those that aren't in use
-    void KeepLevels(uint32_t maxCount);  // removes the smallest levels
+    ImgImage HeapBlock() const { return const_cast<ImgImage>(levels); }
+    void ZeroPixels();  // in all levels, even those that aren't in use
+    void KeepLargestLevels(uint32_t maxCount);
     void RemoveLargestLevel();
 };
 using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z

@@ -143,19 +143,19 @@ ImgPicture::ImgPicture(ImgFormat pixelFormat, ImgSize imageSize, uint32_t levelL
     levels = ImgMemAlloc(format, size, levelLimit, &palette);
 }
 
-void ImgPicture::Clear() {
+void ImgPicture::ZeroPixels() {
     for (uint32_t level = 0; levels[level]; ++level) MemZero(levels[level], ImgCalcLevelBytes(format, size, level));
 }
 
-void ImgPicture::KeepLevels(uint32_t maxCount) {
+void ImgPicture::KeepLargestLevels(uint32_t maxCount) {
     levelCount = std::min(levelCount, maxCount);
     for (uint32_t level = 0; levels[level]; ++level)
-        if (level >= maxCount) Image()[level] = nullptr;
+        if (level >= maxCount) HeapBlock()[level] = nullptr;
 }
 
 void ImgPicture::RemoveLargestLevel() {
     EdCheck(levelCount > 1);
     size = ImgCalcLevelSize(size, 1);
     --levelCount;
-    levels = ImgMemResize(Image(), format, size, levelCount);
+    levels = ImgMemResize(HeapBlock(), format, size, levelCount);
 }

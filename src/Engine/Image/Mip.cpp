@@ -86,8 +86,8 @@ bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const u
 // Halves the width, the height or both. `area.size` is the size of the result.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 IMG_FAST void ReducePixels(const ImgBltArea& area) {
-    using Pixel = ImgPixelCodec<kFormat>;
-    using Word = typename Pixel::Word;
+    using Codec = ImgPixelCodec<kFormat>;
+    using Word = typename Codec::Word;
     // The pixels that become one.
     constexpr size_t kColumns = kWide ? 2 : 1;
     constexpr size_t kRows = kTall ? 2 : 1;
@@ -107,9 +107,9 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
                 for (size_t i = 0; i < kCount; ++i) {
                     size_t column = kColumns * x + i % kColumns;
                     size_t row = i / kColumns;
-                    pixels[i] = Pixel::Split(ImgLoad<Word>(from + row * fromPitch + column * sizeof(Word)));
+                    pixels[i] = Codec::Split(ImgLoad<Word>(from + row * fromPitch + column * sizeof(Word)));
                 }
-                ImgStore<Word>(to + x * sizeof(Word), Pixel::Join(Reduce<RuleOf(kFormat)>(pixels)));
+                ImgStore<Word>(to + x * sizeof(Word), Codec::Join(Reduce<RuleOf(kFormat)>(pixels)));
             }
         }
 }
@@ -125,20 +125,20 @@ uint32_t Unmultiply(uint32_t color) {
 // Reduces the pixels of one block to a half or quarter of another block. The rows of `to` are 4 pixels apart.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlock(const DxtPixels& source, uint32_t* to) {
-    using Pixel = ImgPixelCodec<kImgArgb8888>;
+    using Codec = ImgPixelCodec<kImgArgb8888>;
     constexpr uint32_t kColumns = kWide ? 2 : 1;
     constexpr uint32_t kRows = kTall ? 2 : 1;
     for (uint32_t y = 0; y < 4 / kRows; ++y)
         for (uint32_t x = 0; x < 4 / kColumns; ++x) {
             const uint32_t* from = &source[kRows * y * 4 + kColumns * x];
             constexpr uint32_t kNeighbor = kWide ? 1 : 4;  // on the right, or below
-            ImgChannels fields;
+            ImgChannels reduced;
             if constexpr (kWide && kTall)
-                fields = Reduce<RuleOf(kFormat)>(
-                    {Pixel::Split(from[0]), Pixel::Split(from[1]), Pixel::Split(from[4]), Pixel::Split(from[5])});
+                reduced = Reduce<RuleOf(kFormat)>(
+                    {Codec::Split(from[0]), Codec::Split(from[1]), Codec::Split(from[4]), Codec::Split(from[5])});
             else
-                fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kNeighbor])});
-            to[y * 4 + x] = Pixel::Join(fields);
+                reduced = Reduce<RuleOf(kFormat)>({Codec::Split(from[0]), Codec::Split(from[kNeighbor])});
+            to[y * 4 + x] = Codec::Join(reduced);
         }
 }
 
@@ -163,13 +163,14 @@ void ReduceBlocks(const ImgBltArea& area) {
                     if (x + partX < width && y + partY < height) {
                         size_t column = (x + partX) / kPartWidth;
                         size_t row = (y + partY) / kPartHeight;
-                        ImgDxtDecodeBlock(source, area.from + row * area.fromPitch + column * kLayout.Bytes(), kStored);
+                        ImgDxtDecodeBlock(source, area.from + row * area.fromPitch + column * kLayout.BlockBytes(),
+                                          kStored);
                         if (kLayout.color == DxtColor::kPremultiplied)
                             for (uint32_t& pixel : source) pixel = Unmultiply(pixel);
                     }
                     ReduceBlock<kFormat, kWide, kTall>(source, &result[partY * 4 + partX]);
                 }
-            ImgDxtEncodeBlock(area.to + y / 4 * area.toPitch + x / 4 * kLayout.Bytes(), result, kResult);
+            ImgDxtEncodeBlock(area.to + y / 4 * area.toPitch + x / 4 * kLayout.BlockBytes(), result, kResult);
         }
 }
 

@@ -20,20 +20,20 @@ struct ImgHalves {
 
 // Channels packed from bit 0 upwards: blue, green, red, alpha. The numbers are their widths in bits.
 template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
-struct ImgPackedPixel {
+struct ImgPackedCodec {
     using Word = WordType;
 
     static constexpr ImgChannels Split(Word pixel) {
-        return {Field(pixel, kAlphaAt, kAlpha), Field(pixel, kRedAt, kRed), Field(pixel, kGreenAt, kGreen),
-                Field(pixel, 0, kBlue)};
+        return {GetBits(pixel, kAlphaAt, kAlpha), GetBits(pixel, kRedAt, kRed), GetBits(pixel, kGreenAt, kGreen),
+                GetBits(pixel, 0, kBlue)};
     }
-    static constexpr Word Join(const ImgChannels& f) {
-        uint32_t alpha = kAlpha ? f.alpha << kAlphaAt : 0;  // so the compiler leaves out an alpha that isn't stored
-        return Word(alpha | f.red << kRedAt | f.green << kGreenAt | f.blue);
+    static constexpr Word Join(const ImgChannels& channels) {
+        uint32_t alpha = kAlpha ? channels.alpha << kAlphaAt : 0;  // the compiler leaves out an alpha that isn't stored
+        return Word(alpha | channels.red << kRedAt | channels.green << kGreenAt | channels.blue);
     }
 
     static constexpr ImgHalves LoadHalves(Word pixel) {
-        auto widen = [pixel](int at, int width) { return ImgWiden(uint16_t(Field(pixel, at, width)), width); };
+        auto widen = [pixel](int at, int width) { return ImgWiden(uint16_t(GetBits(pixel, at, width)), width); };
         return {uint16_t(widen(0, kBlue) | widen(kGreenAt, kGreen) << 8),
                 uint16_t(widen(kRedAt, kRed) | widen(kAlphaAt, kAlpha) << 8)};
     }
@@ -50,20 +50,20 @@ struct ImgPackedPixel {
 
 private:
     static constexpr int kGreenAt = kBlue, kRedAt = kGreenAt + kGreen, kAlphaAt = kRedAt + kRed;
-    static constexpr uint32_t Field(Word pixel, int at, int width) {
+    static constexpr uint32_t GetBits(Word pixel, int at, int width) {
         return width ? uint32_t(pixel) >> at & ((1u << width) - 1) : 0;
     }
 };
 
 // A luminance in the place of red, in some formats with an alpha above it.
 template <class WordType, int kGrey, int kAlpha>
-struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
+struct ImgGreyCodec : ImgPackedCodec<WordType, 0, 0, kGrey, kAlpha> {
     using Word = WordType;
-    using Packed = ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha>;
+    using Packed = ImgPackedCodec<WordType, 0, 0, kGrey, kAlpha>;
 
     static constexpr uint32_t Load(Word pixel) {
-        ImgChannels f = Packed::Split(pixel);
-        return ImgWiden(f.alpha, kAlpha) << 24 | ImgWiden(f.red, kGrey) * 0x010101;
+        ImgChannels channels = Packed::Split(pixel);
+        return ImgWiden(channels.alpha, kAlpha) << 24 | ImgWiden(channels.red, kGrey) * 0x010101;
     }
     static constexpr Word Store(uint32_t color) {
         return Packed::Join({ImgNarrow(ImgAlphaOf(color), kAlpha), ImgNarrow(ImgLuminance(color), kGrey), 0, 0});
@@ -71,22 +71,22 @@ struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
 };
 
 template <>
-struct ImgPixelCodec<kImgArgb4444> : ImgPackedPixel<uint16_t, 4, 4, 4, 4> {};
+struct ImgPixelCodec<kImgArgb4444> : ImgPackedCodec<uint16_t, 4, 4, 4, 4> {};
 template <>
-struct ImgPixelCodec<kImgArgb1555> : ImgPackedPixel<uint16_t, 5, 5, 5, 1> {};
+struct ImgPixelCodec<kImgArgb1555> : ImgPackedCodec<uint16_t, 5, 5, 5, 1> {};
 template <>
-struct ImgPixelCodec<kImgRgb565> : ImgPackedPixel<uint16_t, 5, 6, 5, 0> {};
+struct ImgPixelCodec<kImgRgb565> : ImgPackedCodec<uint16_t, 5, 6, 5, 0> {};
 template <>
-struct ImgPixelCodec<kImgRgb555> : ImgPackedPixel<uint16_t, 5, 5, 5, 0> {};
+struct ImgPixelCodec<kImgRgb555> : ImgPackedCodec<uint16_t, 5, 5, 5, 0> {};
 template <>
-struct ImgPixelCodec<kImgAl88> : ImgGreyPixel<uint16_t, 8, 8> {};
+struct ImgPixelCodec<kImgAl88> : ImgGreyCodec<uint16_t, 8, 8> {};
 template <>
-struct ImgPixelCodec<kImgAl44> : ImgGreyPixel<uint8_t, 4, 4> {};
+struct ImgPixelCodec<kImgAl44> : ImgGreyCodec<uint8_t, 4, 4> {};
 template <>
-struct ImgPixelCodec<kImgL8> : ImgGreyPixel<uint8_t, 8, 0> {};
+struct ImgPixelCodec<kImgL8> : ImgGreyCodec<uint8_t, 8, 0> {};
 
 template <>
-struct ImgPixelCodec<kImgArgb8888> : ImgPackedPixel<uint32_t, 8, 8, 8, 8> {
+struct ImgPixelCodec<kImgArgb8888> : ImgPackedCodec<uint32_t, 8, 8, 8, 8> {
     static constexpr uint32_t Load(Word pixel) { return pixel; }
     static constexpr Word Store(uint32_t color) { return color; }
 };
@@ -103,7 +103,9 @@ struct ImgPixelCodec<kImgRgb888> {
         uint8_t blue, green, red;
     };
     static constexpr ImgChannels Split(Word pixel) { return {0, pixel.red, pixel.green, pixel.blue}; }
-    static constexpr Word Join(const ImgChannels& f) { return {uint8_t(f.blue), uint8_t(f.green), uint8_t(f.red)}; }
+    static constexpr Word Join(const ImgChannels& channels) {
+        return {uint8_t(channels.blue), uint8_t(channels.green), uint8_t(channels.red)};
+    }
     static constexpr uint32_t Load(Word pixel) { return ImgArgb(255, pixel.red, pixel.green, pixel.blue); }
     static constexpr Word Store(uint32_t color) {
         return {uint8_t(ImgBlueOf(color)), uint8_t(ImgGreenOf(color)), uint8_t(ImgRedOf(color))};

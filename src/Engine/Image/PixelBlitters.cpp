@@ -88,9 +88,9 @@ IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
             store(2, word(1) >> 16 | word(2) << 16);
             store(3, word(2) >> 8);
         }
-        using Pixel = ImgPixelCodec<kImgRgb888>;
+        using Codec = ImgPixelCodec<kImgRgb888>;
         for (size_t i = count & ~size_t(3); i < count; ++i)
-            ImgStore(to + i * 4, Pixel::Load(ImgLoad<Pixel::Word>(from + i * 3)));
+            ImgStore(to + i * 4, Codec::Load(ImgLoad<Codec::Word>(from + i * 3)));
     });
 }
 

@@ -27,10 +27,10 @@ ImgRect FindSeen(const FntTextPlace& place) {
     auto columns = [&](float length) { return std::clamp(length * float(width) / screenWidth, 0.f, float(width)); };
     auto rows = [&](float length) { return std::clamp(length * float(height) / place.height, 0.f, float(height)); };
     ImgRect seen = {
-        uint32_t(columns(place.clip.left - place.corner.x)),
-        uint32_t(rows(place.corner.y + place.height - place.clip.top)),
-        uint32_t(std::ceil(columns(place.clip.right - place.corner.x))),
-        height - uint32_t(rows(place.clip.bottom - place.corner.y)),
+        uint32_t(columns(place.clip.left - place.lowerLeft.x)),
+        uint32_t(rows(place.lowerLeft.y + place.height - place.clip.top)),
+        uint32_t(std::ceil(columns(place.clip.right - place.lowerLeft.x))),
+        height - uint32_t(rows(place.clip.bottom - place.lowerLeft.y)),
     };
     return seen.left < seen.right && seen.top < seen.bottom ? seen : ImgRect{};
 }
@@ -79,7 +79,7 @@ std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextP
     FntPages pages = FntBandLayoutGetPages(layout);
     float scale = place.height / float(place.text.height);
     float height = float(layout.seen.bottom - layout.seen.top);
-    float x = std::max(place.corner.x, place.clip.left), y = std::max(place.corner.y, place.clip.bottom);
+    float x = std::max(place.lowerLeft.x, place.clip.left), y = std::max(place.lowerLeft.y, place.clip.bottom);
     for (uint32_t i = 0; i < quads.size(); ++i) {
         FntBand band = FntBandLayoutGetBand(layout, i);
         FntSlot slot = FntBandLayoutGetSlot(layout, i);
@@ -96,8 +96,8 @@ std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextP
 }
 
 uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap) {
-    if (!profile.isMeasured && !mayOverlap) {
-        m_x = std::max(m_x, m_edges[0]) + gapBefore;  // after an unmeasured glyph, all edges are the same
+    if (!profile.isKerned && !mayOverlap) {
+        m_x = std::max(m_x, m_edges[0]) + gapBefore;  // after a glyph without kerning, all edges are the same
         return m_x;
     }
 
@@ -120,7 +120,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool 
 uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
     m_x += gapAfter;
     uint32_t end = m_x;
-    if (profile.isMeasured) {
+    if (profile.isKerned) {
         for (uint32_t i = 0; i < kFntKerningStripes; ++i) {
             uint32_t ink = profile.width[i] ? profile.start[i] + profile.width[i] : 0;
             m_edges[i] = std::max(m_x + ink, m_edges[i] + gapAfter);

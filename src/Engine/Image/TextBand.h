@@ -17,7 +17,7 @@ struct FntRect {
 struct FntTextPlace {
     ImgSize text;  // in pixels of the glyphs
     // On the screen:
-    Vec2 corner;  // lower left
+    Vec2 lowerLeft;
     float height;
     FntRect clip;  // only the part inside is drawn
 };
@@ -62,8 +62,8 @@ std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextP
 // Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
-    // Returns where the glyph's first column goes; Advance then adds the glyph. With `mayOverlap`, even a glyph without
-    // a measured profile may overlap the ones before it where there is no ink.
+    // Returns where the glyph's first column goes; Advance then adds the glyph. With `mayOverlap`, even a glyph
+    // without kerning may overlap the ones before it where there is no ink.
     uint32_t Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap);
     uint32_t Advance(const FntGlyphProfile& profile, uint32_t gapAfter);  // returns the width of the text so far
     uint32_t Skip(uint32_t width);                                        // adds a space, and returns where it starts

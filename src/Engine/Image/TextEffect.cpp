@@ -56,7 +56,7 @@ void Fill(Ramp& ramp) {
         uint32_t channels[3];
         for (uint32_t i = 0; i < 3; ++i) channels[i] = ColorAt(int32_t(coverage), ramp.key, i);
         for (uint32_t shadow = 0; shadow < kFntShadowStrengths; ++shadow) {
-            uint32_t shadowAlpha = shadow ? AlphaAt((shadow - 1) * 16, ramp.key) : 0;  // see Over
+            uint32_t shadowAlpha = shadow ? AlphaAt((shadow - 1) * 16, ramp.key) : 0;  // see TableIndex
             uint32_t wholeAlpha = 255 - (255 - shadowAlpha) * (255 - alpha) / 255;
             uint32_t pixel = wholeAlpha << 24;
             for (uint32_t i = 0; i < 3; ++i) {
@@ -87,7 +87,7 @@ struct Coverage {
 };
 
 // Returns the index in a colour's table.
-uint32_t Over(uint32_t shadow, uint32_t coverage) {
+uint32_t TableIndex(uint32_t shadow, uint32_t coverage) {
     uint32_t strength = shadow ? std::min(shadow, 255u) / 16 + 1 : 0;
     return strength * 256 + coverage;
 }
@@ -97,11 +97,15 @@ uint32_t Plain(const Coverage& text, int32_t x, int32_t y) { return text.At(x, y
 uint32_t Bold(const Coverage& text, int32_t x, int32_t y) { return std::max(text.At(x, y), text.At(x - 1, y)); }
 uint32_t Inverse(const Coverage& text, int32_t x, int32_t y) { return 255 - text.At(x, y); }
 uint32_t Outline(const Coverage& text, int32_t x, int32_t y) {
-    return Over(text.SumAround(x, y, 1) / 2, text.At(x, y));
+    return TableIndex(text.SumAround(x, y, 1) / 2, text.At(x, y));
 }
-uint32_t Shadow(const Coverage& text, int32_t x, int32_t y) { return Over(text.At(x - 1, y - 1), text.At(x, y)); }
-uint32_t ShadowUp(const Coverage& text, int32_t x, int32_t y) { return Over(text.At(x + 1, y + 1), text.At(x, y)); }
-uint32_t Glow(const Coverage& text, int32_t x, int32_t y) { return Over(text.SumAround(x, y, 2) / 12, text.At(x, y)); }
+uint32_t Shadow(const Coverage& text, int32_t x, int32_t y) { return TableIndex(text.At(x - 1, y - 1), text.At(x, y)); }
+uint32_t ShadowUp(const Coverage& text, int32_t x, int32_t y) {
+    return TableIndex(text.At(x + 1, y + 1), text.At(x, y));
+}
+uint32_t Glow(const Coverage& text, int32_t x, int32_t y) {
+    return TableIndex(text.SumAround(x, y, 2) / 12, text.At(x, y));
+}
 
 template <class Pixel, Effect effect>
 void Convert(void* to, uint32_t pitch, const Coverage& text, const FntColorTable& colors) {

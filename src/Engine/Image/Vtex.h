@@ -67,7 +67,7 @@ struct VtexLevel {
     std::vector<uint8_t> settled;
 
     VtexLevel(const ImgView& image, uint32_t level);
-    uint8_t* AlphaHalf(size_t block) const { return blocks + block * layout.Bytes(); }
+    uint8_t* AlphaHalf(size_t block) const { return blocks + block * layout.BlockBytes(); }
     uint8_t* ColorHalf(size_t block) const { return AlphaHalf(block) + layout.ColorOffset(); }
-    void MarkBorder();
+    void SettleBorder();  // marks the border's halves as settled
 };

@@ -183,7 +183,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
     Pass pass(level, kVtexAllSettled, kVtexBlockClasses);
-    pass.Classify([&](size_t i) { return ImgDxtIsClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
+    pass.Classify([&](size_t i) { return ImgDxtIsFullyClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
     return pass.WriteIfShorter(bits, {});
 }
 
@@ -205,7 +205,7 @@ void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
     auto hasPass = [&](VtexPasses pass) { return VtexHasPass(level.format, pass); };
     if (hasBorder) {
         flags |= kVtexBorder;
-        level.MarkBorder();
+        level.SettleBorder();
     }
     if (hasPass(kVtexClear) && WriteClearPass(level, bits)) flags |= kVtexClear;
     if (hasPass(kVtexAlpha4) && WriteAlphaPass(level, bits)) flags |= kVtexAlpha4;

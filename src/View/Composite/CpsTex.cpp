@@ -20,7 +20,7 @@ HGrTexture Enlarge(uint32_t halfFile) {
     ImgPicture half;
     if (!FileExists(halfFile) || !GrImageLoadFile(FileIdToName(halfFile), half)) return nullptr;
     ImgPicture full(half.format, {half.size.width * 2, half.size.height * 2});
-    full.KeepLevels(half.levelCount + 1);
+    full.KeepLargestLevels(half.levelCount + 1);
     GrImageScale(full, half);
     GrImageBlt(ImgGetLevel(full, 1, half.levelCount), half);  // from the second level on, the picture is the original
     return GrTextureCreate(std::move(full), kGrTextureIsWritable);

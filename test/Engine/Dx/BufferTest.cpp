@@ -37,7 +37,7 @@ TEST_F(Buffers, AFrameDiscardsThePreviousContentOnce) {
 TEST_F(Buffers, IdleAndFragmentedBuffersAreReleased) {
     DxBufferAlloc &large = Vertices(100, 1'400), &small = Vertices(100, 600);  // 140,000 and 60,000 bytes
     DxBufferBindVertices(device, small);
-    DxBufferRelease(device, large);
+    DxBufferReleaseAfterFrame(device, large);
     EndFrames(1);
     EXPECT_EQ(small.owner, nullptr);  // the vertices have to be written again
 

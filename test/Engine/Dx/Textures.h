@@ -24,7 +24,7 @@ protected:
             return true;
         };
         DxAdapterGet(device.version, 0, device.adapter);
-        DxTextureRecreate(device);  // finds out which formats the device supports
+        DxTextureRecreateMissing(device);  // finds out which formats the device supports
     }
     void Use(uint32_t id, float depth = 1) {
         const GrTextureId texture = {id};
@@ -33,7 +33,7 @@ protected:
     }
     uint32_t SkippedLevels(uint32_t id) { return device.textures.byId[id]->skippedLevels; }
     void EndFrame(uint64_t other = 0) {
-        DxTextureBudget(device, other);
+        DxTextureKeepWithinBudget(device, other);
         device.textures.frameBytes = 0;
         ++device.frame;
     }

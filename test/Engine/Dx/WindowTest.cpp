@@ -137,7 +137,7 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'2'});
     while (OsInputPumpOne()) continue;
     EXPECT_NE(lines(), withToggles);  // the display shows one more check mark
-    Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such switch
+    Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such toggle
     while (OsInputPumpOne()) continue;
 
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 100);

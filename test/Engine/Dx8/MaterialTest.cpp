@@ -24,7 +24,7 @@ protected:
         };
     }
     const Dx8Material& Compile() {
-        device.ReleaseShaderState();
+        device.ReleaseMaterialsAndShaders();
         return Dx8GetMaterial(device, {1});
     }
 
@@ -110,7 +110,7 @@ TEST_F(Materials8, ARefusedShaderGetsFewerLights) {
         EXPECT_TRUE(constant.id <= kDx8LightDir || constant.id == kDx8LightDirDiffuse || constant.id == kDx8Numbers)
             << constant.id;
     EXPECT_EQ(&Dx8GetVertexShader(device, key), &shader);
-    device.ReleaseShaderState();
+    device.ReleaseMaterialsAndShaders();
     g_fake.refusedShaders = 5;
     EXPECT_EXIT(Dx8GetVertexShader(device, key), testing::ExitedWithCode(1), "");
 }

@@ -157,7 +157,7 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         EXPECT_EQ(device->CreateVertexShader(inputs, {code.tokens.Data(), code.tokens.Count()}, shader), D3D_OK);
         device->SetVertexShader(shader);
         for (const Dx8Constant& constant : code.constants)
-            device->SetVertexShaderConstant(constant.place, ValueOf(constant.id, key));
+            device->SetVertexShaderConstant(constant.registerNumber, ValueOf(constant.id, key));
         for (uint32_t row = 0; row < 3; ++row)  // the matrix of the last bone
             device->SetVertexShaderConstant(kDx8Bones + 6 * 3 + row, Column(kWorld, row));
     } else {
@@ -255,7 +255,7 @@ TEST(Dx8ShaderGen, HazeFollowsDepthDistanceOrHeight) {
         ASSERT_EQ(device.CreateVertexShader({&input, 1}, {code.tokens.Data(), code.tokens.Count()}, shader), D3D_OK);
         device.SetVertexShader(shader);
         for (const Dx8Constant& constant : code.constants)
-            device.SetVertexShaderConstant(constant.place, valueOf(constant.id));
+            device.SetVertexShaderConstant(constant.registerNumber, valueOf(constant.id));
         device.Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0xFFFF0000);
         device.DrawPrimitiveUP(D3DPT_TRIANGLELIST, 1, corners, sizeof(Vec3));
         EXPECT_LE(GetDistance(studio.Read()[4 * 8 + 4], 0xFF000000 | seen * 0x10101), 1u) << int(haze);

@@ -102,7 +102,7 @@ TEST_F(Stage, TheWatersPlaneCutsAtDepthZero) {
 
 TEST_F(Stage, TexturesAreCountedMarkedAndUpdated) {
     ImgPicture picture(kImgArgb8888, {64, 32});
-    picture.Clear();
+    picture.ZeroPixels();
     picture.levelCount = 7;
     HGrTexture texture = Keep(GrTextureCreate(picture, kGrTextureIsWritable));
     GrDeviceClear(device, kGrClearColor, 0);

@@ -55,12 +55,12 @@ TEST(VertexShaders, TooManyLightsAndTransformsAreRefused) {
 
 TEST_F(Bench, RefusedShadersGetSimpler) {
     g_fake.refusedShaders = 11;
-    const Dx9VsCacheKey input{.key = 0x13B, .format = 0x112};
-    const Dx9Program& program = Dx9ShaderCacheGetVertexShader(device, input);
-    EXPECT_TRUE(program.vertexShader);
+    const Dx9VsCacheKey key{.key = 0x13B, .format = 0x112};
+    const Dx9Shader& shader = Dx9ShaderCacheGetVertexShader(device, key);
+    EXPECT_TRUE(shader.vertexObject);
     EXPECT_EQ(g_fake.Count("CreateVertexShader"), 12u);
-    EXPECT_EQ(ConstantsOf(program.constants), (std::vector<std::array<uint32_t, 3>>{{5, 0, 4}, {6, 4, 1}}));
-    EXPECT_EQ(&Dx9ShaderCacheGetVertexShader(device, input), &program);
+    EXPECT_EQ(ConstantsOf(shader.constants), (std::vector<std::array<uint32_t, 3>>{{5, 0, 4}, {6, 4, 1}}));
+    EXPECT_EQ(&Dx9ShaderCacheGetVertexShader(device, key), &shader);
 }
 
 TEST_F(Bench, OnlyChangedStatesAreSent) {
@@ -211,7 +211,7 @@ TEST_F(MaterialFiles, TheTechniqueFollowsThePlayersSetting) {
         const Dx9Material material = Create(MakeChunk(c.names).All());
         ASSERT_EQ(material.size(), c.expected < 0 ? 0u : 1u);
         if (c.expected < 0) continue;
-        EXPECT_EQ(int(material[0].haze), c.expected) << c.names.begin()[0] << c.level;
+        EXPECT_EQ(int(material[0].hazeColor), c.expected) << c.names.begin()[0] << c.level;
     }
     // Equal shaders are made once.
     EXPECT_EQ(g_fake.Count("CreatePixelShader"), 6u);

@@ -12,7 +12,7 @@ class TestImage : public ImgPicture {
 public:
     TestImage(ImgFormat imageFormat, ImgSize imageSize, uint32_t levelLimit = 0)
         : ImgPicture(imageFormat, imageSize, levelLimit) {
-        Clear();
+        ZeroPixels();
     }
 
     size_t Bytes(uint32_t level) const { return ImgCalcLevelBytes(format, size, level); }

@@ -30,7 +30,8 @@ TrnTexFileEntry EntryOf(const std::string& file) {
 uint32_t PixelOf(const ImgView& picture, uint32_t x, uint32_t y) {
     const DxtLayout layout = ImgDxtLayout(picture.format);
     DxtPixels pixels;
-    ImgDxtDecodeBlock(pixels, picture.levels[0] + (y / 4 * (picture.size.width / 4) + x / 4) * layout.Bytes(), layout);
+    ImgDxtDecodeBlock(pixels, picture.levels[0] + (y / 4 * (picture.size.width / 4) + x / 4) * layout.BlockBytes(),
+                      layout);
     return pixels[y % 4 * 4 + x % 4];
 }
 
@@ -93,7 +94,7 @@ TEST_F(TextureFiles, ThatAreDamagedAreWhite) {
     Array<uint8_t> good, small;
     TrnTexFileBloat(BytesOf(Red()), good);
     ImgPicture picture(kImgDxt3, {128, 128});
-    picture.Clear();
+    picture.ZeroPixels();
     GrImageSaveMemory(small, u"dds", picture);
     Array<uint8_t> farTrailer = good, noColor = good;
     farTrailer[good.Count() - 9] = 0x7F;

@@ -164,7 +164,7 @@ HGrTexture Load16BitTexture(const EnvFileName& name) {
         !ImgBltIsPossible(kImgRgb565, picture.format))
         return nullptr;
     ImgPicture small(kImgRgb565, picture.size);
-    small.KeepLevels(picture.levelCount);
+    small.KeepLargestLevels(picture.levelCount);
     GrImageBlt(small, picture);
     return GrTextureCreate(std::move(small));
 }

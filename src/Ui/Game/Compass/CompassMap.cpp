@@ -49,7 +49,7 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
       m_picture(kImgDxt1, {kTextureSide, kTextureSide}, 1),
       m_pattern(Load(FileIdToName(kArtCompassPattern))),
       m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
-    m_picture.Clear();
+    m_picture.ZeroPixels();
     if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
 }
 
