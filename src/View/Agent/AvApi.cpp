@@ -61,7 +61,7 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
 
 }  // namespace
 
-void AvRegister() { SetViews(&AvGetIdleViews()); }
+void AvRegister() { SetViews(&AvGetViewsWithoutMap()); }
 
 void AvStartup() {
     AvSeqRegisterNames();
@@ -75,14 +75,14 @@ void AvStartup() {
     AvSelectInit();
     AvSoundStartup();
     AvMusicStartup();
-    SetViews(&AvGetStateViews());
+    SetViews(&AvGetViewsOnMap());
 }
 
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
     AgRemoveAllAgents(true);
-    SetViews(&AvGetIdleViews());
+    SetViews(&AvGetViewsWithoutMap());
     // The views are destroyed first: they still show everything that was about to happen, and need the rest of the 3D
     // world for that.
     AvForEachView(AvDestroyView);
@@ -117,7 +117,7 @@ void AvUpdate(float seconds) {
     AvMapAdvanceAge(seconds);
     AvMusicUpdate(seconds);
     AvTriggerAdvance(seconds);
-    AvCharUpdateAll(seconds);
+    AvCharUpdateShared(seconds);
     AvManagerUpdate(seconds);
     AvSelectFrame(seconds);
     AvShadowCommitSwaps();
@@ -131,7 +131,7 @@ AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     AvGhostUpdateAll(models, seconds);
 
     const size_t first = models.size();
-    CharHealthBar::AdvanceBob(seconds);
+    CharHealthBar::AdvanceArrowBob(seconds);
     AvManagerDraw(models, seconds, [](std::vector<HGrModel>& drawn) { AvMannequinDraw(AvCameraGetEye(), drawn); });
     const AvFigureRange figures = {first, models.size() - first};
 
@@ -170,7 +170,7 @@ AgentId AvPickAgent(uint32_t mask, Vec2 point) {
 void AvBeginCinematic() {
     constexpr uint32_t kOnlyBlobs = 1;
     if (AvInCinematic()) return;
-    AvSetCinematicMode(true);
+    AvSetInCinematic(true);
     AvHideAgents();
     s_shadowsOutsideCinematic = AvShadowGetQuality();
     AvShadowSetQuality(kOnlyBlobs);
@@ -178,7 +178,7 @@ void AvBeginCinematic() {
 
 void AvEndCinematic() {
     if (!AvInCinematic()) return;
-    AvSetCinematicMode(false);
+    AvSetInCinematic(false);
     AvShowAgents();
     AvShadowSetQuality(*s_shadowsOutsideCinematic);
     s_shadowsOutsideCinematic.reset();

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t kAtRest = NameKey("ideact"), kActivating = NameKey("iactiv"), kLaunching = NameKey("ilaunch");
 enum StateFlags : uint32_t { kShowsActivating = 0x2, kShowsResting = 0x4, kLoops = 0x8 };
-enum Trigger : uint32_t { kOpened, kShot, kArrived };
+enum Moment : uint32_t { kOpened, kShot, kArrived };
 constexpr uint32_t kCanBeUsed = 0x6;  // a gadget can be used if its type has either of these flags
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
@@ -36,9 +36,9 @@ Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
 
 }  // namespace
 
-bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member) {
-    if (!MsCliSideExistsInField(member)) return false;
-    const uint32_t index = MsCliMemberFind(member);
+bool AvPaintSideEmblem(HGrTexture texture, uint32_t side) {
+    if (!MsCliSideExistsInField(side)) return false;
+    const uint32_t index = MsCliMemberFind(side);
     const MsCape* words = MsCliMemberGetGuildDetails(index);
     if (!words) return false;
     const auto cape = std::bit_cast<GuildCape>(*words);
@@ -86,7 +86,7 @@ void AvGadgetView::SetUntargetable(bool isUntargetable) {
     m_isUntargetable = isUntargetable;
     if (!isUntargetable) return;
     SetTargetMark(false);
-    SetSecondTarget(false);
+    SetSecondaryMark(false);
 }
 
 void AvGadgetView::SetTeamColor(uint32_t team) {
@@ -95,15 +95,15 @@ void AvGadgetView::SetTeamColor(uint32_t team) {
     Paint();
 }
 
-void AvGadgetView::SetSide(uint32_t member) {
-    m_team = MsCliMemberGetTeamValue(MsCliMemberFind(member));
-    m_side = member;
+void AvGadgetView::SetSide(uint32_t side) {
+    m_team = MsCliMemberGetTeamValue(MsCliMemberFind(side));
+    m_side = side;
     Paint();
 }
 
 void AvGadgetView::Paint() {
     Owned texture = FreshTexture(Model(), kEmblemSlot);
-    if (texture && m_side && AvApplyMemberEmblem(texture, *m_side)) return;
+    if (texture && m_side && AvPaintSideEmblem(texture, *m_side)) return;
     // Without an emblem, the team's colours take its place. kColorSlot is for models that have no place for emblems.
     if (!texture) texture = FreshTexture(Model(), kColorSlot);
     if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
@@ -117,7 +117,7 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
         ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
     const float opens = AvSeqKeyTime(Model(), index, kAvKeyBlow);
     m_isActivated = true;
-    m_triggers.Add(
+    m_timers.Add(
         opens == kAvNever ? 0 : opens, [this] { DropItems(); }, kOpened);
 }
 
@@ -129,8 +129,8 @@ void AvGadgetView::PlayIdle(uint32_t flags) {
             return ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsResting));
 }
 
-// The trigger is pending while the gadget opens.
-bool AvGadgetView::HasOpened() const { return m_isActivated && !m_triggers.Find(kOpened); }
+// The timer is pending while the gadget opens.
+bool AvGadgetView::HasOpened() const { return m_isActivated && !m_timers.Find(kOpened); }
 
 void AvGadgetView::DropItems() {
     for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);
@@ -138,7 +138,7 @@ void AvGadgetView::DropItems() {
 
 // Shooting.
 
-void AvGadgetView::Launch() {
+void AvGadgetView::PlayLaunch() {
     int32_t index = AvSeqPickIndex(Model(), kLaunching);
     if (index == kAvNoSequence) {
         LogPrintf(kLogProblem, "Gadget lacks launch animation");
@@ -147,25 +147,25 @@ void AvGadgetView::Launch() {
     if (index != kAvNoSequence) ModelPlaySequenceIndex(Model(), uint32_t(index), kModelPlayOnce);
     const float shoots = AvSeqKeyTime(Model(), index, kAvKeyBlow);
     if (shoots == kAvNever) LogPrintf(kLogProblem, "Gadget launch animation lacks execute trigger");
-    m_triggers.Add(
-        shoots == kAvNever ? 0 : shoots, [this] { Shoot(); }, kShot);
+    m_timers.Add(
+        shoots == kAvNever ? 0 : shoots, [this] { LaunchProjectiles(); }, kShot);
 }
 
 void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {
-    m_loaded.push_back(launch);
-    if (!m_triggers.Find(kShot))  // no Launch has announced the projectile
-        m_triggers.Add(
-            0, [this] { Shoot(); }, kShot);
+    m_queuedProjectiles.push_back(launch);
+    if (!m_timers.Find(kShot))  // no PlayLaunch has announced the projectile
+        m_timers.Add(
+            0, [this] { LaunchProjectiles(); }, kShot);
 }
 
-void AvGadgetView::Shoot() {
+void AvGadgetView::LaunchProjectiles() {
     constexpr uint32_t kMuzzle = 0x884E;
     constexpr float kGroundRadius = 5;
-    for (const AvAction::Launch& launch : std::exchange(m_loaded, {})) {
+    for (const AvAction::Launch& launch : std::exchange(m_queuedProjectiles, {})) {
         const Vec3 target = {launch.target.x, launch.target.y, MapGetAltitude(launch.target, kGroundRadius)};
         AvProjLaunch({ConstEffectGet(launch.effect).file, GetAnchorPoint(kMuzzle), target, launch.flightTime});
-        m_triggers.Add(
-            launch.flightTime, [this, key = launch.key] { Arrive(key); }, kArrived, launch.key);
+        m_timers.Add(
+            launch.flightTime, [this, key = launch.key] { ShowImpacts(key); }, kArrived, launch.key);
     }
 }
 
@@ -174,21 +174,21 @@ void AvGadgetView::Shoot() {
 void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);
-    AvCharGetPlaceholder().actions.Queue(impact);
-    const bool isLoaded = std::ranges::count(m_loaded, key, &AvAction::Launch::key);
+    AvCharGetForWorldEffects().actions.Queue(impact);
+    const bool isQueued = std::ranges::count(m_queuedProjectiles, key, &AvAction::Launch::key);
     const bool isFlying =
-        m_triggers.FindIf([=](const AvTimer& trigger) { return trigger.type == kArrived && trigger.key == key; });
-    if (!isLoaded && !isFlying)
-        m_triggers.Add(
-            0, [this, key] { Arrive(key); }, kArrived, key);
+        m_timers.FindIf([=](const AvTimer& timer) { return timer.type == kArrived && timer.key == key; });
+    if (!isQueued && !isFlying)
+        m_timers.Add(
+            0, [this, key] { ShowImpacts(key); }, kArrived, key);
 }
 
-void AvGadgetView::Arrive(uint32_t key) {
+void AvGadgetView::ShowImpacts(uint32_t key) {
     const size_t count = std::erase(m_impacts, key);
-    for (size_t i = 0; i < count; ++i) AvCharGetPlaceholder().actions.FinishImpact(key);
+    for (size_t i = 0; i < count; ++i) AvCharGetForWorldEffects().actions.FinishImpact(key);
 }
 
 // Called before the view is destroyed. Completes the shots, and cancels an opening, as the destructor drops the items.
 void AvGadgetView::Flush() {
-    while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTimer& trigger) { return trigger.type != kOpened; });
+    while (!m_timers.IsEmpty()) m_timers.FireOrCancelAll([](const AvTimer& timer) { return timer.type != kOpened; });
 }

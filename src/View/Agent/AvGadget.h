@@ -21,17 +21,17 @@ public:
     uint32_t TypeFlags() const { return m_typeFlags; }
     void SetUntargetable(bool isUntargetable);
     void SetTeamColor(uint32_t team);
-    void SetSide(uint32_t member);  // shows the emblem of this side in a match, or its colours
+    void SetSide(uint32_t side);  // shows the emblem of this side in a match, or its colours
 
     // `flags` is the state of the gadget, as the server sends it.
     void PlayActivate(uint32_t flags);
     void PlayIdle(uint32_t flags);
     bool HasOpened() const;
-    void HoldUntilOpened(AgentId item) { m_items.push_back(item); }
+    void DropItemWhenOpened(AgentId item) { m_items.push_back(item); }
 
-    // Launch plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the server
-    // reports right after an impact is shown when that projectile arrives.
-    void Launch();
+    // PlayLaunch plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the
+    // server reports right after an impact is shown when that projectile arrives.
+    void PlayLaunch();
     void QueueProjectile(const AvAction::Launch& launch);
     void QueueImpact(const AvAction::Impact& impact);
 
@@ -39,19 +39,19 @@ private:
     void BuildModel();
     void RebuildModel() override { BuildModel(); }
     void Paint();
-    void Shoot();
-    void Arrive(uint32_t key);
+    void LaunchProjectiles();
+    void ShowImpacts(uint32_t key);
     void DropItems();
 
     const uint32_t m_type, m_typeFlags;
     uint32_t m_team = 0;
     std::optional<uint32_t> m_side;  // the side whose emblem or colours the gadget shows
     bool m_isUntargetable = false;
-    bool m_isActivated = false;              // opens, or has opened
-    std::vector<AgentId> m_items;            // dropped when the gadget has opened
-    std::vector<AvAction::Launch> m_loaded;  // the projectiles that leave with the next shot
-    std::vector<uint32_t> m_impacts;         // the keys of the impacts that are still to come
-    AvTriggers m_triggers;
+    bool m_isActivated = false;                         // opens, or has opened
+    std::vector<AgentId> m_items;                       // dropped when the gadget has opened
+    std::vector<AvAction::Launch> m_queuedProjectiles;  // the projectiles that leave with the next shot
+    std::vector<uint32_t> m_impacts;                    // the keys of the impacts that are still to come
+    AvTimers m_timers;
 };
 
-bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // returns false if the side has no emblem
+bool AvPaintSideEmblem(HGrTexture texture, uint32_t side);  // returns false if the side has no emblem

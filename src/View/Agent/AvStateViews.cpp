@@ -52,15 +52,13 @@ void HideHeldItems(AvCharView& view, bool hides) {
     }
 }
 
-class IdleViews : public AgentViews {
+class ViewsWithoutMap : public AgentViews {
     void CpsItemChanged(uint32_t item) override { ::CpsItemChanged(item); }
     void CpsCollectAllFiles(std::vector<uint32_t>& files) override { ::CpsCollectAllFiles(files); }
     void CpsCollectManifestFiles(std::span<const uint32_t> composites, std::vector<uint32_t>& files) override {
         ::CpsCollectManifestFiles(composites, files);
     }
-    bool CpsPaintSideEmblem(HGrTexture texture, uint32_t member) override {
-        return AvApplyMemberEmblem(texture, member);
-    }
+    bool CpsPaintSideEmblem(HGrTexture texture, uint32_t side) override { return AvPaintSideEmblem(texture, side); }
     uint32_t CpsGetOwnAppearance() override {
         CpsOutfit info;
         CpsGetEquipmentInfo(nullptr, info);
@@ -69,7 +67,7 @@ class IdleViews : public AgentViews {
     void AvSetMusicTheme(uint32_t theme) override { ::AvSetMusicTheme(theme); }
 };
 
-class StateViews : public IdleViews {
+class ViewsOnMap : public ViewsWithoutMap {
     // Creating and removing characters.
     void AvCreateCharacter(AgentId agent, uint32_t owner) override { AvCreatePlayerCharacter(agent, owner, 0); }
     void AvCreatePlayerCharacter(AgentId agent, uint32_t owner, uint32_t player) override {
@@ -136,17 +134,17 @@ class StateViews : public IdleViews {
         ChangeData(agent, [=](CharData& data) { data.specialIdle = uint8_t(index); });
     }
     void AvShowMarker(AgentId agent, uint32_t row) override {
-        WithChar(agent, [=](AvCharView& view) { view.links.ShowMarker(row); });
+        WithChar(agent, [=](AvCharView& view) { view.attachments.ShowMarker(row); });
     }
     void AvHideMarkers(AgentId agent) override {
-        WithChar(agent, [](AvCharView& view) { view.links.HideMarkers(); });
+        WithChar(agent, [](AvCharView& view) { view.attachments.HideMarkers(); });
     }
     // In towns, the flag doesn't depend on the party.
     void AvUpdateAgentAllyFlag(AgentId agent) override {
-        if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::RefreshIsInParty));
+        if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::UpdateAllyFlag));
     }
     void AvUpdateAllAllyFlags() override {
-        if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::RefreshIsInParty));
+        if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::UpdateAllyFlag));
     }
     void AvPreloadModelFile(uint32_t file) override { ::AvPreloadModelFile(file); }
 
@@ -155,7 +153,7 @@ class StateViews : public IdleViews {
         WithChar(agent, [&](AvCharView& view) { view.actions.Queue(action); });
     }
     void AvQueueCharEffect(AgentId agent, const AvCharEffect& effect) override {
-        if (std::holds_alternative<AvEffect::InWorld>(effect)) return AvCharGetPlaceholder().effects.Queue(effect);
+        if (std::holds_alternative<AvEffect::InWorld>(effect)) return AvCharGetForWorldEffects().effects.Queue(effect);
         WithChar(agent, [&](AvCharView& view) { view.effects.Queue(effect); });
     }
     void AvQueueCharEffectOrRecord(AgentId agent, const AvCharChange& change) override {
@@ -168,13 +166,13 @@ class StateViews : public IdleViews {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
     void AvAlternateNextAttack(AgentId agent) override {
-        if (AvCharLookup(agent)) AvCharAlternateNextAttack();
+        if (AvCharLookup(agent)) AvCharGiveNextAttackTwoBlows();
     }
     void AvSetAttackTiming(AgentId agent, float time, float speed) override {
-        WithChar(agent, [=](AvCharView& view) { view.deeds.SetAttackTiming(time, speed); });
+        WithChar(agent, [=](AvCharView& view) { view.combat.SetAttackTiming(time, speed); });
     }
     void AvPlayAgentSound(AgentId agent, uint32_t file, uint32_t flags) override {
-        WithChar(agent, [=](AvCharView& view) { view.voice.Say(file, flags); });
+        WithChar(agent, [=](AvCharView& view) { view.voice.SayUnlessSpeaking(file, flags); });
     }
     void AvDefer(void (*callback)()) override { AvCharDefer(callback); }
 
@@ -220,7 +218,7 @@ class StateViews : public IdleViews {
         WithChar(agent, [=](AvCharView& view) { ModelSetBoneSequenceTime(view.Model(), sequence, fraction); });
     }
     void AvCharacterAttachSpeech(AgentId agent, HSound sound) override {
-        WithChar(agent, [=](AvCharView& view) { view.voice.AttachSpeech(sound); });
+        WithChar(agent, [=](AvCharView& view) { view.voice.MoveLipsWith(sound); });
     }
     void AvCharacterDetachSpeech(AgentId agent) override {
         WithChar(agent, [](AvCharView& view) { view.voice.StopSpeech(); });
@@ -238,7 +236,7 @@ class StateViews : public IdleViews {
     void AvGadgetPlayIdle(AgentId agent, uint32_t flags) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.PlayIdle(flags); });
     }
-    void AvGadgetLaunch(AgentId agent) override { WithGadget(agent, std::mem_fn(&AvGadgetView::Launch)); }
+    void AvGadgetLaunch(AgentId agent) override { WithGadget(agent, std::mem_fn(&AvGadgetView::PlayLaunch)); }
     void AvGadgetQueueProjectile(AgentId agent, const AvAction::Launch& launch) override {
         WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectile(launch); });
     }
@@ -248,8 +246,8 @@ class StateViews : public IdleViews {
     void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
     }
-    void AvGadgetSetAppearance(AgentId agent, uint32_t member) override {
-        WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(member); });
+    void AvGadgetSetAppearance(AgentId agent, uint32_t side) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(side); });
     }
     void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetUntargetable(isUntargetable); });
@@ -278,9 +276,9 @@ class StateViews : public IdleViews {
     // If the holder is already dead or open, the item is shown on the ground at once.
     void AvItemDropFrom(AgentId item, AgentId holder) override {
         if (AvCharView* character = AvCharLookup(holder); character && !character->HasStatus(kStatusDead))
-            character->HoldUntilDeath(item);
+            character->DropItemOnDeath(item);
         else if (auto* gadget = AvLookup<AvGadgetView>(holder); gadget && !gadget->HasOpened())
-            gadget->HoldUntilOpened(item);
+            gadget->DropItemWhenOpened(item);
         else
             return;
         AvItemQueueDrop(item);
@@ -298,12 +296,12 @@ class StateViews : public IdleViews {
 
 }  // namespace
 
-AgentViews& AvGetStateViews() {
-    static StateViews s_views;
+AgentViews& AvGetViewsOnMap() {
+    static ViewsOnMap s_views;
     return s_views;
 }
 
-AgentViews& AvGetIdleViews() {
-    static IdleViews s_views;
+AgentViews& AvGetViewsWithoutMap() {
+    static ViewsWithoutMap s_views;
     return s_views;
 }

@@ -3,5 +3,5 @@
 
 #include "Client/AgentViews.h"
 
-AgentViews& AvGetStateViews();  // for use while a map is loaded
-AgentViews& AvGetIdleViews();   // for use without a map: handles only composites and the music
+AgentViews& AvGetViewsOnMap();       // for use while a map is loaded
+AgentViews& AvGetViewsWithoutMap();  // for use without a map: handles only composites and the music

@@ -12,7 +12,7 @@ namespace {
 
 constexpr float kLyingHeight = 0.2f;  // the height of a lying character, as a fraction of its standing height
 
-AvCharView* s_nobody;
+AvCharView* s_worldEffects;
 
 // Returns the agent's data. If the server hasn't reported a level, fills in the one from the owner's record.
 CharData& DataWithLevel(AgentId id, OwnerCode owner) {
@@ -26,57 +26,57 @@ CharData& DataWithLevel(AgentId id, OwnerCode owner) {
 void AvCharStartup() {
     CharHealthBar::Startup();
     AvCharForgetNextCastTime();
-    s_nobody = new AvCharView;
+    s_worldEffects = new AvCharView;
 }
 
 void AvCharShutdown() {
-    delete std::exchange(s_nobody, nullptr);
+    delete std::exchange(s_worldEffects, nullptr);
     AvCharReportsShutdown();
     AvCharDataShutdown();
     AvCharAnimShutdown();
     CharHealthBar::Shutdown();
 }
 
-AvCharView& AvCharGetPlaceholder() { return *s_nobody; }
+AvCharView& AvCharGetForWorldEffects() { return *s_worldEffects; }
 
-void AvCharUpdateAll(float seconds) {
+void AvCharUpdateShared(float seconds) {
     AvCharDataTickAll(seconds);
     if (AvCharIsLagging()) {
         LogPrintf(kLogProblem, "Sequence queue congestion");
-        s_nobody->Flush();
+        s_worldEffects->Flush();
         AvForEachChar([](AvCharView& view) { view.Flush(); });
     }
-    s_nobody->sparks.Poll();
-    s_nobody->effects.ApplyFree();
+    s_worldEffects->effectModels.RetryPending();
+    s_worldEffects->effects.ApplyReady();
 }
 
 // Creation and destruction.
 
 AvCharView::AvCharView() : AvAgentView(0, kKind), vitals(*this, AvCharDataGet(0)) {}
 
-AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
+AvCharView::AvCharView(AgentId id, OwnerCode playerOrNpc, PlayerNumber player)
     : AvAgentView(id, kKind),
-      vitals(*this, DataWithLevel(id, owner)),
-      m_owner(owner),
+      vitals(*this, DataWithLevel(id, playerOrNpc)),
+      m_playerOrNpc(playerOrNpc),
       m_player(player),
       m_isOwn(player && player == MsCliGetPlayerNumber()),
       m_isControlled(AvIsControlled(id)),
       m_allegiance(ChCliAgentGetAllegiance(id)) {
-    SetDead(HasStatus(kStatusDead));
+    SetIsDead(HasStatus(kStatusDead));
     look.Build();
-    gear.Refresh();  // the status may already say that the character holds something
+    heldItems.Refresh();  // the status may already say that the character holds something
     if (HasStatus(kStatusLurks) && !m_isDead)
         motion.EmergeOnArrival();
     else
         motion.PlayIdle();
     motion.StartIdleTimer();
-    RefreshIsInParty();
+    UpdateAllyFlag();
 }
 
 AvCharView::~AvCharView() {
     if (!m_isInParty) AvCharDataReset(Id());  // the party window still shows the data of party members
     if (m_fightsForParty) AvEndBusy();
-    links.Clear();
+    attachments.Clear();
     DropLoot();
 }
 
@@ -85,11 +85,11 @@ AvCharView::~AvCharView() {
 void AvCharView::Update(float seconds) {
     AvAgentView::Update(seconds);
     if (m_isControlled) AvSetFocusPoint(Position());
-    links.Poll();
-    sparks.Poll();
-    effects.ApplyFree();
+    attachments.AttachLoaded();
+    effectModels.RetryPending();
+    effects.ApplyReady();
     if (std::exchange(m_mustCollapse, false))
-        Fall();
+        Collapse();
     else
         actions.Step();
     motion.Update();
@@ -104,9 +104,9 @@ void AvCharView::Update(float seconds) {
 void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
     FadeByDistance();
     motion.BeginChosenSequence();
-    const float step = seconds * motion.Speed();
-    if (!isCulled) look.ComeIntoSight();
-    if (isCulled || !look.IsWhole()) {
+    const float step = seconds * motion.PlaybackSpeed();
+    if (!isCulled) look.ApplyColorsOnFirstSight();
+    if (isCulled || !look.CanBeDrawn()) {
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
@@ -117,7 +117,7 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
 }
 
 float AvCharView::TopHeight(float leastGap) const {
-    return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
+    return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeightAboveHead());
 }
 
 // Returns whether the ray hits the body. Leaves out the head and the feet: a player who points there may mean something
@@ -145,7 +145,7 @@ void AvCharView::StepFade(float seconds) {
     m_fade.opacity = std::clamp(m_fade.target, m_fade.opacity - step, m_fade.opacity + step);
     const auto limit = uint8_t(m_fade.opacity * 255);
     SetAlphaLimit(limit);
-    KeepAlphaLimitInCinematics(limit < 255);
+    SetKeepAlpha(limit < 255);
 }
 
 // Allegiance and party.
@@ -157,10 +157,10 @@ void AvCharView::OnControlledAgentChanged() {
 
 void AvCharView::SetAllegiance(ChCliAllegiance allegiance) {
     m_allegiance = allegiance;
-    RefreshMarks();
+    RefreshNameAndMarks();
 }
 
-void AvCharView::RefreshMarks() {
+void AvCharView::RefreshNameAndMarks() {
     AvRefreshNameFlags(*this);
     RefreshName();
     AvSelectRefresh(Id());
@@ -171,7 +171,7 @@ void AvCharView::SetComboState(uint8_t value) {
     FrameBroadcast(kAvComboStateChanged, {Id(), value});
 }
 
-void AvCharView::RefreshIsInParty() {
+void AvCharView::UpdateAllyFlag() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
     if (AvMapGetInstanceType() != kAvInField) {
         if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // whatever their party
@@ -200,13 +200,13 @@ void AvCharView::RefreshFightsForParty() {
 
 void AvCharView::RebuildModel() {
     look.Rebuild();
-    gear.Refresh();
+    heldItems.Refresh();
     motion.ResumeLoop();
 }
 
 void AvCharView::ReloadAppearance() {
     look.Build();
-    gear.Refresh();
+    heldItems.Refresh();
     if (m_isDead)
         motion.PlayIdle();
     else
@@ -215,7 +215,7 @@ void AvCharView::ReloadAppearance() {
 
 void AvCharView::BeginTransformation(OwnerCode into) {
     look.BeginTransformation(into);
-    gear.Refresh();
+    heldItems.Refresh();
     if (!m_isDead && motion.Find(CharState::kTransform))
         motion.Play(CharState::kTransform);
     else
@@ -224,7 +224,7 @@ void AvCharView::BeginTransformation(OwnerCode into) {
 
 void AvCharView::EndTransformation() {
     look.EndTransformation();
-    gear.Refresh();
+    heldItems.Refresh();
     motion.PlayIdle();
 }
 
@@ -236,9 +236,9 @@ void AvCharView::SetStatus(uint32_t status) {
     vitals.Shown().status = status;
     if (changed & kStatusDead) {
         if (status & kStatusDead)
-            Die();
+            BeginDeath();
         else
-            Rise();
+            Revive();
     }
     if (!m_isDead) {
         if (changed & kStatusLurks) {
@@ -251,62 +251,63 @@ void AvCharView::SetStatus(uint32_t status) {
         if (changed & kStatusCrouches)
             motion.Play(status & kStatusCrouches ? CharState::kCrouch : CharState::kCrouchEnd);
     }
-    if (changed & (kStatusHolds | kStatusWeaponSpell)) gear.Refresh();
-    if (changed & (kStatusCorpseUsed | kStatusHasSign)) look.AttachSigns();
+    if (changed & (kStatusHolds | kStatusWeaponSpell)) heldItems.Refresh();
+    if (changed & (kStatusCorpseUsed | kStatusHasSign)) look.RefreshSigns();
     if (changed & kShownStatuses)
         FrameBroadcast(kAvStatusChanged, {Id(), status & kShownStatuses, changed & kShownStatuses});
 }
 
-void AvCharView::SetDead(bool isDead) {
+void AvCharView::SetIsDead(bool isDead) {
     m_isDead = isDead;
     SetGroundAligned(isDead);
 }
 
 // The character doesn't fall before its own next update, because another character's action may be in progress now.
-void AvCharView::Die() {
+void AvCharView::BeginDeath() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);  // false: it isn't chosen again
-    links.ClearExcept(CharLink::kAura);
+    attachments.ClearExcept(CharAttachment::kAura);
     if (!IsPlayer())
-        for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
-    gear.Refresh();
+        for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) heldItems.Equip(hand, 0);
+    heldItems.Refresh();
     DropLoot();
-    motion.HoldActions(false);
+    motion.SetActionsHeld(false);
     m_mustCollapse = true;
 }
 
-void AvCharView::Fall() {
-    motion.HoldActions(false);  // another action may have begun since Die
+void AvCharView::Collapse() {
+    motion.SetActionsHeld(false);  // another action may have begun since BeginDeath
     motion.Disengage();
-    m_isDead = true;  // SetDead, which also aligns the body with the ground, follows after Flush
+    m_isDead = true;  // SetIsDead, which also aligns the body with the ground, follows after Flush
     Flush();
     if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
     m_mustCollapse = false;               // if it changed back and forth, Flush has set this again
-    SetDead(true);
+    SetIsDead(true);
     motion.Play(CharState::kDying);
-    RefreshMarks();
+    RefreshNameAndMarks();
 }
 
 void AvCharView::OnDyingEnded() {
     constexpr float kShadowSeconds = 5;
-    motion.HoldActions(false);
+    motion.SetActionsHeld(false);
     actions.DropQueued();
     if (m_isControlled) FrameBroadcast(kAvControlledAgentDied);
-    feet.FadeShadow(kShadowSeconds);
+    feet.FadeOutShadow(kShadowSeconds);
 }
 
-void AvCharView::Rise() {
+void AvCharView::Revive() {
     if (vitals.Shown().meters[kAvHealth].Displayed() != 0) Log("Health non-zero on resurrect");
     m_mustCollapse = false;
-    SetDead(false);
+    SetIsDead(false);
     if (!IsPlayer())
-        for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
-    gear.Refresh();
-    look.AttachSigns();
-    feet.FadeShadow(0);  // brings the shadow back
-    motion.Play(CharState::kRise);
+        for (uint32_t hand : {kEquipMainHand, kEquipOffHand})
+            heldItems.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
+    heldItems.Refresh();
+    look.RefreshSigns();
+    feet.FadeOutShadow(0);  // brings the shadow back
+    motion.Play(CharState::kRevive);
     if (m_isControlled) FrameBroadcast(kAvControlledAgentRevived);
-    RefreshMarks();
+    RefreshNameAndMarks();
 }
 
 void AvCharView::DropLoot() {

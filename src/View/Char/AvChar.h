@@ -22,8 +22,8 @@ class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // creates the placeholder (AvCharGetPlaceholder)
-    AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
+    AvCharView();  // creates the placeholder (AvCharGetForWorldEffects)
+    AvCharView(AgentId id, OwnerCode playerOrNpc, PlayerNumber player);
     ~AvCharView() override;
 
     AvMarkStyle GetMarkStyle(bool isTarget) const override;
@@ -38,8 +38,8 @@ public:
     bool IsSelectable() const override { return !(Record().flags & kCharIsUnselectable); }
 
     // Identity.
-    OwnerCode Owner() const { return m_owner; }
-    const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_owner); }
+    OwnerCode PlayerOrNpc() const { return m_playerOrNpc; }
+    const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_playerOrNpc); }
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
@@ -55,7 +55,7 @@ public:
 
     void SetAllegiance(ChCliAllegiance allegiance);
     void SetComboState(uint8_t value);
-    void RefreshIsInParty();       // finds out whether the character is in the player's party
+    void UpdateAllyFlag();         // finds out whether the character is in the player's party
     void RefreshFightsForParty();  // counts the character for AvIsBusy while it fights for the party
 
     // Life, death and status.
@@ -64,9 +64,9 @@ public:
     float TopHeight(float leastGap) const;
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
     void SetStatus(uint32_t status);  // also shows what has changed: for example, the character falls or rises
-    void SetDead(bool isDead);        // also aligns the body with the ground; for the fall, see SetStatus
+    void SetIsDead(bool isDead);      // also aligns the body with the ground; for the fall, see SetStatus
     void OnDyingEnded();              // called when a dying character has fallen
-    void HoldUntilDeath(AgentId item) { m_loot.push_back(item); }
+    void DropItemOnDeath(AgentId item) { m_loot.push_back(item); }
 
     // Appearance.
     void ReloadAppearance();
@@ -77,30 +77,30 @@ public:
     AvSoundPlace SoundPlace() const { return {Position(), m_isControlled}; }
     void Log(std::string_view message) const { AvLogAgent(ChCliAgentGetNameText(Id()), message); }
 
-    CharTriggers triggers;
+    CharTimers timers;
     CharVitals vitals;
     CharLook look{*this};
-    CharGear gear{*this};
+    CharHeldItems heldItems{*this};
     CharMotion motion{*this};
-    CharLinks links{*this};
-    CharSparks sparks{*this};
+    CharAttachments attachments{*this};
+    CharEffectModels effectModels{*this};
     CharFeet feet{*this};
     CharVoice voice{*this};
     CharActions actions{*this};
     CharEffects effects{*this};
-    CharDeeds deeds{*this};
+    CharCombat combat{*this};
     CharGestures gestures{*this};
 
 private:
     void RebuildModel() override;
-    void Die();
-    void Fall();
-    void Rise();
+    void BeginDeath();
+    void Collapse();
+    void Revive();
     void DropLoot();
-    void RefreshMarks();
+    void RefreshNameAndMarks();
     void StepFade(float seconds);
 
-    const OwnerCode m_owner = 0;
+    const OwnerCode m_playerOrNpc = 0;
     const PlayerNumber m_player = 0;
     const bool m_isOwn = false;
     bool m_isControlled = false, m_isInParty = false, m_fightsForParty = false;
@@ -125,8 +125,8 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                // call this after all views have been destroyed
-void AvCharUpdateAll(float seconds);  // call it before AvManagerUpdate
+void AvCharShutdown();                   // call this after all views have been destroyed
+void AvCharUpdateShared(float seconds);  // call it before AvManagerUpdate
 // A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
 // gadgets' projectiles, and effects at a place.
-AvCharView& AvCharGetPlaceholder();
+AvCharView& AvCharGetForWorldEffects();

@@ -82,7 +82,8 @@ std::optional<float> AvCharView::Filter(uint32_t mask) const {
     constexpr AvMask kByAllegiance[] = {kAvAllies, kAvAnimals, kAvHostiles, kAvNeutrals, kAvMinions, kAvBystanders};
     const uint32_t flags = Record().flags, row = m_allegiance - kAllegianceAlly;
     const uint32_t reasons = kByAllegiance[row] | (IsPlayer() ? kAvPlayers : 0u) |
-                             (flags & kCharHenchman ? kAvHenchmen : 0u) | (links.HasMarker() ? kAvWithMarker : 0u);
+                             (flags & kCharHenchman ? kAvHenchmen : 0u) |
+                             (attachments.HasMarker() ? kAvWithMarker : 0u);
     // The masks that exclude the dead follow one another in the order of kByAllegiance, as do those for the living.
     const uint32_t objections = (m_isDead ? kAvNoDeadAllies : kAvNoLivingAllies) << row |
                                 (m_isDead && HasStatus(kStatusCorpseUsed) ? kAvNoUsedCorpses : 0u) |

@@ -38,11 +38,11 @@ bool Is(const CharAction& action) {
 }
 
 // Returns the moment of the character's own blow or spell for which the action waits, if it does.
-std::optional<CharTrigger> MomentOf(const CharAction& action) {
+std::optional<CharMoment> MomentOf(const CharAction& action) {
     using namespace AvAction;
-    if (Is<AttackHits, SkillHits>(action)) return CharTrigger::kReaction;
-    if (Is<Launch, CastEnds>(action)) return CharTrigger::kHit;
-    if (Is<AttackMisses, SkillMisses>(action)) return CharTrigger::kSecondHit;
+    if (Is<AttackHits, SkillHits>(action)) return CharMoment::kReaction;
+    if (Is<Launch, CastEnds>(action)) return CharMoment::kHit;
+    if (Is<AttackMisses, SkillMisses>(action)) return CharMoment::kSecondHit;
     return {};
 }
 
@@ -57,7 +57,7 @@ CharAction::~CharAction() {
     Close(*this);
 }
 
-void AvCharAlternateNextAttack() { s_order.nextHasTwoBlows = true; }
+void AvCharGiveNextAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
 CharAction* AvCharGetOpenReport() { return s_order.openReport; }
 
 void AvCharDefer(void (*callback)()) {
@@ -106,29 +106,29 @@ void CharActions::Step() {
     if (m_view.motion.Has(kCharWaits)) {
         if (age() <= kLongestWaitSeconds) return;
         LogPrintf(kLogProblem, "ActionChar queue congestion");
-        m_view.motion.HoldActions(false);
+        m_view.motion.SetActionsHeld(false);
     }
-    if (age() < kFarBehindSeconds) return Pump();
+    if (age() < kFarBehindSeconds) return PlayUntilWaiting();
     while (age() >= kCaughtUpSeconds) {
-        m_view.triggers.Settle([](const AvTimer&) { return true; });  // also the steps, unlike CharTriggers::Flush
-        Pump();
+        m_view.timers.FireOrCancelAll([](const AvTimer&) { return true; });  // also the steps, unlike CharTimers::Flush
+        PlayUntilWaiting();
     }
 }
 
 // Plays the queued actions, at least the first. While the character waits for a moment, such as that of a blow, only
 // actions that wait for a moment themselves are begun.
-void CharActions::Pump() {
+void CharActions::PlayUntilWaiting() {
     while (!m_queue.empty()) {
         CharAction& action = m_queue.front();
-        if (const std::optional<CharTrigger> moment = MomentOf(action)) {
-            Retain(*moment);
+        if (const std::optional<CharMoment> moment = MomentOf(action)) {
+            LetFirstWaitFor(*moment);
             m_view.motion.Engage();
-            m_view.motion.HoldActions(true);
+            m_view.motion.SetActionsHeld(true);
         } else if (const auto* impact = std::get_if<AvAction::Impact>(&action.what)) {
             action.inOrder.Unlink();  // callbacks of AvCharDefer don't wait until an arrow lands
-            Retain(CharTrigger::kArrival, impact->key);
+            LetFirstWaitFor(CharMoment::kArrival, impact->key);
         } else {
-            m_view.deeds.Play(action);
+            m_view.combat.Play(action);
             Finish(m_queue, m_queue.begin());
         }
         if (m_view.motion.Has(kCharWaits) && !m_queue.empty() && !MomentOf(m_queue.front())) return;
@@ -136,13 +136,13 @@ void CharActions::Pump() {
 }
 
 void CharActions::Flush() {
-    m_view.effects.ApplyAll();
-    if (!m_view.motion.Has(kCharWaits)) Pump();  // otherwise, the awaited moment has to come first
-    while (!m_queue.empty() || !m_view.triggers.IsEmpty()) {
-        m_view.triggers.Flush();
-        Pump();
+    m_view.effects.ApplyWholeQueue();
+    if (!m_view.motion.Has(kCharWaits)) PlayUntilWaiting();  // otherwise, the awaited moment has to come first
+    while (!m_queue.empty() || !m_view.timers.IsEmpty()) {
+        m_view.timers.Flush();
+        PlayUntilWaiting();
     }
-    while (!m_retained.empty()) Finish(m_retained, m_retained.begin());
+    while (!m_waiting.empty()) Finish(m_waiting, m_waiting.begin());
 }
 
 void CharActions::DropQueued() {
@@ -166,86 +166,87 @@ void CharActions::Finish(Actions& from, Actions::iterator action) {
 
 // The moments for which actions wait.
 
-AvTimer& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
-    AvTimer& trigger = m_view.triggers.Add(moment, delay, {}, key);
-    trigger.action = [this, &trigger] { OnMoment(trigger); };
-    return trigger;
+AvTimer& CharActions::Plan(CharMoment moment, float delay, uint32_t key) {
+    AvTimer& timer = m_view.timers.Add(moment, delay, {}, key);
+    timer.action = [this, &timer] { OnMoment(timer); };
+    return timer;
 }
 
 // Lets the first action wait for `moment`. If no such moment is planned, plans one for now.
-void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
-    const AvTimer* awaited = m_view.triggers.FindIf(
-        [=](const AvTimer& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
+void CharActions::LetFirstWaitFor(CharMoment moment, std::optional<uint32_t> key) {
+    const AvTimer* awaited = m_view.timers.FindIf(
+        [=](const AvTimer& timer) { return CharMoment(timer.type) == moment && (!key || timer.key == *key); });
     if (!awaited) awaited = &Plan(moment, 0, key.value_or(0));
     CharAction& action = m_queue.front();
-    action.trigger = awaited->number;
+    action.timerNumber = awaited->number;
     Close(action);
-    m_retained.splice(m_retained.end(), m_queue, m_queue.begin());
+    m_waiting.splice(m_waiting.end(), m_queue, m_queue.begin());
 }
 
-CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTimer& trigger) {
-    return std::ranges::find(m_retained, trigger.number, &CharAction::trigger);
+CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTimer& timer) {
+    return std::ranges::find(m_waiting, timer.number, &CharAction::timerNumber);
 }
 
-void CharActions::CancelOne(CharTrigger type) {
-    AvTimer* unused = m_view.triggers.FindIf([&](const AvTimer& trigger) {
-        return CharTrigger(trigger.type) == type && FirstWaitingFor(trigger) == m_retained.end();
+void CharActions::CancelUnusedMoment(CharMoment moment) {
+    AvTimer* unused = m_view.timers.FindIf([&](const AvTimer& timer) {
+        return CharMoment(timer.type) == moment && FirstWaitingFor(timer) == m_waiting.end();
     });
     if (unused) AvTriggerCancel(*unused);
 }
 
-void CharActions::OnMoment(const AvTimer& trigger) {
-    switch (CharTrigger(trigger.type)) {
-        case CharTrigger::kReaction: return React(trigger);
-        case CharTrigger::kHit: {
-            m_view.motion.HoldActions(false);
-            const bool isAnyReleased = Release(trigger);
-            if (isAnyReleased && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.ForgetSkillAndStreak();
+void CharActions::OnMoment(const AvTimer& timer) {
+    switch (CharMoment(timer.type)) {
+        case CharMoment::kReaction: return ShowVictimReaction(timer);
+        case CharMoment::kHit: {
+            m_view.motion.SetActionsHeld(false);
+            const bool isAnyReleased = Release(timer);
+            if (isAnyReleased && !m_view.timers.Find(CharMoment::kSecondHit))
+                m_view.combat.ForgetSkillAndProjectileStreak();
             return;
         }
-        case CharTrigger::kSecondHit:
-            m_view.deeds.Strike(trigger.key, {.withoutFlinch = true});
-            m_view.motion.HoldActions(false);
-            if (Release(trigger)) m_view.deeds.ForgetSkill();
+        case CharMoment::kSecondHit:
+            m_view.combat.Strike(timer.key, {.withoutFlinch = true});
+            m_view.motion.SetActionsHeld(false);
+            if (Release(timer)) m_view.combat.ForgetSkill();
             return;
-        default: Release(trigger);
+        default: Release(timer);
     }
 }
 
 // Completes the actions that have waited for this moment, and returns whether there were any.
-bool CharActions::Release(const AvTimer& trigger) {
+bool CharActions::Release(const AvTimer& timer) {
     bool isAny = false;
-    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
+    for (Actions::iterator action; (action = FirstWaitingFor(timer)) != m_waiting.end();) {
         isAny = true;
-        m_view.deeds.Land(*action);
+        m_view.combat.Complete(*action);
         CharEffects::ApplyThoseOf(*action);
-        Finish(m_retained, action);
+        Finish(m_waiting, action);
     }
     return isAny;
 }
 
 // When a blow hits, plays its sound and shows the victim's reaction, just before the damage appears.
-void CharActions::React(const AvTimer& trigger) {
-    if (FirstWaitingFor(trigger) == m_retained.end()) return;
-    const AvTimer* hit = m_view.triggers.Find(CharTrigger::kHit);
-    if (!hit) hit = &Plan(CharTrigger::kHit, 0);
+void CharActions::ShowVictimReaction(const AvTimer& timer) {
+    if (FirstWaitingFor(timer) == m_waiting.end()) return;
+    const AvTimer* hit = m_view.timers.Find(CharMoment::kHit);
+    if (!hit) hit = &Plan(CharMoment::kHit, 0);
 
     CharEffect* damage = nullptr;
     bool fells = false;
-    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
+    for (Actions::iterator action; (action = FirstWaitingFor(timer)) != m_waiting.end();) {
         for (CharEffect* effect : action->effects) {
             if (effect->AsChange<AvEffect::Damage>()) damage = effect;
             if (effect->Fells()) fells = true;
         }
-        action->trigger = hit->number;  // the action now waits for the hit, after those that already do
-        m_retained.splice(m_retained.end(), m_retained, action);
+        action->timerNumber = hit->number;  // the action now waits for the hit, after those that already do
+        m_waiting.splice(m_waiting.end(), m_waiting, action);
     }
     if (!damage || !m_view.Has(kAvIsDrawn)) return;
 
     if (fells) damage->withoutFlinch = true;
     damage->hasReacted = true;
     const bool isCritical = damage->AsChange<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
-    m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
+    m_view.combat.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
     // The second blow strikes the same victim.
-    if (AvTimer* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();
+    if (AvTimer* second = m_view.timers.Find(CharMoment::kSecondHit)) second->key = damage->view->Id();
 }

@@ -18,10 +18,10 @@ struct Cached {
 std::map<std::u16string, Cached> s_cache;  // by the name of the file
 uint32_t s_lastCleanUp = 0;
 
-void Sweep() {
-    constexpr uint32_t kSweepMs = 15'000, kSpareMs = 60'000;
+void CleanUp() {
+    constexpr uint32_t kCleanUpMs = 15'000, kSpareMs = 60'000;
     const uint32_t now = TimeGetMs();
-    if (now - s_lastCleanUp < kSweepMs) return;
+    if (now - s_lastCleanUp < kCleanUpMs) return;
     s_lastCleanUp = now;
     for (auto& [name, cached] : s_cache) {
         const bool isUnused = cached.set.use_count() == 1;  // only the cache has it
@@ -93,7 +93,7 @@ std::optional<uint32_t> CharAnimSet::RandomIdleVariant() const {
 bool CharAnimSet::HasLinkPoint(uint32_t key) const { return std::ranges::binary_search(m_linkKeys, key); }
 
 std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants) {
-    Sweep();
+    CleanUp();
     Cached& cached = s_cache[ModelCopyFileName(model)];
     // Makes a new set if the file has arrived or been replaced since the last one.
     if (std::vector<uint32_t> ids = ModelGetSequenceIds(model); !cached.set || cached.set->SequenceIds() != ids)

@@ -39,7 +39,7 @@ CastStates ChooseCastStates(const SkillRecord& skill, float seconds, bool isAtOt
 
 void AvCharForgetNextCastTime() { s_nextCastSeconds.reset(); }
 
-void CharDeeds::Play(const CharAction& action) {
+void CharCombat::Play(const CharAction& action) {
     std::visit(Overloaded{
                    [&](const AvAction::Attack& it) { Attack(it, action.hasTwoBlows); },
                    [&](const AvAction::UseSkill& it) { UseSkill(it, action.hasTwoBlows); },
@@ -48,9 +48,9 @@ void CharDeeds::Play(const CharAction& action) {
                    [&](const AvAction::SkillStops&) { StopSkill(); },
                    [&](const AvAction::CastInterrupted&) { InterruptCast(); },
                    [&](const AvAction::NextCastTime& it) { s_nextCastSeconds = it.seconds; },
-                   [&](const AvAction::Equip& it) { m_view.gear.Equip(it.viewSlot, it.item); },
-                   [&](const AvAction::Unequip& it) { m_view.gear.Equip(it.viewSlot, 0); },
-                   [&](const AvAction::ReattachComposites&) { m_view.look.Relink(); },
+                   [&](const AvAction::Equip& it) { m_view.heldItems.Equip(it.viewSlot, it.item); },
+                   [&](const AvAction::Unequip& it) { m_view.heldItems.Equip(it.viewSlot, 0); },
+                   [&](const AvAction::ReattachComposites&) { m_view.look.ReattachPieces(); },
                    [&](const auto& other) {  // gestures; all other kinds wait for a moment, and don't come here
                        if constexpr (requires { m_view.gestures.Play(other); }) m_view.gestures.Play(other);
                    },
@@ -58,10 +58,10 @@ void CharDeeds::Play(const CharAction& action) {
                action.what);
 }
 
-void CharDeeds::Land(const CharAction& action) {
+void CharCombat::Complete(const CharAction& action) {
     auto tellFinished = [&] { FrameBroadcast(kAvSkillFinished, {m_view.Id(), m_skill}); };
     std::visit(Overloaded{
-                   [&](const AvAction::AttackHits&) { m_view.links.Remove(CharLink::kArrow); },
+                   [&](const AvAction::AttackHits&) { m_view.attachments.Remove(CharAttachment::kArrow); },
                    [&](const AvAction::Launch& it) { Launch(it); },
                    [&](const AvAction::SkillHits&) { tellFinished(); },
                    [&](const AvAction::CastEnds&) { tellFinished(); },
@@ -72,7 +72,7 @@ void CharDeeds::Land(const CharAction& action) {
 
 // Attacks.
 
-void CharDeeds::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
+void CharCombat::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
     using enum CharState;
     const CharState state = hasTwoBlows                       ? kDoubleAttack
                             : attack.special                  ? kSpecialAttack
@@ -85,9 +85,9 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
                    .weaponStreak = kBladeStreak,
                    .projectileStreak = kArrowStreak};
     m_projectileStreakKind = 0;
-    if (m_view.gear.HasChargedWeapon()) {
+    if (m_view.heldItems.HasChargedWeapon()) {
         constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
-        const uint32_t type = m_view.gear.MainType();
+        const uint32_t type = m_view.heldItems.MainType();
         if (type == kItemTypeSpear) swing.weaponStreak = m_projectileStreakKind = kChargedStreak;  // is also thrown
         if (type == kItemTypeSword) swing.weaponStreak = kChargedStreak;
         if (type == kItemTypeScythe) swing.weaponStreak = kScytheStreak;
@@ -97,14 +97,14 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
     PutTargetInFightStance(attack.target);
 }
 
-CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
+CharCombat::Timing CharCombat::PlaySwing(const Swing& swing) {
     constexpr float kStepSeconds = 0.05f;  // from the swish to the victim's reaction, and from that to the damage
     constexpr float kSlack = 0.05f;        // a sequence that hits too early by up to this is slowed down, not delayed
     // When the blows land, as shares of the attack's length. The second one follows this long after the first.
     constexpr float kOnlyBlow = 0.5f, kFirstBlow = 0.4f, kSecondAfterFirst = 0.3f;
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
-    const uint32_t weapon = m_view.gear.MainType();
+    const uint32_t weapon = m_view.heldItems.MainType();
     if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_projectileStreakKind = swing.projectileStreak;
 
     float length = swing.seconds * m_attackFactor * (swing.hasTwoBlows ? kTwoBlowsFactor : 1);
@@ -124,7 +124,7 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
         nock += hold;
         secondHit += hold;
         m_view.motion.Play(CharState::kAttackHold);
-        PlayLater(CharTrigger::kAttackGoesOn, hold, swing.state, swing.sequence, swing.weaponStreak);
+        PlayLater(CharMoment::kAttackGoesOn, hold, swing.state, swing.sequence, swing.weaponStreak);
     } else {
         const float stretch = hit / ownHit;
         nock *= stretch;
@@ -134,66 +134,68 @@ CharDeeds::Timing CharDeeds::PlaySwing(const Swing& swing) {
         DrawStreak(swing.weaponStreak, hit);
     }
 
-    auto swish = [this] { AvPlayModelSound(WeaponModel(), AvModelSound::kSwing, m_view.SoundPlace()); };
-    m_view.triggers.Add(CharTrigger::kSwingSound, hit - 2 * kStepSeconds, swish);
-    m_view.actions.Plan(CharTrigger::kReaction, hit - kStepSeconds);
-    m_view.actions.Plan(CharTrigger::kHit, hit);
+    auto swish = [this] { AvPlayModelSound(WeaponOrBodyModel(), AvModelSound::kSwing, m_view.SoundPlace()); };
+    m_view.timers.Add(CharMoment::kSwingSound, hit - 2 * kStepSeconds, swish);
+    m_view.actions.Plan(CharMoment::kReaction, hit - kStepSeconds);
+    m_view.actions.Plan(CharMoment::kHit, hit);
     if (std::isfinite(nock))
-        m_view.triggers.Add(CharTrigger::kNock, nock,
-                            [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, kCharLinkIsBrief); });
+        m_view.timers.Add(CharMoment::kNock, nock, [this] {
+            m_view.attachments.Attach(CharAttachment::kArrow, kArrowFile, 0, kCharAttachmentIsBrief);
+        });
     if (std::isfinite(secondHit)) {
         // Only one step ahead: there is no reaction between this swish and the hit.
-        m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStepSeconds, swish);
-        m_view.actions.Plan(CharTrigger::kSecondHit, secondHit);
+        m_view.timers.Add(CharMoment::kSwingSound, secondHit - kStepSeconds, swish);
+        m_view.actions.Plan(CharMoment::kSecondHit, secondHit);
     }
     return {hit, length};
 }
 
 // Plays `sequence` after a delay or, if the character has another body by then, that body's sequence for `state`.
-void CharDeeds::PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
-    m_view.triggers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
+void CharCombat::PlayLater(CharMoment type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
+    m_view.timers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
         if (generation == m_view.look.Generation())
             m_view.motion.Set(state, sequence);
         else
             m_view.motion.Play(state);
-        if (const AvTimer* hit = m_view.triggers.Find(CharTrigger::kHit))
+        if (const AvTimer* hit = m_view.timers.Find(CharMoment::kHit))
             DrawStreak(streak, float(hit->due - AvTriggerGetClock()));
     });
 }
 
-Owned<HModel> CharDeeds::WeaponModel() const {
-    return m_view.gear.MainType() == kItemTypeNone ? Owned(HandleDuplicate(m_view.Model())) : m_view.look.HeldModel();
+Owned<HModel> CharCombat::WeaponOrBodyModel() const {
+    return m_view.heldItems.MainType() == kItemTypeNone ? Owned(HandleDuplicate(m_view.Model()))
+                                                        : m_view.look.HeldModel();
 }
 
-void CharDeeds::DrawStreak(uint32_t kind, float seconds) {
+void CharCombat::DrawStreak(uint32_t kind, float seconds) {
     if (kind && kind < kConstStreaks && seconds > 0 && m_view.Alpha() && m_view.Has(kAvIsDrawn))
-        AvStreakCreate(kind, WeaponModel(), seconds);
+        AvStreakCreate(kind, WeaponOrBodyModel(), seconds);
 }
 
 // Cancels only one moment of each type: the swish of a second blow may remain.
-void CharDeeds::CancelSwing() {
-    using enum CharTrigger;
-    m_view.links.Remove(CharLink::kArrow);
+void CharCombat::CancelSwingMoments() {
+    using enum CharMoment;
+    m_view.attachments.Remove(CharAttachment::kArrow);
     s_nextCastSeconds.reset();  // a time that no cast has used by now isn't meant for later ones
-    for (CharTrigger type : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
-        m_view.actions.CancelOne(type);
+    for (CharMoment type : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
+        m_view.actions.CancelUnusedMoment(type);
 }
 
-void CharDeeds::StopAttack() {
-    CancelSwing();
+void CharCombat::StopAttack() {
+    CancelSwingMoments();
     const bool isAttacking = CharStateGet(m_view.motion.State()).traits & CharStateRow::kAttacks;
-    if (isAttacking) m_view.motion.PlayDefault();
-    ForgetSkillAndStreak();
+    if (isAttacking) m_view.motion.PlayMovementOrIdle();
+    ForgetSkillAndProjectileStreak();
 }
 
 // Skills.
 
-void CharDeeds::BeginSkill(uint32_t id, float seconds) {
+void CharCombat::BeginSkillEffects(uint32_t id, float seconds) {
     constexpr uint32_t kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
     constexpr float kLongChantSeconds = 1.5f;
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
-    auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };
+    auto play = [this](uint32_t effect) { m_view.effectModels.Play(ConstEffectGet(effect).file); };
     for (uint32_t effect : std::span(skill.effects).subspan(1))  // loads the effects that will follow
         if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
 
@@ -204,18 +206,18 @@ void CharDeeds::BeginSkill(uint32_t id, float seconds) {
     if (skill.type == kSkillTypeAttack) play(kAttackSkill);
 }
 
-std::optional<CharSequence> CharDeeds::FindSkillSequence(const SkillRecord& skill) const {
+std::optional<CharSequence> CharCombat::FindSkillSequence(const SkillRecord& skill) const {
     for (uint32_t family : skill.animations) {
         if (!family) continue;
-        if (const auto found = m_view.look.AnimSet().FindSkillSequence(m_view.gear.Stance(), family)) return found;
+        if (const auto found = m_view.look.AnimSet().FindSkillSequence(m_view.heldItems.Stance(), family)) return found;
     }
     return {};
 }
 
-void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
+void CharCombat::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
     const SkillRecord& skill = ConstSkillGet(use.skill);
     const float seconds = skill.activationSeconds;
-    BeginSkill(use.skill, seconds);
+    BeginSkillEffects(use.skill, seconds);
     Timing timing = {seconds, seconds};
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
@@ -233,11 +235,11 @@ void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), use.skill, timing.hit, timing.length});
 }
 
-void CharDeeds::Cast(const AvAction::Cast& cast) {
+void CharCombat::Cast(const AvAction::Cast& cast) {
     constexpr float kShortestSeconds = 0.1f;  // neither shorter casts nor shorter channelling are shown
     const SkillRecord& skill = ConstSkillGet(cast.skill);
     const float seconds = std::exchange(s_nextCastSeconds, {}).value_or(skill.activationSeconds);
-    BeginSkill(cast.skill, seconds);
+    BeginSkillEffects(cast.skill, seconds);
     if (seconds >= kShortestSeconds) {
         const CastStates states = ChooseCastStates(skill, seconds, cast.target && cast.target != m_view.Id());
         const CharSequence sequence = FindSkillSequence(skill).value_or(m_view.motion.FindOrFirst(states.cast));
@@ -245,43 +247,43 @@ void CharDeeds::Cast(const AvAction::Cast& cast) {
         const float release = keyTime == kAvNever ? 0 : keyTime;  // when the sequence releases the spell
         if (seconds - release > kShortestSeconds) {
             m_view.motion.Play(states.channel);
-            PlayLater(CharTrigger::kCastBegins, seconds - release, states.cast, sequence);
+            PlayLater(CharMoment::kCastBegins, seconds - release, states.cast, sequence);
         } else {
             const float length = release ? AvSeqDuration(m_view.Model(), sequence.index) * seconds / release : kAvNever;
             m_view.motion.Set(states.cast, sequence, length);
         }
     }
-    m_view.actions.Plan(CharTrigger::kHit, seconds);
+    m_view.actions.Plan(CharMoment::kHit, seconds);
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), cast.skill, seconds, seconds});
 }
 
 // Also ends kAttackHold: an attack skill may have put the character into this state, and nothing else would end it.
-void CharDeeds::StopSkill() {
-    CancelSwing();
+void CharCombat::StopSkill() {
+    CancelSwingMoments();
     const CharState state = m_view.motion.State();
-    if (state == CharState::kSkill || state == CharState::kAttackHold) m_view.motion.PlayDefault();
+    if (state == CharState::kSkill || state == CharState::kAttackHold) m_view.motion.PlayMovementOrIdle();
     ShowInterruption();
 }
 
-void CharDeeds::InterruptCast() {
+void CharCombat::InterruptCast() {
     s_nextCastSeconds.reset();
-    m_view.actions.CancelOne(CharTrigger::kCastBegins);
-    m_view.actions.CancelOne(CharTrigger::kHit);
-    if (m_view.motion.Has(kCharCasts)) m_view.motion.PlayDefault();
+    m_view.actions.CancelUnusedMoment(CharMoment::kCastBegins);
+    m_view.actions.CancelUnusedMoment(CharMoment::kHit);
+    if (m_view.motion.Has(kCharCasts)) m_view.motion.PlayMovementOrIdle();
     AvPlayInterruptSound(m_view.SoundPlace());
     ShowInterruption();
 }
 
-void CharDeeds::ShowInterruption() {
+void CharCombat::ShowInterruption() {
     constexpr uint32_t kBrokenOffFile = 22223;
-    m_view.sparks.Play(kBrokenOffFile);
+    m_view.effectModels.Play(kBrokenOffFile);
     FrameBroadcast(kAvSkillInterrupted, {m_view.Id(), m_skill});
-    ForgetSkillAndStreak();
+    ForgetSkillAndProjectileStreak();
 }
 
 // Projectiles and hits.
 
-void CharDeeds::Launch(const AvAction::Launch& launch) {
+void CharCombat::Launch(const AvAction::Launch& launch) {
     constexpr uint32_t kOwnSpear = 143;  // the effect that stands for the spear in the thrower's hand
     constexpr float kTargetHeight = 24, kGroundRadius = 5;
     constexpr uint32_t kMuzzle = 0xAFF10225;         // the link point from which some models shoot
@@ -293,44 +295,45 @@ void CharDeeds::Launch(const AvAction::Launch& launch) {
     if (isBelowGround) start.z = ground - 1;
     const Vec3 target = {launch.target.x, launch.target.y,
                          MapGetAltitude(launch.target, kGroundRadius) - kTargetHeight};
-    m_view.links.Remove(CharLink::kArrow);
+    m_view.attachments.Remove(CharAttachment::kArrow);
 
-    const uint32_t spear = m_view.gear.MainType() == kItemTypeSpear ? CharKnownItem(m_view.gear.MainItem()) : 0;
+    const uint32_t spear =
+        m_view.heldItems.MainType() == kItemTypeSpear ? CharItemIfKnown(m_view.heldItems.MainItem()) : 0;
     const uint32_t file =
         spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
     AvProjLaunch(
         {file, start, target, launch.flightTime, m_projectileStreakKind < kConstStreaks ? m_projectileStreakKind : 0});
-    if (m_view.gear.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)
+    if (m_view.heldItems.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)
         AvPlayFlightSound(start, target, launch.flightTime, m_view.IsControlled());
-    m_view.actions.Plan(CharTrigger::kArrival, launch.flightTime, launch.key);
+    m_view.actions.Plan(CharMoment::kArrival, launch.flightTime, launch.key);
 }
 
-uint32_t CharDeeds::RandomHitMaterial() const {
+uint32_t CharCombat::RandomHitMaterial() const {
     constexpr EquipSlot kHitAt[] = {kEquipChest, kEquipChest, kEquipChest, kEquipLegs,
                                     kEquipLegs,  kEquipHead,  kEquipFeet,  kEquipHands};
     return m_view.look.HitMaterial(kHitAt[RandomGetU32() % std::size(kHitAt)]);
 }
 
-void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
+void CharCombat::Strike(AgentId victimId, const CharBlow& blow) {
     constexpr float kHeardFromAfar = 2000;  // a distance scale with which players hear their own shots land far away
     AvCharView* victim = AvCharLookup(victimId);
     if (!victim) return;
     if (!blow.isSilent) {
-        const CharStance stance = m_view.gear.Stance();
+        const CharStance stance = m_view.heldItems.Stance();
         const bool shoots = stance == CharStance::kBow || stance == CharStance::kWand || stance == CharStance::kStaff;
         const AvHit hit = {
-            .weaponClass = blow.damageType ? AvSoundClassOfType(*blow.damageType) : m_view.gear.SoundClass(),
-            .materials = victim->deeds.RandomHitMaterial(),
+            .weaponClass = blow.damageType ? AvSoundClassOfType(*blow.damageType) : m_view.heldItems.WeaponSoundClass(),
+            .materials = victim->combat.RandomHitMaterial(),
             .distanceScale = shoots && m_view.IsControlled() ? kHeardFromAfar : 0,
             .isCritical = blow.isCritical,
             .isDeadly = victim->vitals.Reported().meters[kAvHealth].Displayed() <= 0};
         AvPlayHitSound(m_view.Model(), hit, {victim->Position(), m_view.IsControlled() || victim->IsControlled()});
     }
-    victim->deeds.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);
+    victim->combat.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);
     if (!blow.withoutFlinch) victim->motion.Flinch(blow.isCritical);
 }
 
-void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
+void CharCombat::ShowImpact(AgentId attackerId, CharImpact impact) {
     constexpr uint32_t kFiles[] = {9172, 284021, 80843};  // by CharImpact
     constexpr float kHeight = 0.45f;                      // as a share of the character's height
     const AvCharView* attacker = AvCharLookup(attackerId);
@@ -338,7 +341,8 @@ void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
     Vec2 towards = attacker->Location().Place() - m_view.Location().Place();
     if (!MathVec2NormalizeInPlace(towards)) towards = {1, 0};
     const Vec2 offset = towards * (m_view.Radius() / 2);
-    m_view.sparks.Submit({.file = kFiles[size_t(impact)],
-                          .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
-                          .place = m_view.Position() + Vec3{offset.x, offset.y, -kHeight * m_view.Height()}});
+    m_view.effectModels.Show(
+        {.file = kFiles[size_t(impact)],
+         .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
+         .place = m_view.Position() + Vec3{offset.x, offset.y, -kHeight * m_view.Height()}});
 }

@@ -14,9 +14,9 @@ struct CharBlow {
 };
 enum class CharImpact { kHit, kBlocked, kCritical };
 
-class CharDeeds {
+class CharCombat {
 public:
-    explicit CharDeeds(AvCharView& view) : m_view(view) {}
+    explicit CharCombat(AvCharView& view) : m_view(view) {}
 
     // An attack takes `seconds` times `factor`. Attack skills may have a time of their own; it is multiplied, too.
     void SetAttackTiming(float seconds, float factor) {
@@ -26,9 +26,9 @@ public:
 
     void Play(const CharAction& action);  // for actions that needn't wait for a certain moment
     // Completes an action at the moment for which it has waited, such as when the sword hits.
-    void Land(const CharAction& action);
+    void Complete(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
-    void ForgetSkillAndStreak() { m_skill = m_projectileStreakKind = 0; }
+    void ForgetSkillAndProjectileStreak() { m_skill = m_projectileStreakKind = 0; }
 
     void Strike(AgentId victim, const CharBlow& blow);
     void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
@@ -55,13 +55,13 @@ private:
     void Launch(const AvAction::Launch& launch);
 
     Timing PlaySwing(const Swing& swing);  // delays the swing or speeds it up, so that it hits at the right time
-    void PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
-    void BeginSkill(uint32_t skill, float seconds);
+    void PlayLater(CharMoment type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
+    void BeginSkillEffects(uint32_t skill, float seconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
-    void CancelSwing();
+    void CancelSwingMoments();
     void ShowInterruption();
     void DrawStreak(uint32_t kind, float seconds);
-    Owned<HModel> WeaponModel() const;
+    Owned<HModel> WeaponOrBodyModel() const;
 
     AvCharView& m_view;
     float m_attackSeconds = 0, m_attackFactor = 1;
@@ -84,9 +84,9 @@ public:
 
 private:
     void Perform(uint32_t sequence, uint32_t effectFile);
-    bool AttachProp(CharLink kind, uint32_t file);  // a prop or an aura, but not both
-    bool CallPartner();
+    bool AttachProp(CharAttachment kind, uint32_t file);  // a prop or an aura, but not both
+    bool ShowDancePartner();
 
     AvCharView& m_view;
-    bool m_hasProp = false, m_hasPartner = false;
+    bool m_hasProp = false, m_hasDancePartner = false;
 };

@@ -27,8 +27,8 @@ public:
     void operator()(const AvCharChange& change) { std::visit(*this, change); }
 
     void operator()(const AvEffect::Aura& it) {
-        if (!it.isOn) return m_view.links.Remove(CharLink::kAura, it.aura);
-        m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, kCharLinkFits);
+        if (!it.isOn) return m_view.attachments.Remove(CharAttachment::kAura, it.aura);
+        m_view.attachments.Attach(CharAttachment::kAura, ConstAuraGet(it.aura).file, it.aura, kCharAttachmentFits);
     }
     void operator()(const AvEffect::Quake&) {
         constexpr ChCliShake kShake = {.strength = 16, .seconds = 0.25f};
@@ -38,20 +38,21 @@ public:
     void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
     void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
 
-    void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
+    void operator()(const AvEffect::Model& it) { m_view.effectModels.Play(ConstEffectGet(it.effect).file, it.source); }
     void operator()(const AvEffect::InWorld& it) {
         constexpr float kGroundRadius = 5;
         constexpr uint32_t kLargestScale = 255;  // times the model's own size; the most that a byte can hold
-        m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
-                              .other = it.facedAgent,
-                              .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
-                              .scale = float(std::min(it.scale, kLargestScale)),
-                              .team = uint8_t(it.team)});
+        m_view.effectModels.Show(
+            {.file = ConstEffectGet(it.effect).file,
+             .other = it.facedAgent,
+             .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
+             .scale = float(std::min(it.scale, kLargestScale)),
+             .team = uint8_t(it.team)});
     }
     void operator()(const CharLevelUp& it) {
         constexpr uint32_t kLevelUpFile = 9190;
         m_view.vitals.Shown().level = it.level;
-        m_view.sparks.Submit({.file = kLevelUpFile, .ghostFlags = kAvGhostAtMiddle | OwnFlag(m_view.Id())});
+        m_view.effectModels.Show({.file = kLevelUpFile, .ghostFlags = kAvGhostAtMiddle | OwnFlag(m_view.Id())});
         FrameBroadcast(kAvLevelChanged, {m_view.Id(), it.level});
     }
 
@@ -74,10 +75,10 @@ public:
         m_view.motion.Engage();
         if (m_actor) {
             m_actor->motion.Engage();
-            AvPlayAvoidedSound(m_actor->gear.SoundClass(), m_view.deeds.RandomHitMaterial(), it.how,
+            AvPlayAvoidedSound(m_actor->heldItems.WeaponSoundClass(), m_view.combat.RandomHitMaterial(), it.how,
                                {m_view.Position(), m_view.IsControlled() || m_actor->IsControlled()});
         }
-        if (it.how == kBlocked) m_view.deeds.ShowImpact(it.attacker, CharImpact::kBlocked);
+        if (it.how == kBlocked) m_view.combat.ShowImpact(it.attacker, CharImpact::kBlocked);
         if (AvIsControlled(it.attacker))  // m_actor is null if the attacker has no view
             m_view.PostOverheadMessage(TextEncodeId(kTexts[std::min<size_t>(it.how, std::size(kTexts) - 1)]),
                                        0xFFFFFF00, kStyleTitle, kAvFloatGain);  // the kind only matters for numbers
@@ -87,9 +88,9 @@ public:
     void operator()(const AvEffect::Damage& it) {
         const bool isCritical = it.flags & AvEffect::Damage::kCritical;
         if (!(it.flags & AvEffect::Damage::kOnlyShown))
-            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
+            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.actualDelta, it.skill,
                                        isCritical ? kAvFloatOther : kAvFloatOrdinary);
-        m_view.links.SetHitFlash(true);
+        m_view.attachments.SetHitFlash(true);
         m_view.motion.Engage();
         const float chanceToCry = -2 * it.delta;
         if (RandomGetFloat() < chanceToCry) AvPlayModelSound(m_view.Model(), PainOf(it.delta), m_view.SoundPlace());
@@ -103,25 +104,25 @@ public:
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
         if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what))
             blow.damageType = impact->damageType;
-        m_actor->deeds.Strike(m_view.Id(), blow);
+        m_actor->combat.Strike(m_view.Id(), blow);
     }
     void operator()(const AvEffect::MeterChange& it) {
         constexpr uint32_t kLossFile = 9182, kGainFile = 9185;
         const bool hurts = it.meter == kAvHealth && it.delta < 0;
         if (hurts) {
             m_view.motion.Engage();
-            m_view.links.SetHitFlash(true);
+            m_view.attachments.SetHitFlash(true);
         }
         if (!it.isOnlyShown && it.meter == kAvHealth)
-            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
+            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.actualDelta, it.skill,
                                        it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
-        if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
+        if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.actualDelta);
         // Any change of energy plays the effect for a gain, even a loss or a change of 0.
         if (it.delta || it.meter == kAvEnergy)
-            m_view.sparks.Submit(
+            m_view.effectModels.Show(
                 {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});
     }
-    // Adds the whole change, and not m_effect.applied.
+    // Adds the whole change, and not m_effect.actualDelta.
     void operator()(const AvEffect::EnergyChange& it) { Meter(kAvEnergy).Add(it.delta); }
     void operator()(const AvEffect::MeterRate& it) { Meter(it.meter).shownRate = it.rate; }
     void operator()(const AvEffect::MeterMax& it) {
@@ -178,9 +179,9 @@ void CharEffects::Queue(const AvCharEffect& effect) {
 void CharEffects::Queue(const AvCharChange& change) {
     CharEffect& effect = Add();
     effect.what = change;
-    effect.applied = AvCharDataRecord(m_view.Id(), change, false);
+    effect.actualDelta = AvCharDataRecord(m_view.Id(), change, false);
     // A StatusReport may describe a character who died long ago. After a StatusChange, the death waits to be shown.
-    if (const auto* report = effect.AsChange<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
+    if (const auto* report = effect.AsChange<AvEffect::StatusReport>()) m_view.SetIsDead(report->status & kStatusDead);
     if (const auto* limit = effect.AsChange<AvEffect::MeterMax>()) {
         uint32_t& shownMaximum = m_view.vitals.Shown().meters[limit->meter].maximum;
         if (!shownMaximum) shownMaximum = limit->maximum;  // the first one doesn't wait
@@ -210,12 +211,12 @@ void CharEffects::ApplyUpTo(const CharEffect& last) {
     for (auto count = std::distance(m_queue.begin(), lastPlace) + 1; count && !m_queue.empty(); --count) ApplyFirst();
 }
 
-void CharEffects::ApplyFree() {
+void CharEffects::ApplyReady() {
     while (!m_queue.empty() && !m_queue.front().action) ApplyFirst();
     if (m_queue.empty()) m_view.vitals.ShowReported();
 }
 
-void CharEffects::ApplyAll() {
+void CharEffects::ApplyWholeQueue() {
     if (!m_queue.empty()) ApplyUpTo(m_queue.back());
 }
 
@@ -223,6 +224,6 @@ void CharEffects::ApplyThoseOf(CharAction& action) {
     while (const CharEffect* effect = action.effects.First()) {
         CharEffects& effects = effect->view->effects;
         effects.ApplyUpTo(*effect);
-        effects.ApplyFree();
+        effects.ApplyReady();
     }
 }

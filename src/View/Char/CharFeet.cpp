@@ -37,13 +37,13 @@ uint32_t DustOf(uint32_t surface) {
 // Plans steps only for characters that the player cares about: the party in the field, the player's own character in
 // towns.
 void CharFeet::PlanSteps(int32_t sequenceIndex) {
-    m_view.triggers.Cancel(CharTrigger::kStep);
+    m_view.timers.Cancel(CharMoment::kStep);
     const bool isOfInterest = AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn();
     if (!isOfInterest) return;
     for (uint32_t foot : {0, 1}) {
         const AvSeqKey key = foot == 0 ? kAvKeyLeftStep : kAvKeyRightStep;
         const float time = AvSeqKeyTime(m_view.Model(), sequenceIndex, key);
-        if (time != kAvNever) m_view.triggers.Add(CharTrigger::kStep, time, [this, foot] { Step(foot); });
+        if (time != kAvNever) m_view.timers.Add(CharMoment::kStep, time, [this, foot] { Step(foot); });
     }
 }
 
@@ -62,7 +62,7 @@ void CharFeet::Step(uint32_t foot) {
     const Vec3& position = m_view.Position();
     if (m_view.IsControlled()) {
         const Vec2 ahead = m_view.Velocity() * kDustAheadSeconds;
-        m_view.sparks.Submit({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
+        m_view.effectModels.Show({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
     AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(kPrimary), surface / 4, m_view.SoundPlace());
     AvPlayArmorSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
@@ -87,18 +87,18 @@ void CharFeet::UpdateWater() {
     const bool hasWake = m_isInWater && m_view.IsControlled() && !m_view.HasStatus(kStatusDead);
     const bool hadWake = std::exchange(m_hasWake, hasWake);
     const auto& water = kWaters[MapGetWaterKind() % std::size(kWaters)];
-    if (hasWake && !wasInWater) m_view.sparks.Play(water.splash);
+    if (hasWake && !wasInWater) m_view.effectModels.Play(water.splash);
     if (hasWake && !hadWake)
-        m_view.sparks.Submit(
+        m_view.effectModels.Show(
             {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsWake, .role = CharEffectModel::Role::kWake});
     if (hasWake && hadWake && wasMoving != m_isMoving) {
         const AvVfx wake = AvGhostFind(m_view.Id());
-        AvGhostPlay(wake, WakeSequence());
+        AvGhostPlay(wake, WaterWakeSequence());
     }
-    if (!hasWake && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
+    if (!hasWake && hadWake) m_view.effectModels.End(CharEffectModel::Role::kWake);
 }
 
-uint32_t CharFeet::WakeSequence() const {
+uint32_t CharFeet::WaterWakeSequence() const {
     constexpr uint32_t kMoving = NameKey("waterpe"), kStill = NameKey("watertr");
     return m_isMoving ? kMoving : kStill;
 }
@@ -112,6 +112,7 @@ bool CharFeet::DrawShadow(float seconds) {
         return false;
     }
     if (!m_shadow) m_shadow.Reset(AvShadowCreate(m_view.Model(), m_view.Position(), m_view.IsControlled()));
-    return AvShadowUpdate(m_shadow, m_view.Model(),
-                          {m_view.Position(), m_view.Location().plane, seconds, m_view.motion.Speed(), distance});
+    return AvShadowUpdate(
+        m_shadow, m_view.Model(),
+        {m_view.Position(), m_view.Location().plane, seconds, m_view.motion.PlaybackSpeed(), distance});
 }

@@ -11,11 +11,11 @@ public:
 
     void PlanSteps(int32_t sequenceIndex);  // plans the steps until the sequence ends or repeats
     void UpdateWater();
-    uint32_t WakeSequence() const;
+    uint32_t WaterWakeSequence() const;
 
     bool DrawShadow(float seconds);  // returns whether this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
-    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: brings the shadow back
+    void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: brings the shadow back
 
 private:
     void Step(uint32_t foot);

@@ -15,20 +15,20 @@ struct Weapon {
     CharStance stance;
     uint32_t soundClass;         // chooses the sounds of hits; see AvHit::weaponClass
     uint32_t enchantedFile = 0;  // replaces the weapon's model during kStatusWeaponSpell
-    CharLink enchantedAt = CharLink::kRightHand;
+    CharAttachment enchantedAt = CharAttachment::kRightHand;
 };
 constexpr Weapon kWeapons[] = {
     {kItemTypeAxe, kOneHanded, 2, 153621},
-    {kItemTypeBow, kBow, 1, 153624, CharLink::kLeftHand},
+    {kItemTypeBow, kBow, 1, 153624, CharAttachment::kLeftHand},
     {kItemTypeBundle, kBundle, 0},
-    {kItemTypeHammer, kHammer, 3, 153627, CharLink::kLeftHand},
+    {kItemTypeHammer, kHammer, 3, 153627, CharAttachment::kLeftHand},
     {kItemTypeWand, kWand, kByDamage, 153630},
     {kItemTypeStaff, kStaff, kByDamage, 153633},
     {kItemTypeSword, kOneHanded, 7, 153636},
     {kItemTypeThrown, kThrown, 0},
     {kItemTypeOtherThrown, kThrown, 0},
-    {kItemTypeDaggers, kDaggers, 4, 164529, CharLink::kBothHands},
-    {kItemTypeScythe, kScythe, 5, 265607, CharLink::kLeftHand},
+    {kItemTypeDaggers, kDaggers, 4, 164529, CharAttachment::kBothHands},
+    {kItemTypeScythe, kScythe, 5, 265607, CharAttachment::kLeftHand},
     {kItemTypeSpear, kSpear, 6, 265608},
 };
 
@@ -37,7 +37,7 @@ Weapon WeaponOf(uint32_t type) {
     return found == std::end(kWeapons) ? Weapon{type, kUnarmed, 0} : *found;
 }
 
-uint32_t TypeOf(uint32_t item) { return CharKnownItem(item) ? ItCliItemGetInfo(item).type : kItemTypeNone; }
+uint32_t TypeOf(uint32_t item) { return CharItemIfKnown(item) ? ItCliItemGetInfo(item).type : kItemTypeNone; }
 
 // kHoldsBladeAnyway also applies to a character without weapons.
 enum HeldObject : uint32_t { kHoldsSpear = 1, kHoldsSwordAndShield, kHoldsBlade, kHoldsTwoBlades, kHoldsBladeAnyway };
@@ -47,18 +47,18 @@ uint32_t WeaponFormOf(uint32_t status) { return (status & kStatusWeaponForm) >> 
 
 }  // namespace
 
-uint32_t CharKnownItem(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
+uint32_t CharItemIfKnown(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
 
-struct CharGear::Shown {
+struct CharHeldItems::Shown {
     struct StandIn {  // shown in place of the hand's item
         uint32_t file = 0;
-        CharLink at = CharLink::kRightHand;
+        CharAttachment at = CharAttachment::kRightHand;
     } hands[2];
     CharStance stance;
 };
 
-void CharGear::Equip(uint32_t viewSlot, uint32_t item) {
-    if (item && !CharKnownItem(item))
+void CharHeldItems::Equip(uint32_t viewSlot, uint32_t item) {
+    if (item && !CharItemIfKnown(item))
         return m_view.Log("(AgentId=" + std::to_string(m_view.Id()) + ") equipped unreported item #" +
                           std::to_string(item));
     if (viewSlot > kEquipOffHand) return m_view.look.SetItem(viewSlot, item);
@@ -66,9 +66,9 @@ void CharGear::Equip(uint32_t viewSlot, uint32_t item) {
     Refresh();
 }
 
-bool CharGear::HasChargedWeapon() const { return WeaponFormOf(m_view.vitals.Shown().status) == kFormCharged; }
+bool CharHeldItems::HasChargedWeapon() const { return WeaponFormOf(m_view.vitals.Shown().status) == kFormCharged; }
 
-CharGear::Shown CharGear::ChooseItems() {
+CharHeldItems::Shown CharHeldItems::ReadEquippedItems() {
     m_mainType = TypeOf(MainItem());
     const Weapon weapon = WeaponOf(m_mainType);
     m_soundClass =
@@ -80,7 +80,7 @@ CharGear::Shown CharGear::ChooseItems() {
     return {.stance = isHeldLikeHammer ? kHammer : weapon.stance};
 }
 
-void CharGear::ChooseHeldObject(Shown& shown) const {
+void CharHeldItems::ReplaceByStatusObjects(Shown& shown) const {
     constexpr uint32_t kBlade = 14392;
     const uint32_t status = m_view.vitals.Shown().status, object = HeldObjectOf(status);
     const bool isEmptyHanded = !m_hands[kEquipMainHand] && !m_hands[kEquipOffHand];
@@ -88,39 +88,40 @@ void CharGear::ChooseHeldObject(Shown& shown) const {
 
     const bool hasBlade = m_mainType == kItemTypeAxe || m_mainType == kItemTypeSword;
     if (object == kHoldsSpear) shown = {{{369360}, {}}, kSpear};
-    if (object == kHoldsSwordAndShield) shown = {{{369359}, {369356, CharLink::kLeftArm}}, kShield};
+    if (object == kHoldsSwordAndShield) shown = {{{369359}, {369356, CharAttachment::kLeftArm}}, kShield};
     if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};  // even without a shield
-    if (object == kHoldsTwoBlades) shown = {{{kBlade}, {158394, CharLink::kLeftHand}}, kDaggers};
+    if (object == kHoldsTwoBlades) shown = {{{kBlade}, {158394, CharAttachment::kLeftHand}}, kDaggers};
     if (object == kHoldsBladeAnyway) shown = {{{kBlade}, {}}, kOneHanded};
 
-    if (WeaponFormOf(status) == kFormWithToken) shown.hands[kEquipOffHand] = {175885, CharLink::kLeftHand};
+    if (WeaponFormOf(status) == kFormWithToken) shown.hands[kEquipOffHand] = {175885, CharAttachment::kLeftHand};
     if (HasChargedWeapon() && m_mainType == kItemTypeAxe) {
-        shown.hands[kEquipOffHand] = {230701, CharLink::kLeftHand};
+        shown.hands[kEquipOffHand] = {230701, CharAttachment::kLeftHand};
         shown.stance = kDaggers;
     }
 }
 
-void CharGear::ChooseEnchanted(Shown& shown) const {
+void CharHeldItems::ReplaceByEnchantedWeapon(Shown& shown) const {
     const Weapon weapon = WeaponOf(m_mainType);
     shown.hands[kEquipMainHand] = {weapon.enchantedFile, weapon.enchantedAt};
 }
 
-void CharGear::Refresh() {
-    Shown shown = ChooseItems();
+void CharHeldItems::Refresh() {
+    Shown shown = ReadEquippedItems();
     if (m_mainType != kItemTypeBundle) {
         if (m_view.HasStatus(kStatusHolds))
-            ChooseHeldObject(shown);
+            ReplaceByStatusObjects(shown);
         else if (m_view.HasStatus(kStatusWeaponSpell))
-            ChooseEnchanted(shown);
+            ReplaceByEnchantedWeapon(shown);
     }
 
     // Removes the previous stand-ins.
-    for (CharLink at : {CharLink::kBothHands, CharLink::kLeftHand, CharLink::kRightHand, CharLink::kLeftArm})
-        m_view.links.Remove(at);
+    for (CharAttachment at :
+         {CharAttachment::kBothHands, CharAttachment::kLeftHand, CharAttachment::kRightHand, CharAttachment::kLeftArm})
+        m_view.attachments.Remove(at);
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
         const Shown::StandIn& standIn = shown.hands[hand];
         m_view.look.SetItem(hand, standIn.file ? 0 : m_hands[hand]);
-        if (standIn.file) m_view.links.Attach(standIn.at, standIn.file);
+        if (standIn.file) m_view.attachments.Attach(standIn.at, standIn.file);
     }
 
     const CharState state = m_view.motion.State();

@@ -6,17 +6,17 @@
 #include "View/Char/CharState.h"
 #include "View/Char/CharTriggers.h"
 
-uint32_t CharKnownItem(uint32_t item);  // returns 0 if the item client doesn't know the item
+uint32_t CharItemIfKnown(uint32_t item);  // returns 0 if the item client doesn't know the item
 
-class CharGear {
+class CharHeldItems {
 public:
-    explicit CharGear(AvCharView& view) : m_view(view) {}
+    explicit CharHeldItems(AvCharView& view) : m_view(view) {}
 
     void Equip(uint32_t viewSlot, uint32_t item);  // 0 empties the slot
     void Refresh();                                // call it when the status or the body has changed
 
     CharStance Stance() const { return m_stance; }
-    uint32_t SoundClass() const { return m_soundClass; }
+    uint32_t WeaponSoundClass() const { return m_soundClass; }
     uint32_t MainItem() const { return m_hands[kEquipMainHand]; }
     uint32_t MainType() const { return m_mainType; }
     bool HasChargedWeapon() const;
@@ -24,9 +24,9 @@ public:
 private:
     struct Shown;
     // Refresh shows what these functions choose.
-    Shown ChooseItems();  // also finds out the main item's type and sound
-    void ChooseHeldObject(Shown& shown) const;
-    void ChooseEnchanted(Shown& shown) const;
+    Shown ReadEquippedItems();  // also finds out the main item's type and sound
+    void ReplaceByStatusObjects(Shown& shown) const;
+    void ReplaceByEnchantedWeapon(Shown& shown) const;
 
     AvCharView& m_view;
     uint32_t m_hands[2] = {};

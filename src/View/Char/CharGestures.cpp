@@ -1,4 +1,4 @@
-// CharGestures (CharDeeds.h): dances, emotes and picking things up.
+// CharGestures (CharCombat.h): dances, emotes and picking things up.
 #include "Base/rtl/NameKey.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"
@@ -18,7 +18,7 @@ constexpr uint32_t kSpecialDance = NameKey("edancec"), kPlainDance = NameKey("ed
 struct Profession {
     uint32_t emotes[2];
     uint32_t propFile;
-    uint32_t partnerFiles[2] = {};
+    uint32_t dancePartnerFiles[2] = {};
     uint32_t auraFile = 0;
 };
 // By profession. The first one is for characters without any.
@@ -51,49 +51,52 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
     CharMotion& motion = m_view.motion;
     const bool loops = gesture.flags & kLoops, goesOn = gesture.flags & kGoesOn;
     if (motion.Outranks(CharState::kGesture) || (loops && goesOn && gesture.sequence == motion.SequenceId())) return;
-    if (!goesOn && std::exchange(m_hasPartner, false)) m_view.sparks.End(CharEffectModel::Role::kPartner);
+    if (!goesOn && std::exchange(m_hasDancePartner, false))
+        m_view.effectModels.End(CharEffectModel::Role::kDancePartner);
 
     uint32_t id = gesture.sequence;
     if (id == kSpecialDance) {
         bool isAccompanied = false;
-        if (gesture.flags & kWithPartner) isAccompanied = CallPartner();
+        if (gesture.flags & kWithPartner) isAccompanied = ShowDancePartner();
         if (gesture.flags & kWithAura && !isAccompanied)
-            isAccompanied = AttachProp(CharLink::kAura, ProfessionOf(m_view).auraFile);
+            isAccompanied = AttachProp(CharAttachment::kAura, ProfessionOf(m_view).auraFile);
         if (!isAccompanied) id = kPlainDance;
     } else if (gesture.flags & kWithProp) {
-        AttachProp(CharLink::kProp, ProfessionOf(m_view).propFile);
+        AttachProp(CharAttachment::kProp, ProfessionOf(m_view).propFile);
     }
 
     if (!motion.PlayById(loops ? CharState::kGestureLoop : CharState::kGesture, id, gesture.variant))
-        return motion.PlayDefault();
+        return motion.PlayMovementOrIdle();
     if (loops && !goesOn) motion.Restart();
 }
 
-bool CharGestures::AttachProp(CharLink kind, uint32_t file) {
+bool CharGestures::AttachProp(CharAttachment kind, uint32_t file) {
     if (!file || m_view.look.IsTransformed()) return false;
-    if (!std::exchange(m_hasProp, true)) m_view.links.Attach(kind, file, kPropKey);
+    if (!std::exchange(m_hasProp, true)) m_view.attachments.Attach(kind, file, kPropKey);
     return true;
 }
 
-bool CharGestures::CallPartner() {
-    const uint32_t file = ProfessionOf(m_view).partnerFiles[BodyOf(m_view)];
+bool CharGestures::ShowDancePartner() {
+    const uint32_t file = ProfessionOf(m_view).dancePartnerFiles[BodyOf(m_view)];
     if (!file || m_view.look.IsTransformed()) return false;
-    if (!std::exchange(m_hasPartner, true))
-        m_view.sparks.Submit({.file = file, .role = CharEffectModel::Role::kPartner, .sequence = kSpecialDance});
+    if (!std::exchange(m_hasDancePartner, true))
+        m_view.effectModels.Show(
+            {.file = file, .role = CharEffectModel::Role::kDancePartner, .sequence = kSpecialDance});
     return true;
 }
 
 void CharGestures::Update() {
     if (m_view.motion.State() == CharState::kGesture || m_view.motion.State() == CharState::kGestureLoop) return;
     if (std::exchange(m_hasProp, false))
-        for (CharLink kind : {CharLink::kProp, CharLink::kAura}) m_view.links.Remove(kind, kPropKey);
-    if (std::exchange(m_hasPartner, false)) m_view.sparks.End(CharEffectModel::Role::kPartner);
+        for (CharAttachment kind : {CharAttachment::kProp, CharAttachment::kAura})
+            m_view.attachments.Remove(kind, kPropKey);
+    if (std::exchange(m_hasDancePartner, false)) m_view.effectModels.End(CharEffectModel::Role::kDancePartner);
 }
 
 void CharGestures::Perform(uint32_t id, uint32_t effectFile) {
     if (m_view.IsDead()) return;
     m_view.motion.PlayById(CharState::kGesture, id);
-    m_view.sparks.Play(effectFile);
+    m_view.effectModels.Play(effectFile);
 }
 
 void CharGestures::Play(const AvAction::Emote& emote) {
@@ -116,6 +119,6 @@ void CharGestures::Play(const AvAction::TitleEmote& emote) {
 void CharGestures::Play(const AvAction::PickUp&) {
     // Unlike with Outranks, a character that is already picking something up doesn't begin again.
     if (m_view.motion.Priority() < CharStateGet(CharState::kPickUp).priority) m_view.motion.Play(CharState::kPickUp);
-    m_view.triggers.Add(CharTrigger::kPickUp, m_view.motion.KeyDelay(kAvKeyBlow),
-                        [id = m_view.Id()] { AvItemPickUpDone(id); });
+    m_view.timers.Add(CharMoment::kPickUp, m_view.motion.KeyDelay(kAvKeyBlow),
+                      [id = m_view.Id()] { AvItemPickUpDone(id); });
 }

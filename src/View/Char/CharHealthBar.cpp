@@ -78,7 +78,7 @@ void CharHealthBar::Shutdown() {
     HandleClose(std::exchange(s_arrow, nullptr));
 }
 
-void CharHealthBar::AdvanceBob(float seconds) {
+void CharHealthBar::AdvanceArrowBob(float seconds) {
     constexpr float kSpeed = 8;  // in radians per second
     s_bobAngle = std::fmod(s_bobAngle + kSpeed * seconds, 2 * std::numbers::pi_v<float>);
 }

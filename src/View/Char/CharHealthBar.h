@@ -8,14 +8,16 @@ class CharHealthBar {
 public:
     static void Startup();
     static void Shutdown();
-    static void AdvanceBob(float seconds);
+    static void AdvanceArrowBob(float seconds);
 
     struct Look {
         float fraction;
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far the bar reaches above the head
+    static float HeightAboveHead(bool hasArrow) {
+        return hasArrow ? 40 : 20;
+    }  // how far the bar reaches above the head
     void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:

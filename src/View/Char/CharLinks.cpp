@@ -11,48 +11,48 @@ namespace {
 constexpr uint32_t kEffectStatsLayer = 2;
 
 // Returns the link points at which an object is attached. 0 stands for the one that the object's file asks for.
-std::vector<uint32_t> PointsOf(CharLink kind) {
+std::vector<uint32_t> PointsOf(CharAttachment kind) {
     switch (kind) {
-        case CharLink::kArrow:
-        case CharLink::kRightHand: return {kCpsLinkRightHand};
-        case CharLink::kLeftHand: return {kCpsLinkLeftHand};
-        case CharLink::kProp:
-        case CharLink::kBothHands: return {kCpsLinkLeftHand, kCpsLinkRightHand};
-        case CharLink::kArenaSign: return {kCpsLinkHead};
-        case CharLink::kMarker: return {kCpsLinkMiddle};
-        case CharLink::kLeftArm: return {kCpsLinkShield};
+        case CharAttachment::kArrow:
+        case CharAttachment::kRightHand: return {kCpsLinkRightHand};
+        case CharAttachment::kLeftHand: return {kCpsLinkLeftHand};
+        case CharAttachment::kProp:
+        case CharAttachment::kBothHands: return {kCpsLinkLeftHand, kCpsLinkRightHand};
+        case CharAttachment::kArenaSign: return {kCpsLinkHead};
+        case CharAttachment::kMarker: return {kCpsLinkMiddle};
+        case CharAttachment::kLeftArm: return {kCpsLinkShield};
         default: return {0};
     }
 }
 
 }  // namespace
 
-void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flags) {
+void CharAttachments::Attach(CharAttachment kind, uint32_t file, uint32_t key, uint32_t flags) {
     auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
     if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame)) return;
-    if (flags & kCharLinkIsBrief && !AvPreloadModelFile(file)) return;
+    if (flags & kCharAttachmentIsBrief && !AvPreloadModelFile(file)) return;
     m_objects.push_back({kind, key, file, flags});
-    Poll();
+    AttachLoaded();
 }
 
 // Attaches the objects whose files have arrived, and drops those that can't be shown.
-void CharLinks::Poll() {
+void CharAttachments::AttachLoaded() {
     std::erase_if(m_objects, [this](Object& it) {
         if (!it.pieces.empty()) return false;               // already attached
         if (it.file && !FileExists(it.file)) return false;  // still waits for its file
-        const bool isAttached = Link(it);
+        const bool isAttached = AttachModels(it);
         return !isAttached;
     });
 }
 
-bool CharLinks::Link(Object& object) {
+bool CharAttachments::AttachModels(Object& object) {
     constexpr float kUsualRadius = 14, kLargestScale = 1000;
     for (uint32_t point : PointsOf(object.kind)) {
         Owned model(AvCreateEffectModel(object.file, {}));
         if (!model) return false;
         const float own = ModelGetFileScale(model), fitting = m_view.Radius() / kUsualRadius;
         // A scale in the object's file takes precedence over the character's width.
-        const float scale = own == 1 && object.flags & kCharLinkFits ? fitting : own;
+        const float scale = own == 1 && object.flags & kCharAttachmentFits ? fitting : own;
         if (scale > 0) ModelSetScale(model, std::min(scale, kLargestScale));
         if (!point) point = ModelGetAttachKey(model);
         if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCpsLinkMiddle;
@@ -63,21 +63,21 @@ bool CharLinks::Link(Object& object) {
     return true;
 }
 
-void CharLinks::Unlink(Object& object) {
+void CharAttachments::DetachModels(Object& object) {
     for (const auto& [model, point] : std::exchange(object.pieces, {})) ModelDetach(m_view.Model(), point, model);
 }
 
 template <class Test>
-void CharLinks::DropIf(Test test) {
+void CharAttachments::DropIf(Test test) {
     std::erase_if(m_objects, [&](Object& it) {
         const bool isDropped = test(it);
-        if (isDropped) Unlink(it);
+        if (isDropped) DetachModels(it);
         return isDropped;
     });
 }
 
 template <class Test>
-void CharLinks::FadeIf(Test test) {
+void CharAttachments::FadeIf(Test test) {
     for (Object& object : m_objects) {
         if (object.isFading || !test(object)) continue;
         float seconds = 0;
@@ -85,89 +85,89 @@ void CharLinks::FadeIf(Test test) {
             seconds = std::max(seconds, ModelStopEmitters(piece.model, true));
         if (seconds <= 0) continue;
         object.isFading = true;
-        m_view.triggers.Add(CharTrigger::kLinkGone, seconds, [this, kind = object.kind, key = object.key] {
+        m_view.timers.Add(CharMoment::kAttachmentGone, seconds, [this, kind = object.kind, key = object.key] {
             DropIf([=](const Object& it) { return it.isFading && it.kind == kind && it.key == key; });
         });
     }
     DropIf([&](const Object& it) { return !it.isFading && test(it); });
 }
 
-void CharLinks::Remove(CharLink kind, uint32_t key) {
+void CharAttachments::Remove(CharAttachment kind, uint32_t key) {
     FadeIf([=](const Object& it) { return it.kind == kind && it.key == key; });
 }
 
-void CharLinks::ClearExcept(std::optional<CharLink> kept) {
+void CharAttachments::ClearExcept(std::optional<CharAttachment> kept) {
     DropIf([=](const Object& it) { return it.kind != kept; });
     SetHitFlash(false);  // also belongs to the model, which may be replaced now
 }
 
-void CharLinks::DetachFromBody() {
+void CharAttachments::DetachFromBody() {
     std::erase_if(m_objects, [this](Object& it) {
-        Unlink(it);
+        DetachModels(it);
         return it.isFading;
     });
     SetHitFlash(false);  // as in ClearExcept
 }
 
-bool CharLinks::Has(CharLink kind) const {
+bool CharAttachments::Has(CharAttachment kind) const {
     return std::ranges::any_of(m_objects, [=](const Object& it) { return it.kind == kind && !it.pieces.empty(); });
 }
 
-void CharLinks::ShowMarker(uint32_t row) {
+void CharAttachments::ShowMarker(uint32_t row) {
     const uint32_t flags = m_view.Record().flags;
-    FadeIf([=](const Object& it) { return it.kind == CharLink::kMarker && it.key != row; });
+    FadeIf([=](const Object& it) { return it.kind == CharAttachment::kMarker && it.key != row; });
     const size_t model = flags & kCharSecondMarker ? 1 : flags & kCharThirdMarker ? 2 : 0;
-    Attach(CharLink::kMarker, ConstNpcMarkerGet(row).files[model], row);
+    Attach(CharAttachment::kMarker, ConstNpcMarkerGet(row).files[model], row);
     m_hasMarker = true;
     AvRefreshNameFlags(m_view);
 }
 
-void CharLinks::HideMarkers() {
-    FadeIf([](const Object& it) { return it.kind == CharLink::kMarker; });
+void CharAttachments::HideMarkers() {
+    FadeIf([](const Object& it) { return it.kind == CharAttachment::kMarker; });
     m_hasMarker = false;
     AvRefreshNameFlags(m_view);
 }
 
-void CharLinks::SetHitFlash(bool isOn) {
+void CharAttachments::SetHitFlash(bool isOn) {
     constexpr float kSeconds = 0.15f;
     if (isOn && !AvAgentsShown()) return;
     if (!Assign(m_isFlashing, isOn)) return;
     if (!isOn) return ModelRemoveEffect(m_view.Model(), kAvHitFlashLook);
     ModelAddEffect(m_view.Model(), kAvHitFlashLook);
-    m_view.triggers.Add(CharTrigger::kFlashOver, kSeconds, [this] { SetHitFlash(false); });
+    m_view.timers.Add(CharMoment::kFlashOver, kSeconds, [this] { SetHitFlash(false); });
 }
 
 // Effects.
 
-CharSparks::~CharSparks() {
+CharEffectModels::~CharEffectModels() {
     End(CharEffectModel::Role::kWake);
-    End(CharEffectModel::Role::kPartner);
+    End(CharEffectModel::Role::kDancePartner);
 }
 
-void CharSparks::Play(uint32_t file, AgentId other) {
-    Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
+void CharEffectModels::Play(uint32_t file, AgentId other) {
+    Show({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
 // An effect waits in m_pending while its file is being read. If the file has to be downloaded first, only lasting
 // effects wait: others would come too late, and Create leaves them out.
-void CharSparks::Submit(const CharEffectModel& effect) {
+void CharEffectModels::Show(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
     const bool mustWait = lasts && effect.file && !FileExists(effect.file);
     if (!mustWait && AvPreloadModelFile(effect.file)) return Create(effect);
     m_pending.push_back(effect);
 }
 
-void CharSparks::Poll() {
-    for (const CharEffectModel& effect : std::exchange(m_pending, {})) Submit(effect);
+void CharEffectModels::RetryPending() {
+    for (const CharEffectModel& effect : std::exchange(m_pending, {})) Show(effect);
 }
 
-void CharSparks::End(CharEffectModel::Role role) {
+void CharEffectModels::End(CharEffectModel::Role role) {
     std::erase_if(m_pending, [=](const CharEffectModel& effect) { return effect.role == role; });
     if (role == CharEffectModel::Role::kWake) AvGhostExpire(AvGhostFind(m_view.Id()), 0);
-    if (role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_dancePartner, {}));
+    if (role == CharEffectModel::Role::kDancePartner) AvGhostRelease(std::exchange(m_dancePartner, {}));
 }
 
-void CharSparks::Create(const CharEffectModel& effect) {
+void CharEffectModels::Create(const CharEffectModel& effect) {
     const uint32_t flags =
         kModelNoImpostor | (effect.ghostFlags & kAvGhostIsOwn ? uint32_t(kModelHasImportantSounds) : 0);
     const Owned model(AvCreateEffectModel(effect.file, effect.place.value_or(m_view.Position()), flags));
@@ -175,12 +175,12 @@ void CharSparks::Create(const CharEffectModel& effect) {
     ModelSetLayer(model, kEffectStatsLayer);
     const bool isPassing = effect.role == CharEffectModel::Role::kPassing,
                isBeam = ModelGetFileFlags(model) & kModelFileIsBeam;
-    const bool isAttached = isPassing && !effect.place && !isBeam && Hang(model, effect, flags);
+    const bool isAttached = isPassing && !effect.place && !isBeam && AttachToBody(model, effect, flags);
     if (isAttached) return;
 
     const float seconds = isPassing ? kAvUntilSequenceEnds : kAvNever;
     const uint32_t sequence =
-        effect.role == CharEffectModel::Role::kWake ? m_view.feet.WakeSequence() : effect.sequence;
+        effect.role == CharEffectModel::Role::kWake ? m_view.feet.WaterWakeSequence() : effect.sequence;
     const AvVfx ghost = effect.place ? AvGhostCreate(model, sequence, seconds, *effect.place, effect.ghostFlags)
                                      : AvGhostCreateOnAgent(model, sequence, seconds, m_view.Id(), effect.ghostFlags);
     if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kModelInfoFollows))
@@ -193,11 +193,11 @@ void CharSparks::Create(const CharEffectModel& effect) {
     }
     AvGhostSetScale(ghost, effect.scale);
     if (effect.team) AvGhostTint(ghost, effect.team);
-    if (effect.role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_dancePartner, ghost));
+    if (effect.role == CharEffectModel::Role::kDancePartner) AvGhostRelease(std::exchange(m_dancePartner, ghost));
 }
 
 // Attaches the effect to the character. Returns false if the effect's file asks for no link point.
-bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flags) {
+bool CharEffectModels::AttachToBody(HModel model, const CharEffectModel& effect, uint32_t flags) {
     constexpr uint32_t kBothHandsPoint = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
     const uint32_t point = ModelGetAttachKey(model);
     if (!point) return false;

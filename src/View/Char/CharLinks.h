@@ -6,7 +6,7 @@
 #include "View/Char/CharTriggers.h"
 #include "View/Marks/AvGhost.h"
 
-enum class CharLink {
+enum class CharAttachment {
     kArrow,  // in the character's hand until the shot
     kAura,
     kArenaSign,
@@ -19,31 +19,31 @@ enum class CharLink {
     kLeftArm,
 };
 
-enum CharLinkFlags : uint32_t {
-    kCharLinkFits = 0x1,     // scaled to the character's width
-    kCharLinkIsBrief = 0x2,  // left out instead of delayed if its file isn't loaded yet
+enum CharAttachmentFlags : uint32_t {
+    kCharAttachmentFits = 0x1,     // scaled to the character's width
+    kCharAttachmentIsBrief = 0x2,  // left out instead of delayed if its file isn't loaded yet
 };
 
 // Objects linked to a character. After Remove, they stay until their particles are gone.
-class CharLinks {
+class CharAttachments {
 public:
-    explicit CharLinks(AvCharView& view) : m_view(view) {}
+    explicit CharAttachments(AvCharView& view) : m_view(view) {}
 
     // Does nothing if there is an object of this kind with the same key already.
-    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
-    void Remove(CharLink kind, uint32_t key = 0);
+    void Attach(CharAttachment kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
+    void Remove(CharAttachment kind, uint32_t key = 0);
     void Clear() { ClearExcept({}); }  // removes all objects at once
-    void ClearExcept(std::optional<CharLink> kept);
-    // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
+    void ClearExcept(std::optional<CharAttachment> kept);
+    // Detaches all objects from a body that is about to be replaced. AttachLoaded attaches them to the new one.
     void DetachFromBody();
-    bool Has(CharLink kind) const;  // also false while the object's file is missing
+    bool Has(CharAttachment kind) const;  // also false while the object's file is missing
 
     void ShowMarker(uint32_t row);  // for ConstNpcMarkerGet
     void HideMarkers();
     bool HasMarker() const { return m_hasMarker; }
 
     void SetHitFlash(bool isOn);
-    void Poll();  // attaches the objects whose files have arrived
+    void AttachLoaded();  // attaches the objects whose files have arrived
 
 private:
     struct Object {
@@ -51,13 +51,13 @@ private:
             Owned<HModel> model;
             uint32_t point;
         };
-        CharLink kind;
+        CharAttachment kind;
         uint32_t key, file, flags;
         bool isFading = false;
         std::vector<Piece> pieces = {};  // empty until the object is attached
     };
-    bool Link(Object& object);
-    void Unlink(Object& object);
+    bool AttachModels(Object& object);
+    void DetachModels(Object& object);
     template <class Test>
     void FadeIf(Test test);
     template <class Test>
@@ -71,7 +71,7 @@ private:
 // Effects play once and then disappear, except for wakes and partners, which stay until End. An effect whose file is
 // still being read appears afterwards.
 struct CharEffectModel {
-    enum class Role { kPassing, kWake, kPartner };  // at most one wake and one partner per character
+    enum class Role { kPassing, kWake, kDancePartner };  // at most one wake and one partner per character
 
     uint32_t file = 0;
     uint32_t ghostFlags = 0;
@@ -84,19 +84,19 @@ struct CharEffectModel {
 };
 
 // The effects of a character.
-class CharSparks {
+class CharEffectModels {
 public:
-    explicit CharSparks(AvCharView& view) : m_view(view) {}
-    ~CharSparks();
+    explicit CharEffectModels(AvCharView& view) : m_view(view) {}
+    ~CharEffectModels();
 
     void Play(uint32_t file, AgentId other = 0);
-    void Submit(const CharEffectModel& effect);
-    void Poll();
+    void Show(const CharEffectModel& effect);
+    void RetryPending();
     void End(CharEffectModel::Role role);
 
 private:
     void Create(const CharEffectModel& effect);
-    bool Hang(HModel model, const CharEffectModel& effect, uint32_t flags);
+    bool AttachToBody(HModel model, const CharEffectModel& effect, uint32_t flags);
 
     AvCharView& m_view;
     std::vector<CharEffectModel> m_pending;

@@ -17,7 +17,9 @@ CpsCreated<HComposite> AsAny(CpsCreated<HCompositePlayer> player) {
 }
 
 // Puts the item on, unless the server has taken it away meanwhile.
-void Wear(HComposite composite, uint32_t slot, uint32_t item) { CpsSetEquipment(composite, slot, CharKnownItem(item)); }
+void Wear(HComposite composite, uint32_t slot, uint32_t item) {
+    CpsSetEquipment(composite, slot, CharItemIfKnown(item));
+}
 
 void CopyEquipment(HComposite from, HComposite to) {
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
@@ -69,14 +71,14 @@ void CharLook::PutOnPieces(HModel body) {
 }
 
 void CharLook::Build() {
-    if (!m_form) m_view.links.Clear();  // a form stays, with the objects that are linked to it
+    if (!m_transformedBody) m_view.attachments.Clear();  // a form stays, with the objects that are linked to it
     BuildBody();
 }
 
 void CharLook::Rebuild() {
-    m_view.links.DetachFromBody();
-    if (m_form)
-        BuildForm(m_form->owner);
+    m_view.attachments.DetachFromBody();
+    if (m_transformedBody)
+        BuildTransformedBody(m_transformedBody->owner);
     else
         BuildBody();
 }
@@ -85,62 +87,64 @@ void CharLook::BuildBody() {
     m_player = nullptr;
     const AppearanceWord given = ChCliAgentGetAppearanceOverride(m_view.Id());
     const bool hasPlayerBody = given || m_view.IsPlayer();
-    CpsCreated<HComposite> made = hasPlayerBody ? MakePlayer(given ? given : m_view.Record().appearance)
-                                                : CpsMonsterCreate(m_view.Id(), m_view.Owner(), m_view.Position());
+    CpsCreated<HComposite> made = hasPlayerBody
+                                      ? MakePlayer(given ? given : m_view.Record().appearance)
+                                      : CpsMonsterCreate(m_view.Id(), m_view.PlayerOrNpc(), m_view.Position());
     if (given) PutOnPieces(made.model);
     if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
-    m_body = MakeBody(std::move(made), m_view.Owner());
-    if (m_form)
+    m_body = MakeBody(std::move(made), m_view.PlayerOrNpc());
+    if (m_transformedBody)
         ApplyColors();  // gives the new body its cape, although it isn't shown yet
     else
         Show();
 }
 
 void CharLook::BeginTransformation(OwnerCode into) {
-    m_view.links.Clear();
-    BuildForm(into);
+    m_view.attachments.Clear();
+    BuildTransformedBody(into);
 }
 
-void CharLook::BuildForm(OwnerCode owner) {
-    m_form = MakeBody(CpsMonsterCreate(m_view.Id(), owner, m_view.Position()), owner);
+void CharLook::BuildTransformedBody(OwnerCode owner) {
+    m_transformedBody = MakeBody(CpsMonsterCreate(m_view.Id(), owner, m_view.Position()), owner);
     Show();
 }
 
 void CharLook::EndTransformation() {
-    m_view.links.Clear();
-    m_form.reset();
+    m_view.attachments.Clear();
+    m_transformedBody.reset();
     Show();
 }
 
 void CharLook::Show() {
     ++m_generation;
     m_view.motion.ForgetModel();
-    m_view.SetScale(Shown().made.scale, false);
-    m_view.SetModel(Shown().made.model);
-    AttachSigns();
+    m_view.SetScale(ShownBody().made.scale, false);
+    m_view.SetModel(ShownBody().made.model);
+    RefreshSigns();
     ApplyColors();
 }
 
-void CharLook::AttachSigns() {
+void CharLook::RefreshSigns() {
     const bool bearsSign = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeInternational;
-    if (m_view.IsPlayer() && bearsSign && !m_form) m_view.links.Attach(CharLink::kArenaSign, kArenaSignFile);
+    if (m_view.IsPlayer() && bearsSign && !m_transformedBody)
+        m_view.attachments.Attach(CharAttachment::kArenaSign, kArenaSignFile);
     if (m_view.HasStatus(kStatusHasSign))
-        m_view.links.Attach(CharLink::kStatusSign, kStatusSignFile);
+        m_view.attachments.Attach(CharAttachment::kStatusSign, kStatusSignFile);
     else
-        m_view.links.Remove(CharLink::kStatusSign);
+        m_view.attachments.Remove(CharAttachment::kStatusSign);
     if (m_view.HasStatus(kStatusCorpseUsed))
         ModelAddEffect(m_view.Model(), kAvUsedCorpseLook);
     else
         ModelRemoveEffect(m_view.Model(), kAvUsedCorpseLook);
 }
 
-void CharLook::Relink() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
+void CharLook::ReattachPieces() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
 
 CpsCreated<HComposite> CharLook::MakeCopy() const {
     constexpr uint32_t kStanding = NameKey("ustdidl");
-    const bool isPlayer = m_view.IsPlayer() && !m_form;
+    const bool isPlayer = m_view.IsPlayer() && !m_transformedBody;
     CpsCreated<HComposite> copy = isPlayer ? AsAny(CpsPlayerCreate(0, kCpsFullSize, m_view.Record().appearance))
-                                           : CpsMonsterCreate(m_view.Id(), Shown().owner);
+                                           : CpsMonsterCreate(m_view.Id(), ShownBody().owner);
     if (isPlayer) CopyEquipment(m_body.made.composite, copy.composite);
     ModelPlaySequence(copy.model, kStanding);
     return copy;
@@ -150,10 +154,10 @@ CpsCreated<HComposite> CharLook::MakeCopy() const {
 
 void CharLook::SetItem(uint32_t slot, uint32_t item) {
     Wear(m_body.made.composite, slot, item);
-    if (m_form && slot <= kEquipOffHand) Wear(m_form->made.composite, slot, item);
+    if (m_transformedBody && slot <= kEquipOffHand) Wear(m_transformedBody->made.composite, slot, item);
 }
 
-Owned<HModel> CharLook::HeldModel() const { return Owned(CpsGetSlotModel(Shown().made.composite, kEquipMainHand)); }
+Owned<HModel> CharLook::HeldModel() const { return Owned(CpsGetSlotModel(ShownBody().made.composite, kEquipMainHand)); }
 
 uint32_t CharLook::HitMaterial(uint32_t slot) const {
     constexpr uint32_t kFlesh = 0x8;
@@ -171,7 +175,7 @@ uint32_t CharLook::HitMaterial(uint32_t slot) const {
 
 // Colours and capes. They are first applied when the character comes into sight, just before it is drawn.
 
-void CharLook::ComeIntoSight() {
+void CharLook::ApplyColorsOnFirstSight() {
     if (!std::exchange(m_hasBeenInSight, true)) ApplyColors();
 }
 

@@ -14,25 +14,25 @@ public:
     void Rebuild();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
-    void Relink();  // attaches the pieces of an NPC's body again
+    void ReattachPieces();  // attaches the pieces of an NPC's body again
     CpsCreated<HComposite> MakeCopy() const;
 
     // Returns false if the body can't be shown yet.
-    bool IsWhole() const { return CpsCanBeDrawn(Shown().made.composite); }
-    bool IsTransformed() const { return m_form.has_value(); }
-    CharAnimSet& AnimSet() const { return *Shown().animSet; }
+    bool CanBeDrawn() const { return CpsCanBeDrawn(ShownBody().made.composite); }
+    bool IsTransformed() const { return m_transformedBody.has_value(); }
+    CharAnimSet& AnimSet() const { return *ShownBody().animSet; }
     uint32_t Generation() const { return m_generation; }  // changes whenever the model does
 
     void SetItem(uint32_t slot, uint32_t item);
     Owned<HModel> HeldModel() const;            // the model in the main hand, or null
     uint32_t HitMaterial(uint32_t slot) const;  // a mask, as in AvHit::materials
 
-    void ComeIntoSight();
+    void ApplyColorsOnFirstSight();
     void ApplyColors();
     void SetGlow(uint32_t row);  // for ConstGlowGet
     bool Glows() const { return m_glow.has_value(); }
     void SetCapeShown(bool isShown);
-    void AttachSigns();  // attaches the signs that the map and the status ask for
+    void RefreshSigns();  // attaches the signs that the map and the status ask for
 
 private:
     struct Body {
@@ -40,18 +40,18 @@ private:
         std::shared_ptr<CharAnimSet> animSet;
         OwnerCode owner = 0;
     };
-    const Body& Shown() const { return m_form ? *m_form : m_body; }
+    const Body& ShownBody() const { return m_transformedBody ? *m_transformedBody : m_body; }
     Body MakeBody(CpsCreated<HComposite> made, OwnerCode owner) const;
     CpsCreated<HComposite> MakePlayer(AppearanceWord appearance);
     void PutOnPieces(HModel model);
     void BuildBody();
-    void BuildForm(OwnerCode owner);
+    void BuildTransformedBody(OwnerCode owner);
     void Show();
 
     AvCharView& m_view;
     Body m_body;
     HCompositePlayer m_player = nullptr;  // the composite in `m_body`, if it is a player's; otherwise null
-    std::optional<Body> m_form;
+    std::optional<Body> m_transformedBody;
     uint32_t m_generation = 0;
 
     std::optional<Vec4> m_glow;

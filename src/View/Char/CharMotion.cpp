@@ -44,7 +44,7 @@ CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGaitFacts& gai
 // Choosing states and sequences.
 
 std::optional<CharSequence> CharMotion::Find(CharState state) const {
-    return m_view.look.AnimSet().Find(m_view.gear.Stance(), state);
+    return m_view.look.AnimSet().Find(m_view.heldItems.Stance(), state);
 }
 
 CharSequence CharMotion::FindOrFirst(CharState state) const {
@@ -73,7 +73,7 @@ void CharMotion::PlayIdle() {
     Play(kIdle);
 }
 
-void CharMotion::PlayDefault() {
+void CharMotion::PlayMovementOrIdle() {
     const CharState movement = MovementState();
     if (m_view.IsDead() || movement == kNone)
         PlayIdle();
@@ -93,30 +93,30 @@ void CharMotion::Update() {
 
 // Playing sequences.
 
-void CharMotion::Set(CharState state, CharSequence sequence, float seconds) {
+void CharMotion::Set(CharState state, CharSequence sequence, float stretchedSeconds) {
     const CharStateRow& row = CharStateGet(state);
     m_flags = (m_flags & ~CharStateGet(m_state).flags) | row.flags;
     if (!(row.traits & CharStateRow::kKeepsAttack)) m_hasJustAttacked = row.traits & CharStateRow::kAttacks;
     m_state = state;
-    Start(sequence, seconds);
+    Start(sequence, stretchedSeconds);
 }
 
-void CharMotion::Start(CharSequence sequence, float seconds) {
+void CharMotion::Start(CharSequence sequence, float stretchedSeconds) {
     constexpr float kMostSpeed = 50;
-    m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
+    m_view.timers.Cancel(CharMoment::kSequenceEnd);
     m_mustBegin = true;
     const bool goesOn = m_loops && sequence.index == m_sequence.index;
     if (!goesOn) m_mustRestart = true;
     m_sequence = sequence;
     m_duration = AvSeqDuration(m_view.Model(), sequence.index);
-    m_speed = sequence.index == kAvNoSequence || seconds == kAvNever ? 1 : m_duration / seconds;
+    m_speed = sequence.index == kAvNoSequence || stretchedSeconds == kAvNever ? 1 : m_duration / stretchedSeconds;
     if (m_speed > 0 && m_speed <= kMostSpeed) return;
     m_view.Log("Animation scale limit exceeded");
     m_speed = 1;
 }
 
 void CharMotion::ForgetModel() {
-    m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
+    m_view.timers.Cancel(CharMoment::kSequenceEnd);
     m_sequence.index = kAvNoSequence;
     // A character that was just dying doesn't fall again with its new model: it already lies still.
     if (m_state == kDying && Has(kCharWaits)) m_view.OnDyingEnded();
@@ -134,7 +134,7 @@ bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
 }
 
 void CharMotion::ResumeLoop() {
-    if (!IsEndless(m_state) || !PlayById(m_state, m_sequence.id, m_variant)) PlayDefault();
+    if (!IsEndless(m_state) || !PlayById(m_state, m_sequence.id, m_variant)) PlayMovementOrIdle();
 }
 
 float CharMotion::KeyDelay(AvSeqKey key) const {
@@ -150,7 +150,7 @@ void CharMotion::BeginChosenSequence() {
     if (!std::exchange(m_mustBegin, false)) return;
     m_loops = !(playFlags & kModelPlayOnce);
     m_view.feet.PlanSteps(m_sequence.index);
-    m_view.triggers.Add(CharTrigger::kSequenceEnd, m_duration / m_speed, [this] { OnSequenceEnd(); });
+    m_view.timers.Add(CharMoment::kSequenceEnd, m_duration / m_speed, [this] { OnSequenceEnd(); });
 }
 
 void CharMotion::OnSequenceEnd() {
@@ -171,18 +171,18 @@ void CharMotion::OnSequenceEnd() {
         case kGestureLoop:
         case kScriptedLoop: return Start(m_sequence, kAvNever);
         case kPickUp:
-        case kRise:
-        case kStagger: return PlayDefault();
+        case kRevive:
+        case kStagger: return PlayMovementOrIdle();
         case kLieDown: return Play(kLieDown);
         case kDying: return m_view.OnDyingEnded();
         default: break;
     }
-    if (IsAmong(m_state, kCrouch, kEmerge)) return PlayDefault();
+    if (IsAmong(m_state, kCrouch, kEmerge)) return PlayMovementOrIdle();
     if (IsAmong(m_state, kWalk, kWalkBackRight) || IsAmong(m_state, kRun, kSprint)) return Start(m_sequence, kAvNever);
     if (IsAmong(m_state, kAttackHold, kCastEnd)) return Play(m_state);
     if (IsAmong(m_state, kAttack, kCastQuick)) {
         Engage();
-        PlayDefault();
+        PlayMovementOrIdle();
     }
     // All other states last until something else ends them.
 }
@@ -234,14 +234,14 @@ void CharMotion::Engage() {
     constexpr float kSeconds = 4;
     if (!std::exchange(m_isEngaged, true) && (m_state == kIdle || m_state == kFidget)) Play(kReady);
     m_view.RefreshFightsForParty();
-    m_view.triggers.Cancel(CharTrigger::kFightOver);
-    m_view.triggers.Add(CharTrigger::kFightOver, kSeconds, [this] { Disengage(); });
+    m_view.timers.Cancel(CharMoment::kFightOver);
+    m_view.timers.Add(CharMoment::kFightOver, kSeconds, [this] { Disengage(); });
 }
 
 void CharMotion::Disengage() {
     if (!std::exchange(m_isEngaged, false)) return;
     m_view.RefreshFightsForParty();
-    m_view.triggers.Cancel(CharTrigger::kFightOver);
+    m_view.timers.Cancel(CharMoment::kFightOver);
     if (m_state == kReady || m_state == kReadyFidget) Play(kIdle);
 }
 
@@ -265,8 +265,8 @@ void CharMotion::KnockDown(float seconds) {
         rise *= seconds / both;
     }
     if (m_state != kFall && m_state != kLieDown) Set(kFall, *falling, fall);
-    m_view.triggers.Cancel(CharTrigger::kGetUp);
-    m_view.triggers.Add(CharTrigger::kGetUp, seconds - rise, [this, rise] {
+    m_view.timers.Cancel(CharMoment::kGetUp);
+    m_view.timers.Add(CharMoment::kGetUp, seconds - rise, [this, rise] {
         if (Has(kCharIsDown) && !Outranks(kGetUp))
             Play(kGetUp, rise);
         else
@@ -282,5 +282,5 @@ void CharMotion::PlayScripted(uint32_t id, uint32_t variant, bool loops) {
 }
 
 void CharMotion::EndScripted() {
-    if (m_state == kScriptedLoop) PlayDefault();
+    if (m_state == kScriptedLoop) PlayMovementOrIdle();
 }

@@ -15,26 +15,26 @@ public:
     bool Has(CharStateFlags flag) const { return m_flags & flag; }
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
-    float Speed() const { return m_speed; }
+    float PlaybackSpeed() const { return m_speed; }
     float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if the sequence lacks it
-    void HoldActions(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
+    void SetActionsHeld(bool areHeld) { m_flags = areHeld ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
     // These functions look for a sequence of the current model. Find and FindOrFirst prefer one for the current stance.
     std::optional<CharSequence> Find(CharState state) const;
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;
 
-    // These replace whatever is playing. `seconds` is the length to which the sequence is stretched;
-    // kAvNever: its own length.
-    void Play(CharState state, float seconds = kAvNever) { Set(state, FindOrFirst(state), seconds); }
-    void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
+    // These replace whatever is playing. The sequence is stretched or compressed to last
+    // `stretchedSeconds`; kAvNever: it keeps its own length.
+    void Play(CharState state, float stretchedSeconds = kAvNever) { Set(state, FindOrFirst(state), stretchedSeconds); }
+    void Set(CharState state, CharSequence sequence, float stretchedSeconds = kAvNever);
     // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
     void Restart() { m_mustRestart = true; }
     // Returns false if the model has no such sequence.
     bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);
     void PlayIdle();
-    void PlayDefault();  // plays the state for the character's movement, or an idle one
-    void ForgetModel();  // called when the character has another model
+    void PlayMovementOrIdle();  // plays the state for the character's movement, or an idle one
+    void ForgetModel();         // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
     // default.
     void ResumeLoop();
@@ -60,7 +60,7 @@ public:
 
 private:
     CharState MovementState() const;
-    void Start(CharSequence sequence, float seconds);
+    void Start(CharSequence sequence, float stretchedSeconds);
     void OnSequenceEnd();
     void Fidget();
 
@@ -76,8 +76,8 @@ private:
     bool m_mustBegin = false;  // `m_sequence` begins with the next draw
     bool m_mustRestart = false;
 
-    // Not in AvCharView::triggers: when a character dies, CharActions::Flush fires those until none is left.
-    AvTriggers m_idleTimer;
+    // Not in AvCharView::timers: when a character dies, CharActions::Flush fires those until none is left.
+    AvTimers m_idleTimer;
 };
 
 struct CharGaitFacts {

@@ -28,7 +28,7 @@ struct CharEffect {
 
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
-    float applied = 0;  // how much the meter has actually changed
+    float actualDelta = 0;  // how much the meter has actually changed
     bool withoutFlinch = false;
     bool hasReacted = false;       // the blow's sound and the flinch have already been played
     CharAction* action = nullptr;  // the action that the effect waits for; null: none
@@ -43,7 +43,7 @@ struct CharAction {
     bool hasTwoBlows = false;  // only for attacks
     uint64_t number = 0;       // the action's position among all reports
     double time = 0;           // when the action was reported
-    uint64_t trigger = 0;      // the number of the AvTimer that the action waits for
+    uint64_t timerNumber = 0;  // the number of the AvTimer that the action waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };
@@ -56,8 +56,8 @@ public:
     void Queue(const AvCharChange& change);
     void QueueLevelUp(uint8_t level);
 
-    void ApplyFree();  // applies the first effects in the queue, up to one that waits for an action
-    void ApplyAll();
+    void ApplyReady();  // applies the first effects in the queue, up to one that waits for an action
+    void ApplyWholeQueue();
     static void ApplyThoseOf(CharAction& action);
 
 private:
@@ -80,27 +80,28 @@ public:
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
     // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
-    AvTimer& Plan(CharTrigger moment, float delay, uint32_t key = 0);
-    void CancelOne(CharTrigger type);  // cancels the oldest moment of this type for which no action waits
+    AvTimer& Plan(CharMoment moment, float delay, uint32_t key = 0);
+    void CancelUnusedMoment(CharMoment moment);  // cancels the oldest one of this kind for which no action waits
 
 private:
     using Actions = std::list<CharAction>;
 
-    void Pump();  // plays queued actions until the character has to wait
-    void Retain(CharTrigger moment, std::optional<uint32_t> key = {});  // lets the first action wait for `moment`
+    void PlayUntilWaiting();  // plays queued actions until the character has to wait
+    void LetFirstWaitFor(CharMoment moment,
+                         std::optional<uint32_t> key = {});  // lets the first action wait for `moment`
     void Finish(Actions& from, Actions::iterator action);
-    Actions::iterator FirstWaitingFor(const AvTimer& trigger);
-    bool Release(const AvTimer& trigger);  // completes the actions that wait for it; false: there are none
-    void OnMoment(const AvTimer& trigger);
-    void React(const AvTimer& trigger);
+    Actions::iterator FirstWaitingFor(const AvTimer& timer);
+    bool Release(const AvTimer& timer);  // completes the actions that wait for it; false: there are none
+    void OnMoment(const AvTimer& timer);
+    void ShowVictimReaction(const AvTimer& timer);
 
     AvCharView& m_view;
     Actions m_queue;
-    Actions m_retained;  // actions that have begun, but still wait for a moment such as the blow
+    Actions m_waiting;  // actions that have begun, but still wait for a moment such as the blow
 };
 
 // For all characters.
-void AvCharAlternateNextAttack();      // the next attack to be reported, whoever makes it, has two blows
+void AvCharGiveNextAttackTwoBlows();   // the next attack to be reported, whoever makes it, has two blows
 void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null

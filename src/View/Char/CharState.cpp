@@ -47,7 +47,7 @@ constexpr Row kStates[] = {
     {{NameKey("trnlft"), kNone}, 64, kLoops, kCharMoves},                               // kTurnLeft
     {{NameKey("trnrt"), kNone}, 64, kLoops, kCharMoves},                                // kTurnRight
     {{NameKey("pickup"), kNone}, 80, kOnce, 0},                                         // kPickUp
-    {{NameKey("stdfal"), NameKey("stand")}, 80, kOnce, kCharWaits},                     // kRise
+    {{NameKey("stdfal"), NameKey("stand")}, 80, kOnce, kCharWaits},                     // kRevive
     {{NameKey("stdalt"), kNone}, 272, kLoops, 0, Row::kAttacks},                        // kAttackHold
     {{NameKey("spwrm"), kNone}, 272, kLoops, kCharCasts},                               // kChannel
     {{NameKey("spwrmd"), kNone}, 272, kLoops, kCharCasts},                              // kChannelAtTarget

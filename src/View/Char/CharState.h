@@ -41,7 +41,7 @@ enum class CharState : uint8_t {
     kTurnRight,
     // Fighting, and other actions that take time.
     kPickUp,
-    kRise,        // back to life
+    kRevive,      // back to life
     kAttackHold,  // waits for the right time to swing
     kChannel,
     kChannelAtTarget,

@@ -5,7 +5,7 @@
 
 class AvCharView;
 
-enum class CharTrigger : uint32_t {
+enum class CharMoment : uint32_t {
     kFightOver,
     kSequenceEnd,
     kAttackGoesOn,  // the swing begins, after CharState::kAttackHold
@@ -19,20 +19,20 @@ enum class CharTrigger : uint32_t {
     kPickUp,
     kGetUp,
     kFlashOver,
-    kLinkGone,  // the last particles of a removed object have gone out
+    kAttachmentGone,  // the last particles of a removed object have gone out
     kStep,
 };
 
-class CharTriggers : public AvTriggers {
+class CharTimers : public AvTimers {
 public:
-    AvTimer& Add(CharTrigger type, float delay, std::function<void()> action, uint32_t key = 0) {
-        return AvTriggers::Add(delay, std::move(action), uint32_t(type), key);
+    AvTimer& Add(CharMoment moment, float delay, std::function<void()> action, uint32_t key = 0) {
+        return AvTimers::Add(delay, std::move(action), uint32_t(moment), key);
     }
-    AvTimer* Find(CharTrigger type) const { return AvTriggers::Find(uint32_t(type)); }
-    void Cancel(CharTrigger type) {
-        while (AvTimer* trigger = Find(type)) AvTriggerCancel(*trigger);
+    AvTimer* Find(CharMoment moment) const { return AvTimers::Find(uint32_t(moment)); }
+    void Cancel(CharMoment moment) {
+        while (AvTimer* timer = Find(moment)) AvTriggerCancel(*timer);
     }
     void Flush() {  // fires all but the steps, which would be heard too late
-        Settle([](const AvTimer& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
+        FireOrCancelAll([](const AvTimer& timer) { return CharMoment(timer.type) != CharMoment::kStep; });
     }
 };

@@ -7,24 +7,24 @@ void CharVitals::ShowReported() {
     for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Displayed();
 }
 
-void CharVitals::ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind) {
-    ShowHealthChange(source, delta, skill, kind);
-    if (!m_shown.IsDead()) m_shown.meters[kAvHealth].Add(applied);
+void CharVitals::ChangeHealth(AgentId source, float shownDelta, float actualDelta, uint32_t skill, AvFloatKind kind) {
+    ShowHealthChange(source, shownDelta, skill, kind);
+    if (!m_shown.IsDead()) m_shown.meters[kAvHealth].Add(actualDelta);
 }
 
 // Players only see changes that their own character causes or suffers. Observers also see all changes to the character
 // that they follow.
-void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const {
+void CharVitals::ShowHealthChange(AgentId source, float shownDelta, uint32_t skill, AvFloatKind kind) const {
     constexpr uint32_t kPainColor = 0xFFFF8080;
     const AvCharView* giver = AvCharLookup(source);
     const bool isWatched = MsCliIsObserving() && m_view.IsControlled();
     const bool isByOwn = giver && giver->IsOwn();
     if (!m_view.IsOwn() && !isWatched && !isByOwn) return;
 
-    const int32_t points =
-        MathRoundInt(std::clamp(float(m_shown.meters[kAvHealth].maximum) * delta, -kMathMaxRoundInt, kMathMaxRoundInt));
+    const int32_t points = MathRoundInt(
+        std::clamp(float(m_shown.meters[kAvHealth].maximum) * shownDelta, -kMathMaxRoundInt, kMathMaxRoundInt));
     const bool hurtsOwnSide = kind != kAvFloatGain && (isWatched || !m_view.IsHostile());
-    if (hurtsOwnSide && points <= 0) FrameBroadcast(kAvDamageTaken, {-points, skill});
+    if (hurtsOwnSide && points <= 0) FrameBroadcast(kAvOwnSideDamage, {-points, skill});
     if (m_view.Alpha() && skill)
         m_view.PostOverheadSkill(skill, points, source, kind);
     else if (m_view.Alpha())
@@ -42,7 +42,9 @@ bool CharVitals::ShowsBar() const {
 }
 
 // Doesn't depend on DrawBar, because names are placed before the bars are drawn.
-float CharVitals::BarHeight() const { return ShowsBar() ? CharHealthBar::Height(m_view.Has(kAvIsTarget)) : 0; }
+float CharVitals::BarHeightAboveHead() const {
+    return ShowsBar() ? CharHealthBar::HeightAboveHead(m_view.Has(kAvIsTarget)) : 0;
+}
 
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
     if (!ShowsBar()) return;

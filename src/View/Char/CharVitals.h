@@ -16,14 +16,14 @@ public:
     const CharData& Shown() const { return m_shown; }
 
     void ShowReported();  // sets the meters to the server's values; called when nothing is left to show
-    // `delta` is the number to show, `applied` how much the meter has actually changed.
-    void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
+    // `shownDelta` is the number to show, `actualDelta` how much the meter has changed. The two differ at its limits.
+    void ChangeHealth(AgentId source, float shownDelta, float actualDelta, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
-    float BarHeight() const;  // how far the bar reaches above the head, or 0 if none is shown
+    float BarHeightAboveHead() const;  // how far the bar reaches above the head, or 0 if none is shown
 
 private:
     bool ShowsBar() const;
-    void ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const;
+    void ShowHealthChange(AgentId source, float shownDelta, uint32_t skill, AvFloatKind kind) const;
 
     AvCharView& m_view;
     CharData& m_reported;

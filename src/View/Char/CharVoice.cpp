@@ -9,14 +9,14 @@ constexpr uint32_t kLips = 866041874;  // a bone sequence in which the mouth ope
 
 }  // namespace
 
-void CharVoice::Say(uint32_t file, uint32_t soundFlags) {
+void CharVoice::SayUnlessSpeaking(uint32_t file, uint32_t soundFlags) {
     if (m_sound && SndIsActive(m_sound)) return;
     const uint32_t flags = (soundFlags & ~kSndNoHandle) | kSndMoving | (m_view.IsPlayer() ? kSndImportant : 0);
     m_sound.Reset(SndPlay3d(FileIdToName(file), flags, m_view.Position()));
-    if (flags & kSndMetered) AttachSpeech(m_sound);
+    if (flags & kSndMetered) MoveLipsWith(m_sound);
 }
 
-void CharVoice::AttachSpeech(HSound sound) {
+void CharVoice::MoveLipsWith(HSound sound) {
     StopSpeech();
     m_speech.Reset(HandleDuplicate(sound));
     constexpr float kFullWeight = 1;

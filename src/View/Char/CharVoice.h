@@ -10,13 +10,13 @@ public:
     explicit CharVoice(AvCharView& view) : m_view(view) {}
 
     // Does nothing while the character is still speaking. With kSndMetered, its lips move.
-    void Say(uint32_t file, uint32_t soundFlags);
-    void AttachSpeech(HSound sound);  // the caller still owns `sound`
+    void SayUnlessSpeaking(uint32_t file, uint32_t soundFlags);
+    void MoveLipsWith(HSound sound);  // the caller still owns `sound`
     void StopSpeech();                // also stops the sound
     void Update();
 
 private:
     AvCharView& m_view;
-    Owned<HSound> m_sound;   // from Say
+    Owned<HSound> m_sound;   // from SayUnlessSpeaking
     Owned<HSound> m_speech;  // the sound that moves the lips; may be the same
 };

@@ -31,7 +31,7 @@ struct Ghost {
     bool isBeam = false, facesOther = false;
     bool canBeFound = false, hasMoved = false, isEnding = false;
     std::function<void()> onEnd;
-    AvTriggers triggers;
+    AvTimers timers;
 };
 
 std::map<uint64_t, Ghost> s_ghosts;  // by number, so the oldest comes first
@@ -90,7 +90,7 @@ void BeginEnd(AvVfx id) {
     const float secondsLeft = ModelStopEmitters(ghost->model, true);
     if (secondsLeft == 0) return AvGhostRelease(id);
     ghost->isEnding = true;
-    ghost->triggers.Add(secondsLeft, [id] { AvGhostRelease(id); });
+    ghost->timers.Add(secondsLeft, [id] { AvGhostRelease(id); });
 }
 
 }  // namespace
@@ -176,7 +176,7 @@ void AvGhostPlayTimed(AvVfx id, uint32_t sequence, float seconds) {
         flags |= kModelPlayOnce;
     }
     ModelPlaySequenceIndex(ghost->model, index, flags);
-    if (seconds != kAvNever) ghost->triggers.Add(seconds, [id] { BeginEnd(id); });
+    if (seconds != kAvNever) ghost->timers.Add(seconds, [id] { BeginEnd(id); });
 }
 
 void AvGhostSetOnEnd(AvVfx id, std::function<void()> onEnd) {
@@ -187,7 +187,7 @@ void AvGhostExpire(AvVfx id, float delay) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
     ghost->canBeFound = false;
-    ghost->triggers.Add(delay, [id] { BeginEnd(id); });
+    ghost->timers.Add(delay, [id] { BeginEnd(id); });
 }
 
 void AvGhostRelease(AvVfx id) {

@@ -86,7 +86,7 @@ void AvItemView::CreateModel() {
 
 void AvItemView::RebuildModel() {
     if (m_fall) ModelDetach(m_fall, kCpsLinkMiddle, Model());
-    DropModel();
+    DetachModel();
     CreateModel();
     if (m_fall) ModelAttach(m_fall, kCpsLinkMiddle, Model());
 }
@@ -103,7 +103,7 @@ bool AvItemView::BeginFall() {
     m_fall = std::move(fall);
     ModelPlaySequenceIndex(m_fall, uint32_t(sequence), kModelPlayAtOnce | kModelPlayOnce);
     ModelAttach(m_fall, kCpsLinkMiddle, Model());
-    m_triggers.Add(AvSeqDuration(m_fall, sequence), [this] {
+    m_timers.Add(AvSeqDuration(m_fall, sequence), [this] {
         ModelDetach(m_fall, kCpsLinkMiddle, Model());
         // While the model was attached, the fall determined its position.
         ModelSetPositionForward(Model(), Position(), {Facing().x, Facing().y, 0});

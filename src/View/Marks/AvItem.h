@@ -48,7 +48,7 @@ private:
     AgentId m_pickedUpBy = 0;
     bool m_hasAppeared = false;
     Owned<HModel> m_fall, m_marker;
-    AvTriggers m_triggers;
+    AvTimers m_timers;
 };
 
 // Call this before the item's view is created. The view then stays invisible until AvItemReleaseDrop.

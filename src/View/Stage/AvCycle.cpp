@@ -72,16 +72,16 @@ AgentId Go(uint32_t mask, Step step) {
 
 }  // namespace
 
-void AvCycleReset() { s_cycle = {}; }
+void AvTargetCycleReset() { s_cycle = {}; }
 
-void AvCycleForget(AgentId agent) {
+void AvTargetCycleForget(AgentId agent) {
     std::erase(s_cycle.visited, agent);
     if (s_cycle.current == agent) s_cycle.current = 0;
 }
 
 // Of equal scores, this function chooses the first, but AvSelectCycleNext and AvSelectCyclePrevious choose the last.
 AgentId AvSelectCycleFirst(uint32_t mask) {
-    AvCycleReset();
+    AvTargetCycleReset();
     return Go(mask, [] { return Advance(std::less<>()); });
 }
 

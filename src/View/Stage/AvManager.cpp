@@ -68,7 +68,7 @@ void AvManagerInit() {
 void AvManagerShutdown() {
     AvForEachView(AvDestroyView);
     ClearDrawList();
-    AvMarksShutdown();
+    AvRingsShutdown();
     s_stage = {};
 }
 
@@ -118,7 +118,7 @@ AvAgentView& AvAddView(std::unique_ptr<AvAgentView> made) {
 }
 
 void AvDestroyView(AvAgentView& view) {
-    AvCycleForget(view.Id());
+    AvTargetCycleForget(view.Id());
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     view.Flush();
     // Forgets the agent once more, because Flush sends notices, and a listener may have selected the agent again.
@@ -208,7 +208,7 @@ void AvRefreshNameFlags(AvAgentView& view) {
 void AvSetSkillTextStyle(bool showsNames) { s_showsSkillNames = showsNames; }
 bool AvGetSkillTextStyle() { return s_showsSkillNames; }
 
-void AvSetCinematicMode(bool isOn) { s_stage.isInCinematic = isOn; }
+void AvSetInCinematic(bool isOn) { s_stage.isInCinematic = isOn; }
 bool AvInCinematic() { return s_stage.isInCinematic; }
 
 void AvBeginBusy() { ++s_stage.busyCount; }

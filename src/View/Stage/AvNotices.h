@@ -51,7 +51,7 @@ struct AvSkillStart {
     float seconds;  // until the skill takes effect
     float animationSeconds;
 };
-constexpr UiEventCode<AvOwnSideDamage> kAvDamageTaken{0x1000000B};
+constexpr UiEventCode<AvOwnSideDamage> kAvOwnSideDamage{0x1000000B};
 constexpr UiEventCode<AvScreenFlash> kAvScreenFlash{0x1000001F};
 constexpr UiEventCode<AvSkillUse> kAvSkillFinished{0x10000024};
 constexpr UiEventCode<AvSkillUse> kAvSkillInterrupted{0x10000026};

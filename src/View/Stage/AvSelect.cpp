@@ -44,7 +44,7 @@ void SetTargets(AgentId chosen, AgentId automatic) {
     s_selection.targets = now;
     MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
     const AgentId oldSecondary = std::exchange(s_selection.secondary, now.Secondary());
-    MoveMark(&AvAgentView::SetSecondTarget, oldSecondary, now.Secondary());
+    MoveMark(&AvAgentView::SetSecondaryMark, oldSecondary, now.Secondary());
     FrameBroadcast(kAvTargetChanged, {now.Current(), now.Current() != old.Current(), now.automatic,
                                       now.automatic != old.automatic, now.chosen, now.chosen != old.chosen});
 }
@@ -144,7 +144,7 @@ void AvSelectSetAutoNearest(bool isOn) {
 
 void AvSelectInit() {
     s_selection = {};
-    AvCycleReset();
+    AvTargetCycleReset();
 }
 
 void AvSelectFrame(float seconds) {

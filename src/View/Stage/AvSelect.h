@@ -34,6 +34,6 @@ void AvSelectOnCreate(AgentId character);
 void AvSelectForget(AgentId agent, bool mayBeChosenAgain);
 void AvSelectRefresh(AgentId agent);   // call it when the agent's marks should look different
 void AvSelectHideRestore(bool hides);  // true clears the selection, false restores it
-void AvCycleForget(AgentId agent);
-void AvCycleReset();
+void AvTargetCycleForget(AgentId agent);
+void AvTargetCycleReset();
 float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target an agent at `offset` is

@@ -8,8 +8,8 @@ namespace {
 struct Schedule {
     double clock = 0;
     uint64_t lastNumber = 0;
-    PriQ<AvTimer, &AvTimer::turn, std::less<>> pending;  // owns the triggers
-    std::vector<std::unique_ptr<AvTimer>> spent;         // kept for reuse: a crowd adds triggers in every frame
+    PriQ<AvTimer, &AvTimer::turn, std::less<>> pending;  // owns the timers
+    std::vector<std::unique_ptr<AvTimer>> spent;         // kept for reuse: a crowd adds timers in every frame
 };
 Schedule& TheSchedule() {
     static Schedule& s_schedule = *new Schedule;
@@ -17,24 +17,24 @@ Schedule& TheSchedule() {
 }
 
 struct Retire {
-    void operator()(AvTimer* trigger) const {
-        trigger->link.Unlink();
-        trigger->action = nullptr;
-        TheSchedule().spent.emplace_back(trigger);
+    void operator()(AvTimer* timer) const {
+        timer->link.Unlink();
+        timer->action = nullptr;
+        TheSchedule().spent.emplace_back(timer);
     }
 };
-// Takes the trigger off the schedule. The trigger is retired when the result is destroyed.
-std::unique_ptr<AvTimer, Retire> Take(AvTimer& trigger) {
-    TheSchedule().pending.Remove(&trigger);
-    return std::unique_ptr<AvTimer, Retire>(&trigger);
+// Takes the timer off the schedule. The timer is retired when the result is destroyed.
+std::unique_ptr<AvTimer, Retire> Take(AvTimer& timer) {
+    TheSchedule().pending.Remove(&timer);
+    return std::unique_ptr<AvTimer, Retire>(&timer);
 }
 
 AvTimer* GetUnused() {
     std::vector<std::unique_ptr<AvTimer>>& spent = TheSchedule().spent;
     if (spent.empty()) return new AvTimer;
-    AvTimer* trigger = spent.back().release();
+    AvTimer* timer = spent.back().release();
     spent.pop_back();
-    return trigger;
+    return timer;
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ void AvTriggerReset() { TheSchedule().clock = 0; }
 double AvTriggerGetClock() { return TheSchedule().clock; }
 
 void AvTriggerShutdown() {
-    while (AvTimer* trigger = TheSchedule().pending.First()) AvTriggerCancel(*trigger);
+    while (AvTimer* timer = TheSchedule().pending.First()) AvTriggerCancel(*timer);
 }
 
 void AvTriggerAdvance(float seconds) {
@@ -53,47 +53,47 @@ void AvTriggerAdvance(float seconds) {
         AvTriggerFireNow(*schedule.pending.First());
 }
 
-void AvTriggerFireNow(AvTimer& trigger) {
-    if (std::exchange(trigger.hasFired, true)) return;
-    trigger.link.Unlink();  // now, because the action may destroy the owner and its list
-    Take(trigger)->action();
+void AvTriggerFireNow(AvTimer& timer) {
+    if (std::exchange(timer.hasFired, true)) return;
+    timer.link.Unlink();  // now, because the action may destroy the owner and its list
+    Take(timer)->action();
 }
 
-void AvTriggerCancel(AvTimer& trigger) {
-    if (!trigger.hasFired) Take(trigger);
+void AvTriggerCancel(AvTimer& timer) {
+    if (!timer.hasFired) Take(timer);
 }
 
-AvTimer& AvTriggers::Add(float delay, std::function<void()> action, uint32_t type, uint32_t key) {
+AvTimer& AvTimers::Add(float delay, std::function<void()> action, uint32_t type, uint32_t key) {
     Schedule& schedule = TheSchedule();
-    AvTimer* trigger = GetUnused();
-    trigger->type = type;
-    trigger->key = key;
-    trigger->number = ++schedule.lastNumber;
-    trigger->due = schedule.clock + (delay > 0 ? delay : 0);
-    trigger->hasFired = false;
-    trigger->action = std::move(action);
-    schedule.pending.Insert(trigger, std::pair(trigger->due, trigger->number));
-    m_triggers.InsertLast(trigger);
-    return *trigger;
+    AvTimer* timer = GetUnused();
+    timer->type = type;
+    timer->key = key;
+    timer->number = ++schedule.lastNumber;
+    timer->due = schedule.clock + (delay > 0 ? delay : 0);
+    timer->hasFired = false;
+    timer->action = std::move(action);
+    schedule.pending.Insert(timer, std::pair(timer->due, timer->number));
+    m_timers.InsertLast(timer);
+    return *timer;
 }
 
-void AvTriggers::CancelAll() {
-    while (AvTimer* trigger = m_triggers.First()) AvTriggerCancel(*trigger);
+void AvTimers::CancelAll() {
+    while (AvTimer* timer = m_timers.First()) AvTriggerCancel(*timer);
 }
 
-AvTimer* AvTriggers::Find(uint32_t type) const {
-    return FindIf([=](const AvTimer& trigger) { return trigger.type == type; });
+AvTimer* AvTimers::Find(uint32_t type) const {
+    return FindIf([=](const AvTimer& timer) { return timer.type == type; });
 }
 
-bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
+bool AvTimers::IsEmpty() const { return m_timers.IsEmpty(); }
 
-// Fires or cancels all triggers that are pending now, but none that are added meanwhile.
-void AvTriggers::Settle(const std::function<bool(const AvTimer&)>& fires) {
+// Fires or cancels all timers that are pending now, but none that are added meanwhile.
+void AvTimers::FireOrCancelAll(const std::function<bool(const AvTimer&)>& mustFire) {
     const uint64_t last = TheSchedule().lastNumber;
-    for (AvTimer* trigger; (trigger = m_triggers.First()) && trigger->number <= last;) {
-        if (fires(*trigger))
-            AvTriggerFireNow(*trigger);
+    for (AvTimer* timer; (timer = m_timers.First()) && timer->number <= last;) {
+        if (mustFire(*timer))
+            AvTriggerFireNow(*timer);
         else
-            AvTriggerCancel(*trigger);
+            AvTriggerCancel(*timer);
     }
 }

@@ -68,7 +68,7 @@ void AvRingsStartup() {
     s_turningRing = GrTextureLoad(FileIdToName(kTurningRing), kGrTextureHasOneLevel);
 }
 
-void AvMarksShutdown() {
+void AvRingsShutdown() {
     for (HGrTexture* texture : {&s_ring, &s_turningRing}) HandleCloseSafe(std::exchange(*texture, nullptr));
 }
 
@@ -178,7 +178,7 @@ void AvAgentView::SetModel(HModel model) {
     RefreshHighlightLook();
 }
 
-void AvAgentView::DropModel() {
+void AvAgentView::DetachModel() {
     EdCheck(m_model);
     AvDeferClose(std::move(m_model));  // the model may be in this frame's draw list
 }
@@ -188,7 +188,7 @@ void AvAgentView::SetScale(float scale, bool scalesModel) {
     if (scalesModel) ModelSetScale(m_model, m_scale);
 }
 
-void AvAgentView::KeepAlphaLimitInCinematics(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
+void AvAgentView::SetKeepAlpha(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
 
 void AvAgentView::SetGroundAligned(bool isAligned) {
     if (Has(kAvIsGroundAligned) == isAligned) return;

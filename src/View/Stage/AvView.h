@@ -83,17 +83,17 @@ public:
     float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`
-    void DropModel();
+    void DetachModel();
     // `scalesModel`: false if the model has been scaled already. A `scale` of 0 counts as 1.
     void SetScale(float scale, bool scalesModel);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
-    void KeepAlphaLimitInCinematics(bool isKept);  // whether the alpha limit also holds in cinematics
+    void SetKeepAlpha(bool isKept);  // whether the alpha limit also holds in cinematics
     void SetGroundAligned(bool isAligned);
     void FadeByDistance();  // called by Draw
 
     void SetHighlighted(bool isOn);
     void SetTargetMark(bool isOn);
-    void SetSecondTarget(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }  // only shows the name
+    void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }  // only shows the name
     void SetStateFlag(uint32_t flags, bool isOn);
     void RefreshName();  // call it when Describe would return something new
     void RefreshHighlightLook();
@@ -142,4 +142,4 @@ private:
 
 // These load and free the textures of the marks at agents' feet.
 void AvRingsStartup();
-void AvMarksShutdown();
+void AvRingsShutdown();

@@ -56,7 +56,7 @@ TEST_F(Reports, ASlowSwingIsHurried) {
     Blow(kOther, kOwn);
     Frame();
     EXPECT_EQ(slow.motion.State(), kAttack);
-    EXPECT_NEAR(slow.motion.Speed(), 1.143f, 0.001f);
+    EXPECT_NEAR(slow.motion.PlaybackSpeed(), 1.143f, 0.001f);
 }
 
 TEST_F(Reports, AFighterWhoHasFallenBehindCatchesUp) {
@@ -140,11 +140,11 @@ TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
     Say(160, {11, kWolf, 0});
     Say(160, {21, kWolf, uint32_t(kMissingEffect)});
     Watch(0.2f);
-    EXPECT_FALSE(wolf.links.Has(CharLink::kMarker) || AvVfxCount());
+    EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker) || AvVfxCount());
     Say(160, {11, kWolf, 1});
     Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
     Watch(0.2f);
-    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker) && AvVfxCount() == 1);
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker) && AvVfxCount() == 1);
 }
 
 TEST_F(Reports, AKnockedDownCharacterStandsUpWhenTheTimeIsUp) {
@@ -173,7 +173,7 @@ TEST_F(Reports, ACorpseDelaysNobodyAndRisesAgain) {
 
     Say(242, {kWolf, 0});
     Frame();
-    EXPECT_EQ(wolf.motion.State(), kRise);
+    EXPECT_EQ(wolf.motion.State(), kRevive);
 }
 
 TEST_F(Reports, ADeathIsReportedOnceWheneverTheBodyChanges) {
@@ -223,7 +223,7 @@ TEST_F(Reports, WhatIsReportedBeforeAViewExistsIsShownByIt) {
 
     constexpr uint32_t kHoldsBlade = 0x50000;
     Say(241, {kOther, kHoldsBlade});
-    EXPECT_EQ(AddFighter(kOther, {100, 50}).gear.Stance(), CharStance::kOneHanded);
+    EXPECT_EQ(AddFighter(kOther, {100, 50}).heldItems.Stance(), CharStance::kOneHanded);
 }
 
 TEST_F(Reports, ImpossibleReportsAreDropped) {
@@ -290,14 +290,14 @@ TEST_F(Reports, CinematicsPlayOnCharacters) {
 TEST_F(Reports, ACorpseIsNeitherArmedNorChosenWhenACinematicEnds) {
     Equip(kWolf, kEquipMainHand, kArrow, kItemTypeAxe);
     Frame();
-    EXPECT_NE(wolf.gear.MainItem(), 0u);
+    EXPECT_NE(wolf.heldItems.MainItem(), 0u);
     AvSelectSetTarget(kWolf);
     Views().AvBeginCinematic();
     Say(242, {kWolf, kStatusDead});
     Watch(3);
     Views().AvEndCinematic();
     Watch(1);
-    EXPECT_EQ(wolf.gear.MainItem(), 0u);
+    EXPECT_EQ(wolf.heldItems.MainItem(), 0u);
     EXPECT_EQ(AvSelectGetTarget(), 0u);
 }
 

@@ -9,16 +9,16 @@ namespace {
 
 using enum CharState;
 
-TEST(Triggers, FireByTimeAndThenInTheOrderTheyCame) {
+TEST(Timers, FireByTimeAndThenInTheOrderTheyCame) {
     AvTriggerReset();
     AvTriggerAdvance(600.4f);
     std::string fired;
-    AvTriggers triggers;
-    triggers.Add(0.5f, [&] { fired += 'z'; });
-    for (char name : {'1', '2', '3', '4'}) triggers.Add(0, [&, name] { fired += name; });
+    AvTimers timers;
+    timers.Add(0.5f, [&] { fired += 'z'; });
+    for (char name : {'1', '2', '3', '4'}) timers.Add(0, [&, name] { fired += name; });
     AvTriggerAdvance(0);
     EXPECT_EQ(fired, "1234");
-    triggers.Add(0.2f, [&] { triggers.CancelAll(); });
+    timers.Add(0.2f, [&] { timers.CancelAll(); });
     AvTriggerAdvance(1);
     EXPECT_EQ(fired, "1234");
 }

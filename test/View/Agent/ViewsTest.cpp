@@ -152,11 +152,11 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
     for (const auto& [slot, type, stance] : steps) {
         Equip(10, slot, kArrow, type);
         Frame();
-        EXPECT_EQ(fighter.gear.Stance(), stance) << type;
+        EXPECT_EQ(fighter.heldItems.Stance(), stance) << type;
     }
     Say(242, {10, 0x50000});  // with this status, the character holds a blade instead
     Frame();
-    EXPECT_EQ(fighter.gear.Stance(), CharStance::kOneHanded);
+    EXPECT_EQ(fighter.heldItems.Stance(), CharStance::kOneHanded);
     EXPECT_FALSE(fighter.look.HeldModel());
     Say(242, {10, 0});
     Frame();
@@ -201,21 +201,21 @@ TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     constexpr uint32_t kMarkersFile = 999;
     Say(160, {11, 10, 0});
     Frame();
-    EXPECT_FALSE(wolf.links.Has(CharLink::kMarker));
+    EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker));
     files.Put(kMarkersFile, ModelCompile(shape));
     Frame();
-    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker));
 
     constexpr uint32_t kBrokenFile = 72, kPartnerFile = 73;
-    wolf.links.Attach(CharLink::kRightHand, kBrokenFile);
-    wolf.sparks.Submit({.file = kPartnerFile, .role = CharEffectModel::Role::kPartner});
+    wolf.attachments.Attach(CharAttachment::kRightHand, kBrokenFile);
+    wolf.effectModels.Show({.file = kPartnerFile, .role = CharEffectModel::Role::kDancePartner});
     Frame();
     files.Put(kBrokenFile, "no model");
     files.Put(kPartnerFile, ModelCompile(shape));
     EXPECT_EQ(AvVfxCount(), 0u);
     Frame();
-    wolf.links.Attach(CharLink::kRightHand, kSpark);  // a broken model doesn't keep the next one out
-    EXPECT_TRUE(wolf.links.Has(CharLink::kRightHand));
+    wolf.attachments.Attach(CharAttachment::kRightHand, kSpark);  // a broken model doesn't keep the next one out
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kRightHand));
     EXPECT_EQ(AvVfxCount(), 1u);
 }
 
@@ -230,8 +230,8 @@ TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance)
     files.Put(kLateWolf, ModelCompile(std::string(kFigure) + "sequence 1 1\nsequence ustdidl 2\n"));
     Frame();
     ASSERT_TRUE(ModelIsBuilt(wolf.Model()));
-    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));
-    EXPECT_TRUE(wolf.links.Has(CharLink::kAura));
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker));
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kAura));
     EXPECT_EQ(std::pair(wolf.motion.State(), wolf.motion.SequenceId()), std::pair(CharState::kGestureLoop, kDance));
 }
 

@@ -104,7 +104,7 @@ class Row : public GmWindow {
 class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        Listen(kAvDamageTaken, [this](const AvOwnSideDamage& damage) {
+        Listen(kAvOwnSideDamage, [this](const AvOwnSideDamage& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);
             RowHit(FindRow(damage.skill), damage.skill);
