@@ -178,7 +178,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
-    SecretErase(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now
+    SecretOverwrite(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now
     if (!hasStarted) return EvtQuit();
     DescribeDisplay();
     StartSound();
@@ -229,7 +229,7 @@ bool ClientStartup() {
     // From here on, a request to end the process closes the game in an orderly way. Before this, the process could
     // simply end, as there was nothing to save.
     HostSetEndRequestProc([] {
-        OsWindowStopRuns();
+        OsWindowEndRunLoops();
         EvtQuit();
     });
     if (const char16_t* path = ParamGetString(kParamPlayback); *path) {
@@ -240,7 +240,7 @@ bool ClientStartup() {
     StartupOptions(options);
     const char16_t* recording = ParamGetString(kParamRecord);
     EvtRunMain(AppInitCallback, {&options, sizeof options}, *recording ? recording : nullptr);
-    SecretErase(options.password);  // the start event has its own copy
+    SecretOverwrite(options.password);  // the start event has its own copy
     return true;
 }
 

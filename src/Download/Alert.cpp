@@ -36,7 +36,7 @@ public:
                     .text = OsUrlBuild(page),
                     .flags = kDnWebLink,
                     .color = kDnLinkColor,
-                    .otherColor = kDnLitLink};
+                    .otherColor = kDnLitLinkColor};
         };
         if (question)
             DnDialogAdd(*this,

@@ -103,7 +103,7 @@ private:
             Ask([&] { return FcGetServerInfo(m_clientId); });
             if (m_status == FcStatus::kDone) {
                 // Without a key, no other program would be trusted.
-                const bool isNewer = OsPatchHasKey() && m_clientId > ProductFileId(OsPatchGetBuild());
+                const bool isNewer = OsPatchHasPublicKey() && m_clientId > ProductFileId(OsPatchGetBuild());
                 m_state = m_options.isInstalled && !isNewer ? State::kDiscs : State::kFetchProgram;
             }
         }

@@ -36,22 +36,23 @@ struct ExtraLines {
 };
 ExtraLines& s_extra = *new ExtraLines;
 
-const char* s_descriptionTitle;
+const char* s_sectionTitle;
 std::atomic<EdDescribeProc> s_describe;
 
 EdDialogInput s_dialog{
     .kind = {},
     .file = {},
     .line = 0,
-    .texts = {"&Send report to Tovrenic", "Don't send",
-              "A serious error has occurred that prevents the program from continuing to run; however, your help can "
-              "help prevent this error from occurring in the future by reporting the error to Tovrenic. Please press "
-              "the send button to report this error.",
-              "Your assistance in tracking this error is greatly appreciated, and your email address will not be used "
-              "for any purpose other than in relation to this error report.",
-              "&Please enter any notes you think might be helpful to solving this problem.",
-              "&Include email reply address", "Your error log has been sent to Tovrenic. Your help is appreciated!",
-              "An error prevented your email from being sent to Tovrenic!", "Cancel send:%u", "Sho&w details >>"},
+    .shownTexts =
+        {"&Send report to Tovrenic", "Don't send",
+         "A serious error has occurred that prevents the program from continuing to run; however, your help can "
+         "help prevent this error from occurring in the future by reporting the error to Tovrenic. Please press "
+         "the send button to report this error.",
+         "Your assistance in tracking this error is greatly appreciated, and your email address will not be used "
+         "for any purpose other than in relation to this error report.",
+         "&Please enter any notes you think might be helpful to solving this problem.", "&Include email reply address",
+         "Your error log has been sent to Tovrenic. Your help is appreciated!",
+         "An error prevented your email from being sent to Tovrenic!", "Cancel send:%u", "Sho&w details >>"},
     .replyAddress = {},
     .mailServer = {},
     .mailRecipients = {}};
@@ -71,7 +72,7 @@ void OpenDialog(std::string_view text) {
 
 // Only one thread reports. Threads that fail later wait for the process to end. If the report itself fails, the process
 // ends immediately.
-void Begin() {
+void BeginCrashReport() {
     const uint32_t self = HostThreadId();
     uint32_t reporting = 0;  // nobody; if the exchange fails, it sets this to the thread that already reports
     if (!s_reportingThread.compare_exchange_strong(reporting, self)) {
@@ -106,15 +107,15 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
     HostThreadsContinue();
 }
 
-[[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
-                         bool withMemory) {
+[[noreturn]] void FinishCrashReport(const char* kind, const char* file, int line, const HostRegisters& registers,
+                                    bool withMemory) {
     HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for the terminal
     EdReportSystem(s_crash, s_programFlags);
     EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
     EdReportErrorLogs(s_crash);
     char description[256];
     if (EdDescribeProc describe = s_describe; describe && describe(description, sizeof description))
-        EdReportPrintf(s_crash, "*--> %s <--*\r\n%s\r\n", s_descriptionTitle, description);
+        EdReportPrintf(s_crash, "*--> %s <--*\r\n%s\r\n", s_sectionTitle, description);
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
@@ -135,14 +136,14 @@ void EdReportAssertion(const char* expression, const char* file, int line) {
     HostRegistersUnwind(registers);
     HostRegistersUnwind(registers);
     if (!file) file = kNoSourceFile;
-    Begin();
+    BeginCrashReport();
     EdReportPrintf(s_crash, "Assertion: %s\r\n%s(%d)\r\n", expression, file, line);
-    Finish("Assertion", file, line, registers, true);
+    FinishCrashReport("Assertion", file, line, registers, true);
 }
 
 void EdReportException(const HostCrash& crash) {
     if (OsExceptionSkipBreakpoint(crash.fault, crash.registers.ip)) return;
-    Begin();
+    BeginCrashReport();
     EdReportPrintf(s_crash, "Exception: %08x \r\n", crash.fault);
     if (crash.fault == kHostFaultMemory)
         EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
@@ -150,7 +151,7 @@ void EdReportException(const HostCrash& crash) {
     const bool isStackOverflow = crash.fault == kHostFaultStack;
     // A crash has no source line, but the mail with the report names one. The report of a stack overflow leaves out
     // the memory that the registers point to.
-    Finish("Exception", kNoSourceFile, __LINE__, crash.registers, !isStackOverflow);
+    FinishCrashReport("Exception", kNoSourceFile, __LINE__, crash.registers, !isStackOverflow);
 }
 
 }  // namespace
@@ -180,15 +181,15 @@ void ExeGetReportFolder(char16_t* out, size_t size) {
     StrCopyW(out, s_folder, size);
 }
 
-void ExeSetReportInfo(uint32_t flag) { s_programFlags = flag; }
+void ExeSetReportInfo(uint32_t programFlags) { s_programFlags = programFlags; }
 
 void EdLogLine(const char* title, const char* text) {
     std::lock_guard hold(s_extra.lock);
     StrAppendfA(s_extra.text, "*--> %s <--*\r\n%s\r\n", title, text);
 }
 
-void EdSetDescription(const char* title, EdDescribeProc describe) {
-    s_descriptionTitle = title;
+void EdSetReportSection(const char* title, EdDescribeProc describe) {
+    s_sectionTitle = title;
     s_describe = describe;  // last, as a thread that fails now uses the title, too
 }
 
@@ -216,7 +217,7 @@ void EdSetDialogArgument(const char* argument) { StrCopyA(s_dialogArgument, argu
 void EdShowText(const char* text) { OpenDialog(text); }
 
 void EdSetDialogText(uint32_t index, const char* text) {
-    if (index < kEdTextCount) StrCopyA(s_dialog.texts[index], text, sizeof s_dialog.texts[index]);
+    if (index < kEdTextCount) StrCopyA(s_dialog.shownTexts[index], text, sizeof s_dialog.shownTexts[index]);
 }
 
 void EdSetReplyAddress(const char16_t* address) {

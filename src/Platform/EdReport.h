@@ -14,7 +14,7 @@ void EdReportStart();
 void ExeSetReportFolder(const char16_t* path);  // made if it doesn't exist
 void ExeGetReportFolder(char16_t* out, size_t size);
 
-void ExeSetReportInfo(uint32_t flag);  // a number of the program's choice, which each report shows as "Flags"
+void ExeSetReportInfo(uint32_t programFlags);  // a number of the program's choice, which each report shows as "Flags"
 
 // Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);
@@ -22,7 +22,7 @@ void EdLogLine(const char* title, const char* text);
 // Like EdLogLine, but for facts that change all the time. `describe` is called while a report is written, on the thread
 // that failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
 using EdDescribeProc = bool (*)(char* text, size_t size);
-void EdSetDescription(const char* title, EdDescribeProc describe);
+void EdSetReportSection(const char* title, EdDescribeProc describe);
 
 // Appends a report to the log file. It shows what every other named thread is doing.
 void EdReportDeadlock();
@@ -37,7 +37,7 @@ struct EdDialogInput {
     char kind[16];  // "Assertion" or "Exception"; empty: the window only shows a text
     char file[256];
     uint32_t line;
-    char texts[kEdTextCount][1024];  // in the order of EdDialog.cpp; "&" marks the letter of a shortcut
+    char shownTexts[kEdTextCount][1024];  // in the order of EdDialog.cpp; "&" marks the letter of a shortcut
     char replyAddress[128];
     char mailServer[128];
     char mailRecipients[128];
@@ -46,7 +46,7 @@ struct EdDialogInput {
 // an EdDialogInput from its standard input, and then the text of the report.
 void EdSetDialogArgument(const char* argument);
 void EdShowText(const char* text);  // shows only this text: the reason why the program ends, when it hasn't crashed
-void EdSetDialogText(uint32_t index, const char* text);  // `index`: in EdDialogInput::texts
+void EdSetDialogText(uint32_t index, const char* text);  // `index`: in EdDialogInput::shownTexts
 void EdSetReplyAddress(const char16_t* address);
 // `server` is "host:port", and `recipients` "a@b.c; d@e.f". Without a server, the window doesn't offer to send mail.
 void EdSetMail(const char* server, const char* recipients);

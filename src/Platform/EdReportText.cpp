@@ -131,11 +131,11 @@ void EdReportPrepare() {
     s_machine.localOffset = HostLocalOffset(TimeGetUnixSeconds());
 }
 
-void EdReportSystem(EdReport& report, uint32_t flag) {
+void EdReportSystem(EdReport& report, uint32_t programFlags) {
     OsTimeFields now = OsTimeFileTimeToFields(ExeTimeFileTime() + uint64_t(s_machine.localOffset) * kTicksPerSecond);
     EdReportPrintf(report,
                    "App: Qm.exe\r\nProgramId: 1\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\nFlags: %#x\r\n\r\n",
-                   BuildNumber(), now.month, now.day, now.year, now.hour, now.minute, now.second, flag);
+                   BuildNumber(), now.month, now.day, now.year, now.hour, now.minute, now.second, programFlags);
 
     char addresses[256] = {};
     uint32_t found[16];

@@ -20,7 +20,7 @@ void EdReportPrintf(EdReport& report, const char* format, const Args&... args) {
 }
 
 void EdReportPrepare();  // collects facts about the machine before anything is broken
-void EdReportSystem(EdReport& report, uint32_t flag);
+void EdReportSystem(EdReport& report, uint32_t programFlags);
 // `withMemory` adds the memory around the addresses that the registers hold.
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
                     bool withMemory);

@@ -20,7 +20,7 @@ bool ParseIpv4(const char16_t*& text, uint32_t& address) {
         uint32_t value = StrToUIntW(text, &text);
         if (value > 255) return false;
         address |= value << 8 * part;
-        if (!*text || *text == ':' || CharIsBlank(*text)) return address != 0;  // no host has the address 0.0.0.0
+        if (!*text || *text == ':' || CharIsWhitespace(*text)) return address != 0;  // no host has the address 0.0.0.0
         if (*text++ != '.') return false;
     }
     return false;  // there is a dot after the fourth number
@@ -30,7 +30,7 @@ bool ParseIpv4(const char16_t*& text, uint32_t& address) {
 
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort) {
     address = {};
-    while (CharIsBlank(*text)) ++text;
+    while (CharIsWhitespace(*text)) ++text;
     uint32_t host;
     if (!ParseIpv4(text, host)) return false;
     uint32_t port = *text == ':' ? StrToUIntW(text + 1) : defaultPort;

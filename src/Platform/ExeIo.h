@@ -84,7 +84,7 @@ bool ExeIoFileReadCached(ExeIoFile* file, void* buffer, uint64_t offset, uint32_
 
 // Shows `text` to the player and ends the program immediately, as going on would lose data that isn't on the disk yet.
 // This is also called when the disk is full.
-[[noreturn]] void ExeIoStopForDisk(const char* text);
+[[noreturn]] void ExeIoEndProgram(const char* text);
 
 // The disk operations behind these files. Tests replace them to simulate failures.
 struct ExeIoDisk {

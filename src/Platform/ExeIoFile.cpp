@@ -74,7 +74,7 @@ int Report(const ExeIoFile& file, const char* operation, int errorNumber) {
     LogPrintf(kLogProblem, "%s %s: %s", operation, file.path.c_str(),
               std::generic_category().message(errorNumber).c_str());
     HostError error = HostErrorFromSystem(errorNumber);
-    if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
+    if (error == kHostDiskFull) ExeIoEndProgram("Disk full!");
     return CodeOf(error);
 }
 
@@ -300,7 +300,7 @@ bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uin
     return Write(*file, buffer, offset, size) == kExeIoNone;
 }
 
-void ExeIoStopForDisk(const char* text) {
+void ExeIoEndProgram(const char* text) {
     std::fprintf(stderr, "%s\n", text);
     EdShowText(text);
     std::_Exit(1);

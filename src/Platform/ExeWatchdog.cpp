@@ -25,7 +25,7 @@ bool AreKeysDown() {
     return true;
 }
 
-uint32_t Watch(void*) {
+uint32_t WatchKeys(void*) {
     while (!HostEventWait(s_stop, kKeyCheckMs))
         if (AreKeysDown()) EdReportDeadlock();
     return 0;
@@ -44,7 +44,7 @@ void ExeWatchdogStart() {
     [[maybe_unused]] static const int s_registeredOnce = std::atexit([] { ExeWatchdogStop(kThreadsEndMs); });
     s_stop = HostEventCreate();
     // Not ThreadCreate: the watchdog must not be in the list of threads that it watches.
-    s_thread = HostThreadStart(Watch, nullptr, "Watchdog");
+    s_thread = HostThreadStart(WatchKeys, nullptr, "Watchdog");
     if (!s_thread) EdAssert("_beginthreadex");
 }
 

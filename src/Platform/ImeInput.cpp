@@ -68,7 +68,7 @@ void ApplyMode() {
 }
 
 // Tells the input method which text is in the edit box, as some methods can convert it.
-void ShowText() {
+void SendTextToHost() {
     if (!s_isEnabled || s_box.isComposing) return;
     const uint32_t otherEnd = s_box.caret == s_box.start ? s_box.end : s_box.start;
     HostImeSetText(s_box.text, s_box.caret, otherEnd);
@@ -85,11 +85,11 @@ void Replace(std::u16string_view text) {
 }
 
 // Ends the composition. The caret moves to its end.
-void End() {
+void EndComposition() {
     s_box.start = s_box.caret = s_box.end;
     s_box.isComposing = s_box.isSingleCharacter = false;
     s_box.runs.clear();
-    ShowText();
+    SendTextToHost();
 }
 
 // Divides the composition into runs. The marked part, which begins at the caret, is the clause that the user is
@@ -111,13 +111,13 @@ void SetRuns(uint32_t marked) {
 void Settle(bool keepsText) {
     s_possibleRepeat = s_box.text.substr(s_box.start, s_box.end - s_box.start);
     if (!keepsText) Replace({});
-    End();
+    EndComposition();
     HostInputResetText();
 }
 
 }  // namespace
 
-void ImeSetTyping(bool isOn) {
+void ImeSetReceivesKeys(bool isOn) {
     HostInputEnableIme(isOn);
     ApplyMode();  // needed at the start, when it is still HostImeUi::kByDesktop
 }
@@ -165,7 +165,7 @@ void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {
     s_box.start = std::min(start, end);
     s_box.end = std::max(start, end);
     LimitToText();
-    ShowText();
+    SendTextToHost();
 }
 
 void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
@@ -180,7 +180,7 @@ bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
     if (!IsShown() || (text.empty() && !s_box.isComposing)) return false;
     Replace(text);
     if (text.empty()) {
-        End();
+        EndComposition();
         return true;
     }
     s_box.isComposing = true;
@@ -201,14 +201,14 @@ bool ImeErase(int32_t from, uint32_t count) {
     // `x` is the caret, which stands at the end of the selection.
     OsInputPost({.kind = OsInputKind::kImeSelection, .x = int32_t(end), .value = int32_t(start), .flags = end});
     Replace({});
-    End();
+    EndComposition();
     return true;
 }
 
-bool ImeCommit(char16_t character) {
+bool ImeInsert(char16_t character) {
     if (!IsShown()) return false;
     Replace(std::u16string(1, character));
-    End();
+    EndComposition();
     return true;
 }
 

@@ -49,8 +49,8 @@ void OsCmdStart(int argc, char** argv) {
 }
 
 void OsCmdForget() {
-    for (std::string& word : s_words) SecretErase(word);
-    SecretErase(s_line);
+    for (std::string& word : s_words) SecretOverwrite(word);
+    SecretOverwrite(s_line);
     s_words.clear();
     s_line.clear();
 }

@@ -188,7 +188,7 @@ void OsWindowRun(const OsWindowOwner& owner) {
     while (owner.window && owner.window->host && !s_isEnding) OsWindowPumpStep(true);
 }
 
-void OsWindowStopRuns() {
+void OsWindowEndRunLoops() {
     s_isEnding = true;
     HostInputWake();
 }

@@ -42,7 +42,7 @@ float OsWindowScale(const OsWindowOwner& owner);
 bool OsWindowPumpStep(bool mayBlock);
 void OsWindowRun(const OsWindowOwner& owner);  // repeats OsWindowPumpStep until the owner's window is closed
 // Ends all calls of OsWindowRun, now and later, because the program ends. Any thread may call this.
-void OsWindowStopRuns();
+void OsWindowEndRunLoops();
 
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // sends kTimer every `ms`
 void OsWindowTimerKill(OsWindowOwner& owner);

@@ -47,7 +47,7 @@ public:
     }
 
     ~CmdParser() override {
-        for (Entry& entry : entries) SecretErase(entry.text);  // one of the texts may be the password
+        for (Entry& entry : entries) SecretOverwrite(entry.text);  // one of the texts may be the password
     }
 
     std::vector<Entry> entries;

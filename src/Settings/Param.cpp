@@ -92,7 +92,7 @@ const char16_t* ParamGetString(uint32_t id) {
 void ParamSetString(uint32_t id, const char16_t* value) {
     EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
     auto& string = s_strings[id - kFirstString];
-    SecretErase(string);
+    SecretOverwrite(string);
     StrCopyW(string, value, kStringSize);
 }
 

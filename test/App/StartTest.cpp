@@ -225,7 +225,7 @@ extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
 
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
-        OsPatchSetKey(getenv("QM_KEYLESS") ? HostSignatureKey() : HostPublicKey(kSecretKey));
+        OsPatchSetPublicKey(getenv("QM_KEYLESS") ? HostSignatureKey() : HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
             if (const char* path = getenv(variable))  // the command line has no options for recordings
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));

@@ -63,7 +63,7 @@ TEST_F(DnWindows, DontDelayTheEndOfTheProgram) {
     auto end = [] {
         std::thread system([] {
             ExeSleep(300);
-            OsWindowStopRuns();
+            OsWindowEndRunLoops();
         });
         for (int i = 0; i < 2; ++i) AlertShow("No driver.", 1);
         system.join();

@@ -63,7 +63,7 @@ public:
     // Whether there is no room for another word. Further bits are then dropped, and the data is stored uncompressed:
     // packing would save 3 bytes at most.
     bool IsFull() const { return m_out.size() - m_size < 4; }
-    size_t Size() const { return m_size; }
+    size_t BytesWritten() const { return m_size; }
 
 private:
     void WriteWord(uint32_t word) {

@@ -34,7 +34,7 @@ public:
 
     void AddByte(uint8_t byte) {
         ++m_symbolCounts[byte];
-        m_cursor.Pass(1);
+        m_predictor.Advance(1);
         Add({byte, 0, 0});
     }
     void AddMatch(uint32_t length, uint32_t distance) {
@@ -42,16 +42,16 @@ public:
         ++m_symbolCounts[kCmpFirstMatch + LengthClass(excess)];
         ++m_distanceCounts[MagnitudeClass(distance - 1)];
         ++m_matchCount;
-        m_cursor.Pass(length);
+        m_predictor.Advance(length);
         Add({kCmpFirstMatch, excess, int32_t(distance - 1)});
     }
     void AddReferenceMatch(uint32_t length, uint32_t position) {
         uint16_t excess = uint16_t(length - kCmpReferenceLimits.minLength);
-        int32_t offset = int32_t(int64_t(position) - m_cursor.Position());
+        int32_t offset = int32_t(int64_t(position) - m_predictor.PredictedPosition());
         ++m_symbolCounts[kCmpFirstMatchInReference + LengthClass(excess)];
         ++m_offsetCounts[OffsetSymbol(offset)];
         ++m_matchCount;
-        m_cursor.Follow(position, length);
+        m_predictor.LearnFromMatch(position, length);
         Add({kCmpFirstMatchInReference, excess, offset});
     }
     void Write();
@@ -82,7 +82,7 @@ private:
 
     CmpWriter& m_writer;
     bool m_hasReference;
-    CmpCursor m_cursor{kCmpReferenceLimits.minLength};
+    CmpMatchPredictor m_predictor{kCmpReferenceLimits.minLength};
     std::vector<Symbol> m_symbols;
     uint32_t m_symbolCounts[kCmpSymbolCount] = {};
     uint32_t m_distanceCounts[kCmpDistanceCount] = {};

@@ -47,13 +47,13 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
 // Predicts where in the reference the next match begins, as only the difference from there is stored. The prediction
 // moves on with the output. A match corrects it only if it begins close to the previous match: a single match far away
 // says little about where the next one will be.
-class CmpCursor {
+class CmpMatchPredictor {
 public:
-    explicit CmpCursor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
+    explicit CmpMatchPredictor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
 
-    int64_t Position() const { return m_position; }
-    void Pass(uint32_t length) { m_position += length; }
-    void Follow(int64_t matchPosition, uint32_t length) {
+    int64_t PredictedPosition() const { return m_position; }
+    void Advance(uint32_t length) { m_position += length; }
+    void LearnFromMatch(int64_t matchPosition, uint32_t length) {
         if (std::abs(matchPosition - m_lastMatch) <= m_reach) m_position = matchPosition;
         m_position += length;
         m_lastMatch = matchPosition;

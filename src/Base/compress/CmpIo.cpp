@@ -35,7 +35,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
     uint8_t* const end = out + to.size();
     const uint32_t minLength = reader.Read(4) + 1;
     const uint32_t minReferenceLength = HasReference ? reader.Read(4) + 1 : 0;
-    CmpCursor cursor(minReferenceLength);
+    CmpMatchPredictor predictor(minReferenceLength);
 
     while (out < end) {
         const CmpDecoder symbols(reader);
@@ -47,7 +47,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
             uint32_t symbol = symbols.Read(bits);
             if (symbol < kCmpFirstMatch) {
                 *out++ = uint8_t(symbol);
-                cursor.Pass(1);
+                predictor.Advance(1);
             } else if (symbol < kCmpFirstMatchInReference) {
                 uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatch]) + minLength;
                 uint32_t distanceSymbol = distances.Read(bits);
@@ -55,7 +55,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
                 uint32_t distance = ReadNumber(bits, kCmpMagnitudes[distanceSymbol]) + 1;
                 if (length > end - out || distance > out - to.data()) return false;
                 out = CopyMatch(out, end, out - distance, length);
-                cursor.Pass(length);
+                predictor.Advance(length);
             } else if (HasReference && symbol < kCmpSymbolCount) {
                 uint32_t length =
                     ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatchInReference]) + minReferenceLength;
@@ -63,11 +63,11 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
                 if (offsetSymbol >= kCmpOffsetCount) return false;
                 int64_t offset = ReadNumber(bits, kCmpMagnitudes[offsetSymbol / 2]);
                 if (offsetSymbol % 2) offset = -offset;  // the second symbol of its class
-                int64_t position = cursor.Position() + offset;
+                int64_t position = predictor.PredictedPosition() + offset;
                 if (length > end - out || position < 0 || position + length > int64_t(reference.size())) return false;
                 memcpy(out, &reference[position], length);
                 out += length;
-                cursor.Follow(position, length);
+                predictor.LearnFromMatch(position, length);
             } else {
                 return false;
             }
@@ -101,7 +101,7 @@ uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
     writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
     CmpEncode(writer, from, reference);
     writer.Finish();
-    if (!writer.IsFull()) return uint32_t(writer.Size());
+    if (!writer.IsFull()) return uint32_t(writer.BytesWritten());
     std::ranges::copy(from, to.begin());
     return uint32_t(from.size());
 }

@@ -17,7 +17,7 @@ constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
 constexpr uint32_t kStep = 16384;  // how many positions are entered at once
 // The size of the tables. They cover the window, and the positions that are entered ahead of a search.
-constexpr uint32_t kPlaces = 65536;
+constexpr uint32_t kTableSize = 65536;
 constexpr uint32_t kWindowHashes = 32768;
 constexpr uint32_t kGroupHashBits = 16, kGroupHashes = 1 << kGroupHashBits;
 constexpr uint32_t kReferenceHashes = 262144;
@@ -65,10 +65,10 @@ struct CmpWindow::Tables {
 
     // The arrays below are indexed by the position in the current data. Following the distances from one position to
     // the previous one visits all positions with the same hash. The last distance goes beyond the window.
-    uint16_t back[kPlaces] = {};  // the distance to the previous position with the same hash
+    uint16_t back[kTableSize] = {};  // the distance to the previous position with the same hash
     // The distance to the previous position with the same group or, if that isn't known, with the same hash.
-    uint16_t backToGroup[kPlaces] = {};
-    uint16_t number[kPlaces] = {};  // the position's running number among those with the same hash
+    uint16_t backToGroup[kTableSize] = {};
+    uint16_t number[kTableSize] = {};  // the position's running number among those with the same hash
 };
 
 CmpWindow::Tables& CmpWindow::ThreadTables() {
@@ -88,9 +88,9 @@ CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     if (left <= std::max(longerThan, kCmpWindowLimits.minLength - 1)) return {};
     if (at + kCmpWindowLimits.maxLength > m_entered) Enter();  // RarestGroup looks that far ahead
     CmpMatch match;
-    if (at < m_entered && m_tables.backToGroup[at % kPlaces] <= kWindowSize)
+    if (at < m_entered && m_tables.backToGroup[at % kTableSize] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
-    if (match.length == 0 && longerThan < kCmpWindowLimits.minLength) match = FindShortest(at);
+    if (match.length == 0 && longerThan < kCmpWindowLimits.minLength) match = FindOfMinLength(at);
     return match;
 }
 
@@ -110,10 +110,10 @@ void CmpWindow::Enter() {
         // this group isn't known, and `distance` is used instead.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
-        tables.back[at % kPlaces] = uint16_t(distance);
-        tables.backToGroup[at % kPlaces] = uint16_t(groupDistance);
+        tables.back[at % kTableSize] = uint16_t(distance);
+        tables.backToGroup[at % kTableSize] = uint16_t(groupDistance);
         // Without a previous position, this begins with any number: only the differences matter.
-        tables.number[at % kPlaces] = uint16_t(tables.number[(at - distance) % kPlaces] + 1);
+        tables.number[at % kTableSize] = uint16_t(tables.number[(at - distance) % kTableSize] + 1);
         latest = latestOfGroup = m_startInTables + at;
     }
     m_entered = end;
@@ -124,7 +124,7 @@ void CmpWindow::Enter() {
 uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {
-        if (m_tables.backToGroup[(at + i) % kPlaces] > m_tables.backToGroup[(at + rarest) % kPlaces]) rarest = i;
+        if (m_tables.backToGroup[(at + i) % kTableSize] > m_tables.backToGroup[(at + rarest) % kTableSize]) rarest = i;
     }
     return rarest;
 }
@@ -142,19 +142,20 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
     uint32_t end = kCandidateEnd;
     uint32_t group = RarestGroup(at, best);
-    uint32_t distance = m_tables.backToGroup[(at + group) % kPlaces];
+    uint32_t distance = m_tables.backToGroup[(at + group) % kTableSize];
     for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
         if (steps == kCandidateEnd) {  // the group is too frequent: visit the candidates themselves, which may be fewer
             if (group == 0) break;
             group = 0;
             steps = 0;
-            distance = m_tables.backToGroup[at % kPlaces];
+            distance = m_tables.backToGroup[at % kTableSize];
             continue;
         }
         const uint8_t* const other = data - distance;
-        const uint32_t place = at + group - distance;
+        const uint32_t position = at + group - distance;
         if (GroupAt(other + group) != GroupAt(data + group)) {
-            distance += m_tables.back[place % kPlaces];  // only the hash is the same: its chain leads on to the group
+            // Only the hash is the same: its chain leads on to the group.
+            distance += m_tables.back[position % kTableSize];
             continue;
         }
         if (other[best] == data[best] && GroupAt(other) == GroupAt(data)) {
@@ -162,7 +163,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
             if (length > best) {
                 // The numbers have 16 bits and may have wrapped around in between.
                 uint32_t candidate =
-                    uint16_t(m_tables.number[at % kPlaces] - m_tables.number[(at - distance) % kPlaces]);
+                    uint16_t(m_tables.number[at % kTableSize] - m_tables.number[(at - distance) % kTableSize]);
                 if (candidate >= end) break;
                 if (length > longerThan) match = {length, at - distance};
                 if (length > kCmpWindowLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));
@@ -171,29 +172,29 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
                 if (best >= limit) break;
 
                 uint32_t rarest = RarestGroup(at, best);
-                if (m_tables.backToGroup[(at + rarest) % kPlaces] > distance) {
+                if (m_tables.backToGroup[(at + rarest) % kTableSize] > distance) {
                     group = rarest;
-                    distance = m_tables.backToGroup[(at + rarest) % kPlaces];
+                    distance = m_tables.backToGroup[(at + rarest) % kTableSize];
                     continue;
                 }
             }
         }
-        distance += m_tables.backToGroup[place % kPlaces];
+        distance += m_tables.backToGroup[position % kTableSize];
     }
     return match;
 }
 
-CmpMatch CmpWindow::FindShortest(uint32_t at) const {
+CmpMatch CmpWindow::FindOfMinLength(uint32_t at) const {
     const uint8_t* data = &m_from[at];
     uint32_t distance;
     if (at < m_entered)
-        distance = m_tables.back[at % kPlaces];
+        distance = m_tables.back[at % kTableSize];
     else  // the last position with enough bytes isn't entered, because no group begins there
         distance = m_startInTables + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
     for (uint32_t candidate = 1; candidate < kCandidateEnd && distance <= kWindowSize; ++candidate) {
         if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
             return {kCmpWindowLimits.minLength, at - distance};
-        distance += m_tables.back[(at - distance) % kPlaces];
+        distance += m_tables.back[(at - distance) % kTableSize];
     }
     return {};
 }
@@ -220,13 +221,14 @@ CmpMatch CmpReference::Find(std::span<const uint8_t> from, uint32_t at) const {
     CmpMatch match;
     uint32_t best = kCmpReferenceLimits.minLength - 1;
     uint32_t end = kCandidateEnd;
-    int32_t place = m_latest[HashAt<kCmpReferenceLimits.minLength>(data) % kReferenceHashes];
-    for (uint32_t candidate = 1; candidate < end && place >= 0 && best < left; ++candidate, place = m_previous[place]) {
-        if (place + best >= reach || m_reference[place + best] != data[best]) continue;
-        uint32_t limit = std::min({left, uint32_t(m_reference.size()) - place, kCmpReferenceLimits.maxLength});
-        uint32_t length = CountEqual(data, &m_reference[place], limit);
+    int32_t position = m_latest[HashAt<kCmpReferenceLimits.minLength>(data) % kReferenceHashes];
+    for (uint32_t candidate = 1; candidate < end && position >= 0 && best < left;
+         ++candidate, position = m_previous[position]) {
+        if (position + best >= reach || m_reference[position + best] != data[best]) continue;
+        uint32_t limit = std::min({left, uint32_t(m_reference.size()) - position, kCmpReferenceLimits.maxLength});
+        uint32_t length = CountEqual(data, &m_reference[position], limit);
         if (length <= best) continue;
-        match = {length, uint32_t(place)};
+        match = {length, uint32_t(position)};
         best = length;
         if (best == kCmpReferenceLimits.maxLength) break;
         if (best > kCmpReferenceLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));

@@ -33,7 +33,7 @@ private:
     void Enter();
     uint32_t RarestGroup(uint32_t at, uint32_t length) const;
     CmpMatch FindLong(uint32_t at, uint32_t longerThan) const;
-    CmpMatch FindShortest(uint32_t at) const;
+    CmpMatch FindOfMinLength(uint32_t at) const;
 
     struct Tables;
     static Tables& ThreadTables();

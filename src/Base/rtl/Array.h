@@ -90,7 +90,7 @@ public:
     }
     // Makes room for `count` elements in all, so that adding them doesn't allocate.
     void Reserve(uint32_t count) {
-        if (count > m_capacity) Grow(ArrayGrowCapacity(count, m_capacity, m_step));
+        if (count > m_capacity) Reallocate(ArrayGrowCapacity(count, m_capacity, m_step));
     }
     void Clear() { Truncate(0); }  // keeps the buffer
     void Free() {
@@ -111,7 +111,7 @@ private:
         std::destroy(m_data + count, m_data + m_count);
         m_count = count;
     }
-    void Grow(uint32_t capacity) {
+    void Reallocate(uint32_t capacity) {
         size_t size = size_t(capacity) * sizeof(T);
         if constexpr (std::is_trivially_copyable_v<T>) {
             m_data = static_cast<T*>(MemRealloc(m_data, size));

@@ -21,11 +21,11 @@ public:
     // Adds the item even if there is an equal one.
     void Insert(const T& item) { m_index.Insert(m_items.Alloc(item), CompareItems); }
     void Remove(const T& key) {  // does nothing if the key is absent; fatal if the tree is empty
-        if (void* item = m_index.Remove(&key, CompareItems)) m_items.FreeBlock(static_cast<T*>(item));
+        if (void* item = m_index.Remove(&key, CompareItems)) m_items.Free(static_cast<T*>(item));
     }
     void Clear() {
         m_index.Clear();
-        m_items.Destroy();
+        m_items.FreeAllMemory();
     }
 
     const T* Find(const T& key) const { return static_cast<const T*>(m_index.Find(&key, CompareItems)); }
@@ -41,10 +41,10 @@ public:
         return static_cast<const T*>(m_index.Find(&compare, call));
     }
 
-    // Go through the records from the last to the first. Return null at the end. To stop earlier, call IterEnd.
-    const T* IterBegin(Iter& iter) { return static_cast<const T*>(m_index.IterBegin(iter)); }
+    // Go through the records from the last to the first. Return null at the end. To stop earlier, call IterStop.
+    const T* IterLast(Iter& iter) { return static_cast<const T*>(m_index.IterLast(iter)); }
     const T* IterPrev(Iter& iter) { return static_cast<const T*>(m_index.IterPrev(iter)); }
-    void IterEnd(Iter& iter) { m_index.IterEnd(iter); }
+    void IterStop(Iter& iter) { m_index.IterStop(iter); }
 
 private:
     static int CompareItems(const void* key, const void* item) {

@@ -179,7 +179,7 @@ void BTreeIndex::Clear() {
     FreeNodes(std::exchange(m_root, nullptr));
 }
 
-const void* BTreeIndex::IterBegin(Iter& iter) {
+const void* BTreeIndex::IterLast(Iter& iter) {
     EdCheck(!iter.tree);
     if (!m_root) return nullptr;
     iter.tree = this;
@@ -194,11 +194,11 @@ const void* BTreeIndex::IterPrev(Iter& iter) {
     if (!node->IsLeaf()) return DescendLast(iter, node->children[position]);
     while (!iter.path.IsEmpty() && iter.path.Last().position == 0) iter.path.RemoveLast();
     if (!iter.path.IsEmpty()) return iter.path.Last().node->items[iter.path.Last().position - 1];
-    IterEnd(iter);
+    IterStop(iter);
     return nullptr;
 }
 
-void BTreeIndex::IterEnd(Iter& iter) {
+void BTreeIndex::IterStop(Iter& iter) {
     if (!iter.tree) return;
     --iter.tree->m_iterations;
     iter.tree = nullptr;

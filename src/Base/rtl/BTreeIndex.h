@@ -9,12 +9,12 @@ class BTreeIndex {
 public:
     using Compare = int (*)(const void* wanted, const void* item);
 
-    // One iteration, which runs backwards. It ends after the first item, or with IterEnd. Until then, the tree can't be
-    // changed.
+    // One iteration, which runs backwards. It ends after the first item, or with IterStop. Until then, the tree can't
+    // be changed.
     struct Iter {
         Iter() = default;
         Iter(const Iter&) = delete;
-        ~Iter() { IterEnd(*this); }
+        ~Iter() { IterStop(*this); }
 
         struct Place {
             BTreeNode* node;
@@ -34,9 +34,9 @@ public:
     const void* Find(const void* wanted, Compare compare) const;
     void Clear();
 
-    const void* IterBegin(Iter& iter);
+    const void* IterLast(Iter& iter);
     static const void* IterPrev(Iter& iter);
-    static void IterEnd(Iter& iter);
+    static void IterStop(Iter& iter);
 
 private:
     BTreeNode* m_root = nullptr;

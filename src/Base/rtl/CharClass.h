@@ -5,7 +5,7 @@
 
 bool CharIsLetter(char16_t c);
 constexpr bool CharIsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-constexpr bool CharIsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
+constexpr bool CharIsWhitespace(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
 // CharToUpper and CharToLower change ASCII letters only.
 char16_t CharToUpper(char16_t c);
 char16_t CharToLower(char16_t c);

@@ -61,8 +61,8 @@ class Hash {
     using Bucket = List<T, InBucket>;
 
 public:
-    explicit Hash(uint32_t buckets = 8, uint32_t bucketLimit = 1024)
-        : m_bucketCount(std::bit_ceil(buckets < 8 ? 8 : buckets)), m_maxBuckets(bucketLimit) {}
+    explicit Hash(uint32_t buckets = 8, uint32_t maxBuckets = 1024)
+        : m_bucketCount(std::bit_ceil(buckets < 8 ? 8 : buckets)), m_maxBuckets(maxBuckets) {}
 
     bool IsEmpty() const { return m_elements.IsEmpty(); }
     uint32_t BucketCount() const { return m_bucketCount; }

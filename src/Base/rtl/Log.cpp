@@ -60,7 +60,7 @@ void KeepMessage(int level, const char16_t* text) {
 }
 
 // Frees the messages that every cursor has passed.
-void Prune() {
+void DropPassedMessages() {
     while (!s_log.store.IsEmpty() && !s_log.store.First()->IsCursor()) DropOldestMessage();
 }
 
@@ -151,10 +151,10 @@ const char16_t* LogCursorNext(LogCursor* cursor, int& level) {
         if (!cursor->hasReadNext) break;
         cursor->hasReadNext = false;  // skips the message that the previous call returned
     }
-    // The cursor stays in front of the message, so that Prune keeps it while the caller uses its text. If there is no
-    // message, the cursor moves to the end.
+    // The cursor stays in front of the message, so that DropPassedMessages keeps it while the caller uses its text. If
+    // there is no message, the cursor moves to the end.
     s_log.store.InsertBefore(cursor, found);
-    Prune();
+    DropPassedMessages();
     cursor->hasReadNext = found != nullptr;
     level = found ? found->level : kLogNoMessage;
     return found ? found->text.get() : nullptr;
@@ -164,7 +164,7 @@ void LogCursorClose(LogCursor* cursor) {
     EdCheck(cursor);
     OsLockGuard hold(s_log.lock);
     delete cursor;
-    Prune();
+    DropPassedMessages();
     if (--s_log.cursors == 0) LogRemoveCallback(KeepMessage);
 }
 

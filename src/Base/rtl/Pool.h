@@ -14,7 +14,7 @@ public:
     Pool() = default;
     Pool(const Pool&) = delete;
     Pool& operator=(const Pool&) = delete;
-    ~Pool() { Destroy(); }
+    ~Pool() { FreeAllMemory(); }
 
     template <class... Args>
     T* Alloc(Args&&... args) {
@@ -22,12 +22,12 @@ public:
         Block* block = std::exchange(m_free, m_free->nextFree);
         return new (block) T(MemMake<T>(std::forward<Args>(args)...));
     }
-    void FreeBlock(T* element) {
+    void Free(T* element) {
         std::destroy_at(element);
         m_free = new (element) Block{m_free};
     }
     // Frees the memory of all elements, even of those in use, without calling their destructors.
-    void Destroy() {
+    void FreeAllMemory() {
         while (m_chunks) MemFree(std::exchange(m_chunks, m_chunks->next));
         m_free = nullptr;
         m_chunkBlocks = 0;

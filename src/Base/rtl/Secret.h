@@ -3,6 +3,6 @@
 
 // Writes through `volatile`, because the compiler may drop other writes that nothing reads.
 template <class Text>
-void SecretErase(Text& secret) {
+void SecretOverwrite(Text& secret) {
     for (volatile auto& letter : secret) letter = 0;
 }

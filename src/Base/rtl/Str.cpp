@@ -125,7 +125,7 @@ struct Number {
 template <class C>
 Number ReadNumber(const C* text, const C** end, int base) {
     const C* start = text;
-    while (CharIsBlank(*text)) ++text;
+    while (CharIsWhitespace(*text)) ++text;
     Number number;
     number.isNegative = *text == '-';
     if (*text == '-' || *text == '+') ++text;
@@ -237,7 +237,7 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { retu
 
 double StrToFloatW(const char16_t* text, const char16_t** end) {
     const char16_t* start = text;
-    while (CharIsBlank(*start)) ++start;
+    while (CharIsWhitespace(*start)) ++start;
     // Copies the characters that can belong to a decimal number with an exponent.
     auto canBelong = [](char16_t c) { return DigitOf(c) < 10 || (c && StrFindCharW(u"+-.eE", c)); };
     std::string narrow;

@@ -74,7 +74,7 @@ void ExeFileArchive::Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) {
 
 void ExeFileArchive::OnFlushed(uint32_t key, int error) {
     ExeArchiveOnFlushed(*tables, key, error == kExeIoNone);
-    if (tables->hasFailed) ExeIoStopForDisk("The game's data could not be written to the disk.");
+    if (tables->hasFailed) ExeIoEndProgram("The game's data could not be written to the disk.");
 }
 
 ExeFileRef<ExeFileStreamContents> ExeFileStartReadingStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {

@@ -64,7 +64,7 @@ struct Section : Named<Section> {
 bool IsLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
 
 std::u16string Trimmed(std::u16string text) {
-    while (!text.empty() && CharIsBlank(text.back())) text.pop_back();
+    while (!text.empty() && CharIsWhitespace(text.back())) text.pop_back();
     return text;
 }
 
@@ -76,7 +76,7 @@ public:
     void Read(std::u16string_view text) {
         for (char16_t c : text) {
             (this->*m_state)(c);
-            m_isAfterBlank = CharIsBlank(c);
+            m_isAfterBlank = CharIsWhitespace(c);
         }
         // The text may end in the middle of a key or value. Blanks at its end aren't trimmed then.
         if (m_state == &Reader::InKey) BeginKey(m_item);
@@ -101,7 +101,7 @@ private:
     void End(char16_t c) { Go(IsLineEnd(c) ? &Reader::Between : &Reader::InComment); }
 
     void Between(char16_t c) {
-        if (CharIsBlank(c)) return;
+        if (CharIsWhitespace(c)) return;
         if (IsCommentStart(c)) return Go(&Reader::InComment);
         if (c == u'[') return Go(&Reader::InSection);
         Go(&Reader::InKey);
@@ -140,7 +140,7 @@ private:
             if (!value.empty()) m_key->Set(m_index, value);
             End(c);
         } else {
-            const bool isLeadingBlank = m_item.empty() && CharIsBlank(c);
+            const bool isLeadingBlank = m_item.empty() && CharIsWhitespace(c);
             if (!isLeadingBlank && c != u'\r') m_item += c;  // in quotes, a line end becomes \n
         }
     }
@@ -161,7 +161,7 @@ void AppendValue(std::u16string& text, std::u16string value) {
     std::erase(value, u'"');
     bool needsQuotes = value.find_first_of(u",\r\n") != value.npos;
     // Only a semicolon after a blank would begin a comment.
-    for (size_t i = 1; i < value.size(); ++i) needsQuotes |= value[i] == u';' && CharIsBlank(value[i - 1]);
+    for (size_t i = 1; i < value.size(); ++i) needsQuotes |= value[i] == u';' && CharIsWhitespace(value[i - 1]);
     if (needsQuotes) text += u'"';
     text += value;
     if (needsQuotes) text += u'"';
@@ -221,7 +221,7 @@ T GetNumber(HProfile profile, const char16_t* section, const char16_t* key, T fa
         LogPrintf(kLogProblem, "The profile string [%s]:%s:'%s' is not a valid %s.", section, key, value, type);
         return fallback;
     }
-    while (CharIsBlank(*end)) ++end;
+    while (CharIsWhitespace(*end)) ++end;
     if (*end)
         LogPrintf(kLogNotice, "The profile string [%s]:%s:'%s' contains trailing non-whitespace characters.", section,
                   key, value);

@@ -17,7 +17,7 @@ constexpr float kCapsLockHintGap = 16, kCapsLockHintFadeSeconds = 0.15f;
 void CtlEditBox::OnDetached() {
     if (!m_hasFocus) return;
     if (m_isImeOn) ImeDisable();
-    ImeSetTyping(false);
+    ImeSetReceivesKeys(false);
 }
 
 void CtlEditBox::OnCreated() {
@@ -191,7 +191,7 @@ void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
 
 void CtlEditBox::OnFocus(bool hasFocus) {
     m_hasFocus = hasFocus;
-    ImeSetTyping(hasFocus);
+    ImeSetReceivesKeys(hasFocus);
     ShowCapsLockHint(hasFocus && EvtOsIsKeyToggled(kKeyCapsLock));
     if (hasFocus) {
         if (!m_isReadOnly && !(m_style & kCtlEditKeepsSelection)) m_text.Select(m_text.Length(), 0);

@@ -9,7 +9,7 @@
 
 namespace {
 
-bool StartsWord(char16_t previous) { return !previous || CharIsBlank(previous); }
+bool StartsWord(char16_t previous) { return !previous || CharIsWhitespace(previous); }
 
 // Cuts a text to `length`, or one less if that would split a surrogate pair.
 std::u16string_view Cut(std::u16string_view text, size_t length) {
@@ -22,7 +22,7 @@ std::u16string_view Cut(std::u16string_view text, size_t length) {
 
 void CtlEditForget(std::u16string& password) {
     password.resize(password.capacity());  // the unused end may still hold letters of a longer text
-    SecretErase(password);
+    SecretOverwrite(password);
     password.clear();
 }
 
@@ -35,10 +35,10 @@ char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) c
         case kCtlEditCapitalizes: typed = StartsWord(previous) ? CharToUpper(typed) : CharToLower(typed); break;
     }
     if (m_style & kCtlEditRefusesLineFeeds && typed == u'\n') return 0;  // without kCtlEditHasLines, it is a blank now
-    if (m_style & kCtlEditRefusesBlanks && CharIsBlank(typed)) return 0;
+    if (m_style & kCtlEditRefusesBlanks && CharIsWhitespace(typed)) return 0;
     // Blanks between words are allowed even beside kCtlEditLetters and kCtlEditDigits.
-    if (m_style & kCtlEditSingleBlanks && CharIsBlank(typed))
-        return StartsWord(previous) || CharIsBlank(next) ? 0 : u' ';
+    if (m_style & kCtlEditSingleBlanks && CharIsWhitespace(typed))
+        return StartsWord(previous) || CharIsWhitespace(next) ? 0 : u' ';
     if (!(m_style & (kCtlEditLetters | kCtlEditDigits))) return typed;
     const bool isAllowed =
         (m_style & kCtlEditDigits && CharIsDigit(typed)) || (m_style & kCtlEditLetters && CharIsLetter(typed));
@@ -71,7 +71,7 @@ void CtlEditText::Limit() {
 
 std::u16string_view CtlEditText::WithoutSpareBlank() const {
     std::u16string_view text = m_text;
-    if (m_style & kCtlEditSingleBlanks && !text.empty() && CharIsBlank(text.back())) text.remove_suffix(1);
+    if (m_style & kCtlEditSingleBlanks && !text.empty() && CharIsWhitespace(text.back())) text.remove_suffix(1);
     return text;
 }
 
@@ -93,14 +93,14 @@ uint32_t CtlEditText::Previous(uint32_t from) const {
 uint32_t CtlEditText::Next(uint32_t from) const { return IsInPair(from + 1) ? from + 2 : std::min(from + 1, Length()); }
 
 uint32_t CtlEditText::PreviousWord(uint32_t from) const {
-    while (from && CharIsBlank(m_text[from - 1])) --from;
-    while (from && !CharIsBlank(m_text[from - 1])) --from;
+    while (from && CharIsWhitespace(m_text[from - 1])) --from;
+    while (from && !CharIsWhitespace(m_text[from - 1])) --from;
     return from;
 }
 
 uint32_t CtlEditText::NextWord(uint32_t from) const {
-    while (from < Length() && !CharIsBlank(m_text[from])) ++from;
-    while (from < Length() && CharIsBlank(m_text[from])) ++from;
+    while (from < Length() && !CharIsWhitespace(m_text[from])) ++from;
+    while (from < Length() && CharIsWhitespace(m_text[from])) ++from;
     return from;
 }
 

@@ -62,11 +62,11 @@ constexpr Token kColors[] = {
 
 bool IsTagEnd(char16_t c) { return !c || c == u'>'; }
 void SkipBlanks(const char16_t*& text) {
-    while (CharIsBlank(*text)) ++text;
+    while (CharIsWhitespace(*text)) ++text;
 }
 std::u16string ReadWord(const char16_t*& text) {
     const char16_t* start = text;
-    while (!IsTagEnd(*text) && !CharIsBlank(*text)) ++text;
+    while (!IsTagEnd(*text) && !CharIsWhitespace(*text)) ++text;
     return {start, text};
 }
 

@@ -67,7 +67,7 @@ DxBufferAlloc* Alloc(DxDevice& device, DxFvf format, uint32_t stride, uint32_t c
     alloc->size = count * stride;
     DxBufferBlock* block = FindBlock(device, *alloc, isPerFrame);
     if (!block) {
-        buffers.allocator->pool.FreeBlock(alloc);
+        buffers.allocator->pool.Free(alloc);
         return nullptr;
     }
     uint32_t padding = PaddingFor(*block, stride);
@@ -89,7 +89,7 @@ void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
         else
             DestroyBlock(block);
     }
-    allocator.pool.FreeBlock(alloc);
+    allocator.pool.Free(alloc);
 }
 
 // Whether a block is nearly full, but most of its allocations no longer exist.

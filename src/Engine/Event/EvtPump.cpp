@@ -54,7 +54,7 @@ void DestroyState(UserWord state) {
 void EvtRegister() {
     PropRegisterSlot(kPropEvents, CreateState);
     PropRegisterSlotDestroy(kPropEvents, DestroyState);
-    EdSetDescription("Game Context", EvtContextDescribe);
+    EdSetReportSection("Game Context", EvtContextDescribe);
 }
 
 void EvtSetFrameRate(uint32_t framesPerSecond) {

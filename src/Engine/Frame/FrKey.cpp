@@ -106,7 +106,7 @@ bool IsRepeat(uint32_t flags) { return flags != 0; }
 void Lift(FrKeyNode* node, bool isRepeat, uint32_t modifiers) {
     FrameRecord& frame = *node->frame;
     const FrameKeyMsg msg = {node->code, isRepeat, modifiers};
-    s_pool.FreeBlock(node);
+    s_pool.Free(node);
     Send(frame, kFrKeyUp, msg);
 }
 
@@ -167,7 +167,7 @@ void PassOn(const EvtInfo&, const void* data) {
 template <class Fits>
 void RemoveRegistrations(HFrame frame, Fits fits) {
     for (FrKeyNode* node : IFrameGetRecord(frame).keyRegistrations)
-        if (fits(*node)) s_pool.FreeBlock(node);
+        if (fits(*node)) s_pool.Free(node);
 }
 
 void AddRegistration(HFrame frame, KeyNodes& list, uint32_t code, uint32_t flags) {

@@ -53,7 +53,7 @@ void Press(HFrame frame, const EvtMouse& event) {
 void Lift(FrCapture* capture, EvtMouse event, bool isInside) {
     FrameRecord& frame = *capture->frame;
     event.button = int32_t(capture->button);
-    s_pool.FreeBlock(capture);
+    s_pool.Free(capture);
     frame.heldButtons &= ~ButtonBit(event.button);
     Send(frame.handle, kFrMouseUp, event, isInside);
 }

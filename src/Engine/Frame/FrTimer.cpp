@@ -25,7 +25,7 @@ void Tick(FrameRecord& frame, float seconds) {
         timer->elapsed += seconds;
         if (timer->elapsed < timer->seconds) continue;
         const FrTimer data = {timer->id, timer->elapsed};
-        s_pool.FreeBlock(timer);
+        s_pool.Free(timer);
         IFrameMsgSend(frame, kFrTimer, &data);
         if (!FrameIsValid(handle)) return;
     }
@@ -45,7 +45,7 @@ void IFrameTimerTick(float seconds) {
 }
 
 void IFrameTimerRelease(FrameRecord& frame) {
-    while (FrTimerNode* timer = frame.timers.First()) s_pool.FreeBlock(timer);
+    while (FrTimerNode* timer = frame.timers.First()) s_pool.Free(timer);
 }
 
 void FrameSetTimer(HFrame frame, uint32_t id, float seconds) {
@@ -58,7 +58,7 @@ void FrameSetTimer(HFrame frame, uint32_t id, float seconds) {
 
 void FrameKillTimer(HFrame frame, uint32_t id) {
     for (FrTimerNode* timer : IFrameGetRecord(frame).timers)
-        if (timer->id == id) s_pool.FreeBlock(timer);
+        if (timer->id == id) s_pool.Free(timer);
 }
 
 void FrameKillAllTimers(HFrame frame) { IFrameTimerRelease(IFrameGetRecord(frame)); }

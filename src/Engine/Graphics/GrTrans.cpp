@@ -116,7 +116,7 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
 }  // namespace
 
 void* GrViewSnapshot::operator new(size_t) { return s_pool.Alloc(); }
-void GrViewSnapshot::operator delete(void* snapshot) { s_pool.FreeBlock(static_cast<SnapshotMemory*>(snapshot)); }
+void GrViewSnapshot::operator delete(void* snapshot) { s_pool.Free(static_cast<SnapshotMemory*>(snapshot)); }
 
 void GrTransPush(GrStack stack) {
     Change change(stack);

@@ -12,7 +12,7 @@ GcDigest GcPasswordDigest(const char16_t* account, const char16_t* password) {
     size_t length = StrCopyCountW(text, password, kPasswordSize);
     StrCopyLowerW(text + length, account, kAccountSize);
     const auto digest = std::bit_cast<GcDigest>(CptHashBuffer(text, StrLenW(text) * sizeof *text));
-    SecretErase(text);
+    SecretOverwrite(text);
     return digest;
 }
 

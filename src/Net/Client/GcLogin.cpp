@@ -18,7 +18,7 @@ constexpr uint32_t kStatusOnline = 1;
 class LoginTransaction final : public GcRecordTransaction<GcLoginResult> {
 public:
     LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token);
-    ~LoginTransaction() override { SecretErase(m_passwordText.text); }
+    ~LoginTransaction() override { SecretOverwrite(m_passwordText.text); }
     void Send() override;
     void ApplyAndPostResult() override;
 

@@ -77,7 +77,7 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
 void FcDepClear() {
     OsLockGuard hold(s_list.lock);
     s_list.byBaseId.Clear();
-    s_list.records.Destroy();
+    s_list.records.FreeAllMemory();
     s_list.needed.Free();
 }
 

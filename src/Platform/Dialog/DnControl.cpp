@@ -89,9 +89,9 @@ void DrawLink(const DnPainter& painter, const DnControl& control) {
     const uint32_t font = DnFontOf(painter.fonts, control.textFlags);
     const auto width = int32_t(std::ceil(OsWindowTextWidth(*painter.owner, font, control.text)));
     const OsRect& place = control.place;
-    DnPaintDots(painter,
-                {place.left, place.top, place.left + width, place.top + OsWindowFontHeight(*painter.owner, font)},
-                kDnBlack);
+    DnPaintDottedFrame(
+        painter, {place.left, place.top, place.left + width, place.top + OsWindowFontHeight(*painter.owner, font)},
+        kDnBlack);
 }
 
 void DrawButton(const DnPainter& painter, const DnControl& control) {
@@ -111,7 +111,8 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
                                     : OsRect{place.left, place.top, place.right - 1, place.bottom - 1};
     DnPaintText(painter, inside, OtherColorOf(control, kDnBlack), kTextCenter | kTextMiddle | control.textFlags,
                 control.text);
-    if ((control.flags & kDnIsFocused) && width > 8 && height > 8) DnPaintDots(painter, Shrink(place, 4), kDnBlack);
+    if ((control.flags & kDnIsFocused) && width > 8 && height > 8)
+        DnPaintDottedFrame(painter, Shrink(place, 4), kDnBlack);
 }
 
 void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
@@ -125,7 +126,7 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     OsRect label = control.place;
     label.left = box.right + kSpace;
     DnPaintText(painter, label, ColorOf(control, kDnBlack), kTextMiddle | control.textFlags, control.text);
-    if (control.flags & kDnIsFocused) DnPaintDots(painter, Shrink(box, -3), kDnBlack);  // around the box
+    if (control.flags & kDnIsFocused) DnPaintDottedFrame(painter, Shrink(box, -3), kDnBlack);  // around the box
 }
 
 void DrawBar(const DnPainter& painter, const DnControl& control) {
@@ -156,7 +157,7 @@ constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control) { kDraw[int(control.kind)](painter, control); }
 
-void DnPaintField(const DnPainter& painter, const DnControl& control) {
+void DnPaintFieldBackground(const DnPainter& painter, const DnControl& control) {
     DnPaintBox(painter, control.place, kDnFieldColor);
     DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdgeColor, kSquare, 1);
 }

@@ -78,7 +78,7 @@ public:
 
     virtual void Command(uint32_t id) { (void)id; }
     // Called when a row of a list should open or close.
-    virtual void Toggle(uint32_t id, int32_t row) { (void)id, (void)row; }
+    virtual void ToggleOpen(uint32_t id, int32_t row) { (void)id, (void)row; }
 
     void Idle() override;
     void Input(const OsInputRecord& record) override;

@@ -216,7 +216,7 @@ bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& e
 
 void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
     bool isFocused = edit.flags & kDnIsFocused;
-    DnPaintField(painter, edit);
+    DnPaintFieldBackground(painter, edit);
 
     Layout layout(*painter.owner, painter.fonts, edit);
     int32_t left = int32_t(std::lround(float(edit.place.left + kInsetX) * painter.scale));

@@ -34,7 +34,7 @@ int32_t ParentOf(const DnControl& list, int32_t row) {
 // may be too short to stay there.
 void ToggleOpenByKey(DnDialog& dialog, DnControl& list, int32_t row) {
     ScrollTo(list, row);
-    dialog.Toggle(list.id, row);
+    dialog.ToggleOpen(list.id, row);
 }
 
 bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
@@ -79,7 +79,7 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
             int32_t markEnd = textStart - 2;  // a click beside the text is meant for the text
             bool isToggling = record.x < markEnd || (record.flags & kOsInputDoubleClick);
             Select(dialog, list, row);
-            if (isToggling && list.rows[size_t(row)].hasMore) dialog.Toggle(list.id, row);
+            if (isToggling && list.rows[size_t(row)].hasMore) dialog.ToggleOpen(list.id, row);
             return true;
         }
         default: return false;
@@ -88,7 +88,7 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
 
 void DnListDraw(const DnPainter& painter, const DnControl& list) {
     bool isFocused = list.flags & kDnIsFocused;
-    DnPaintField(painter, list);
+    DnPaintFieldBackground(painter, list);
     int32_t end = std::min(list.scroll + ShownRows(list), int32_t(list.rows.size()));
     for (int32_t i = list.scroll; i < end; ++i) {
         const DnListRow& row = list.rows[size_t(i)];

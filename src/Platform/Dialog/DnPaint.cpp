@@ -19,19 +19,19 @@ float DistanceTo(const DnRoundBox& box, float x, float y) {
 enum Font { kSmallFont = 0, kMediumFont = 2, kLargeFont = 4, kMonoFont = 6, kLogoFont };
 
 // Draws a shape whose sizes are in pixels.
-void Paint(const HostSurface& surface, const DnRoundBox& shape, uint32_t color) {
+void Paint(const HostSurface& surface, const DnRoundBox& box, uint32_t color) {
     auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
-    int32_t left = clamp(std::floor(shape.left), surface.width), right = clamp(std::ceil(shape.right), surface.width);
-    int32_t top = clamp(std::floor(shape.top), surface.height);
-    int32_t bottom = clamp(std::ceil(shape.bottom), surface.height);
+    int32_t left = clamp(std::floor(box.left), surface.width), right = clamp(std::ceil(box.right), surface.width);
+    int32_t top = clamp(std::floor(box.top), surface.height);
+    int32_t bottom = clamp(std::ceil(box.bottom), surface.height);
     float opacity = float(color >> 24);
     for (int32_t y = top; y < bottom; ++y) {
         uint32_t* pixels = surface.Row(y);
         for (int32_t x = left; x < right; ++x) {
-            float distance = DistanceTo(shape, float(x) + 0.5f, float(y) + 0.5f);
+            float distance = DistanceTo(box, float(x) + 0.5f, float(y) + 0.5f);
             float covered = std::clamp(0.5f - distance, 0.0f, 1.0f);
             // A border leaves out the inside.
-            if (shape.thickness > 0) covered -= std::clamp(0.5f - distance - shape.thickness, 0.0f, 1.0f);
+            if (box.thickness > 0) covered -= std::clamp(0.5f - distance - box.thickness, 0.0f, 1.0f);
             if (covered > 0) pixels[x] = HostBlend(pixels[x], color, uint32_t(std::lround(covered * opacity)));
         }
     }
@@ -52,7 +52,7 @@ uint32_t Shade(uint32_t color, int32_t by) {
 
 }  // namespace
 
-void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color) {
+void DnPaintDottedFrame(const DnPainter& painter, const OsRect& place, uint32_t color) {
     const int32_t dot = std::max(int32_t(painter.scale), 1);
     const HostRect box = ToPixels(painter, place);
     for (int32_t x = dot; x + 2 * dot <= box.width; x += 2 * dot)
@@ -87,11 +87,11 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     fill(width - line, upper - line, width, height - line, darkest);   // the outermost line on the right
 }
 
-void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& shape, uint32_t color) {
+void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& box, uint32_t color) {
     float scale = painter.scale;
     Paint(painter.surface,
-          {shape.left * scale, shape.top * scale, shape.right * scale, shape.bottom * scale, shape.radius * scale,
-           shape.thickness * scale},
+          {box.left * scale, box.top * scale, box.right * scale, box.bottom * scale, box.radius * scale,
+           box.thickness * scale},
           color);
 }
 

@@ -13,7 +13,7 @@ constexpr uint32_t kDnEdgeColor = 0xFF404040;
 constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on a background of stripes
 constexpr uint32_t kDnPale = 0xFFE0E0E0;  // brighter texts on the same background
 constexpr uint32_t kDnLinkColor = 0xFF003399;
-constexpr uint32_t kDnLitLink = 0xFFFF3300;
+constexpr uint32_t kDnLitLinkColor = 0xFFFF3300;
 constexpr uint32_t kDnSelectionColor = 0xFFC3D0E8;  // the background of a selection
 
 // Used together with OsTextFlags. Text is small and regular by default.
@@ -41,11 +41,11 @@ struct DnRoundBox {
     float radius = 0;
     float thickness = 0;
 };
-void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& shape, uint32_t color);
+void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& box, uint32_t color);
 // Draws a box like DnPaintRoundBox, but rounded to whole pixels.
 void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius = 0, float thickness = 0);
 // Draws dots along the edges of `place`, to show the focus.
-void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color);
+void DnPaintDottedFrame(const DnPainter& painter, const OsRect& place, uint32_t color);
 
 // The edges of a raised or sunken box: how thick they are, and how much lighter or darker than the box's face.
 struct DnBevel {

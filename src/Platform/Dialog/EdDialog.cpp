@@ -17,7 +17,7 @@ constexpr uint32_t kSendMs = 60000;   // after this time, the mail counts as not
 constexpr uint32_t kMailPollMs = 50;  // how often to look whether the mail is sent
 constexpr int32_t kWidth = 560, kMarginX = 32, kRight = kWidth - kMarginX, kTextWidth = kRight - kMarginX;
 constexpr int32_t kMarginY = 28;
-constexpr int32_t kFirstHeight = 384;  // until Finish fits the window to its controls
+constexpr int32_t kFirstHeight = 384;  // until FitWindow knows all controls
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotesLength = 512;
 
@@ -80,7 +80,7 @@ private:
     // the focus.
     bool TakeShortcut(uint32_t key) {
         for (Id id : {kSend, kDetails, kNotesLabel, kReply}) {
-            const char* mark = std::strchr(m_input.texts[id - 1], '&');
+            const char* mark = std::strchr(m_input.shownTexts[id - 1], '&');
             DnControl* control = DnDialogFindId(*this, id == kNotesLabel ? kNotes : id);
             const bool isShown = control && !(control->flags & kDnHidden);
             if (!mark || !isShown || std::toupper(uint8_t(mark[1])) != OsInputKeyChar(OsKeyCode(key))) continue;
@@ -95,7 +95,7 @@ private:
 
     // Returns a text without the "&" that marks the shortcut.
     std::string Text(Id id) {
-        std::string text = m_input.texts[id - 1];
+        std::string text = m_input.shownTexts[id - 1];
         std::erase(text, '&');
         return text;
     }
@@ -132,7 +132,7 @@ private:
         DnDialogFocus(*this, kCancel);
     }
 
-    void Finish() { OsWindowResize(*this, kWidth, m_bottom + kMarginY); }
+    void FitWindow() { OsWindowResize(*this, kWidth, m_bottom + kMarginY); }
 
     void ShowMail() {
         AddText(kMarginY, Text(kExplanation));
@@ -151,7 +151,7 @@ private:
               .id = kSend,
               .text = Text(kSend),
               .flags = kDnDefault}});
-        Finish();
+        FitWindow();
     }
 
     // Without a mail server, the window only shows the report.
@@ -160,13 +160,13 @@ private:
         AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
         AddReport(14, kDetailsHeight);
         AddOk();
-        Finish();
+        FitWindow();
     }
 
     void ShowDetails() {
         AddReport(20, kDetailsHeight);
         DnDialogSetFlag(*this, kDetails, kDnHidden, true);
-        Finish();
+        FitWindow();
     }
 
     void Send() {
@@ -205,7 +205,7 @@ private:
         m_bottom = 0;
         AddText(kMarginY, std::move(text));
         AddOk();
-        Finish();
+        FitWindow();
     }
 
     const EdDialogInput& m_input;

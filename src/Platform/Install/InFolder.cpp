@@ -58,7 +58,7 @@ public:
     explicit FolderDialog(const char16_t* path);
 
     void Command(uint32_t id) override;
-    void Toggle(uint32_t id, int32_t row) override;
+    void ToggleOpen(uint32_t id, int32_t row) override;
     void Input(const OsInputRecord& record) override {
         if (IsEscape(record)) return Command(kCancel);
         DnDialog::Input(record);
@@ -91,7 +91,7 @@ FolderDialog::FolderDialog(const char16_t* path) {
     std::string home = HostUserFolder(HostFolder::kHome);
     AddFolder(0, home + '/', home, 0);
     AddFolder(1, "/", "/", 0);
-    Toggle(kTree, 0);
+    ToggleOpen(kTree, 0);
 }
 
 void FolderDialog::AddFolder(size_t row, const std::string& folder, const std::string& name, int32_t level) {
@@ -99,7 +99,7 @@ void FolderDialog::AddFolder(size_t row, const std::string& folder, const std::s
     m_folders.insert(m_folders.begin() + row, folder);
 }
 
-void FolderDialog::Toggle(uint32_t, int32_t row) {
+void FolderDialog::ToggleOpen(uint32_t, int32_t row) {
     DnListRow& parent = Rows()[row];
     const int32_t level = parent.level;
     isDirty = true;

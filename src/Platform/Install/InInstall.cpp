@@ -18,7 +18,7 @@ constexpr OsRegKey kUserRecord = {HostHive::kUser, kKey};
 constexpr OsRegKey kRecords[] = {kUserRecord, {HostHive::kEverybody, kKey}};
 
 // Logs that the program may have left in its own folder. This version only writes Tovrenic.log and NetworkDiag.log.
-constexpr const char16_t* kOwnFiles[] = {
+constexpr const char16_t* kLogFiles[] = {
     u"Tovrenic.log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
 };
 
@@ -148,7 +148,7 @@ void InUninstall() {
         PathReplaceExtension(file, path, extension, kPathSize);
         OsPathDeleteFile(file);
     }
-    for (const char16_t* name : kOwnFiles) {
+    for (const char16_t* name : kLogFiles) {
         PathGetDir(file, path, kPathSize);
         PathJoin(file, file, name, kPathSize);
         OsPathDeleteFile(file);

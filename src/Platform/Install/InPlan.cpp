@@ -30,7 +30,7 @@ public:
             std::filesystem::copy_file(HostPathCorrectCase(m_path), m_old, kOverwrite, error);
         }
         if (!error && HostFileReplace(m_path, m_data, m_use) == kHostOk) return true;
-        Settle();  // a step that fails isn't undone, so the copy is of no use
+        DeleteBackup();  // a step that fails isn't undone, so the copy is of no use
         return false;
     }
     void Undo() override {
@@ -39,7 +39,7 @@ public:
         else
             HostFileMove(m_old, m_path, true);
     }
-    void Settle() override {
+    void DeleteBackup() override {
         if (!m_old.empty()) HostFileDelete(m_old);
     }
 
@@ -101,7 +101,7 @@ bool InPlanDo(InPlan& plan) {
             return false;
         }
     }
-    for (InStep* step : done) step->Settle();
+    for (InStep* step : done) step->DeleteBackup();
     return true;
 }
 

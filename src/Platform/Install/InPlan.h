@@ -16,7 +16,7 @@ public:
     virtual bool Do() = 0;
     // Restores what Do has replaced. If Do ran in an earlier process, removes what the step makes.
     virtual void Undo() = 0;
-    virtual void Settle() {}  // called when the step can no longer be undone
+    virtual void DeleteBackup() {}  // called when the step can no longer be undone
 
     bool isOptional = false;  // the plan goes on if this step fails
 };

@@ -26,7 +26,7 @@ struct Trailer {
     HostSignature signature;  // signs everything before it
 };
 
-HostSignatureKey s_key = kPublisherKey;
+HostSignatureKey s_publicKey = kPublisherKey;
 HostLock* s_lock;
 
 constexpr uint32_t kMaxKept = 100;      // how many running programs KeepRunningProgram can keep
@@ -95,17 +95,17 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
 
 }  // namespace
 
-void OsPatchSetKey(const HostSignatureKey& publicKey) { s_key = publicKey; }
-bool OsPatchHasKey() { return s_key != HostSignatureKey{}; }
+void OsPatchSetPublicKey(const HostSignatureKey& publicKey) { s_publicKey = publicKey; }
+bool OsPatchHasPublicKey() { return s_publicKey != HostSignatureKey{}; }
 
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     bool isTrusted = false;
-    if (OsPatchHasKey() && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
+    if (OsPatchHasPublicKey() && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
         Trailer trailer;
         memcpy(&trailer, program.last(sizeof trailer).data(), sizeof trailer);
-        isTrusted =
-            trailer.mark == Trailer().mark && trailer.build == build &&
-            HostSignatureIsValid(program.first(program.size() - sizeof trailer.signature), trailer.signature, s_key);
+        isTrusted = trailer.mark == Trailer().mark && trailer.build == build &&
+                    HostSignatureIsValid(program.first(program.size() - sizeof trailer.signature), trailer.signature,
+                                         s_publicKey);
     }
     if (!isTrusted) LogPrintf(kLogProblem, "OsPatch: not signed as build %u [%u]", build, program.size());
     return isTrusted;
@@ -164,7 +164,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     PatchPath copy = WithExtension(path, u".tmp");
     HostError error = OsPatchWrite(copy, program);
     for (uint32_t i = 0; error; ++i) {
-        if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
+        if (error == kHostDiskFull) ExeIoEndProgram("Disk full!");
         // A different name only helps if something else has this one, such as a folder.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == kExtensions) FailPatch("Unable to write patch file '%S'", copy);

@@ -17,7 +17,7 @@ using Extents = BTree<Extent, ByOffset>;
 std::vector<uint32_t> ReadBackwards(Extents& extents) {
     std::vector<uint32_t> offsets;
     Extents::Iter iter;
-    for (auto* extent = extents.IterBegin(iter); extent; extent = extents.IterPrev(iter))
+    for (auto* extent = extents.IterLast(iter); extent; extent = extents.IterPrev(iter))
         offsets.push_back(extent->offset);
     return offsets;
 }
@@ -74,10 +74,10 @@ TEST(BTree, CannotChangeWhileItIsIterated) {
     EXPECT_TRUE(ReadBackwards(extents).empty());
     extents.Insert({1, 0});
     Extents::Iter iter;
-    extents.IterBegin(iter);
+    extents.IterLast(iter);
     EXPECT_EXIT(extents.Insert({2, 0}), ::testing::ExitedWithCode(1), "");
     EXPECT_EQ(extents.IterPrev(iter), nullptr);
-    extents.IterEnd(iter);
+    extents.IterStop(iter);
     extents.Remove({1, 0});
     EXPECT_TRUE(extents.IsEmpty());
 }

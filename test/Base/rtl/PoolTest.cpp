@@ -19,7 +19,7 @@ TEST(Pool, HandsOutTheLatestFreedBlockFirst) {
     for (Record* block : blocks) EXPECT_EQ(block->first, ~block->second);
 
     Record* freed[] = {*blocks.begin(), *blocks.rbegin()};
-    for (Record* block : freed) pool.FreeBlock(block);
+    for (Record* block : freed) pool.Free(block);
     EXPECT_EQ(pool.Alloc(), freed[1]);
     EXPECT_EQ(pool.Alloc(), freed[0]);
 }

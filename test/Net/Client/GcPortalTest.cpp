@@ -11,7 +11,7 @@ protected:
         std::ifstream file(path, std::ios::binary);
         std::string bytes(std::istreambuf_iterator<char>(file), {});
         HostSignatureKey secret = {1};
-        OsPatchSetKey(HostPublicKey(secret));
+        OsPatchSetPublicKey(HostPublicKey(secret));
         m_library =
             OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kOsPatchLibraryBuild, secret);
     }

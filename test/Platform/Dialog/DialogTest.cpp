@@ -78,7 +78,7 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
 
 TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
     struct ListDialog : Dialog {
-        void Toggle(uint32_t, int32_t row) override { toggled.push_back(row); }
+        void ToggleOpen(uint32_t, int32_t row) override { toggled.push_back(row); }
         std::vector<int32_t> toggled;
     } dialog;
     DnDialogAdd(dialog, {{.kind = DnKind::kList,
@@ -96,7 +96,7 @@ TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
 
 TEST_F(DialogTest, ListShowsTheRowThatAKeyCloses) {
     struct ListDialog : Dialog {
-        void Toggle(uint32_t id, int32_t) override { DnDialogFindId(*this, id)->rows = {{"home", 0, true, false}}; }
+        void ToggleOpen(uint32_t id, int32_t) override { DnDialogFindId(*this, id)->rows = {{"home", 0, true, false}}; }
     } dialog;
     std::vector<DnListRow> rows(20, {"folder", 1, false, false});
     rows[0] = {"home", 0, true, true};

@@ -104,7 +104,7 @@ constexpr uint32_t kBuild = 5;
 
 TEST_F(Install, TrustsNothingButSignedPrograms) {
     const Bytes self = ReadFile("/proc/self/exe");
-    OsPatchSetKey(HostPublicKey(kSecretKey));
+    OsPatchSetPublicKey(HostPublicKey(kSecretKey));
     const Bytes good = OsPatchSign(self, kBuild, kSecretKey);
     Bytes changed = good, passedOff = good;
     changed[5000] ^= 1;
@@ -131,7 +131,7 @@ TEST_F(Install, TrustsNothingButSignedPrograms) {
     EXPECT_FALSE(OsPatchApply(changed, kBuild, target.c_str()));
     EXPECT_FALSE(InInstallExe(changed, kBuild, target.c_str()));
     EXPECT_TRUE(fs::is_empty(m_home));
-    OsPatchSetKey({});
+    OsPatchSetPublicKey({});
     EXPECT_FALSE(OsPatchIsTrusted(good, kBuild));
 }
 
@@ -142,7 +142,7 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
     WriteFile(m_home + "/Qm.exe", {1, 2, 3});
     for (const char* left : {"/Qm.000", "/Qm.001", "/Qm.003"}) WriteFile(m_home + left);
 
-    OsPatchSetKey(HostPublicKey(kSecretKey));
+    OsPatchSetPublicKey(HostPublicKey(kSecretKey));
     const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
     char words[3][20] = {"Qm.exe", "-password", "a \"secret\""};
@@ -164,7 +164,7 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
 }
 
 TEST_F(Install, SaysSoWhenTheDiskHasNoRoomForTheNewVersion) {
-    OsPatchSetKey(HostPublicKey(kSecretKey));
+    OsPatchSetPublicKey(HostPublicKey(kSecretKey));
     const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey), old = {1, 2, 3};
     WriteFile(m_home + "/Qm.exe", old);
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
@@ -226,7 +226,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     const std::string report = m_home + "/report", folder = m_home + "/My \"$Games\"/Quellmark";
     mkfifo(report.c_str(), 0600);
     setenv(kReportVariable, report.c_str(), 1);
-    OsPatchSetKey(HostPublicKey(kSecretKey));
+    OsPatchSetPublicKey(HostPublicKey(kSecretKey));
     const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string path = TextFromHost(folder + "/Qm.exe");
     EXPECT_EXIT(_exit(InInstallExe(program, kBuild, path.c_str())), ::testing::ExitedWithCode(1), "");
