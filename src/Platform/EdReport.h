@@ -19,8 +19,9 @@ void ExeSetReportInfo(uint32_t programFlags);  // a number of the program's choi
 // Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);
 
-// Like EdLogLine, but for facts that change all the time. `describe` is called while a report is written, on the thread
-// that failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
+// Like EdLogLine, but for facts that change all the time. There is only one such section. `describe` is called while a
+// report is written, on the thread that failed, so it must neither allocate nor wait for a lock. It returns false if
+// there is nothing to say.
 using EdDescribeProc = bool (*)(char* text, size_t size);
 void EdSetReportSection(const char* title, EdDescribeProc describe);
 

@@ -69,8 +69,8 @@ uint32_t RunAnswers(ExeThreadRecord&) {
     }
 }
 
-// Runs on a thread of its own, as a name server may take long to answer. If the request was cancelled meanwhile, it no
-// longer exists.
+// Runs on a thread of its own, as a name server may take long to answer. If the request was cancelled meanwhile, it is
+// already done or has been deleted, and this result is dropped.
 void LookUp(uint32_t id, const std::string& host) {
     std::vector<uint32_t> addresses = HostLookUp(host);
     std::lock_guard hold(s_lookups.lock);

@@ -28,8 +28,7 @@ enum class SocketCode : uint32_t {
 struct SocketConnectRecord {  // kFailed, kConnected
     UserWord user;
     SocketAddress peer;
-    uint32_t
-        firstSentByte;  // of the data given to SocketConnect: says which kind of server was called; not used so far
+    uint32_t firstSentByte;  // the first byte of the data given to SocketConnect: which kind of server was called
 };
 struct SocketDataRecord {  // kData
     const uint8_t* data;
@@ -67,5 +66,6 @@ void SocketHtons(uint16_t port, SocketAddress& address);  // sets the address's 
 // Called on the thread "ExeLookup". `count` is 0 if the host wasn't found or the look-up was cancelled. The addresses
 // are only valid during the call. `host` is the text given to ExeAddrLookup: a name, or a name and a port ("host:80").
 using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count, const SocketAddress* addresses);
+// `id` is set before the callback runs, which may be before ExeAddrLookup returns.
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort, UserWord user);
 void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all look-ups with this callback

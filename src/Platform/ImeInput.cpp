@@ -107,10 +107,12 @@ void SetRuns(uint32_t marked) {
     add(markedEnd, s_box.end, ImeStyle::kConverted);
 }
 
+enum class ComposedText { kKeep, kDrop };
+
 // Ends the composition here and in the input method.
-void Settle(bool keepsText) {
+void EndEverywhere(ComposedText composed) {
     s_possibleRepeat = s_box.text.substr(s_box.start, s_box.end - s_box.start);
-    if (!keepsText) Replace({});
+    if (composed == ComposedText::kDrop) Replace({});
     EndComposition();
     HostInputResetText();
 }
@@ -146,12 +148,12 @@ void ImeMethodChanged(std::optional<ImeMethod> method) {
 }
 
 void ImeCancelComposition() {
-    if (s_box.isComposing) Settle(false);
+    if (s_box.isComposing) EndEverywhere(ComposedText::kDrop);
 }
 
 void ImeCompleteComposition() {
     if (!s_box.isComposing) return;
-    Settle(true);
+    EndEverywhere(ComposedText::kKeep);
     OsInputPost({.kind = OsInputKind::kComposition});
 }
 

@@ -47,8 +47,8 @@ struct ImeCandidates {
     std::vector<std::u16string> page;
 };
 
-// Tells whether any edit box has the focus. Until the first call, this counts as true. If no edit box has the focus,
-// keys bypass the input method and go straight to the game.
+// Sets whether keys go to the input method first, as they do until the first call. This should only be on while an edit
+// box has the focus. Otherwise, keys go straight to the game.
 void ImeSetReceivesKeys(bool isOn);
 
 // An edit box that can show compositions calls ImeEnable when it gets the focus, and ImeDisable when it loses it. While
@@ -79,7 +79,7 @@ void ImeMethodChanged(std::optional<ImeMethod> method);  // no value: the input 
 bool ImeErase(int32_t from, uint32_t count);
 // Replaces the composed text. `marked` is how many characters, from the caret on, the user is converting.
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
-bool ImeInsert(char16_t character);
+bool ImeInsert(char16_t character);  // replaces the composed text or, if there is none, the selection
 // Skips a character that the input method sends again, because its composition was already completed or cancelled.
 // Returns false if the character is a new one.
 bool ImeSkipLate(char16_t character);

@@ -80,5 +80,5 @@ CptDigest CptSha1Final(CptSha1& sha) {
     size_t end = used < 56 ? 56 : 64 + 56;
     CptSha1Update(sha, padding, end - used);
     CptSha1Update(sha, &bits, sizeof bits);
-    return sha.digest;
+    return sha.digest;  // native words, unlike the input and the size (CptDigest)
 }

@@ -18,7 +18,7 @@ float DistanceTo(const DnRoundBox& box, float x, float y) {
 // The order of the fonts from DnAddFonts. Each of the first three is followed by its bold version.
 enum Font { kSmallFont = 0, kMediumFont = 2, kLargeFont = 4, kMonoFont = 6, kLogoFont };
 
-// Draws a shape whose sizes are in pixels.
+// Draws a box whose sizes are in pixels.
 void Paint(const HostSurface& surface, const DnRoundBox& box, uint32_t color) {
     auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
     int32_t left = clamp(std::floor(box.left), surface.width), right = clamp(std::ceil(box.right), surface.width);
@@ -65,8 +65,7 @@ void DnPaintDottedFrame(const DnPainter& painter, const OsRect& place, uint32_t 
 
 void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel) {
     const int32_t line = std::max(int32_t(painter.scale), 1);
-    const int32_t upper = bevel.topLeftWidth * line,
-                  lower = bevel.bottomRightWidth * line;  // the thickness of the edges
+    const int32_t upper = bevel.topLeftWidth * line, lower = bevel.bottomRightWidth * line;
     const HostRect box = ToPixels(painter, place);
     // Named as in a raised box. The edges of a pressed button are both dark.
     const uint32_t light = Shade(face, bevel.topLeftShade), dark = Shade(face, bevel.bottomRightShade);
