@@ -84,7 +84,7 @@ CSndCacheImp::Content CSndCacheImp::Open() {
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
     if (!std::exchange(m_isReportedMissing, true))
         LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
-    return Nothing();
+    return NotLoaded();
 }
 
 bool CSndCacheImp::MayLoadNow() const {
@@ -93,32 +93,34 @@ bool CSndCacheImp::MayLoadNow() const {
     return SndCacheShouldLoad(m_loadFlags);  // counts even if the voice of that request is gone
 }
 
-CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
+// Decides what becomes of a file that has been read: a script, a stream, or a task that decodes the whole file.
+CSndCacheImp::Content CSndCacheImp::ContentFromFile(Owned<HFile> handle) {
     auto file = std::make_shared<SndFileData>(std::move(handle));
     if (SndIsScript(file->Bytes())) {
         AddBytes(uint32_t(file->Bytes().size()));
         return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
-    if (!MayLoadNow()) return Nothing();
+    if (!MayLoadNow()) return NotLoaded();
     if (m_loadFlags & kSndMetered) m_meter = std::make_shared<SndLevelFilter>();
     if (SndCacheShouldStream(file->Bytes(), m_loadFlags)) return file;
     const uint32_t wholeFlags = m_loadFlags & ~kSndStreamed;  // the task decodes the whole file
     return Owned(SndDecodeTaskCreate(file, wholeFlags, m_meter));
 }
 
-// Moves the entry on to its next stage of loading. Returns false while the archive or the decoder is still busy.
+// Moves the entry on to its next stage of loading (see CSndCacheImp::Content). Returns false while the archive or the
+// decoder is still busy.
 bool CSndCacheImp::FetchData() {
-    if (Get<Nothing>() && HasVoices()) m_content = Open();
+    if (Get<NotLoaded>() && HasVoices()) m_content = Open();
     if (auto* file = std::get_if<Owned<HFile>>(&m_content)) {
         if (!FileIsReady(*file)) return false;
-        m_content = TakeFile(std::move(*file));
+        m_content = ContentFromFile(std::move(*file));
     }
     if (auto* task = std::get_if<Owned<HDecodeTask>>(&m_content)) {
         std::optional<SndDecoded> decoded = SndDecodeTaskPoll(*task);
         if (!decoded) return false;
         m_format = decoded->format;
         AddBytes(decoded->bytes);
-        m_content = decoded->voice ? Content(std::move(decoded->voice)) : Useless();
+        m_content = decoded->voice ? Content(std::move(decoded->voice)) : Unplayable();
     }
     return true;
 }
@@ -144,7 +146,7 @@ void CSndCacheImp::Load() {
         if (!isStarted)
             delete voice;
         else if (m_meter)
-            m_meter->Reset();
+            m_meter->Rewind();
     }
     for (const CSoundImp* voice : m_voices)
         if (voice->IsWaiting()) return;
@@ -158,7 +160,7 @@ SndVoiceRef CSndCacheImp::NewPlayableVoice() {
     if (!master) return nullptr;
     SndVoiceRef voice(SndDevice().DuplicateVoice(master->get()));
     if (!voice) {
-        m_content = Nothing();
+        m_content = NotLoaded();
         ReleaseBytes(m_bytes);
     }
     return voice;
@@ -172,12 +174,12 @@ void CSndCacheImp::NoteStream(const SndDecoded& stream) {
     if (stream.voice)
         m_format = stream.format;
     else
-        m_content = Useless();
+        m_content = Unplayable();
     AddBytes(stream.bytes);
 }
 
 void CSndCacheImp::StepMeter(uint32_t ms) {
-    if (m_meter) m_level = m_meter->Read(ms);
+    if (m_meter) m_loudness = m_meter->Read(ms);
 }
 
 void SndCacheRequest(const char16_t* name, CSoundHandle* handle, const SndPlayParams& params) {

@@ -7,6 +7,7 @@
 
 #include "Engine/Sound/SndSound.h"
 
+// An entry adds itself to the cache. Entries without voices are deleted by the functions at the end of this header.
 class CSndCacheImp {
 public:
     CSndCacheImp(const char16_t* name, uint32_t flags);
@@ -27,7 +28,7 @@ public:
     void ReleaseBytes(uint32_t bytes);
 
     void StepMeter(uint32_t ms);
-    float GetLevel() const { return m_level; }
+    float GetLoudness() const { return m_loudness; }
 
     Link<CSndCacheImp> pendingLink, idleLink;
     const std::u16string name;
@@ -35,18 +36,18 @@ public:
 
 private:
     // The stages of loading: at first nothing, then the file while it is being read, then the task that decodes it. The
-    // last four types are the possible results: a decoded sound, a file to stream, a script, or Useless.
-    struct Nothing {};  // the next Load() opens the file
-    struct Useless {};  // the file can't be played
-    using Content = std::variant<Nothing, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
-                                 Owned<HSndScriptCode>, Useless>;
+    // last four types are the possible results: a decoded sound, a file to stream, a script, or Unplayable.
+    struct NotLoaded {};   // the next Load() opens the file
+    struct Unplayable {};  // the file can't be played
+    using Content = std::variant<NotLoaded, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
+                                 Owned<HSndScriptCode>, Unplayable>;
     template <class T>
     const T* Get() const {
         return std::get_if<T>(&m_content);
     }
 
     Content Open();
-    Content TakeFile(Owned<HFile> handle);
+    Content ContentFromFile(Owned<HFile> handle);
     bool FetchData();
     bool MayLoadNow() const;
     void AddBytes(uint32_t bytes);
@@ -58,7 +59,7 @@ private:
     Content m_content;
     SndFormat m_format = {};
     std::shared_ptr<SndLevelFilter> m_meter;
-    float m_level = 0;
+    float m_loudness = 0;
 };
 
 // Creates a voice, which starts as soon as the file is loaded. `handle` may be null.

@@ -29,11 +29,11 @@ void LoadCategory(HProfile profile, const char16_t* name) {
                           .effects = read(u"Effects", kSndSilence),
                           .minSounds = uint32_t(std::clamp(read(u"MinSounds", 4), 0, kMostSounds)),
                           .maxSounds = uint32_t(std::clamp(read(u"MaxSounds", 8), 0, kMostSounds)),
-                          .soundType = uint32_t(read(u"SoundType", 0)),
+                          .channel = uint32_t(read(u"SoundType", 0)),
                           .mode3d = uint32_t(read(u"3DMode", 0)),
                           .isSolo = read(u"Solo", 0) != 0,
                           .isMute = read(u"Mute", 0) != 0};
-    if (loaded.soundType >= kSndChannels || loaded.mode3d >= std::size(kSnd3dModes))
+    if (loaded.channel >= kSndChannels || loaded.mode3d >= std::size(kSnd3dModes))
         return LogPrintf(kLogProblem, "Sound: Category '%S' has an invalid SoundType or 3DMode", name);
 
     char narrow[kLongestName + 1];

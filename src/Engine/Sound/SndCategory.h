@@ -14,9 +14,9 @@ struct SndCategory {
     int32_t volume = 0;   // in mB
     int32_t effects = 0;  // reverb send, in mB
     uint32_t minSounds = 0, maxSounds = 0;
-    uint32_t soundType = 0;  // the SndChannel of sounds that don't choose one
-    uint32_t mode3d = 0;     // index in kSnd3dModes
-    bool isSolo = false;     // only solo categories can play, if there are any
+    uint32_t channel = 0;  // the SndChannel of sounds that don't choose one
+    uint32_t mode3d = 0;   // index in kSnd3dModes
+    bool isSolo = false;   // only solo categories can play, if there are any
     bool isMute = false;
 
     uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher

@@ -45,7 +45,7 @@ float SndLevelFilter::Read(uint32_t elapsedMs) {
     return level;
 }
 
-void SndLevelFilter::Reset() {
+void SndLevelFilter::Rewind() {
     std::lock_guard hold(m_mutex);
     m_read = kLead;
 }

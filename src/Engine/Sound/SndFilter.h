@@ -15,7 +15,7 @@ public:
     void Init(const SndFormat& format, uint32_t ringSize);
     void Process(std::span<const uint8_t> samples);
     float Read(uint32_t elapsedMs);  // 0 to 0.4
-    void Reset();                    // goes back to the sound's beginning
+    void Rewind();                   // goes back to the sound's beginning
 
 private:
     // Smoothing delays the levels by about 200 ms, so they are read this many ms ahead of the sound.

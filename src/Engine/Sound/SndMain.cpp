@@ -29,7 +29,7 @@ constexpr SndQualityPreset kPresets[] = {
 };
 constexpr int32_t kUsualQuality = 2;
 constexpr float kUsualVolume = 0.8f;
-constexpr int32_t kLowestLevelForInstantMoves =
+constexpr int32_t kLowestQualityForInstantPositions =
     2;                                  // at lower voice levels, moves of the listener wait for the interval
 constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
 constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
@@ -41,8 +41,8 @@ struct Channel {
 
 struct Listener {
     Vec3 position = {}, front = {0, 1, 0};
-    bool wasSet = true;   // SndSetListener has been called since the last commit
-    bool isDirty = true;  // to be committed in this update, if wasSet
+    bool wasSet = true;       // SndSetListener has been called since the last commit
+    bool isCommitDue = true;  // to be committed in this update, if wasSet
     uint32_t lastCommit = 0;
 };
 
@@ -123,7 +123,7 @@ void ResetListener() {
 }
 
 void SndReinit() {
-    const std::vector<SndLoopingSound> loops = SndKeepOnlyScripts();
+    const std::vector<SndLoopingSound> loops = SndRestartScriptsAndDeleteOthers();
     SndMusicDestroyAll();
     s_device->ClearFailed();
     SndThreadStop();
@@ -149,18 +149,18 @@ void CommitListenerIfDue() {
     const SndQualityPreset& preset = SndGetPreset();
     const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
     if (s_now - s_listener.lastCommit >= interval)
-        s_listener.isDirty = true;
-    else if (IsSoftware() && s_context.quality < kLowestLevelForInstantMoves)
-        s_listener.isDirty = false;
+        s_listener.isCommitDue = true;
+    else if (IsSoftware() && s_context.quality < kLowestQualityForInstantPositions)
+        s_listener.isCommitDue = false;
 
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
     // the calls to keep time.
     const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
-    if (!isAlwaysDue && !(s_listener.isDirty && s_listener.wasSet)) return;
+    if (!isAlwaysDue && !(s_listener.isCommitDue && s_listener.wasSet)) return;
     s_device->UpdateListener(s_listener.position, s_listener.front);
     SndBlendEnvironments(SndGetEnvironmentRequests());
     SndSortManagedVoices();
-    s_listener.isDirty = s_listener.wasSet = false;
+    s_listener.isCommitDue = s_listener.wasSet = false;
     s_listener.lastCommit = s_now;
 }
 
@@ -197,7 +197,7 @@ void SndSetClock(uint32_t (*clock)()) { s_clock = clock ? clock : ExeTimeMs; }
 uint32_t SndTimeOfUpdate() { return s_now; }
 uint32_t SndMsSinceLastUpdate() { return s_context.frameStep; }
 const Vec3& SndListenerPosition() { return s_listener.position; }
-void SndMarkListenerDirty() { s_listener.isDirty = true; }
+void SndCommitListenerSoon() { s_listener.isCommitDue = true; }
 float SndMaxDistanceSquared() { return s_maxDistanceSquared; }
 
 int32_t SndComputeVolume(const SndPlayParams& params) {
@@ -311,7 +311,7 @@ void SndSetListener(const Vec3& position, const Vec3& front) {
 
 void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale) {
     EdCheck(rolloff >= 0 && rolloff <= 10);
-    s_listener.isDirty = true;
+    s_listener.isCommitDue = true;
     const float maxDistance = maxFactor * scale;
     s_maxDistanceSquared = maxDistance * maxDistance;
     s_device->SetDistanceModel({rolloff, minFactor, maxFactor, scale});

@@ -9,7 +9,7 @@
 #include "Engine/Sound/Device/SndDevice.h"
 #include "Engine/Sound/Sound.h"
 
-// Limits the work that sound takes, for one of the player's voice levels (SndSetVoiceLevel). Times are in ms.
+// Limits the work that sound takes, for one of the quality levels (SndSetVoiceLevel). Times are in ms.
 struct SndQualityPreset {
     uint32_t decodeLimit;   // with this many decode tasks, only loops, music and speech are loaded
     uint32_t stepInterval;  // between steps of envelopes and fades
@@ -32,7 +32,7 @@ uint32_t SndTimeOfUpdate();       // when this update began, in ms
 uint32_t SndMsSinceLastUpdate();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
-void SndMarkListenerDirty();    // after placing a voice: the device applies its position with the listener's
+void SndCommitListenerSoon();   // after placing a voice: the device applies its position with the listener's
 float SndMaxDistanceSquared();  // how far away sounds can be heard
 int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 

@@ -43,7 +43,7 @@ HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position,
 void SndStop(HSound sound, uint32_t fadeMs) {
     CSoundImp* voice = VoiceOf(sound);
     if (!voice) return;
-    if (voice->Script()) SndScriptStop(voice->Script(), fadeMs);
+    if (voice->RunningScript()) SndScriptStop(voice->RunningScript(), fadeMs);
     if (fadeMs) voice->FadeOut(fadeMs);
     delete voice;
 }
@@ -67,10 +67,10 @@ void SndSetSoundVolume(HSound sound, float volume) {
 
 float SndGetSoundLevel(HSound sound) {
     const CSoundImp* voice = VoiceOf(sound);
-    return voice ? voice->GetLevel() : 0;
+    return voice ? voice->GetLoudness() : 0;
 }
 
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value) {
-    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->Script())
-        SndScriptSetValue(voice->Script(), key, value);
+    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->RunningScript())
+        SndScriptSetValue(voice->RunningScript(), key, value);
 }

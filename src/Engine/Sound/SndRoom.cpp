@@ -49,7 +49,7 @@ constexpr SndEnvironment kNoRoom = {.room = kSndSilence, .roomHf = 0, .roomLf = 
 
 constexpr float kEarHeight = 120;
 constexpr float kNeverOccludedWithin = 240, kMostOccludedBeyond = 6000;
-constexpr int32_t kLowestLevelForWallChecks = 3;
+constexpr int32_t kLowestQualityForWallChecks = 3;
 constexpr uint32_t kWallChecksPerFrame = 3;
 
 std::vector<SndEnvironment> s_presets;
@@ -67,12 +67,12 @@ SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     return preset;
 }
 
-// Blends one field of the sources' presets. Each preset raises the result above the field's minimum, in proportion to
-// the source's weight.
+// Blends one field of the presets that scripts ask for. Each preset raises the result above the field's minimum, in
+// proportion to the request's weight.
 template <class T>
-T Blend(const Field<T>& field, std::span<const SndEnvironmentRequest> sources) {
+T Blend(const Field<T>& field, std::span<const SndEnvironmentRequest> requests) {
     double sum = field.min;
-    for (const auto& [preset, weight] : sources) {
+    for (const auto& [preset, weight] : requests) {
         const double share = (double(s_presets[preset].*field.member) - field.min) * weight;
         sum += std::is_integral_v<T> ? std::trunc(share) : share;  // each share of a level is whole millibels
     }
@@ -97,11 +97,11 @@ bool SndLoadEnvironments(const char16_t* fileName) {
 uint32_t SndCountEnvironments() { return uint32_t(s_presets.size()); }
 const SndEnvironment& SndGetEnvironment() { return s_current; }
 
-void SndBlendEnvironments(std::span<const SndEnvironmentRequest> sources) {
-    if (sources.empty()) return;  // the last reverb stays
+void SndBlendEnvironments(std::span<const SndEnvironmentRequest> requests) {
+    if (requests.empty()) return;  // the last reverb stays
     SndEnvironment blend;
-    for (const auto& field : kLevels) blend.*field.member = Blend(field, sources);
-    for (const auto& field : kNumbers) blend.*field.member = Blend(field, sources);
+    for (const auto& field : kLevels) blend.*field.member = Blend(field, requests);
+    for (const auto& field : kNumbers) blend.*field.member = Blend(field, requests);
     if (Assign(s_current, blend)) SndSendEnvironment();
 }
 
@@ -129,18 +129,18 @@ void SndOcclusionStep() {
 }
 
 // Returns how much of the voice gets through the walls, from 0 to 1. Without walls in between, this is 1.
-float SndOcclusion::Look(const Vec3& position) {
-    if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelForWallChecks) return 1;
+float SndOcclusion::ShareThroughWalls(const Vec3& position) {
+    if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestQualityForWallChecks) return 1;
     const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};  // z falls upwards
     const float squared = Vec3LengthSquared(position - ear);
     const bool isFar = squared > kNeverOccludedWithin * kNeverOccludedWithin;
     if (!isFar) return 1;
-    const bool isFirst = !m_nextLook;
+    const bool isFirst = !m_nextWallCheck;
     // A voice that has to wait for one of the next frames counts as free of walls until then.
     if (s_wallChecks >= kWallChecksPerFrame && !isFirst) return 1;
     ++s_wallChecks;
     // A random delay, so that the voices don't all look for walls in the same frame.
-    m_nextLook = SndTimeOfUpdate() + uint32_t(RandomRangeInt(1500, 2000));
+    m_nextWallCheck = SndTimeOfUpdate() + uint32_t(RandomRangeInt(1500, 2000));
 
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
     constexpr float kOwnBody = 0.75f;
@@ -157,9 +157,10 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
     m_environment.room = std::clamp(send, kSndSilence, 1000);  // EAX allows a higher `room` than `roomHf`
     m_environment.roomHf = std::clamp(send, kSndSilence, 0);
 
-    const bool isFirst = !m_nextLook;
-    const bool isDue = isFirst || int32_t(SndTimeOfUpdate() - *m_nextLook) > 0;  // signed, because times wrap around
-    if (isDue) m_target = Look(position);
+    const bool isFirst = !m_nextWallCheck;
+    const bool isDue =
+        isFirst || int32_t(SndTimeOfUpdate() - *m_nextWallCheck) > 0;  // signed, because times wrap around
+    if (isDue) m_target = ShareThroughWalls(position);
     // A silenced voice fades in from the faintest audible level.
     const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f);
     const float largestChange = 0.5f * float(SndMsSinceLastUpdate()) / 1000;

@@ -16,7 +16,7 @@ struct SndEnvironmentRequest {
 constexpr size_t kSndMostEnvironmentRequests = 4;
 
 uint32_t SndCountEnvironments();
-void SndBlendEnvironments(std::span<const SndEnvironmentRequest> sources);
+void SndBlendEnvironments(std::span<const SndEnvironmentRequest> requests);
 const SndEnvironment& SndGetEnvironment();
 void SndSendEnvironment();  // to the device, if the player has turned on environment effects
 void SndSetEnvironmentOff();
@@ -31,9 +31,9 @@ public:
     const SndVoiceEnvironment& Update(const Vec3& position, int32_t roomSend);
 
 private:
-    float Look(const Vec3& position);
+    float ShareThroughWalls(const Vec3& position);
 
     SndVoiceEnvironment m_environment;
-    std::optional<uint32_t> m_nextLook;  // when to look for walls again; nothing before the first look
-    float m_target = 1;                  // the latest result of Look, which the volume approaches
+    std::optional<uint32_t> m_nextWallCheck;  // when to look for walls again; nothing before the first check
+    float m_target = 1;                       // the latest result of ShareThroughWalls, which the volume approaches
 };

@@ -245,7 +245,7 @@ bool SndScriptContext::Prepare(SndOp op) {
             break;
         case SndOp::kCategory:
             set(kSndHasCategory, params.category, uint32_t(Pop()));
-            params.flags = (params.flags & ~kSndChannelMask) | SndCategoryGet(params.category).soundType;
+            params.flags = (params.flags & ~kSndChannelMask) | SndCategoryGet(params.category).channel;
             break;
         default: return false;
     }

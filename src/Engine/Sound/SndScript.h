@@ -25,7 +25,7 @@ void SndScriptRestart(HSndScriptContext context);
 // The position and the volume also apply to sounds that the script has already started.
 void SndScriptSetPosition(HSndScriptContext context, const Vec3& position);
 void SndScriptSetVolume(HSndScriptContext context, float volume);
-float SndScriptGetLevel(HSndScriptContext context);
+float SndScriptGetLevel(HSndScriptContext context);  // how loud its sounds are now, as SndGetSoundLevel
 
 void SndScriptSetValue(HSndScriptContext context, uint32_t key, int32_t value);
 // Returns whether the script has asked for a reverb preset since the last call.

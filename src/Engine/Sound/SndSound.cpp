@@ -46,7 +46,7 @@ CSoundHandle::~CSoundHandle() {
     CSoundImp* owned = voice;
     if (!owned) return;
     owned->DetachHandle();
-    if (owned->Flags() & kSndLoop || owned->Script()) delete owned;
+    if (owned->Flags() & kSndLoop || owned->RunningScript()) delete owned;
 }
 
 CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params)
@@ -59,7 +59,7 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
     m_params.flags |= kSndHasCategory;
     if (!(Flags() & kSndHasVolume)) m_params.baseVolume = 0;
     // The background's number is 0, so this replaces the channel.
-    if ((Flags() & kSndChannelMask) == kSndChannelBackground) m_params.flags |= m_category.soundType;
+    if ((Flags() & kSndChannelMask) == kSndChannelBackground) m_params.flags |= m_category.channel;
     AdvanceEnvelopes(0);
     RecomputeVolume();
 
@@ -127,7 +127,7 @@ void CSoundImp::Play() {
     m_params.volume = SndComputeVolume(m_params);
     if (Flags() & kSnd3d) {
         UpdateEnvironment();
-        SndMarkListenerDirty();
+        SndCommitListenerSoon();
     }
     SndDevice().Play(m_params, m_entry.GetFormat(), m_voice.get());
 }
@@ -153,7 +153,7 @@ bool CSoundImp::HasEnded() const {
     return Flags() & kSndLoopForTime ? SndTimeOfUpdate() - m_startTime >= m_params.playTime : !IsPlaying();
 }
 
-float CSoundImp::GetLevel() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLevel(); }
+float CSoundImp::GetLoudness() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLoudness(); }
 
 SndLoopingSound CSoundImp::DescribeForRestart() const {
     SndLoopingSound loop = {m_entry.name, m_handle, m_params};
@@ -174,7 +174,7 @@ void CSoundImp::SetPosition(const Vec3& position) {
     if (!(Flags() & kSndMoving)) return;
     if (Vec3LengthSquared(position - m_params.position) < SndGetPreset().moveThreshold) return;
     m_params.position = position;
-    SndMarkListenerDirty();
+    SndCommitListenerSoon();
     if (m_voice) SndDevice().SetPosition(m_voice.get(), position);
     if (m_script) SndScriptSetPosition(m_script, position);
 }
@@ -268,7 +268,7 @@ void SndRunDueScripts() {
         const uint32_t dueTime = first->dueNode.priority;
         if (TimeBefore()(SndTimeOfUpdate(), dueTime)) return;
         s_scriptVoice = first;
-        const Owned script(HandleDuplicate(s_scriptVoice->Script()));
+        const Owned script(HandleDuplicate(s_scriptVoice->RunningScript()));
         const uint32_t wait = SndScriptRun(script);
         CSoundImp* voice = std::exchange(s_scriptVoice, nullptr);
         if (!voice) continue;
@@ -281,12 +281,12 @@ void SndRunDueScripts() {
 }
 
 std::vector<SndEnvironmentRequest> SndGetEnvironmentRequests() {
-    std::vector<SndEnvironmentRequest> sources;
+    std::vector<SndEnvironmentRequest> requests;
     // If there are too many, only the oldest requests count.
     for (const CSoundImp* voice : s_environmentRequests)
-        if (sources.size() < kSndMostEnvironmentRequests)
-            sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->VolumeFromOwner()});
-    return sources;
+        if (requests.size() < kSndMostEnvironmentRequests)
+            requests.push_back({SndScriptGetEnvironment(voice->RunningScript()), voice->VolumeFromOwner()});
+    return requests;
 }
 
 void SndSortManagedVoices() {
@@ -340,16 +340,16 @@ void SndDeleteAllVoices() {
 
 // Restarting a script deletes the voices that it has started, wherever they are in the lists. So both loops always take
 // the first voice that remains.
-std::vector<SndLoopingSound> SndKeepOnlyScripts() {
+std::vector<SndLoopingSound> SndRestartScriptsAndDeleteOthers() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {
-        if (!voice->Script()) {
+        if (!voice->RunningScript()) {
             others.InsertLast(voice);
             continue;
         }
         scripts.InsertLast(voice);
         s_scripts.SetPriority(voice, SndTimeOfUpdate());
-        SndScriptRestart(voice->Script());
+        SndScriptRestart(voice->RunningScript());
     }
     s_all.Splice(scripts.First(), scripts.Last());
 

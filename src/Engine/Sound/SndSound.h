@@ -38,9 +38,9 @@ public:
 
     uint32_t Flags() const { return m_params.flags; }
     const SndCategory& Category() const { return m_category; }
-    HSndScriptContext Script() const { return m_script; }
+    HSndScriptContext RunningScript() const { return m_script; }
     float VolumeFromOwner() const { return SndMbToVolume(m_params.userVolume); }
-    float GetLevel() const;
+    float GetLoudness() const;
     SndLoopingSound DescribeForRestart() const;
     bool HasEnded() const;
     std::optional<float> SquaredDistanceInRange() const;
@@ -91,7 +91,7 @@ void SndFadeOutAllVoices(uint32_t ms);
 void SndDeleteAllVoices();
 // Prepares for a new device: restarts the scripts and deletes all other voices. Returns the loops, which the caller
 // starts again.
-std::vector<SndLoopingSound> SndKeepOnlyScripts();
+std::vector<SndLoopingSound> SndRestartScriptsAndDeleteOthers();
 
 int32_t SndCountVoices();  // without streams, scripts and virtual voices
 int32_t SndCountStreams();

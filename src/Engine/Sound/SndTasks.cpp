@@ -42,7 +42,7 @@ public:
         if (!format) return {};
         return SndFormat::Pcm16(format->channels, format->rate);
     }
-    void Repeat() { Mp3Rewind(m_state); }
+    void Rewind() { Mp3Rewind(m_state); }
     bool Decode(std::span<uint8_t>& room) { return Mp3Decode(m_state, room) == Mp3Result::kDecoded; }
     uint32_t FileBytes() const { return uint32_t(m_file->Bytes().size()); }
 
@@ -60,8 +60,8 @@ SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes,
 
 class SndMp3DecodeTask final : public SndTask {
 public:
-    SndMp3DecodeTask(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
-        : m_source(std::move(file)), m_flags(flags), m_meter(std::move(filter)), m_format(m_source.Open()) {}
+    SndMp3DecodeTask(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> meter)
+        : m_source(std::move(file)), m_flags(flags), m_meter(std::move(meter)), m_format(m_source.Open()) {}
     uint32_t NextDelay() const override { return 1; }
     bool Step() override {
         if (m_format && DecodeSome()) return true;
@@ -110,7 +110,7 @@ private:
 // has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the sound.
 class SndStreamTask : public SndTask {
 public:
-    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter) : m_flags(flags), m_meter(std::move(filter)) {
+    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> meter) : m_flags(flags), m_meter(std::move(meter)) {
         isStream = true;
     }
     uint32_t NextDelay() const override { return 166; }  // six times a second
@@ -185,8 +185,8 @@ private:
 
 class SndMp3StreamTask final : public SndStreamTask {
 public:
-    SndMp3StreamTask(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
-        : SndStreamTask(flags, std::move(filter)), m_source(std::move(file)) {}
+    SndMp3StreamTask(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> meter)
+        : SndStreamTask(flags, std::move(meter)), m_source(std::move(file)) {}
 
 private:
     std::optional<Ring> Open() override {
@@ -201,7 +201,7 @@ private:
         while (!room.empty()) {
             if (m_source.Decode(room)) continue;
             if (!(m_flags & kSndAnyLoop)) break;
-            m_source.Repeat();
+            m_source.Rewind();
             if (!m_source.Decode(room)) break;
         }
         return all.size() - room.size();
@@ -245,13 +245,13 @@ SndTrim SndTakeTrimHeader(ByteCursor& file) {
     return trim;
 }
 
-HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter) {
-    if (flags & kSndStreamed) return SndThreadAddOwnedTask(std::make_unique<SndMp3StreamTask>(file, flags, filter));
-    return SndThreadAddOwnedTask(std::make_unique<SndMp3DecodeTask>(file, flags, filter));
+HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> meter) {
+    if (flags & kSndStreamed) return SndThreadAddTaskWithHandle(std::make_unique<SndMp3StreamTask>(file, flags, meter));
+    return SndThreadAddTaskWithHandle(std::make_unique<SndMp3DecodeTask>(file, flags, meter));
 }
 
 HDecodeTask SndPluginTaskCreate(uint32_t play) {
-    return SndThreadAddOwnedTask(std::make_unique<SndPluginStreamTask>(play));
+    return SndThreadAddTaskWithHandle(std::make_unique<SndPluginStreamTask>(play));
 }
 
 void SndFadeTaskCreate(SndVoiceRef voice, uint32_t ms, int32_t fromMb) {

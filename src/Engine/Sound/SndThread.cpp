@@ -123,7 +123,7 @@ void SndThreadAddTask(std::unique_ptr<SndTask> task) {
     ChangeAndWake([&] { s_worker->tasks.InsertLast(task.release()); });
 }
 
-HDecodeTask SndThreadAddOwnedTask(std::unique_ptr<SndTask> task) {
+HDecodeTask SndThreadAddTaskWithHandle(std::unique_ptr<SndTask> task) {
     SndTaskHandle* owner = task->owner = new SndTaskHandle;
     owner->task = task.get();
     SndThreadAddTask(std::move(task));

@@ -18,7 +18,7 @@ struct HDecodeTaskRec : HandleRec {};
 using HDecodeTask = HDecodeTaskRec*;
 
 // With kSndStreamed, the voice is a ring buffer that the task keeps filling. Otherwise it holds the whole file.
-HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter = nullptr);
+HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> meter = nullptr);
 HDecodeTask SndPluginTaskCreate(uint32_t play);  // `play` is a result of SndPluginStart
 void SndFadeTaskCreate(SndVoiceRef voice, uint32_t ms, int32_t fromMb);
 uint32_t SndCountDecodeTasks();  // tasks that decode a file
@@ -56,4 +56,4 @@ public:
     bool isStream = false;
 };
 void SndThreadAddTask(std::unique_ptr<SndTask> task);
-HDecodeTask SndThreadAddOwnedTask(std::unique_ptr<SndTask> task);
+HDecodeTask SndThreadAddTaskWithHandle(std::unique_ptr<SndTask> task);

@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t kProbeBytes = 16;
 constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
-constexpr int32_t kLowestLevelForBest3d = 3;             // voice level
+constexpr int32_t kLowestQualityForBest3d = 3;
 constexpr bool kWithNextCommit = true, kAtOnce = false;  // when a setting of the listener takes effect
 
 constexpr int32_t kHighestEaxWritten = 3;
@@ -276,14 +276,14 @@ DsBufferDescriptor DsDevice::Describe(uint32_t flags, const SndFormat& format, u
         descriptor.flags |= kDs3d | kDsMuteAtMaxDistance;
         if (!isInHardware)
             descriptor.algorithm =
-                m_context.quality < kLowestLevelForBest3d ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
+                m_context.quality < kLowestQualityForBest3d ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
     } else if (flags & kSndHasPan) {
         descriptor.flags |= kDsPan;
     }
     return descriptor;
 }
 
-SndDeviceVoice DsDevice::HandOut(BufferPtr buffer) {
+SndDeviceVoice DsDevice::ReleaseAsVoice(BufferPtr buffer) {
     if (buffer->GetCaps().flags & kDsInHardware) ++m_hardwareAlive;
     return reinterpret_cast<SndDeviceVoice>(buffer.release());
 }
@@ -307,7 +307,7 @@ SndDeviceVoice DsDevice::CreateSound(uint32_t flags, const SndFormat& format, ui
         result = buffer->Unlock(range);
         if (result != kDsOk) LogPrintf(kLogTrace, "DsDev::CreateSound() unlock failed %#x", result);
     }
-    return HandOut(std::move(buffer));
+    return ReleaseAsVoice(std::move(buffer));
 }
 
 DsDevice::BufferPtr DsDevice::CopyToHardware(DsBuffer& master) {
@@ -335,11 +335,11 @@ SndDeviceVoice DsDevice::DuplicateVoice(SndDeviceVoice master) {
     const bool wantsHardware =
         mode == SndHardwareMode::kAll || (mode == SndHardwareMode::kOnly3d && Of(master).GetCaps().flags & kDs3d);
     if (wantsHardware && m_hardwareAlive < m_hardwareLimit)
-        if (BufferPtr copy = CopyToHardware(Of(master))) return HandOut(std::move(copy));
+        if (BufferPtr copy = CopyToHardware(Of(master))) return ReleaseAsVoice(std::move(copy));
     if (mode == SndHardwareMode::kAll) return nullptr;  // no voices in software
     DsBuffer* duplicate = nullptr;
     const DsResult result = Watch(m_directSound->DuplicateSoundBuffer(Of(master), duplicate));
-    return result == kDsOk ? HandOut(BufferPtr(duplicate)) : nullptr;
+    return result == kDsOk ? ReleaseAsVoice(BufferPtr(duplicate)) : nullptr;
 }
 
 void DsDevice::AddRefVoice(SndDeviceVoice voice) { Of(voice).AddRef(); }

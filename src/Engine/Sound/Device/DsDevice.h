@@ -63,7 +63,7 @@ private:
     void DescribeCard();
     DsBufferDescriptor Describe(uint32_t flags, const SndFormat& format, uint32_t bytes) const;
     BufferPtr CopyToHardware(DsBuffer& master);
-    SndDeviceVoice HandOut(BufferPtr buffer);
+    SndDeviceVoice ReleaseAsVoice(BufferPtr buffer);
     DsResult Watch(DsResult result);  // notes if the driver is gone
 
     const SndDeviceContext& m_context;

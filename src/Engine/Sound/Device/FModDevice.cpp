@@ -97,8 +97,8 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
         m_kit->SetSpeakerMode(driver.speakerMode);
 
     // How many buffers are mixed ahead: more prevent gaps, fewer reduce the delay.
-    constexpr int32_t kSafest = 10, kFastest = 4, kByVoiceLevel[] = {8, 8, 6, kFastest, kFastest};
-    const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.quality];
+    constexpr int32_t kSafest = 10, kFastest = 4, kByQuality[] = {8, 8, 6, kFastest, kFastest};
+    const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByQuality[m_context.quality];
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
     if (m_context.wantsWinMm) {
         m_kit->SetOutput(KitOutput::kWinMm);

@@ -26,17 +26,17 @@ enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
 struct SndDeviceContext {
     void* window = nullptr;
     std::atomic<SndHardwareMode> hardwareMode = SndHardwareMode::kSoftware;
-    std::atomic<int32_t> quality = 2;
-    uint32_t frameStep = 0;  // ms since the previous update
+    std::atomic<int32_t> quality = 2;  // 0 to 4 (SndSetVoiceLevel)
+    uint32_t frameStep = 0;            // ms since the previous update
     bool wantsAsio = false, wantsWinMm = false, wantsFastBuffers = false, keepsSpeakerMode = false;
 };
 
 // A sound has its full volume up to MinDistance. Beyond MaxDistance, DirectSound mutes it, and the kit doesn't lower
 // its volume any further.
 struct SndDistanceModel {
-    float MinDistance(const SndPlayParams& params) const { return ScaleOf(params) * minFactor; }
-    float MaxDistance(const SndPlayParams& params) const { return ScaleOf(params) * maxFactor; }
-    float ScaleOf(const SndPlayParams& params) const {
+    float MinDistance(const SndPlayParams& params) const { return DistanceScaleOf(params) * minFactor; }
+    float MaxDistance(const SndPlayParams& params) const { return DistanceScaleOf(params) * maxFactor; }
+    float DistanceScaleOf(const SndPlayParams& params) const {
         return params.flags & kSndHasDistanceScale ? params.distanceScale : scale;
     }
 

@@ -15,7 +15,7 @@ struct SndEnvironment {
     float modulationTime = 0.25f, modulationDepth = 0;
     int32_t reverb = 200;
     float reverbDelay = 0.011f;
-    float reverbPanX = 1, reverbPanY = 0, reverbPanZ = 0;  // not in the middle
+    float reverbPanX = 1, reverbPanY = 0, reverbPanZ = 0;  // a direction; (0, 0, 0) would be all around
     float diffusion = 0;
     float airAbsorptionHf = -5;
     bool operator==(const SndEnvironment&) const = default;

@@ -154,17 +154,17 @@ void Requantise(Mp3Spectrum& spectrum, const int16_t* quantised, const Tables& t
     const Mp3Granule& granule = spectrum.granule;
     const Mp3Bands& bands = *spectrum.bands;
     const float* powers = tables.powers + kLargestQuantised;  // the middle, so that the index may be negative
-    for (uint32_t band = 0; bands.starts[band] < spectrum.used; ++band) {
+    for (uint32_t band = 0; bands.starts[band] < spectrum.usedLines; ++band) {
         const bool isLong = band < bands.longCount;
         const uint32_t scale = spectrum.scales[band] + (isLong && granule.hasPreemphasis ? kPreemphasis[band] : 0);
         const uint32_t windowSteps = isLong ? 0 : 8 * granule.subblockGains[WindowOf(bands, band)];
         const uint32_t scaleSteps = 2 * scale << granule.scaleShift;
         const float gain = tables.Gain(int32_t(granule.globalGain) - int32_t(windowSteps + scaleSteps));
-        const uint32_t end = std::min<uint32_t>(bands.starts[band + 1], spectrum.used);
+        const uint32_t end = std::min<uint32_t>(bands.starts[band + 1], spectrum.usedLines);
         for (uint32_t line = bands.starts[band]; line < end; ++line)
             spectrum.lines[line] = gain * powers[quantised[line]];
     }
-    std::fill(spectrum.lines + spectrum.used, std::end(spectrum.lines), 0.f);
+    std::fill(spectrum.lines + spectrum.usedLines, std::end(spectrum.lines), 0.f);
 }
 
 void JoinMidSide(Mp3Spectrum& left, Mp3Spectrum& right, uint32_t from, uint32_t to) {
@@ -226,7 +226,7 @@ void Mp3Spectrum::Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t ch
     const Mp3Header& header = frame.header;
     granule = frame.granules[granuleIndex][channel];
     bands = &tables.bands[header.rateIndex][LayoutOf(granule)];
-    used = 0;
+    usedLines = 0;
     int16_t quantised[kMp3Lines];
     const uint32_t end = bits.position + granule.bits;
     if (end <= limit) {
@@ -242,7 +242,7 @@ void Mp3Spectrum::Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t ch
         const uint32_t regionEnds[] = {endOf(granule.regionBands[0]),
                                        endOf(granule.regionBands[0] + granule.regionBands[1]), bigEnd};
         const bool scalesFit = bits.position <= end;
-        if (scalesFit) used = Mp3HuffmanRead(bits, end, granule, regionEnds, quantised);
+        if (scalesFit) usedLines = Mp3HuffmanRead(bits, end, granule, regionEnds, quantised);
     }
     bits.position = end;
     Requantise(*this, quantised, tables);
@@ -250,9 +250,9 @@ void Mp3Spectrum::Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t ch
 
 void Mp3JoinStereo(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right) {
     if (!header.isIntensity && !header.isMidSide) return;
-    left.used = right.used = std::max(left.used, right.used);
+    left.usedLines = right.usedLines = std::max(left.usedLines, right.usedLines);
     if (header.isIntensity)
         JoinIntensity(header, left, right);
     else
-        JoinMidSide(left, right, 0, left.used);
+        JoinMidSide(left, right, 0, left.usedLines);
 }

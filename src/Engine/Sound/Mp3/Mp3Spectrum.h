@@ -24,7 +24,7 @@ struct Mp3Spectrum {
     // With intensity stereo, the right channel's scale factors are positions between left and right. For each band,
     // this is the first value that isn't a position: such a band doesn't use intensity stereo.
     uint8_t stereoPositionLimits[Mp3Bands::kMost] = {};
-    uint32_t used;  // the lines from here on are 0
+    uint32_t usedLines;  // the lines from here on are 0
     float lines[kMp3Lines];
 };
 

@@ -159,10 +159,10 @@ void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables
     const Mp3Granule& granule = spectrum.granule;
     const bool isShort = granule.block == Mp3Block::kShort;
     Grid grid = {};
-    for (uint32_t line = 0; line < spectrum.used; ++line)
+    for (uint32_t line = 0; line < spectrum.usedLines; ++line)
         reinterpret_cast<float*>(grid)[spectrum.bands->places[line]] = spectrum.lines[line];
     // How many subbands can have lines, including one that only gets aliases.
-    const uint32_t reached = isShort ? kMp3Subbands : std::min(spectrum.used / kMp3Slots + 2, kMp3Subbands);
+    const uint32_t reached = isShort ? kMp3Subbands : std::min(spectrum.usedLines / kMp3Slots + 2, kMp3Subbands);
     if (!isShort)
         ReduceAliases(grid, reached - 1, tables);
     else if (granule.isMixed)
