@@ -20,17 +20,21 @@
 
 namespace {
 
-// Indexed by the voice level; the numbers are the members of SndQualityPreset in their order. Moves of less than 36 to
-// 12 units are ignored, and turns of less than 14 to 10 degrees.
+// A row for each quality level. The turn thresholds are the cosines of 14 to 10 degrees.
 constexpr SndQualityPreset kPresets[] = {
-    {6, 80, 200, 100, 4, 1296, 0.9703f, 28}, {8, 60, 150, 50, 6, 900, 0.97437f, 36},
-    {10, 40, 100, 0, 8, 576, 0.97815f, 44},  {12, 30, 50, 0, 10, 324, 0.98163f, 60},
-    {14, 20, 25, 0, 12, 144, 0.98481f, 92},
+    // clang-format off
+    // decode limit, step interval, listener intervals, frames per step, move and turn threshold, voice limit
+    {6,  80, 200, 100, 4,  36 * 36, 0.9703f,  28},
+    {8,  60, 150, 50,  6,  30 * 30, 0.97437f, 36},
+    {10, 40, 100, 0,   8,  24 * 24, 0.97815f, 44},
+    {12, 30, 50,  0,   10, 18 * 18, 0.98163f, 60},
+    {14, 20, 25,  0,   12, 12 * 12, 0.98481f, 92},
+    // clang-format on
 };
 constexpr int32_t kUsualQuality = 2;
 constexpr float kUsualVolume = 0.8f;
-constexpr int32_t kLowestQualityForInstantPositions =
-    2;                                  // at lower voice levels, moves of the listener wait for the interval
+// At a lower quality, new positions of voices wait until the listener's interval is over.
+constexpr int32_t kLowestQualityForInstantPositions = 2;
 constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
 constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
 
@@ -64,8 +68,8 @@ bool s_hasFocus = true;
 Channel s_channels[kSndChannels];
 Listener s_listener;
 float s_maxDistanceSquared;
-int32_t s_voiceLimit;        // set by SndUpdateMaxVoices
-float s_freeVoiceShare = 1;  // of the voices
+int32_t s_voiceLimit;  // set by SndUpdateMaxVoices
+float s_freeVoiceShare = 1;
 
 std::atomic<uint32_t (*)()> s_clock = ExeTimeMs;
 uint32_t s_now, s_lastFadeStep;
@@ -73,12 +77,13 @@ bool s_isFirstUpdate;
 
 bool IsSoftware() { return s_context.hardwareMode == SndHardwareMode::kSoftware; }
 
+// Decides which sounds the sound card mixes, by the player's option and by how many voices the card has.
 void SndUpdateHardwareMode() {
     const bool hasEnough = s_device->GetHardware2dChannels() >= kEnoughForAllInHardware;
     s_context.hardwareMode = !s_wantsHardware ? SndHardwareMode::kSoftware
                              : hasEnough      ? SndHardwareMode::kAll
                                               : SndHardwareMode::kOnly3d;
-    if (!s_wantsHardware) SndSetEnvironmentEffects(false);  // the kit doesn't support them
+    if (!s_wantsHardware) SndSetEnvironmentEffects(false);  // the kit has none, so this turns off the player's option
 }
 
 void SndUpdateMaxVoices() {
@@ -88,12 +93,15 @@ void SndUpdateMaxVoices() {
         s_voiceLimit = std::clamp(s_device->GetHardware3dChannels(), 1, s_voiceLimit);
 }
 
-// After the start, SndSetHardware decides between the kit and DirectSound, even if the program has chosen the kit.
-ISndDevice& ChooseDevice(bool isRestart) {
+enum class Start { kFirst, kAgain };
+
+// The device starts again when the player has changed an option. Then SndSetHardware decides between the kit and
+// DirectSound, even if the program has chosen the kit.
+ISndDevice& ChooseDevice(Start start) {
     if (s_deviceType == SndDeviceType::kNone) return s_devices.none;
     if (s_deviceType == SndDeviceType::kMute) return s_devices.mute;
     if (s_deviceType == SndDeviceType::kDirectSound) return s_devices.directSound;
-    if (IsSoftware() || (s_deviceType == SndDeviceType::kKit && !isRestart)) return s_devices.kit;
+    if (IsSoftware() || (s_deviceType == SndDeviceType::kKit && start == Start::kFirst)) return s_devices.kit;
     return s_devices.directSound;
 }
 
@@ -122,6 +130,7 @@ void ResetListener() {
     s_device->UpdateListener(s_listener.position, s_listener.front);
 }
 
+// Starts the device again after a change of the options. Scripts and loops begin again; other sounds end.
 void SndReinit() {
     const std::vector<SndLoopingSound> loops = SndRestartScriptsAndDeleteOthers();
     SndMusicDestroyAll();
@@ -129,7 +138,7 @@ void SndReinit() {
     SndThreadStop();
     SndCacheDropDeviceEntries();
     s_device->Shutdown();
-    s_device = &ChooseDevice(true);
+    s_device = &ChooseDevice(Start::kAgain);
     if (!StartDevice("re-initialize")) return;
     ResetListener();
     SndSendEnvironment();
@@ -148,9 +157,11 @@ void OnAllChannelsChanged() {
 void CommitListenerIfDue() {
     const SndQualityPreset& preset = SndGetPreset();
     const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
-    if (s_now - s_listener.lastCommit >= interval)
+    const bool isIntervalOver = s_now - s_listener.lastCommit >= interval;
+    const bool waitsForInterval = IsSoftware() && s_context.quality < kLowestQualityForInstantPositions;
+    if (isIntervalOver)
         s_listener.isCommitDue = true;
-    else if (IsSoftware() && s_context.quality < kLowestQualityForInstantPositions)
+    else if (waitsForInterval)
         s_listener.isCommitDue = false;
 
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
@@ -239,7 +250,7 @@ void SndStartup(uint32_t seed) {
     SndCacheSetBudget(HostMemorySize());
     for (Channel& channel : s_channels) channel.fade = {};
 
-    s_device = &ChooseDevice(false);
+    s_device = &ChooseDevice(Start::kFirst);
     if (SndIsOff() || !StartDevice("init")) return;
     SndUpdateHardwareMode();
     ResetListener();
@@ -336,12 +347,10 @@ void SndSetVoiceLevel(int32_t level) {
     SndUpdateMaxVoices();
 }
 
-bool SndSetHardware(bool isOn) {
+void SndSetHardware(bool isOn) {
     const bool isChanged = Assign(s_wantsHardware, isOn);
     SndUpdateHardwareMode();  // before the restart, which chooses the device by the mode
-    if (SndIsOff()) return true;
-    if (isChanged) SndReinit();
-    return false;
+    if (isChanged && !SndIsOff()) SndReinit();
 }
 
 void SndSetForceStereo(bool isOn) {

@@ -72,8 +72,7 @@ float SndGetVolume(uint32_t channel);
 void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target);  // a factor on top of the player's volume
 void SndSetVoiceLevel(int32_t level);                                    // 0 to 4: how much work sound may take
 int32_t SndGetVoiceLevel();
-// Whether the sound card mixes. A change restarts the device. Returns true if sound is off.
-bool SndSetHardware(bool isOn);
+void SndSetHardware(bool isOn);  // whether the sound card mixes; a change restarts the device
 bool SndGetHardware();
 bool SndCanUseHardware();
 void SndSetEnvironmentEffects(bool isOn);
