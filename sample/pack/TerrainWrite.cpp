@@ -272,7 +272,7 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;
     TrnStrippedHeader header = {.lastChunkRow = uint8_t(rows - 1),
                                 .lastChunkColumn = uint8_t(columns - 1),
-                                .elevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
+                                .sunElevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
                                 .ambient = kAmbient,
                                 .diffuse = kDiffuse};
     header.radius = settings.view & 63;                // the field has six bits
@@ -291,7 +291,7 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     out.Record(kTrnTagTypeLayers, [&] { WriteTable(out, order); });
     out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
     const std::vector<uint8_t> cellVariants(layer.types.size() / 4);  // two bits for each sample, all 0
-    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(cellVariants); });
+    out.Record(kTrnTagCellVariants, [&] { out.Bytes(cellVariants); });
     out.Record(kTrnTagShadows, [&] {
         Shadows shadows(layer, settings.sun * kMathDegree);
         for (const TerrainShadowCaster& caster : casters) shadows.Add(caster);

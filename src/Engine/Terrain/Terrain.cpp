@@ -46,7 +46,7 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
     std::ranges::fill(map.shadows, TrnChunkShadow{TrnCodecShadowEncode({})});
     TrnTexSetTextures(terrain->tex, {}, map.typeLayers.size());
-    terrain->tex.light.shadowColor = TrnTexShadowColorOf({});  // black
+    terrain->tex.light.shadowColor = TrnTexDarkenToShadowColor({});  // black
     return terrain;
 }
 
@@ -105,7 +105,7 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
 }
 
 const TiledGrid<float>& TrnGetHeights(const TrnTerrain& terrain) { return terrain.map.heights; }
-const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain) { return terrain.map.types; }
+const TiledGrid<uint8_t>& TrnGetSampleTypes(const TrnTerrain& terrain) { return terrain.map.types; }
 TiledGridIter<float> TrnMapCursorInit(const TrnTerrain& terrain, const GridRect& samples) {
     return {terrain.map.heights, samples};
 }

@@ -69,9 +69,9 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
                            TrnSamplePlace* center = nullptr, TrnSize* span = nullptr);
 
 const TiledGrid<float>& TrnGetHeights(const TrnTerrain& terrain);
-const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain);  // the type of ground at each sample
+const TiledGrid<uint8_t>& TrnGetSampleTypes(const TrnTerrain& terrain);  // the type of ground at each sample
 TiledGridIter<float> TrnMapCursorInit(const TrnTerrain& terrain, const GridRect& samples);
-TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);  // for TrnGetTypes
+TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);  // walks the types
 // Copies the heights row by row, without the last column and row, which only repeat their neighbours.
 std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size);
 
@@ -100,8 +100,8 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
 
 // Collects the triangles under a decal. Returns false if they haven't changed.
 using TrnArea = std::array<Vec2, 4>;  // convex, clockwise
-bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrKeptTriangles& slot);
-bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrKeptTriangles& slot);
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrKeptTriangles& kept);
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrKeptTriangles& kept);
 
 // Sun and shadow. The alpha of a light texture is 255 minus the light, so TrnIsPointLit returns true in full shadow,
 // despite its name.

@@ -24,11 +24,11 @@ public:
         return value;
     }
     void Skip(uint32_t bits) { m_bit += bits; }
-    void Align() { m_bit = (m_bit + 7) / 8 * 8; }
+    void AlignToByte() { m_bit = (m_bit + 7) / 8 * 8; }
 
     bool IsExhausted() const { return m_bit >= m_bytes.size() * 8; }
     // Returns more than the size of the data if bits beyond the end were read.
-    size_t BytesUsed() const { return (m_bit + 7) / 8; }
+    size_t BytesRead() const { return (m_bit + 7) / 8; }
 
 private:
     ByteCursor m_bytes;

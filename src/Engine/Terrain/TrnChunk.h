@@ -19,7 +19,7 @@ struct TrnPending {
 };
 
 struct TrnChunk {
-    const TrnChunkBox& Drawn() const { return previous ? *previous : selection; }
+    const TrnChunkBox& Drawn() const { return previousSplits ? *previousSplits : splits; }
 
     TrnChunkPlace place;
     bool isBuilt = false;  // until then the neighbouring chunks ignore it
@@ -32,13 +32,13 @@ struct TrnChunk {
     std::array<float, kTrnSplittableBoxes> summits{};   // the highest ground in the box: its smallest z
 
     // Level of detail.
-    TrnChunkBox selection;
-    std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
-    bool wasDecimated = false;            // has had its triangles chosen at least once
-    bool needsIndices = false;            // the vertices are new, so new indices are needed even for the same selection
+    TrnChunkBox splits;                         // which boxes and triangles are split
+    std::optional<TrnChunkBox> previousSplits;  // drawn until the triangles for the new `splits` are chosen
+    bool wasDecimated = false;                  // has had its triangles chosen at least once
+    bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same splits
     // Boxes of the neighbour on each side. The neighbour has to cut its triangles there at least as small as these
     // boxes, or there would be a crack at the common edge.
-    std::array<std::vector<uint16_t>, 4> requests;
+    std::array<std::vector<uint16_t>, 4> splitRequests;
     std::array<bool, 4> isRequestQueued{};
 
     // In which of the work lists the chunk is.
@@ -61,14 +61,14 @@ public:
     explicit TrnChunkTable(TrnSize size) : m_size(size), m_slots(size.columns * size.rows) {}
 
     // Returns null if there is no such chunk, or if the place is outside the table.
-    TrnChunk* Find(TrnChunkPlace place) const { return Has(place) ? m_slots[Index(place)].get() : nullptr; }
+    TrnChunk* Find(TrnChunkPlace place) const { return IsInside(place) ? m_slots[Index(place)].get() : nullptr; }
     TrnChunk* FindBuilt(TrnChunkPlace place) const {
         TrnChunk* chunk = Find(place);
         return chunk && chunk->isBuilt ? chunk : nullptr;
     }
-    TrnChunk* Neighbour(const TrnChunk& chunk, TrnSide side) const { return FindBuilt(Beside(chunk.place, side)); }
+    TrnChunk* BuiltNeighbour(const TrnChunk& chunk, TrnSide side) const { return FindBuilt(Beside(chunk.place, side)); }
     // Returns whether the terrain goes on at this side, even if the chunk there isn't built.
-    bool HasPlaceBeside(const TrnChunk& chunk, TrnSide side) const { return Has(Beside(chunk.place, side)); }
+    bool HasPlaceBeside(const TrnChunk& chunk, TrnSide side) const { return IsInside(Beside(chunk.place, side)); }
 
     TrnChunk& GetOrCreate(TrnChunkPlace place) {
         std::unique_ptr<TrnChunk>& slot = m_slots[Index(place)];
@@ -87,9 +87,9 @@ private:
         }
         return place;
     }
-    bool Has(TrnChunkPlace place) const { return place.column < m_size.columns && place.row < m_size.rows; }
+    bool IsInside(TrnChunkPlace place) const { return place.column < m_size.columns && place.row < m_size.rows; }
     uint32_t Index(TrnChunkPlace place) const {
-        EdCheck(Has(place));
+        EdCheck(IsInside(place));
         return place.row * m_size.columns + place.column;
     }
 

@@ -19,11 +19,11 @@ struct TrnChunkBox {
     template <class Visit>
     void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
         if (!IsSplit(box)) return visit(box);
-        for (uint32_t position : g_trnTables.boxes[box].curve) ForEachLeaf(visit, TrnBoxChild(box, position));
+        for (uint32_t quarter : g_trnTables.boxes[box].childOrder) ForEachLeaf(visit, TrnBoxChild(box, quarter));
     }
 
     bool IsSplit(const TrnBox& leaf, uint32_t node) const {
-        return node < leaf.SplittableNodes() && triangles[leaf.firstBit + node];
+        return node < leaf.SplittableNodeCount() && triangles[leaf.firstBit + node];
     }
     bool IsPresent(const TrnBox& leaf, uint32_t node) const {
         const bool isRoot = node < 2;

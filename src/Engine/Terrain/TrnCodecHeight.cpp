@@ -111,7 +111,7 @@ bool TrnHeightDecodeTile(TrnBitStore& bits, std::span<float> tile) {
             TrnHeightInverseTransform(block);
             for (uint32_t i = 0; i < block.size(); ++i) tile[(y + i / 4) * kTileSide + x + i % 4] = float(block[i]);
         }
-    bits.Align();
+    bits.AlignToByte();
     return true;
 }
 
@@ -122,5 +122,5 @@ bool TrnHeightDecode(ByteCursor& cursor, std::span<float> tiles) {
     for (; !tiles.empty(); tiles = tiles.subspan(kTileArea))
         if (!TrnHeightDecodeTile(bits, tiles.first(kTileArea))) return false;
     ByteCursor used;
-    return ByteCursorTakeBytes(cursor, bits.BytesUsed(), used);
+    return ByteCursorTakeBytes(cursor, bits.BytesRead(), used);
 }

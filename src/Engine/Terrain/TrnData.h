@@ -15,12 +15,12 @@ enum TrnDataTag : uint8_t {
     // value (3), the values.
     kTrnTagTypeLayers = 4,
     kTrnTagTypeSurfaces = 5,
-    kTrnTagBlendSelectors = 3,
+    kTrnTagCellVariants = 3,
     kTrnTagIntensity = 9,
     // For each chunk: the size of its runs, the runs (TrnCodecShadow.h), the cells in full shadow. Delivered layers may
     // lack this record.
     kTrnTagShadows = 7,
-    // Optional; a spare byte, then a TrnShine. The blend selectors have the same tag, but come earlier.
+    // Optional; a spare byte, then a TrnShine. kTrnTagCellVariants has the same number, but comes earlier.
     kTrnTagShine = 3,
 };
 
@@ -29,7 +29,7 @@ struct [[gnu::packed]] TrnStrippedHeader {
     uint8_t mark : 2 = 2;  // marks the format, and never changes
     uint8_t spacing = 96;  // of the samples; other values are refused
     uint8_t lastChunkRow, lastChunkColumn;
-    uint8_t elevation;         // the sun's height; 254: straight above
+    uint8_t sunElevation;      // 254: straight above
     uint16_t shadowColor;      // RGB 565
     uint8_t ambient, diffuse;  // 255 stands for a strength of 2
 };

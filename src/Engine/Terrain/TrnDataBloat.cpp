@@ -23,10 +23,10 @@ public:
         constexpr struct {
             void (Converter::*convert)();
             float share;
-        } kSteps[] = {{&Converter::Version, 0.04f},       {&Converter::Header, 0.1f},    {&Converter::Heights, 0.1f},
-                      {&Converter::Types, 0.1f},          {&Converter::Layers, 0.1f},    {&Converter::Surfaces, 0.1f},
-                      {&Converter::BlendSelectors, 0.1f}, {&Converter::Intensity, 0.1f}, {&Converter::Shadows, 0.1f},
-                      {&Converter::Shine, 0.04f},         {&Converter::End, 0.04f}};
+        } kSteps[] = {{&Converter::Version, 0.04f},     {&Converter::Header, 0.1f},    {&Converter::Heights, 0.1f},
+                      {&Converter::Types, 0.1f},        {&Converter::Layers, 0.1f},    {&Converter::Surfaces, 0.1f},
+                      {&Converter::CellVariants, 0.1f}, {&Converter::Intensity, 0.1f}, {&Converter::Shadows, 0.1f},
+                      {&Converter::Shine, 0.04f},       {&Converter::End, 0.04f}};
         for (const auto& [convert, share] : kSteps) {
             MsProgressShare step(progress, share);
             (this->*convert)();
@@ -50,12 +50,12 @@ private:
         m_in.Require(header.mark == kUsual.mark && header.spacing == kUsual.spacing);
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
                      m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
-        // The types alone take a byte per sample, so a short file can\'t demand a huge grid.
+        // The types alone take a byte per sample, so a short file can't demand a huge grid.
         m_in.RequireRest(Samples(), 1);
         // 254 becomes pi / 2: the factors are 90 pi and 1 / (180 * 254). A single factor would round differently.
-        m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;
+        m_sunElevation = float(header.sunElevation) * 282.74335f * 0.000021872265f;
         m_out.Record(kTrnTagHeader, [&] {
-            m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_elevation);
+            m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_sunElevation);
             m_out.U16(header.shadowColor);
             m_out.F32(float(header.ambient) * kStrengthStep).F32(float(header.diffuse) * kStrengthStep);
         });
@@ -73,12 +73,13 @@ private:
     void Types() { Copy(kTrnTagTypes, Samples()); }
     void Layers() { Table(kTrnTagTypeLayers); }
     void Surfaces() { Table(kTrnTagTypeSurfaces); }
-    void BlendSelectors() { Copy(kTrnTagBlendSelectors, Samples() / 4); }  // 2 bits per cell
+    void CellVariants() { Copy(kTrnTagCellVariants, Samples() / 4); }  // 2 bits per cell
 
     void Intensity() {
         m_heights->RepeatEdges();
         TiledGrid<uint8_t> intensity(m_size.columns, m_size.rows);
-        TrnTexIntensityGrid(*m_heights, {0, 0, m_size.columns, m_size.rows}, TrnLightDirection(m_elevation), intensity);
+        TrnTexIntensityGrid(*m_heights, {0, 0, m_size.columns, m_size.rows}, TrnLightDirection(m_sunElevation),
+                            intensity);
         m_out.Record(kTrnTagIntensity, [&] { m_out.Bytes(intensity.FullTiles()); });
     }
 
@@ -89,12 +90,12 @@ private:
         m_out.Record(kTrnTagShadows, [&] {
             for (uint32_t chunk = 0; chunk < Samples() / kTileArea && m_in.Ok(); ++chunk) {
                 ByteCursor runs;
-                TrnDarkCells full;
+                TrnDarkCells darkCells;
                 if (isThere) {
                     runs = m_in.Take(m_in.U32());
-                    full = m_in.Get<TrnDarkCells>();
+                    darkCells = m_in.Get<TrnDarkCells>();
                 }
-                m_out.U32(runs.size()).Bytes(runs).Put(full);
+                m_out.U32(runs.size()).Bytes(runs).Put(darkCells);
             }
         });
     }
@@ -122,7 +123,7 @@ private:
             m_out.U8(count);
             for (uint32_t i = 0; i < count; ++i) m_out.U8(bits.Read(width));
         });
-        m_in.Take(bits.BytesUsed());
+        m_in.Take(bits.BytesRead());
     }
 
     // How many samples a file stores: all but the last column and row.
@@ -132,7 +133,7 @@ private:
     MsReader m_in;
     MsWriter m_out;
     TrnSize m_size{};
-    float m_elevation = 0;
+    float m_sunElevation = 0;
     std::optional<TiledGrid<float>> m_heights;
 };
 

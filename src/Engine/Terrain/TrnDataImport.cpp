@@ -20,10 +20,10 @@ public:
         constexpr struct {
             void (Loader::*read)();
             float share;
-        } kSteps[] = {{&Loader::Version, 0.04f},       {&Loader::Header, 0.1f},     {&Loader::Heights, 0.1f},
-                      {&Loader::Types, 0.1f},          {&Loader::Layers, 0.1f},     {&Loader::Surfaces, 0.1f},
-                      {&Loader::BlendSelectors, 0.1f}, {&Loader::Intensity, 0.12f}, {&Loader::Shadows, 0.12f},
-                      {&Loader::Shine, 0.04f},         {&Loader::End, 0.08f}};
+        } kSteps[] = {{&Loader::Version, 0.04f},     {&Loader::Header, 0.1f},     {&Loader::Heights, 0.1f},
+                      {&Loader::Types, 0.1f},        {&Loader::Layers, 0.1f},     {&Loader::Surfaces, 0.1f},
+                      {&Loader::CellVariants, 0.1f}, {&Loader::Intensity, 0.12f}, {&Loader::Shadows, 0.12f},
+                      {&Loader::Shine, 0.04f},       {&Loader::End, 0.08f}};
         for (const auto& [read, share] : kSteps) {
             MsProgressShare step(progress, share);
             (this->*read)();
@@ -82,7 +82,7 @@ private:
         m_in.ExpectTag(kTrnTagTypeSurfaces);
         for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & kSurfaceBits);
     }
-    void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().cellVariants)); }
+    void CellVariants() { Fill(kTrnTagCellVariants, std::span(Map().cellVariants)); }
 
     void Shadows() {
         MsReader store = m_in.Record(kTrnTagShadows);

@@ -16,7 +16,7 @@ void QueueRequests(TrnChunk& from, TrnSide side, TrnLodWork& work) {
 class Decimator {
 public:
     Decimator(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work)
-        : m_chunk(chunk), m_set(chunk.selection), m_table(table), m_work(work) {}
+        : m_chunk(chunk), m_splits(chunk.splits), m_table(table), m_work(work) {}
 
     void TriangulateBox(uint32_t number) {
         const TrnBox& leaf = g_trnTables.boxes[number];
@@ -29,7 +29,7 @@ public:
 
     // Splits the triangles of the leaf that contains `box`, until those along `side` of `box` are no longer than `box`.
     void ForceSplit(uint32_t box, TrnSide side) {
-        const uint32_t leafNumber = m_set.FindLeaf(box);
+        const uint32_t leafNumber = m_splits.FindLeaf(box);
         if (leafNumber == box) return;
         const TrnBox& leaf = g_trnTables.boxes[leafNumber];
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
@@ -41,7 +41,7 @@ public:
         const uint32_t node = isWestern ? western : eastern;
 
         // SplitWithBase can add one missing level of triangles. If more are missing, the coarser ones are cut first.
-        if (inLeaf > 0 && !m_set.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
+        if (inLeaf > 0 && !m_splits.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
         SplitWithBase(leaf, node, parent);
         const uint32_t firstHalf = TrnNodeChild(node);
         const bool isSecondAlong = TrnIsRowSide(side) == rises;  // whether the second half is the one along `side`
@@ -66,8 +66,8 @@ private:
 
     bool IsNeighbourSplit(uint32_t number, TrnSide side) const {
         const TrnBox& box = g_trnTables.boxes[number];
-        const TrnChunk* owner = box.IsOnBorder(side) ? m_table.Neighbour(m_chunk, side) : &m_chunk;
-        return owner && owner->selection.IsSplit(box.neighbours[side]);
+        const TrnChunk* owner = box.IsOnBorder(side) ? m_table.BuiltNeighbour(m_chunk, side) : &m_chunk;
+        return owner && owner->splits.IsSplit(box.neighbours[side]);
     }
 
     // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
@@ -89,19 +89,19 @@ private:
 
     // Returns true if the node didn't exist, so that its parent had to be split as well.
     bool Split(const TrnBox& leaf, uint32_t node) {
-        const bool isMissing = !m_set.IsPresent(leaf, node);
+        const bool isMissing = !m_splits.IsPresent(leaf, node);
         if (isMissing) Split(leaf, TrnNodeParent(node));
-        m_set.triangles.set(leaf.firstBit + node);
+        m_splits.triangles.set(leaf.firstBit + node);
         return isMissing;
     }
 
     // Splits a triangle and the one across its hypotenuse: together they make up `box`. If the second one has to be
     // created first, another side of `box` is cut, and the box beyond that side has to match.
     void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
-        // By the position of `box` in its parent, then by whether `node` is the first or the second half.
+        // By the quarter of its parent that `box` is, then by whether `node` is the first or the second half.
         constexpr TrnSide kCutSides[4][2] = {
             {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};
-        if (m_set.IsSplit(leaf, node)) return;
+        if (m_splits.IsSplit(leaf, node)) return;
         Split(leaf, node);
         const bool wasMissing = Split(leaf, g_trnTables.nodes[node].base);
         if (wasMissing) RequestSplit(box, kCutSides[TrnBoxQuarter(box)][node % 2]);
@@ -112,13 +112,13 @@ private:
         const uint16_t across = box.neighbours[side];
         if (!box.IsOnBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
         if (!m_table.HasPlaceBeside(m_chunk, side)) return;
-        m_chunk.requests[side].push_back(across);
+        m_chunk.splitRequests[side].push_back(across);
         // A neighbour that isn't built yet gets the request later, from TrnChunkDecimate.
-        if (m_table.Neighbour(m_chunk, side)) QueueRequests(m_chunk, side, m_work);
+        if (m_table.BuiltNeighbour(m_chunk, side)) QueueRequests(m_chunk, side, m_work);
     }
 
     TrnChunk& m_chunk;
-    TrnChunkBox& m_set;
+    TrnChunkBox& m_splits;
     const TrnChunkTable& m_table;
     TrnLodWork& m_work;
     std::deque<Forced> m_forced;
@@ -127,55 +127,55 @@ private:
 }  // namespace
 
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work) {
-    const TrnBoxBits changes = boxes ^ chunk.selection.boxes;
+    const TrnBoxBits changes = boxes ^ chunk.splits.boxes;
     const bool hasNewVertices = std::exchange(chunk.needsIndices, false);
     if (hasNewVertices || changes.any()) {
-        if (!chunk.previous) chunk.previous = chunk.selection;
-        chunk.selection.boxes = boxes;
+        if (!chunk.previousSplits) chunk.previousSplits = chunk.splits;
+        chunk.splits.boxes = boxes;
         QueueDecimation(&chunk, work);
     }
     uint32_t sides = chunk.wasDecimated ? 0 : kTrnAllSides;  // where the neighbour has to match new boxes
     for (uint32_t box = 0; box < kTrnSplittableBoxes; ++box)
         if (changes[box]) sides |= g_trnTables.boxes[box].borders;
     for (TrnSide side : kTrnSides)
-        if (sides >> side & 1) QueueDecimation(table.Neighbour(chunk, side), work);
+        if (sides >> side & 1) QueueDecimation(table.BuiltNeighbour(chunk, side), work);
 }
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work) {
-    const auto requestsBefore = std::exchange(chunk.requests, {});
-    chunk.selection.triangles.reset();
+    const auto requestsBefore = std::exchange(chunk.splitRequests, {});
+    chunk.splits.triangles.reset();
     Decimator decimator(chunk, table, work);
-    chunk.selection.ForEachLeaf([&](uint32_t box) { decimator.TriangulateBox(box); });
+    chunk.splits.ForEachLeaf([&](uint32_t box) { decimator.TriangulateBox(box); });
     decimator.Finish();
-    chunk.previous.reset();
+    chunk.previousSplits.reset();
     chunk.isDecimationQueued = false;
     chunk.wasDecimated = true;
 
     for (TrnSide side : kTrnSides) {
-        TrnChunk* neighbour = table.Neighbour(chunk, side);
+        TrnChunk* neighbour = table.BuiltNeighbour(chunk, side);
         if (!neighbour) continue;
         // Requests can add cuts to a neighbour's triangles, but not remove them. If a request is withdrawn, the
         // neighbour has to start again.
-        auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.requests[side], box); };
+        auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.splitRequests[side], box); };
         if (std::ranges::any_of(requestsBefore[side], isWithdrawn)) QueueDecimation(neighbour, work);
-        if (!neighbour->requests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);
+        if (!neighbour->splitRequests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);
     }
 }
 
 TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable& table, TrnLodWork& work) {
     TrnChunk& from = *table.Find(request.from);
-    TrnChunk& to = *table.Neighbour(from, request.side);
+    TrnChunk& to = *table.BuiltNeighbour(from, request.side);
     from.isRequestQueued[request.side] = false;
     Decimator decimator(to, table, work);
-    for (uint16_t box : from.requests[request.side]) decimator.ForceSplit(box, TrnOpposite(request.side));
+    for (uint16_t box : from.splitRequests[request.side]) decimator.ForceSplit(box, TrnOpposite(request.side));
     decimator.Finish();
     return to;
 }
 
 std::vector<uint16_t> TrnChunkEmitIndices(const TrnChunk& chunk) {
     std::vector<uint16_t> indices;
-    chunk.selection.ForEachLeaf([&](uint32_t box) {
-        chunk.selection.ForEachTriangle(g_trnTables.boxes[box], [&](const auto& corners, bool isSplit) {
+    chunk.splits.ForEachLeaf([&](uint32_t box) {
+        chunk.splits.ForEachTriangle(g_trnTables.boxes[box], [&](const auto& corners, bool isSplit) {
             if (!isSplit)
                 for (TrnVertex corner : corners) indices.push_back(g_trnTables.VertexNumber(corner));
             return true;

@@ -8,7 +8,7 @@
 
 #include "Engine/Terrain/TrnChunk.h"
 
-// The pending work, stage by stage. All of it is done before the next selection is made.
+// The pending work, stage by stage. All of it is done before boxes are chosen again.
 struct TrnLodWork {
     struct Request {
         TrnChunkPlace from;
@@ -27,8 +27,9 @@ enum class TrnNeed { kNothing, kRebuild, kTextures };
 TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDetail, const Vec3& viewer);
 
 using TrnBoxBits = std::bitset<kTrnSplittableBoxes>;
-TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer);
-// Stores the selection `boxes`, and queues the chunks whose triangles it changes.
+// Chooses which boxes to split. In high and full detail, these are all.
+TrnBoxBits TrnChunkChooseSplits(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer);
+// Splits exactly these boxes, and queues the chunks whose triangles change as a result.
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work);
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work);

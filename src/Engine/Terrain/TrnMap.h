@@ -23,7 +23,7 @@ struct TrnChunkBounds {
 };
 struct TrnChunkShadow {
     std::vector<uint8_t> runs;
-    TrnDarkCells full;
+    TrnDarkCells darkCells;
 };
 
 struct TrnMap {

@@ -32,7 +32,7 @@ constexpr std::string_view kHighDetailPixelProgram = R"(
     mul r0, r0, r1)";
 constexpr std::string_view kTwiceAsBright = R"(
     add r0, r0, r0)";
-constexpr std::string_view kLowGround = R"(
+constexpr std::string_view kLowDetailPixelProgram = R"(
     tex t0
     tex t1
     lrp r1, t1.a, v1, v0
@@ -41,7 +41,7 @@ constexpr std::string_view kLowGround = R"(
 // The vertex program of the second pass, which adds the shine. Its output colour says how wet the ground is: the
 // shine's strength times 1 - x * x * (3 - 2 * x), where x goes from 0 to 1 as the ground rises. r0 is the position, r1
 // the direction to the eye.
-constexpr std::string_view kWetness = R"(
+constexpr std::string_view kWetnessVertexCode = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
     dp4 oPos.z, position, grWorldViewProjT2
@@ -127,9 +127,9 @@ public:
     HGrMaterial Shining(HGrTextureCube around) {
         if (!around || !GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders)) return Basic();
         if (m_state.detail >= kFineDetail)
-            if (Owned uneven(Uneven(around)); GrMaterialIsValid(uneven)) return uneven.Release();
-        Owned even(Even(around));
-        return GrMaterialIsValid(even) ? even.Release() : Basic();
+            if (Owned bumpy(Bumpy(around)); GrMaterialIsValid(bumpy)) return bumpy.Release();
+        Owned smooth(Smooth(around));
+        return GrMaterialIsValid(smooth) ? smooth.Release() : Basic();
     }
 
     HGrMaterial Overview() const {
@@ -170,7 +170,7 @@ private:
     }
 
     HGrMaterial FromPrograms(const GrMaterialProgramPass* shine = nullptr) const {
-        std::string text(m_isHigh ? kHighDetailPixelProgram : kLowGround);
+        std::string text(m_isHigh ? kHighDetailPixelProgram : kLowDetailPixelProgram);
         if (m_state.isBright) text += kTwiceAsBright;
         const Owned program(GrProgramAssemble(GrProgramKind::kPixel, text));
         const Stages stages = StagesUnder(m_light, kGrBlendReplace, 0);
@@ -180,7 +180,7 @@ private:
     }
 
     HGrMaterial WithShinePass(std::string_view vertices, std::string_view pixels, const Stages& stages) const {
-        const Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kWetness).append(vertices)));
+        const Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kWetnessVertexCode).append(vertices)));
         const Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, pixels));
         const GrMaterialProgramPass pass = {pixel, vertex, kGrBlendAdd, stages};
         return FromPrograms(&pass);
@@ -197,18 +197,18 @@ private:
         return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialLit);
     }
 
-    HGrMaterial Even(HGrTexture around) const {
+    HGrMaterial Smooth(HGrTexture around) const {
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearMirror, kGrFileGroundNearMirrorBright},
                             {kGrFileGroundFarMirror, kGrFileGroundFarMirrorBright}, {around});
         return WithShinePass(kSmoothVertexProgram, kSmoothPixelProgram, {{around}});
     }
 
-    HGrMaterial Uneven(HGrTexture around) {
-        constexpr GrArgb kEvenNormal = 0xFF8080FF;  // a normal map without any slopes
+    HGrMaterial Bumpy(HGrTexture around) {
+        constexpr GrArgb kFlatNormal = 0xFF8080FF;  // a normal map without any slopes
         Owned<HGrTexture>& slopes = m_state.shineTexture;
         const std::u16string& name = m_state.shineTextureName;
-        if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kEvenNormal) : GrTextureLoad(name.c_str()));
+        if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kFlatNormal) : GrTextureLoad(name.c_str()));
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
                             {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});

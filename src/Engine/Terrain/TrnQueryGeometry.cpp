@@ -42,16 +42,16 @@ bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
 
 }  // namespace
 
-bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrKeptTriangles& slot) {
-    return GrKeptTrianglesUpdate(slot, CollectTriangles(terrain, TrnRectAround(disc), [&](const TrnTriangle& triangle) {
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrKeptTriangles& kept) {
+    return GrKeptTrianglesUpdate(kept, CollectTriangles(terrain, TrnRectAround(disc), [&](const TrnTriangle& triangle) {
                                      return TrnTouchesDisc(triangle, disc);
                                  }));
 }
 
-bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrKeptTriangles& slot) {
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrKeptTriangles& kept) {
     const auto [west, east] = std::ranges::minmax(area, {}, &Vec2::x);
     const auto [south, north] = std::ranges::minmax(area, {}, &Vec2::y);
     return GrKeptTrianglesUpdate(
-        slot, CollectTriangles(terrain, {west.x, south.y, east.x, north.y},
+        kept, CollectTriangles(terrain, {west.x, south.y, east.x, north.y},
                                [&](const TrnTriangle& triangle) { return TouchesArea(triangle, area); }));
 }

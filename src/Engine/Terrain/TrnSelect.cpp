@@ -65,7 +65,7 @@ public:
     void Visit(uint32_t number) {
         if (number >= kTrnSplittableBoxes || IsFineEnough(number)) return;
         boxes.set(number);
-        for (uint32_t position = 0; position < 4; ++position) Visit(TrnBoxChild(number, position));
+        for (uint32_t quarter = 0; quarter < 4; ++quarter) Visit(TrnBoxChild(number, quarter));
     }
 
     TrnBoxBits boxes;
@@ -77,8 +77,8 @@ private:
         // box's own children, only those in the north-west corner are examined.
         const uint32_t allowed = AllowedSide(g_trnTables.boxes[number]);
         for (uint32_t parent = number; g_trnTables.boxes[parent].side > allowed; parent = TrnBoxChild(parent))
-            for (uint32_t position = 0; position < 4; ++position)
-                if (ErrorOf(parent) - ErrorOf(TrnBoxChild(parent, position)) > kNoticeableGain) return false;
+            for (uint32_t quarter = 0; quarter < 4; ++quarter)
+                if (ErrorOf(parent) - ErrorOf(TrnBoxChild(parent, quarter)) > kNoticeableGain) return false;
         return true;
     }
 
@@ -141,7 +141,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     return isNewLevel ? TrnNeed::kTextures : TrnNeed::kNothing;
 }
 
-TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) {
+TrnBoxBits TrnChunkChooseSplits(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) {
     if (chunk.detail != TrnDetail::kByDistance) return TrnBoxBits().set();
     Selector selector(chunk, map, viewer);
     selector.Visit(0);

@@ -106,7 +106,7 @@ enum Curve : uint8_t { kLoop, kA, kB, kC, kD };
 
 void TrnTablesBuildLeafOrder(TrnTables& tables, uint32_t box, Curve curve) {
     constexpr struct {
-        std::array<uint8_t, 4> positions;
+        std::array<uint8_t, 4> quarters;
         Curve inside[4];
     } kCurves[] = {{{0, 1, 3, 2}, {kA, kA, kB, kB}},
                    {{2, 0, 1, 3}, {kC, kA, kA, kD}},
@@ -114,9 +114,9 @@ void TrnTablesBuildLeafOrder(TrnTables& tables, uint32_t box, Curve curve) {
                    {{2, 3, 1, 0}, {kA, kC, kC, kB}},
                    {{1, 0, 2, 3}, {kB, kD, kD, kA}}};
     if (box >= kTrnSplittableBoxes) return;
-    const auto& [positions, inside] = kCurves[curve];
-    tables.boxes[box].curve = positions;
-    for (uint32_t i = 0; i < 4; ++i) TrnTablesBuildLeafOrder(tables, TrnBoxChild(box, positions[i]), inside[i]);
+    const auto& [quarters, inside] = kCurves[curve];
+    tables.boxes[box].childOrder = quarters;
+    for (uint32_t i = 0; i < 4; ++i) TrnTablesBuildLeafOrder(tables, TrnBoxChild(box, quarters[i]), inside[i]);
 }
 
 }  // namespace

@@ -24,9 +24,9 @@ constexpr uint32_t kTrnSplittableBoxes = 341;  // without the 1024 single cells,
 
 constexpr uint32_t TrnNodeChild(uint32_t node) { return 2 * node + 2; }  // the first child
 constexpr uint32_t TrnNodeParent(uint32_t node) { return node / 2 - 1; }
-constexpr uint32_t TrnBoxChild(uint32_t box, uint32_t position = 0) { return 4 * box + 1 + position; }
+constexpr uint32_t TrnBoxChild(uint32_t box, uint32_t quarter = 0) { return 4 * box + 1 + quarter; }
 constexpr uint32_t TrnBoxParent(uint32_t box) { return (box - 1) / 4; }
-constexpr uint32_t TrnBoxQuarter(uint32_t box) { return (box - 1) % 4; }
+constexpr uint32_t TrnBoxQuarter(uint32_t box) { return (box - 1) % 4; }  // which quarter of its parent it is
 
 struct TrnVertex {
     uint8_t x, y;
@@ -44,11 +44,11 @@ struct TrnBox {
     uint16_t firstBit;  // where its triangles begin in TrnChunkBox::triangles; its children use the same bits
     // By TrnSide: the boxes of the same size beside this one; at the border, their numbers in the next chunk.
     std::array<uint16_t, 4> neighbours;
-    std::array<uint16_t, 2> roots;  // the two nodes of the chunk's tree that cover the box, the western one first
-    std::array<uint8_t, 4> curve;   // the positions of its children, in the order of a closed Hilbert curve
+    std::array<uint16_t, 2> roots;      // the two nodes of the chunk's tree that cover the box, the western one first
+    std::array<uint8_t, 4> childOrder;  // the quarters (TrnBoxQuarter) in the order of a closed Hilbert curve
 
     bool IsOnBorder(TrnSide toward) const { return borders >> toward & 1; }
-    uint32_t SplittableNodes() const { return 2u * side * side - 2; }
+    uint32_t SplittableNodeCount() const { return 2u * side * side - 2; }
     // Scales a vertex of the tree of triangles into the box.
     TrnVertex Place(TrnVertex inTree) const {
         return {uint8_t(x + inTree.x * side / 32), uint8_t(y + inTree.y * side / 32)};

@@ -9,8 +9,8 @@
 
 // The budget that a frame has left. The unit only serves to compare the steps with each other.
 struct TrnAllowance {
-    static constexpr int64_t kEnoughForAnyStep =
-        1000;  // with this much left, a frame can do any step, even one that costs more
+    // With this much left, a frame can do any step, even one that costs more.
+    static constexpr int64_t kEnoughForAnyStep = 1000;
 
     bool Pay(int64_t cost) {
         if (left < std::min(cost, kEnoughForAnyStep)) return false;

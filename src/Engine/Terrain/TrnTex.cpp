@@ -88,7 +88,7 @@ void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light) {
     TrnUpdateRefresh(terrain, true);
 }
 
-uint16_t TrnTexShadowColorOf(GrColorBytes color) {
+uint16_t TrnTexDarkenToShadowColor(GrColorBytes color) {
     constexpr float kBrightest = 0.15f * 255;
     const float scale = kBrightest / std::max({kBrightest, float(color.red), float(color.green), float(color.blue)});
     auto narrow = [scale](uint8_t channel, uint32_t most) {
@@ -123,7 +123,7 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
                               {std::min(all.x, 1.0f), std::min(all.y, 1.0f), std::min(all.z, 1.0f), 1});
 }
 
-void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
+void TrnTexBeginChunk(TrnTexState& state) { state.work.stage = Stage::kShadows; }
 
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
     // What a step costs, by TrnTexWork::Stage and texture level.

@@ -48,11 +48,11 @@ struct TrnTexState {
 
 void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount);
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light);
-uint16_t TrnTexShadowColorOf(GrColorBytes color);  // darkens colours that are too bright for a shadow
+uint16_t TrnTexDarkenToShadowColor(GrColorBytes color);  // darkens colours that are too bright for a shadow
 void TrnTexSetShineConstants(const TrnTexState& state);
 
-// Makes a chunk's textures step by step. TrnTexStep returns true when the chunk's pending material is ready.
-void TrnTexBegin(TrnTexState& state);
+// Make a chunk's textures step by step. TrnTexStep returns true when the chunk's pending material is ready.
+void TrnTexBeginChunk(TrnTexState& state);
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk);
 bool TrnTexStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk);
 

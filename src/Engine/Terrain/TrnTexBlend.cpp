@@ -105,9 +105,9 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
         for (uint32_t j = i + 1; j < 4; ++j)
             if (corners[i].layer > corners[j].layer) std::swap(corners[i], corners[j]);
 
-    // Takes a random number even if it isn't needed, so that the other cells don't depend on this one's selector.
-    const uint32_t random = RandomNext(variants) & 3, selector = map.CellVariant(column, row);
-    const uint32_t picture = selector != 0 ? selector : random;
+    // Takes a random number even if it isn't needed, so that the other cells don't depend on this one's variant.
+    const uint32_t random = RandomNext(variants) & 3, variant = map.CellVariant(column, row);
+    const uint32_t picture = variant != 0 ? variant : random;
     TrnCellLayers cell = {};
     cell.layers[0] = {corners[0].type, kTrnPlainShapes[picture]};
     cell.count = 1;

@@ -86,10 +86,10 @@ uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t
 
 void TrnTexLightPass(TrnLightTexels& light, uint32_t firstRow, uint32_t endRow, const TrnMap& map, TrnChunkPlace place,
                      const TrnShadowImage& shadows) {
-    const TrnDarkCells& full = map.shadows[map.ChunkIndex(place)].full;
+    const TrnDarkCells& darkCells = map.shadows[map.ChunkIndex(place)].darkCells;
     GridRect{0, firstRow, kTrnChunkCells, endRow}.ForEach([&](uint32_t x, uint32_t y) {
         // Cells in full shadow keep their initial darkness.
-        if (!full.Get(x, y)) LightCell(light, x, y, map, place, shadows);
+        if (!darkCells.Get(x, y)) LightCell(light, x, y, map, place, shadows);
     });
 }
 

@@ -51,8 +51,8 @@ void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox,
     // The caller has already decided to look into the chunk itself, which is box 0.
     if (number > 0 && !enterBox(number, map.SquareRect(column + box.x, row + box.y, box.side))) return;
     if (chunk.Drawn().IsSplit(number)) {
-        for (uint32_t position = 0; position < 4; ++position)
-            TrnWalkDrawn(map, chunk, enterBox, enterTriangle, TrnBoxChild(number, position));
+        for (uint32_t quarter = 0; quarter < 4; ++quarter)
+            TrnWalkDrawn(map, chunk, enterBox, enterTriangle, TrnBoxChild(number, quarter));
         return;
     }
     chunk.Drawn().ForEachTriangle(box, [&](const std::array<TrnVertex, 3>& corners, bool isSplit) {

@@ -58,12 +58,12 @@ void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
 
 enum class Step { kTooDear, kGoesOn, kDone };
 
-Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
     TrnUpdate& update = terrain.update;
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
     const bool isHigh = chunk.detail == TrnDetail::kHigh;
     if (task.stage == 0) {
-        if (!budget.Pay(isHigh ? 1000 : 120)) return Step::kTooDear;
+        if (!allowance.Pay(isHigh ? 1000 : 120)) return Step::kTooDear;
         if (!std::exchange(chunk.isBuilt, true))  // TrnReevaluate has left it out until now
             TrnChunkEvaluate(chunk, terrain.map, terrain.tex.detail, update.viewer);
         TrnFillVertices(update.vertices, chunk, terrain);
@@ -71,7 +71,7 @@ Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
         ++task.stage;
         return Step::kGoesOn;
     }
-    if (!budget.Pay((chunk.isMeasured ? 100 : 970) + (isHigh ? 30 : 0))) return Step::kTooDear;
+    if (!allowance.Pay((chunk.isMeasured ? 100 : 970) + (isHigh ? 30 : 0))) return Step::kTooDear;
     if (!std::exchange(chunk.isMeasured, true)) {
         TrnChunkComputeErrors(chunk, terrain.map);
         TrnChunkComputeSummits(chunk, terrain.map);
@@ -82,32 +82,32 @@ Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
     return Step::kDone;
 }
 
-Step TrnStepPredecimate(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
-    if (!budget.Pay(45)) return Step::kTooDear;
+Step TrnStepPredecimate(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
+    if (!allowance.Pay(45)) return Step::kTooDear;
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
     chunk.isPredecimateQueued = false;
-    TrnChunkPredecimate(chunk, TrnChunkSelect(chunk, terrain.map, terrain.update.viewer), terrain.chunks,
+    TrnChunkPredecimate(chunk, TrnChunkChooseSplits(chunk, terrain.map, terrain.update.viewer), terrain.chunks,
                         terrain.update.lod);
     return Step::kDone;
 }
 
 // Processes one entry of the first list that isn't empty.
-Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
+Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& allowance) {
     TrnLodWork& work = terrain.update.lod;
     if (!work.decimations.empty()) {
         TrnChunk& chunk = *terrain.chunks.Find(work.decimations.front());
-        const uint32_t costOfLeaves = chunk.selection.LeafCount() * 1433 / 1024;  // about 1.4 for each
-        if (!budget.Pay(std::min(200 + costOfLeaves, 1000u))) return Step::kTooDear;
+        const uint32_t costOfLeaves = chunk.splits.LeafCount() * 1433 / 1024;  // about 1.4 for each
+        if (!allowance.Pay(std::min(200 + costOfLeaves, 1000u))) return Step::kTooDear;
         work.decimations.pop_front();
         TrnChunkDecimate(chunk, terrain.chunks, work);
         QueueEmission(terrain.update, chunk);
     } else if (!work.requests.empty()) {
-        if (!budget.Pay(5)) return Step::kTooDear;
+        if (!allowance.Pay(5)) return Step::kTooDear;
         QueueEmission(terrain.update, TrnChunkApplyRequests(work.requests.front(), terrain.chunks, work));
         work.requests.pop_front();
     } else if (!work.emissions.empty()) {
         TrnChunk& chunk = *terrain.chunks.Find(work.emissions.front());
-        if (!budget.Pay(std::min(100 + chunk.selection.LeafCount(), 1000u))) return Step::kTooDear;
+        if (!allowance.Pay(std::min(100 + chunk.splits.LeafCount(), 1000u))) return Step::kTooDear;
         work.emissions.pop_front();
         chunk.isEmissionQueued = false;
         const bool hasOwnIndices = chunk.detail == TrnDetail::kHigh;  // from TrnBuildGeometry
@@ -118,37 +118,38 @@ Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
     return Step::kGoesOn;
 }
 
-Step TrnStepLight(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
-    if (!budget.Pay(1000)) return Step::kTooDear;
+Step TrnStepLight(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
+    if (!allowance.Pay(1000)) return Step::kTooDear;
     TrnTexIntensityGrid(terrain.map.heights, task.place.Samples(), TrnLightDirection(terrain.tex.light.elevation),
                         terrain.map.intensity);
     return Step::kDone;
 }
 
-Step TrnStepTexture(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+Step TrnStepTexture(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
     if (task.stage == 0) {
         task.stage = 1;
         chunk.isTextureQueued = false;
-        TrnTexBegin(terrain.tex);
+        TrnTexBeginChunk(terrain.tex);
     }
-    if (!budget.Pay(TrnTexStepCost(terrain.tex, chunk))) return Step::kTooDear;
+    if (!allowance.Pay(TrnTexStepCost(terrain.tex, chunk))) return Step::kTooDear;
     if (!TrnTexStep(terrain.tex, terrain.map, chunk)) return Step::kGoesOn;
     QueueCommit(terrain.update, chunk);
     return Step::kDone;
 }
 
-bool RunStep(TrnTerrain& terrain, TrnAllowance& budget) {
+bool RunStep(TrnTerrain& terrain, TrnAllowance& allowance) {
     constexpr std::array kSteps = {TrnStepBuild, TrnStepPredecimate, TrnStepDecimate, TrnStepLight, TrnStepTexture};
     TrnTaskLists& tasks = terrain.update.tasks;
     const TrnTaskKind kind = tasks.Current();
-    const Step step = kSteps[size_t(kind)](terrain, tasks.Head(kind), budget);
+    const Step step = kSteps[size_t(kind)](terrain, tasks.Head(kind), allowance);
     if (step == Step::kDone) tasks.RetireHead(kind);
     return step != Step::kTooDear;
 }
 
-// When a generation is finished, shows its results and begins the next. Returns false if nothing is left to do.
-bool Advance(TrnTerrain& terrain) {
+// Makes sure that there is a step to run: when a generation is finished, shows its results and begins the next. Returns
+// false if nothing is left to do.
+bool PrepareNextStep(TrnTerrain& terrain) {
     TrnUpdate& update = terrain.update;
     const TrnTaskKind kind = update.tasks.Current();
     uint32_t next = 0;
@@ -156,22 +157,22 @@ bool Advance(TrnTerrain& terrain) {
         update.generation = 0;  // without any tasks, the generations are counted from 0 again
     } else {
         next = update.tasks.Head(kind).generation;
-        if (update.running == next) return true;
+        if (update.runningGeneration == next) return true;
     }
 
     for (TrnChunkPlace place : update.commits) TrnChunkCommit(*terrain.chunks.Find(place), terrain);
     update.commits.clear();
     if (std::exchange(update.needsEvaluation, false)) TrnReevaluate(terrain, next);
-    update.running = update.tasks.IsEmpty() ? std::nullopt : std::optional(next);
-    return update.running.has_value();
+    update.runningGeneration = update.tasks.IsEmpty() ? std::nullopt : std::optional(next);
+    return update.runningGeneration.has_value();
 }
 
-void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
-    // After a jump, only one run is faster than usual. After a hurry, the speed falls by 1 in each run.
-    int64_t& nextSpeed = terrain.update.speed;
-    nextSpeed = nextSpeed == kTrnFlushBudget ? kTrnUsualSpeed : std::max(nextSpeed - 1, kTrnUsualSpeed);
-    TrnAllowance budget = {1000 * speed};
-    while (Advance(terrain) && RunStep(terrain, budget)) {
+void TrnUpdateRun(TrnTerrain& terrain, int64_t frameBudget) {
+    // After a jump, only one run has a larger budget. After a hurry, the budget falls by 1 in each run.
+    int64_t& nextBudget = terrain.update.frameBudget;
+    nextBudget = nextBudget == kTrnFlushBudget ? kTrnUsualBudget : std::max(nextBudget - 1, kTrnUsualBudget);
+    TrnAllowance allowance = {1000 * frameBudget};
+    while (PrepareNextStep(terrain) && RunStep(terrain, allowance)) {
     }
 }
 
@@ -181,9 +182,9 @@ void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
     // Finishes all requests before any chunk is released, because each request concerns two chunks.
     TrnAllowance unlimited = {INT64_MAX};
-    while (update.running && !update.tasks.IsEmpty()) {
+    while (update.runningGeneration && !update.tasks.IsEmpty()) {
         const TrnTaskKind kind = update.tasks.Current();
-        if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.running) break;
+        if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.runningGeneration) break;
         RunStep(terrain, unlimited);
     }
     auto leaves = [&](TrnChunkPlace place) { return !kept.Contains(place.column, place.row); };
@@ -242,10 +243,10 @@ void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     const Vec2 offset = terrain.map.Offset({eye.x, eye.y}), move = {eye.x - update.viewer.x, eye.y - update.viewer.y};
     const std::array halfChunk = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
     const bool hasJumped = !update.viewerHalfChunk || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
-    const int64_t speed = hasJumped                                              ? kTrnFlushBudget
-                          : IsDetailMissing(terrain, halfChunk[0], halfChunk[1]) ? kTrnHurriedBudget
-                                                                                 : kTrnUsualSpeed;
-    update.speed = update.isBudgetUnused ? std::max(update.speed, speed) : speed;
+    const int64_t frameBudget = hasJumped                                              ? kTrnFlushBudget
+                                : IsDetailMissing(terrain, halfChunk[0], halfChunk[1]) ? kTrnHurriedBudget
+                                                                                       : kTrnUsualBudget;
+    update.frameBudget = update.isBudgetUnused ? std::max(update.frameBudget, frameBudget) : frameBudget;
     update.isBudgetUnused = !run;
     update.viewer = eye;
 
@@ -261,7 +262,7 @@ void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run)
     TrnUpdate& update = terrain.update;
     TrnUpdateViewer(terrain, eye, run);
     TrnTexSetShineConstants(terrain.tex);
-    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.leastBudget, update.speed));
+    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.leastBudget, update.frameBudget));
 }
 
 void TrnUpdateFlush(TrnTerrain& terrain) {
@@ -272,9 +273,9 @@ const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place) {
     const TrnChunk* chunk = terrain.chunks.Find(place);
     if (!chunk) return nullptr;
     // After a jump, the next frame will do all pending work. Doing it now gives the ground as it will be drawn then.
-    const bool hasJumped = terrain.update.speed == kTrnFlushBudget;
+    const bool hasJumped = terrain.update.frameBudget == kTrnFlushBudget;
     if (hasJumped) TrnUpdateRun(terrain, kTrnFlushBudget);
-    while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualSpeed);
+    while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualBudget);
     return chunk;
 }
 
@@ -299,10 +300,10 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
 }
 
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
-    // All are far above kTrnUsualSpeed, so that a frame does nearly all the work that is waiting.
-    constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};  // by TrnBudget
-    EdCheck(size_t(budget) < kSpeeds.size());
-    terrain.update.leastBudget = kSpeeds[size_t(budget)];
+    // All are far above kTrnUsualBudget, so a frame does nearly all the work that is waiting.
+    constexpr std::array<int64_t, 3> kBudgets = {3000, 5000, 5'000'000};  // by TrnBudget
+    EdCheck(size_t(budget) < kBudgets.size());
+    terrain.update.leastBudget = kBudgets[size_t(budget)];
 }
 
 void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn) { terrain.update.isPaused = !isOn; }

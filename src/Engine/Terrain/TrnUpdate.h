@@ -6,8 +6,8 @@
 #include "Engine/Terrain/TrnLod.h"
 #include "Engine/Terrain/TrnTasks.h"
 
-// A speed is the budget of a frame, in thousands of TrnAllowance's units.
-constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedBudget = 10, kTrnFlushBudget = 5000;
+// How much work a frame may do, in thousands of TrnAllowance's units.
+constexpr int64_t kTrnUsualBudget = 3, kTrnHurriedBudget = 10, kTrnFlushBudget = 5000;
 
 struct TrnUpdate {
     Vec3 viewer = {-50000, 50000, 0};                       // anywhere, until the first frame
@@ -16,16 +16,16 @@ struct TrnUpdate {
     GridRect window;
 
     TrnTaskLists tasks;
-    uint32_t generation = 0;          // the newest generation of tasks
-    std::optional<uint32_t> running;  // the generation that is being worked on
-    bool needsEvaluation = false;     // all chunks are evaluated when the next generation begins
+    uint32_t generation = 0;                    // the newest generation of tasks
+    std::optional<uint32_t> runningGeneration;  // the one that is being worked on
+    bool needsEvaluation = false;               // all chunks are evaluated when the next generation begins
     TrnLodWork lod;
     TrnChunkVertices vertices;           // kept from the first stage of a build to the second
     std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
-    int64_t speed = kTrnUsualSpeed;        // what the viewer's last move calls for
-    int64_t leastBudget = kTrnUsualSpeed;  // chosen by the game
-    bool isBudgetUnused = false;           // no frame has used `speed` yet, so it mustn't be lowered
+    int64_t frameBudget = kTrnUsualBudget;  // what the viewer's last move calls for
+    int64_t leastBudget = kTrnUsualBudget;  // chosen by the game
+    bool isBudgetUnused = false;            // no frame has used `frameBudget` yet, so it mustn't be lowered
     bool isPaused = false;
 };
 

@@ -80,7 +80,7 @@ TEST(TerrainData, WhatAFileLeavesOutHasDefaults) {
     stripped.push_back(kMsTagEnd);
     const TrnTerrainPtr terrain = Import(Bloat(stripped).value(), {kSmallestMap.rect, kTrnHasShineTexture});
     ASSERT_TRUE(terrain);
-    EXPECT_EQ(TrnGetTypes(*terrain).At(1, 1), 200);
+    EXPECT_EQ(TrnGetSampleTypes(*terrain).At(1, 1), 200);
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {1, 1}), 0);
     EXPECT_EQ(TrnGetAverageColors(*terrain)[200], 0xFFFF);
     TrnUpdateFrame(*terrain, {100, 100, -500}, {});

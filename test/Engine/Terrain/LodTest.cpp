@@ -109,17 +109,17 @@ TEST(TerrainLod, ASpikeSplitsTheBoxesAroundIt) {
     std::vector<int> errors;
     for (uint32_t box : {0, 1, 5, 24, 97, 99}) errors.push_back(chunk.errors[box]);
     EXPECT_EQ(errors, (std::vector{0, 1, 4, 14, 40, 40}));
-    EXPECT_EQ(TrnChunkSelect(chunk, terrain->map, {1500, -1500, -100}), Boxes({0, 1, 5, 24, 97, 99}));
-    EXPECT_EQ(TrnChunkSelect(chunk, terrain->map, {INFINITY, 1e9f, 0}), Boxes({}));
+    EXPECT_EQ(TrnChunkChooseSplits(chunk, terrain->map, {1500, -1500, -100}), Boxes({0, 1, 5, 24, 97, 99}));
+    EXPECT_EQ(TrnChunkChooseSplits(chunk, terrain->map, {INFINITY, 1e9f, 0}), Boxes({}));
 }
 
 TEST(TerrainLod, ALargerScaleMakesFarGroundFiner) {
     const TrnTerrainPtr terrain = MakeTerrain(1, 1, Hills);
     TrnChunk chunk = {};
     TrnChunkComputeErrors(chunk, terrain->map);
-    const size_t usual = TrnChunkSelect(chunk, terrain->map, {-35000, 0, 0}).count();
+    const size_t usual = TrnChunkChooseSplits(chunk, terrain->map, {-35000, 0, 0}).count();
     TrnLodSetScale(nullptr, 10);
-    EXPECT_GT(TrnChunkSelect(chunk, terrain->map, {-35000, 0, 0}).count(), usual);
+    EXPECT_GT(TrnChunkChooseSplits(chunk, terrain->map, {-35000, 0, 0}).count(), usual);
     TrnLodSetScale(nullptr, 1);
 }
 

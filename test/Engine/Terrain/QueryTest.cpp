@@ -158,9 +158,9 @@ TEST_F(Queries, ALaidLineFollowsTheDrawnGroundToItsEnd) {
 
 TEST_F(Queries, DecalsGetTheTrianglesUnderThem) {
     const std::vector<Corners> drawn = Drawn();
-    auto altitudeIn = [](const GrKeptTriangles& slot, Vec2 place) {
+    auto altitudeIn = [](const GrKeptTriangles& kept, Vec2 place) {
         float depth = 5000;
-        return GrGeosetIntersectCone(slot.geoset, {place.x, place.y, -1000}, {0, 0, 1}, 0, depth) ? depth - 1000
+        return GrGeosetIntersectCone(kept.geoset, {place.x, place.y, -1000}, {0, 0, 1}, 0, depth) ? depth - 1000
                                                                                                   : INFINITY;
     };
     constexpr Circle kDisc = {{3000, -3100}, 400};
@@ -169,10 +169,10 @@ TEST_F(Queries, DecalsGetTheTrianglesUnderThem) {
     EXPECT_TRUE(TrnBuildAreaGeoset(*terrain, {{{3000, -2500}, {3600, -3100}, {3000, -3700}, {2400, -3100}}}, area));
     for (int i = 0; i < 100; ++i) {
         const Vec2 place = kDisc.center + Vec2{Random(-280, 280), Random(-280, 280)};
-        for (const GrKeptTriangles* slot : {&disc, &area})
-            ASSERT_NEAR(altitudeIn(*slot, place), AltitudeOn(drawn, place), 0.1f);
+        for (const GrKeptTriangles* kept : {&disc, &area})
+            ASSERT_NEAR(altitudeIn(*kept, place), AltitudeOn(drawn, place), 0.1f);
     }
-    for (const GrKeptTriangles* slot : {&disc, &area}) EXPECT_EQ(altitudeIn(*slot, {2250, -2350}), INFINITY);
+    for (const GrKeptTriangles* kept : {&disc, &area}) EXPECT_EQ(altitudeIn(*kept, {2250, -2350}), INFINITY);
 
     const HGrGeoset before = disc.geoset;
     EXPECT_FALSE(TrnBuildDiscGeoset(*terrain, kDisc, disc));

@@ -36,8 +36,8 @@ void Load(ByteCursor bloated) {
 
     TrnChunk chunk = {.textureLevel = 3};
     TrnChunkComputeErrors(chunk, terrain->map);
-    TrnChunkSelect(chunk, terrain->map, {});
-    for (TrnTexBegin(terrain->tex); terrain->tex.work.stage != TrnTexWork::Stage::kMips;)
+    TrnChunkChooseSplits(chunk, terrain->map, {});
+    for (TrnTexBeginChunk(terrain->tex); terrain->tex.work.stage != TrnTexWork::Stage::kMips;)
         TrnTexStep(terrain->tex, terrain->map, chunk);
 }
 

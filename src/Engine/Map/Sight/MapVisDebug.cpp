@@ -61,7 +61,8 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
                    y = uint32_t(vis.OriginSample().row + 2 * cell.row);
         uint16_t color = kNoGround;
         if (x < heights.Width() && y < heights.Height())
-            color = heights.At(x, y) >= waterZ ? kWater : TrnGetAverageColors(terrain)[TrnGetTypes(terrain).At(x, y)];
+            color =
+                heights.At(x, y) >= waterZ ? kWater : TrnGetAverageColors(terrain)[TrnGetSampleTypes(terrain).At(x, y)];
         // Hidden cells are dark, and even darker if all cells around them are hidden, too.
         for (uint32_t level : {0, MapVis::kLevels - 1})
             if (!vis.IsVisible(MapVis::kVisible, level, cell)) color = Darken(color);
