@@ -6,10 +6,10 @@
 //     PathPoint route[32];
 //     uint32_t count = PathFindPath(paths, here, there, 10000, route);
 //
-// The walkable area is cut into trapezoids. Their tops and bottoms are level, which here means: they run from west to
-// east. Plane 0 is the ground, the others are the walkable parts of props, and portals join them. A point up to 50
-// units outside the walkable area counts as on its edge. A point that isn't finite is never found. The server moves all
-// characters by the same rules. Only for the game thread.
+// The walkable area is cut into trapezoids, whose tops and bottoms run from west to east. As on a map, this is called
+// horizontal, and a point farther north is higher. Plane 0 is the ground, the others are the walkable parts of props,
+// and portals join them. A point up to 50 units outside the walkable area counts as on its edge. A point that isn't
+// finite is never found. The server moves all characters by the same rules. Only for the game thread.
 #pragma once
 
 #include <optional>

@@ -61,8 +61,8 @@ bool CBsp::CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& 
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
     if (isAtEndOfEarlier) m_cutPoints.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
-    // A cut by a wall that runs from west to east gets the exact y of that wall. If the cut were slightly beside the
-    // wall, characters could slip through the gap.
+    // A cut by a horizontal wall gets the exact y of that wall. If the cut were slightly beside the wall, characters
+    // could slip through the gap.
     Point crossing = segment.At(t);
     if (earlier.Dy() == 0) crossing.y = earlier.upper.y;
     if (onEarlier > 0 && onEarlier < 1) m_cutPoints.push_back({t, crossing, true});

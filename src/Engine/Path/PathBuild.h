@@ -111,7 +111,7 @@ Trapezoid* PathBuildLocate(const CBuilder& builder, Point point);
 struct UpperAndLower {
     Trapezoid* parts[2];  // by End
 };
-// Cuts the trapezoid along a line from west to east through `point`.
+// Cuts the trapezoid along the horizontal line through `point`.
 UpperAndLower PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);
 
 }  // namespace IBuild

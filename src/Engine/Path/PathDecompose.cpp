@@ -1,6 +1,6 @@
-// Randomized incremental trapezoidation. Each wall first cuts the trapezoids at its two ends along level lines. Then it
-// cuts all trapezoids that it runs through into a left and a right part. Parts that end up between the same two walls
-// are merged again.
+// Randomized incremental trapezoidation. Each wall first cuts the trapezoids at its two ends along horizontal lines.
+// Then it cuts all trapezoids that it runs through into a left and a right part. Parts that end up between the same two
+// walls are merged again.
 #include <limits>
 #include <optional>
 
@@ -17,7 +17,7 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 100), int32_t(point.y * 100)}; }
 
 bool IsApart(double a, double b) { return std::abs(a - b) > kTolerance; }
-bool IsLevel(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
+bool IsHorizontal(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
 
 // Like IsAbove, but values of y that are nearly equal count as equal.
 bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y > b.y : a.x > b.x; }
@@ -36,8 +36,8 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
             const PathSegment* wall = made.sides[side];
             if (!wall)
                 edge.x[side] = side == kLeft ? -kInfinity : kInfinity;
-            else  // a wall that runs from west to east has no single x
-                edge.x[side] = IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
+            else  // a horizontal wall has no single x
+                edge.x[side] = IsHorizontal(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
         }
     }
     made.leaf = &builder.nodes.emplace_back(Node{.trapezoid = &made});
@@ -63,11 +63,11 @@ bool MeetsLineWithin(const PathSegment& segment, const HorizontalEdge& edge) {
 }
 bool CrossesBottom(const PathSegment& segment, const Trapezoid& trapezoid) {
     Point vertex = trapezoid.Bottom().vertex;
-    return !IsLevel(segment) && IsHigher(segment.upper, vertex) && IsHigher(vertex, segment.lower) &&
+    return !IsHorizontal(segment) && IsHigher(segment.upper, vertex) && IsHigher(vertex, segment.lower) &&
            MeetsLineWithin(segment, trapezoid.Bottom());
 }
 bool CrossesTop(const PathSegment& segment, const Trapezoid& trapezoid) {
-    if (IsLevel(segment)) return false;
+    if (IsHorizontal(segment)) return false;
     Point vertex = trapezoid.Top().vertex, upper = segment.upper, lower = segment.lower;
     // These tests differ from those of CrossesBottom, and the bytes of the result depend on that.
     bool beginsAbove = IsApart(lower.y, vertex.y) ? upper.y >= vertex.y : lower.x < vertex.x;

@@ -20,7 +20,7 @@ constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 enum Border { kTopBorder, kRightBorder, kBottomBorder, kLeftBorder, kNoBorder };
 Border Turned(Border border, int clockwise) { return Border((border + 4 + clockwise) % 4); }
 Border Opposite(Border border) { return Turned(border, 2); }
-bool IsLevel(Border border) { return border == kTopBorder || border == kBottomBorder; }
+bool IsHorizontal(Border border) { return border == kTopBorder || border == kBottomBorder; }
 End EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
 Side SideOf(Border border) { return border == kLeftBorder ? kLeft : kRight; }
 
@@ -50,7 +50,7 @@ struct Wall : Line {
 Wall WholeWall(const PathTrapezoid& trapezoid, Border border) {
     return {LineOf(trapezoid, border), &trapezoid, border};
 }
-Wall LevelWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
+Wall HorizontalWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
     float y = trapezoid.edges[EndOf(border)].y;
     Vec2 left = {stretch.left, y}, right = {stretch.right, y};
     return {border == kTopBorder ? Line{left, right} : Line{right, left}, &trapezoid, border};
@@ -162,7 +162,7 @@ private:
         float best = -kInfinity;
         Border chosen = hit.border;
         for (Border border : tied) {
-            if (!IsLevel(border) && top.y == bottom.y) continue;  // a side without length
+            if (!IsHorizontal(border) && top.y == bottom.y) continue;  // a side without length
             Line line = LineOf(*m_here, border);
             Vec2 leaving = line.Along() * (IsNear(line.from, corner) ? 1 : -1);
             float agreement = Vec2Dot(Vec2Normalize(leaving), m_direction);
@@ -175,7 +175,7 @@ private:
     }
     void MoveTo(Exit exit) {
         Vec2 met = m_position + m_direction * exit.distance, onBorder = met;
-        if (IsLevel(exit.border)) {
+        if (IsHorizontal(exit.border)) {
             const PathEdge& edge = m_here->edges[EndOf(exit.border)];
             met.y = edge.y;  // so that `onBorder` only differs from `met` if x is clamped
             onBorder = {std::clamp(met.x, edge.left, edge.right), edge.y};
@@ -184,8 +184,8 @@ private:
         } else if (met.y < m_here->Bottom().y) {
             onBorder = m_here->Bottom().Corner(SideOf(exit.border));
         }
-        // If a side is nearly level, the exit can be far from the ray. Walking straight to the exit keeps the trace on
-        // walkable ground, even if the distance is used up on the way.
+        // If a side is nearly horizontal, the exit can be far from the ray. Walking straight to the exit keeps the
+        // trace on walkable ground, even if the distance is used up on the way.
         Vec2 way = onBorder - m_position;
         if (onBorder == met)
             Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
@@ -201,13 +201,13 @@ private:
 
     // Enters the next trapezoid. If a wall is in the way, stores it in m_wall and returns false.
     bool Cross(Border border) {
-        if (IsLevel(border)) {
+        if (IsHorizontal(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));
             if (beyond.neighbor) {
                 m_here = beyond.neighbor;
                 return true;
             }
-            m_wall = LevelWall(*m_here, border, beyond.wall);
+            m_wall = HorizontalWall(*m_here, border, beyond.wall);
             return false;
         }
         for (const PathTrapezoid* next : m_layer.ReachedThrough(m_here->portals[SideOf(border)])) {
@@ -252,7 +252,7 @@ private:
         if (!second || !isRightOf(one.right)) return {first};
         return isRightOf(last.left) ? Beyond{second} : WallBetween(one.right, last.left);
     }
-    // Like PathEdge::SharedWith, but logs edges of neighbours that aren't level with each other.
+    // Like PathEdge::SharedWith, but logs edges of neighbours that have a different y.
     Stretch Shared(const PathEdge& edge, const PathEdge& facing) const {
         if (std::abs(edge.y - facing.y) >= kTolerance) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");
         return edge.SharedWith(facing);
@@ -290,7 +290,7 @@ private:
     }
     void SlideAlong() {
         Vec2 end = m_clockwise > 0 ? m_wall.to : m_wall.from;
-        if (IsLevel(m_wall.border)) end.y = m_position.y;  // edges that meet can differ slightly in height
+        if (IsHorizontal(m_wall.border)) end.y = m_position.y;  // the y of edges that meet can differ slightly
         Vec2 way = end - m_position;
         Advance(end, Vec2Length(way), MathVec2Normalize(way));
     }
@@ -306,18 +306,18 @@ private:
     bool NextWall() {
         const PathTrapezoid* trapezoid = m_wall.trapezoid;
         Border border = Turned(m_wall.border, m_clockwise);
-        if (IsLevel(border)) {
+        if (IsHorizontal(border)) {
             const PathEdge& edge = trapezoid->edges[EndOf(border)];
             // If the trapezoid tapers to a point here, skips the edge without length.
             if (!edge.neighborsBeyond[0] && edge.left == edge.right) border = Turned(border, m_clockwise);
         }
         for (uint32_t look = 0;; ++look) {
-            if (IsLevel(border)) {
+            if (IsHorizontal(border)) {
                 // The top border runs to the right, the bottom border to the left.
                 const bool goesRight = border == kTopBorder ? m_clockwise > 0 : m_clockwise < 0;
                 Beyond beyond = LookAlong(*trapezoid, EndOf(border), goesRight);
                 if (!beyond.neighbor) {
-                    m_wall = LevelWall(*trapezoid, border, beyond.wall);
+                    m_wall = HorizontalWall(*trapezoid, border, beyond.wall);
                     return true;
                 }
                 trapezoid = beyond.neighbor;
@@ -334,7 +334,7 @@ private:
             if (!Guard(look, kMostLooksAtCorner)) return false;
         }
     }
-    // Returns the trapezoid behind a side, at the height of the position. If two of them meet there, it is the upper
+    // Returns the trapezoid behind a side, at the y of the position. If two of them meet there, it is the upper
     // one if the slide would go on down the side, otherwise the lower one.
     const PathTrapezoid* BehindCorner(const PathTrapezoid& trapezoid, Border border) const {
         const bool goesDown = border == kRightBorder ? m_clockwise > 0 : m_clockwise < 0;

@@ -39,8 +39,8 @@ Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
 float PathEstimate(Vec2 goal, const PathTrapezoid& trapezoid) {
     auto from = [&](const PathEdge& edge) { return FastDistance({Limit(goal.x, edge), edge.y}, goal); };
     float estimate = std::min(from(trapezoid.Bottom()), from(trapezoid.Top()));
-    const bool isLevelWithGoal = goal.y >= trapezoid.Bottom().y && goal.y <= trapezoid.Top().y;
-    return isLevelWithGoal ? estimate - 0.01f : estimate;  // so that it comes first if the estimates are equal
+    const bool isBesideGoal = goal.y >= trapezoid.Bottom().y && goal.y <= trapezoid.Top().y;
+    return isBesideGoal ? estimate - 0.01f : estimate;  // so that it comes first if the estimates are equal
 }
 
 class PathSearch {
