@@ -193,7 +193,7 @@ std::vector<Crossed> CutCrossed(CBuilder& builder, const PathSegment& piece, con
 }
 
 // Cuts all trapezoids along a piece of `wall`, links their parts, and merges parts between the same two walls.
-bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
+bool CutAlongPiece(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
     std::vector<Crossed> crossed = CutCrossed(builder, piece, wall, lowest);
     if (crossed.empty()) return false;
     for (size_t i = 0; i < crossed.size(); ++i) {
@@ -231,7 +231,7 @@ bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment&
     Trapezoid* lowest = LocateEnd(builder, piece, kBottom);
     if (!lowest) return false;
     if (lowest->Bottom().vertex != piece.lower) lowest = PathBuildSplit(builder, *lowest, piece.lower).parts[kTop];
-    return Thread(builder, piece, wall, lowest);
+    return CutAlongPiece(builder, piece, wall, lowest);
 }
 
 // What to do with a stretch of wall that lies on earlier walls.

@@ -10,10 +10,10 @@ struct SndTaskHandle : HandleObject {
     ~SndTaskHandle() override {
         if (!task) return;
         task->owner = nullptr;
-        task->isCalledOff = true;
+        task->isCancelled = true;
     }
     SndTask* task;  // null once the task is destroyed
-    std::function<void()> onGone;
+    std::function<void()> onDestroyed;
 };
 
 namespace {
@@ -64,7 +64,7 @@ void DestroyAll(TaskList& tasks) {
 SndTask::~SndTask() {
     if (!owner) return;
     owner->task = nullptr;
-    if (owner->onGone) owner->onGone();
+    if (owner->onDestroyed) owner->onDestroyed();
 }
 
 bool SndThreadStart() {
@@ -96,7 +96,7 @@ uint32_t SndThreadStepTasks() {
     uint32_t delay = kHostNoLimit;
     for (SndTask *task = worker.tasks.First(), *next; task; task = next) {
         hold.unlock();
-        const bool goesOn = !task->isCalledOff && task->Step();
+        const bool goesOn = !task->isCancelled && task->Step();
         hold.lock();
         next = worker.tasks.Next(task);
         if (goesOn)
@@ -114,7 +114,7 @@ void SndThreadReclaim() {
     {
         std::lock_guard hold(s_worker->lock);
         for (SndTask* task : s_worker->finished)
-            if (!task->owner || task->isCalledOff) unwanted.InsertLast(task);
+            if (!task->owner || task->isCancelled) unwanted.InsertLast(task);
     }
     DestroyAll(unwanted);
 }
@@ -140,9 +140,9 @@ std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& handle) {
     return decoded;
 }
 
-void SndDecodeTaskSetCallback(HDecodeTask handle, std::function<void()> onGone) {
+void SndDecodeTaskSetCallback(HDecodeTask handle, std::function<void()> onDestroyed) {
     SndTaskHandle& owner = *HandleGet<SndTaskHandle>(handle, kKey);
-    if (!owner.task) return onGone();
-    owner.onGone = std::move(onGone);
-    owner.task->isCalledOff = true;
+    if (!owner.task) return onDestroyed();
+    owner.onDestroyed = std::move(onDestroyed);
+    owner.task->isCancelled = true;
 }

@@ -30,9 +30,9 @@ struct SndDecoded {
 };
 // Returns nothing until the task has a result. Then also closes the handle, unless the task is a stream that goes on.
 std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& task);
-// Cancels the task, and calls `onGone` on the game thread when the task is destroyed. Closing the handle before that
-// prevents the call.
-void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onGone);
+// Cancels the task, and calls `onDestroyed` on the game thread when the task is destroyed. Closing the handle before
+// that prevents the call.
+void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onDestroyed);
 
 // A file may begin with a header: "AMP", and how many sample values the encoder has added at the start and at the end.
 struct SndTrim {
@@ -50,7 +50,7 @@ public:
 
     Link<SndTask> link;
     struct SndTaskHandle* owner = nullptr;  // only for the game thread
-    std::atomic<bool> isCalledOff = false;
+    std::atomic<bool> isCancelled = false;
     SndDecoded result;
     std::atomic<bool> hasResult = false;  // set once `result` is complete; it doesn't change after that
     bool isStream = false;

@@ -56,22 +56,22 @@ void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
 // Steps. Each works on the first task of its kind. A task counts as queued only until it begins: what changes after
 // that needs another task.
 
-enum class Step { kTooDear, kGoesOn, kDone };
+enum class Step { kOverBudget, kUnfinished, kDone };
 
 Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
     TrnUpdate& update = terrain.update;
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
     const bool isHigh = chunk.detail == TrnDetail::kHigh;
     if (task.stage == 0) {
-        if (!allowance.Pay(isHigh ? 1000 : 120)) return Step::kTooDear;
+        if (!allowance.Pay(isHigh ? 1000 : 120)) return Step::kOverBudget;
         if (!std::exchange(chunk.isBuilt, true))  // TrnReevaluate has left it out until now
             TrnChunkEvaluate(chunk, terrain.map, terrain.tex.detail, update.viewer);
         TrnFillVertices(update.vertices, chunk, terrain);
         chunk.isBuildQueued = false;
         ++task.stage;
-        return Step::kGoesOn;
+        return Step::kUnfinished;
     }
-    if (!allowance.Pay((chunk.isMeasured ? 100 : 970) + (isHigh ? 30 : 0))) return Step::kTooDear;
+    if (!allowance.Pay((chunk.isMeasured ? 100 : 970) + (isHigh ? 30 : 0))) return Step::kOverBudget;
     if (!std::exchange(chunk.isMeasured, true)) {
         TrnChunkComputeErrors(chunk, terrain.map);
         TrnChunkComputeSummits(chunk, terrain.map);
@@ -83,7 +83,7 @@ Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
 }
 
 Step TrnStepPredecimate(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
-    if (!allowance.Pay(45)) return Step::kTooDear;
+    if (!allowance.Pay(45)) return Step::kOverBudget;
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
     chunk.isPredecimateQueued = false;
     TrnChunkPredecimate(chunk, TrnChunkChooseSplits(chunk, terrain.map, terrain.update.viewer), terrain.chunks,
@@ -97,17 +97,17 @@ Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& allowance) {
     if (!work.decimations.empty()) {
         TrnChunk& chunk = *terrain.chunks.Find(work.decimations.front());
         const uint32_t costOfLeaves = chunk.splits.LeafCount() * 1433 / 1024;  // about 1.4 for each
-        if (!allowance.Pay(std::min(200 + costOfLeaves, 1000u))) return Step::kTooDear;
+        if (!allowance.Pay(std::min(200 + costOfLeaves, 1000u))) return Step::kOverBudget;
         work.decimations.pop_front();
         TrnChunkDecimate(chunk, terrain.chunks, work);
         QueueEmission(terrain.update, chunk);
     } else if (!work.requests.empty()) {
-        if (!allowance.Pay(5)) return Step::kTooDear;
+        if (!allowance.Pay(5)) return Step::kOverBudget;
         QueueEmission(terrain.update, TrnChunkApplyRequests(work.requests.front(), terrain.chunks, work));
         work.requests.pop_front();
     } else if (!work.emissions.empty()) {
         TrnChunk& chunk = *terrain.chunks.Find(work.emissions.front());
-        if (!allowance.Pay(std::min(100 + chunk.splits.LeafCount(), 1000u))) return Step::kTooDear;
+        if (!allowance.Pay(std::min(100 + chunk.splits.LeafCount(), 1000u))) return Step::kOverBudget;
         work.emissions.pop_front();
         chunk.isEmissionQueued = false;
         const bool hasOwnIndices = chunk.detail == TrnDetail::kHigh;  // from TrnBuildGeometry
@@ -115,11 +115,11 @@ Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& allowance) {
     } else {
         return Step::kDone;
     }
-    return Step::kGoesOn;
+    return Step::kUnfinished;
 }
 
 Step TrnStepLight(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance) {
-    if (!allowance.Pay(1000)) return Step::kTooDear;
+    if (!allowance.Pay(1000)) return Step::kOverBudget;
     TrnTexIntensityGrid(terrain.map.heights, task.place.Samples(), TrnLightDirection(terrain.tex.light.elevation),
                         terrain.map.intensity);
     return Step::kDone;
@@ -132,8 +132,8 @@ Step TrnStepTexture(TrnTerrain& terrain, TrnTask& task, TrnAllowance& allowance)
         chunk.isTextureQueued = false;
         TrnTexBeginChunk(terrain.tex);
     }
-    if (!allowance.Pay(TrnTexStepCost(terrain.tex, chunk))) return Step::kTooDear;
-    if (!TrnTexStep(terrain.tex, terrain.map, chunk)) return Step::kGoesOn;
+    if (!allowance.Pay(TrnTexStepCost(terrain.tex, chunk))) return Step::kOverBudget;
+    if (!TrnTexStep(terrain.tex, terrain.map, chunk)) return Step::kUnfinished;
     QueueCommit(terrain.update, chunk);
     return Step::kDone;
 }
@@ -144,7 +144,7 @@ bool RunStep(TrnTerrain& terrain, TrnAllowance& allowance) {
     const TrnTaskKind kind = tasks.Current();
     const Step step = kSteps[size_t(kind)](terrain, tasks.Head(kind), allowance);
     if (step == Step::kDone) tasks.RetireHead(kind);
-    return step != Step::kTooDear;
+    return step != Step::kOverBudget;
 }
 
 // Makes sure that there is a step to run: when a generation is finished, shows its results and begins the next. Returns
