@@ -6,7 +6,8 @@
 namespace IPath {
 
 std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
-    m_cutPoints = {{0, segment.upper, true}, {1, segment.lower, true}};
+    m_cutPoints = {{.t = 0, .point = segment.upper, .isNewVertex = true},
+                   {.t = 1, .point = segment.lower, .isNewVertex = true}};
     if (m_nodes.empty()) {
         m_nodes.push_back({segment});
         return m_cutPoints;
@@ -60,12 +61,13 @@ bool CBsp::CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& 
     if (isAtEndOfEarlier && t == 1) m_cutPoints[1].isNewVertex = false;  // the lower end
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
-    if (isAtEndOfEarlier) m_cutPoints.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
+    if (isAtEndOfEarlier)
+        m_cutPoints.push_back({.t = t, .point = onEarlier == 0 ? earlier.upper : earlier.lower, .isNewVertex = false});
     // A cut by a horizontal wall gets the exact y of that wall. If the cut were slightly beside the wall, characters
     // could slip through the gap.
     Point crossing = segment.At(t);
     if (earlier.Dy() == 0) crossing.y = earlier.upper.y;
-    if (onEarlier > 0 && onEarlier < 1) m_cutPoints.push_back({t, crossing, true});
+    if (onEarlier > 0 && onEarlier < 1) m_cutPoints.push_back({.t = t, .point = crossing, .isNewVertex = true});
     return true;
 }
 
@@ -76,7 +78,7 @@ void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
     auto cutAt = [&](Point point) {
         const double t =
             isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx();
-        return CutPoint{t, point, false};
+        return CutPoint{.t = t, .point = point, .isNewVertex = false};
     };
     CutPoint first = cutAt(earlier.upper), last = cutAt(earlier.lower);
     if (last.t < first.t) std::swap(first, last);

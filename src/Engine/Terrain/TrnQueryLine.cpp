@@ -7,8 +7,8 @@
 namespace {
 
 constexpr float kLongestRay = 40000;
-constexpr float kSeam = 0.02f;  // triangles overlap by up to this many units, so that no line slips between them
-constexpr float kSamePoint = 0.1f;
+constexpr float kSeam = 0.02f;      // triangles overlap by up to this many units, so that no line slips between them
+constexpr float kSamePoint = 0.1f;  // points that are no farther apart, along x and along y, count as one
 
 bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
     GridWalkerSetGrid(walker, map.rect, map.chunks.columns, map.chunks.rows);

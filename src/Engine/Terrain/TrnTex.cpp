@@ -85,7 +85,7 @@ void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount) 
 
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light) {
     terrain.tex.light = light;
-    TrnUpdateRefresh(terrain, true);
+    TrnUpdateRefresh(terrain, TrnRefresh::kLightAndTextures);
 }
 
 uint16_t TrnTexDarkenToShadowColor(GrColorBytes color) {
@@ -174,11 +174,11 @@ void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode) {
     if (mode == terrain.tex.mode) return;
     TrnUpdateFlush(terrain);  // what has begun ends in the old mode
     terrain.tex.mode = mode;
-    TrnUpdateRefresh(terrain, false);
+    TrnUpdateRefresh(terrain, TrnRefresh::kTextures);
     TrnUpdateFlush(terrain);  // shows the new mode immediately
 }
 
 void TrnSetOverviewTexture(TrnTerrain& terrain, HGrTexture texture) {
     terrain.tex.overview.Reset(HandleDuplicate(texture));
-    TrnUpdateRefresh(terrain, false);
+    TrnUpdateRefresh(terrain, TrnRefresh::kTextures);
 }

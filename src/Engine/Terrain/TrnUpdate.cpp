@@ -285,12 +285,12 @@ void TrnUpdateRebuild(TrnTerrain& terrain) {
     BuildWindow(terrain, {});
 }
 
-void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
+void TrnUpdateRefresh(TrnTerrain& terrain, TrnRefresh refresh) {
     TrnUpdate& update = terrain.update;
     ++update.generation;
     ForEachBuilt(terrain, [&](TrnChunk& chunk) {
         const TrnTask task = {update.generation, chunk.place};
-        if (hasNewLight) {
+        if (refresh == TrnRefresh::kLightAndTextures) {
             update.tasks.Queue(TrnTaskKind::kLight, task);
             // Queues the texture again, even if it is queued already: that task would run before the light is ready.
             chunk.isTextureQueued = false;

@@ -33,7 +33,8 @@ void TrnSetRadius(TrnUpdate& update, float distance);
 
 // Rebuild all chunks of the window, or only their textures.
 void TrnUpdateRebuild(TrnTerrain& terrain);
-void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight);
+enum class TrnRefresh { kTextures, kLightAndTextures };
+void TrnUpdateRefresh(TrnTerrain& terrain, TrnRefresh refresh);
 
 // Returns a chunk that has triangles, after doing the work for them if necessary, even while updates are paused. Null:
 // it lies outside the window.

@@ -152,7 +152,7 @@ TEST_F(Looks, LowGroundShines) {
             shining.push_back(
                 flight.Draw(kShore, "shore" + std::to_string(detail) + "-" + std::to_string(shining.size())));
             TrnSetCubeMapSource(*flight.terrain, nullptr);
-            TrnUpdateRefresh(*flight.terrain, false);
+            TrnUpdateRefresh(*flight.terrain, TrnRefresh::kTextures);
             TrnUpdateFlush(*flight.terrain);
             EXPECT_GT(Difference(flight.Draw(kShore), shining.back()), 10);
         }
