@@ -65,7 +65,7 @@ class BkToc : public BkPage {
 
     void OnCreate(UserWord isRight) override {
         const Paper paper = isRight ? kRight : kLeft;
-        m_firstRow = isRight ? 1 + kRowsPerPage : 1;
+        m_firstPage = isRight ? 1 + kRowsPerPage : 1;
         AddPaperAndTitle(paper, kStyleBookHeading);
         SetPaper(paper, isRight);  // takes the curl from the left side, because nothing comes before it
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
@@ -74,10 +74,10 @@ class BkToc : public BkPage {
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
-        const bool isEmpty = m_firstRow >= book.PageCountWithContents();
+        const bool isEmpty = m_firstPage >= book.PageCountWithContents();
         CtlTextSetText(Get(kTitle), book.Name());
         CtlFrameListClear(Get(kRows));
-        for (uint32_t page = m_firstRow; page < std::min(m_firstRow + kRowsPerPage, book.PageCountWithContents());
+        for (uint32_t page = m_firstPage; page < std::min(m_firstPage + kRowsPerPage, book.PageCountWithContents());
              ++page)
             CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
         FrameShow(Get(kRows), !isEmpty);
@@ -99,7 +99,7 @@ class BkToc : public BkPage {
         stack.Place(Get(kRows), kMarginsFill);
     }
 
-    uint32_t m_firstRow;  // the number of the first page that is listed here
+    uint32_t m_firstPage;  // the number of the first page that is listed here
 };
 
 class BkLeftPage : public BkPage {

@@ -19,7 +19,7 @@ namespace {
 
 struct Subject {
     const AttribEntry& Entry() const { return ChCliAttribGet(agent, attribute); }
-    bool IsIn(const ChCliAttribChanged& change) const {
+    bool IsSubjectOf(const ChCliAttribChanged& change) const {
         return change.agent == agent && change.entry.attribute == attribute;
     }
     AgentId agent;
@@ -141,7 +141,7 @@ class AttribBtn : public UiWindow {
             if (points.agent == m_subject.agent) Refresh();
         });
         Listen(kChCliAttribChanged, [this](const ChCliAttribChanged& change) {
-            if (m_subject.IsIn(change)) Refresh();
+            if (m_subject.IsSubjectOf(change)) Refresh();
         });
         Refresh();
     }
@@ -175,7 +175,7 @@ private:
         CtlTextSetGlyphFlags(text, kGrTextGlow);
         GmTipCharAttrib::Set(Frame(), m_subject, GmTipCharAttrib::kRank);
         Listen(kChCliAttribChanged, [this](const ChCliAttribChanged& change) {
-            if (m_subject.IsIn(change)) Refresh();
+            if (m_subject.IsSubjectOf(change)) Refresh();
         });
         Refresh();
     }

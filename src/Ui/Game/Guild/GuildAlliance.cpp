@@ -165,17 +165,17 @@ class GuildAlliance : public GmWindow {
         const AllianceKind kind = m_selected ? GuCliAllianceGetKind(m_selected) : AllianceKind::kNone;
         const bool isOwn = m_selected && m_selected == GuCliGetOwnGuildIndex(), leads = GuCliIsAllianceLeader();
         const bool isInvited = kind == AllianceKind::kInvited;
-        const auto set = [this](Child id, bool isShown, bool isPossible = true) {
+        const auto showButton = [this](Child id, bool isShown, bool isPossible = true) {
             if (!Get(id)) return;
             FrameShow(Get(id), isShown);
             FrameEnable(Get(id), isShown && isPossible && m_selected && !m_pending);
         };
-        set(kExpel, leads && !isOwn && !isInvited);
-        set(kLeave, isOwn && GuCliGetOwnRank() == GuildRank::kLeader, kind != AllianceKind::kLeads);
-        set(kLeaveHall, isOwn);
-        set(kWithdraw, leads && isInvited);
+        showButton(kExpel, leads && !isOwn && !isInvited);
+        showButton(kLeave, isOwn && GuCliGetOwnRank() == GuildRank::kLeader, kind != AllianceKind::kLeads);
+        showButton(kLeaveHall, isOwn);
+        showButton(kWithdraw, leads && isInvited);
         const bool isHere = isOwn && Get(kLeaveHall);  // the player is in the selected guild's hall
-        set(kTravel, !isHere, GuildGetOrBlank(m_selected).status >= kGuildStatusHall && !isInvited);
+        showButton(kTravel, !isHere, GuildGetOrBlank(m_selected).status >= kGuildStatusHall && !isInvited);
         FrameInvalidateLayout(Frame());
     }
 

@@ -44,9 +44,9 @@ private:
         AddOrderButton(kTarget);
         ShowOrders();
 
-        On(&Commander::ShowTitle, kAvLevelChanged, kAvProfessionsChanged, kChCliMinionRenamed, kGmHeroRenumbered);
-        On(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged,
-           kChCliBundleTaken, kChCliBundleDropped);
+        CallOn(&Commander::ShowTitle, kAvLevelChanged, kAvProfessionsChanged, kChCliMinionRenamed, kGmHeroRenumbered);
+        CallOn(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged,
+               kChCliBundleTaken, kChCliBundleDropped);
         Listen(kChCliAgentDressed, [this] {  // also sent for a character that has just appeared
             ShowTitle();
             ShowOrders();
@@ -54,7 +54,7 @@ private:
         Listen(kGmQueryHeroCommander, [this](AgentId agent, bool& isOpen) { isOpen |= agent == m_agent; });
     }
     template <class... Notices>
-    void On(void (Commander::*refresh)() const, Notices... notices) {
+    void CallOn(void (Commander::*refresh)() const, Notices... notices) {
         (Listen(notices, [this, refresh] { (this->*refresh)(); }), ...);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {

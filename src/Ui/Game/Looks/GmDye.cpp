@@ -39,10 +39,10 @@ uint32_t GetColor(uint32_t item) {
     return GetDigits(color).empty() ? 0 : color;
 }
 
-EquipSlot GetSlot(uint32_t item) { return ItCliItemTypeGetClass(ItCliItemGetInfo(item).type); }
+EquipSlot GetEquipSlot(uint32_t item) { return ItCliItemTypeGetClass(ItCliItemGetInfo(item).type); }
 
 bool CanBeDyed(uint32_t item) {
-    return ItCliItemExists(item) && !(ItCliItemGetFlags(item) & kItemTakesNoDye) && GetSlot(item) != kEquipNone &&
+    return ItCliItemExists(item) && !(ItCliItemGetFlags(item) & kItemTakesNoDye) && GetEquipSlot(item) != kEquipNone &&
            GmItemGetItemsAgent(ItCliItemGetOwner(item)) == ChCliGetOwnAgentId();
 }
 
@@ -143,8 +143,8 @@ class Dye : public GmWindow {
         GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
         if (item) {
             GmDollSetInteraction(Get(kPreview),
-                                 {.isTurnable = true, .hasHandCursor = true, .mayZoomTo = kViews[GetSlot(item)]});
-            GmDollSetPreset(Get(kPreview), {kViews[GetSlot(item)]});
+                                 {.isTurnable = true, .hasHandCursor = true, .mayZoomTo = kViews[GetEquipSlot(item)]});
+            GmDollSetPreset(Get(kPreview), {kViews[GetEquipSlot(item)]});
         }
         Show();
     }
@@ -174,7 +174,7 @@ class Dye : public GmWindow {
     void Show() const {
         for (size_t i = 0; i < m_dyes.size(); ++i) ShowDye(Get(kFirstSlot + int32_t(i)), m_dyes[i]);
         const uint32_t mix = GmDyeMix(GetColors());
-        if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetSlot(m_target), mix});
+        if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetEquipSlot(m_target), mix});
         GmDollSetGlow(Get(kPreview),
                       {.color = mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, .isAtOnce = false});
         const TextId warning = GetWarning();

@@ -47,10 +47,10 @@ constexpr Part kParts[] = {
     {kAppearanceSkinColor, 17, 7, u"SkinColorPicker", u"SkinColorLabel", 84437, kGmDollFace},
 };
 
-uint32_t SexOf(AppearanceWord word) { return CharDataUnpackField(kAppearanceBodyType, word); }
+uint32_t SexOf(AppearanceWord appearance) { return CharDataUnpackField(kAppearanceBodyType, appearance); }
 
-uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
-    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word), sex = SexOf(word);
+uint32_t CountChoices(AppearanceField field, AppearanceWord appearance) {
+    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, appearance), sex = SexOf(appearance);
     if (!profession || profession >= kConstProfessions) return 1;
     uint32_t count = 0;
     if (field == kAppearanceFace)  // a rule is the number of faces that a set has
@@ -63,7 +63,7 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
 }
 
 // For the figures that show hair colours: replaces hairstyles with too little hair to see the colour.
-AppearanceWord WithVisibleHair(AppearanceWord word) {
+AppearanceWord WithVisibleHair(AppearanceWord appearance) {
     const struct {
         uint32_t profession, sex;
         std::vector<uint32_t> styles;
@@ -77,10 +77,10 @@ AppearanceWord WithVisibleHair(AppearanceWord word) {
         {9, 0, {3}, 2},
     };
     for (const auto& row : substitutes)
-        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) && row.sex == SexOf(word) &&
-            std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, word)))
-            return CharDataWithField(word, kAppearanceHairStyle, row.shown);
-    return word;
+        if (row.profession == CharDataUnpackField(kAppearanceProfession, appearance) && row.sex == SexOf(appearance) &&
+            std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, appearance)))
+            return CharDataWithField(appearance, kAppearanceHairStyle, row.shown);
+    return appearance;
 }
 
 class Makeover : public GmWindow {
@@ -99,7 +99,7 @@ class Makeover : public GmWindow {
     };
 
     void OnCreate(UserWord) override {
-        m_word = m_before = GmGetOwnAppearance();
+        m_appearance = m_before = GmGetOwnAppearance();
         AddCheckBox(kOtherSex, 0, kTextOtherSex, u"CheckboxGender");
         AddCheckBox(kHelm, 0, kTextHelm, u"CheckboxHelm");
         AddButton(kApply, 0, kTextApply, u"Apply");
@@ -113,7 +113,7 @@ class Makeover : public GmWindow {
         AddLabel(kSizeLabel, kTextSize, u"ScaleLabel");
         const HFrame size = FrameCreate(Frame(), 0, kSize, UiCtlSliderSkinProc, 0, u"SizeSlider");
         CtlSliderSetRange(size, {0, kLargestSize});
-        CtlSliderSetValue(size, CharDataBodyScaleStep(m_word) + kUsualSize);
+        CtlSliderSetValue(size, CharDataBodyScaleStep(m_appearance) + kUsualSize);
         const uint32_t plain = AcctCliFeatureGetFree(kPlainMakeover), full = AcctCliFeatureGetFree(kFullMakeover);
         AddMarkup(kInfo, 0,
                   TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{kNum1, plain}, {kNum2, full}}),
@@ -134,10 +134,10 @@ class Makeover : public GmWindow {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.childId == kSize) {
             if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
-                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));  // may be below 0
+                Change(CharDataWithField(m_appearance, kAppearanceBodyScale, value - kUsualSize));  // may be below 0
         } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);
                    part != std::end(kParts)) {
-            if (notify.code == kGmLookPicked) Change(CharDataWithField(m_word, part->field, value));
+            if (notify.code == kGmLookPicked) Change(CharDataWithField(m_appearance, part->field, value));
         } else if (notify.code == kCtlBtnActivated) {
             OnButton(notify.childId);
         }
@@ -148,24 +148,26 @@ class Makeover : public GmWindow {
             case kCancel: FrameClose(Frame()); return;
             case kHelm: return ShowPreview();
             case kRandom: {
-                AppearanceWord word = m_word;
+                AppearanceWord appearance = m_appearance;
                 for (const Part& part : kParts)
-                    word = CharDataWithField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
-                return Change(word);
+                    appearance = CharDataWithField(appearance, part.field,
+                                                   RandomGetU32() % CountChoices(part.field, appearance));
+                return Change(appearance);
             }
             case kOtherSex:
-                m_word = CharDataWithField(m_word, kAppearanceBodyType, 1 - SexOf(m_word));
+                m_appearance = CharDataWithField(m_appearance, kAppearanceBodyType, 1 - SexOf(m_appearance));
                 for (const Part& part : kParts) {
-                    const uint32_t last = CountChoices(part.field, m_word) - 1;
-                    const uint32_t choice = std::min(CharDataUnpackField(part.field, m_word), last);
-                    m_word = CharDataWithField(m_word, part.field, choice);
+                    const uint32_t last = CountChoices(part.field, m_appearance) - 1;
+                    const uint32_t choice = std::min(CharDataUnpackField(part.field, m_appearance), last);
+                    m_appearance = CharDataWithField(m_appearance, part.field, choice);
                 }
                 return FillPickers();
         }
     }
 
     void FillPickers() {
-        const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);  // all figures in the same size
+        const AppearanceWord base =
+            CharDataWithField(m_appearance, kAppearanceBodyScale, 0);  // all figures in the same size
         for (const Part& part : kParts) {
             const AppearanceWord figure = part.field == kAppearanceHairColor ? WithVisibleHair(base) : base;
             std::vector<GmLook> looks;
@@ -175,23 +177,24 @@ class Makeover : public GmWindow {
         }
         Show();
     }
-    void Change(AppearanceWord word) {
-        if (Assign(m_word, word)) Show();
+    void Change(AppearanceWord appearance) {
+        if (Assign(m_appearance, appearance)) Show();
     }
     void Show() {
-        for (const Part& part : kParts) GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_word));
+        for (const Part& part : kParts)
+            GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_appearance));
         CtlTextMlSetText(Get(kCost), TextEncodeId(UsesFullMakeover() ? kTextCostsFull : kTextCostsPlain));
-        FrameShow(Get(kCost), m_word != m_before);
-        FrameEnable(Get(kApply), m_word != m_before);
+        FrameShow(Get(kCost), m_appearance != m_before);
+        FrameEnable(Get(kApply), m_appearance != m_before);
         ShowPreview();
     }
     void ShowPreview() {
         GmLook look = GmGetOwnTownLook();
-        look.appearance = m_word;
+        look.appearance = m_appearance;
         if (!CtlBtnIsChecked(Get(kHelm))) look.items[kEquipHead] = 0;
         GmPreviewShow(Get(kPreview), look);
     }
-    bool IsSexChanged() const { return SexOf(m_word) != SexOf(m_before); }
+    bool IsSexChanged() const { return SexOf(m_appearance) != SexOf(m_before); }
     // When the plain makeovers have run out, the full ones also pay for other changes.
     bool UsesFullMakeover() const {
         return IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
@@ -206,12 +209,12 @@ class Makeover : public GmWindow {
     }
     void Send() const {
         constexpr uint32_t kSoundScissors = 144759;
-        ChCliBuyLooks(m_word);
+        ChCliBuyLooks(m_appearance);
         UiPlaySound(FileIdToName(kSoundScissors));
         FrameClose(Frame());
     }
 
-    AppearanceWord m_before = 0, m_word = 0;
+    AppearanceWord m_before = 0, m_appearance = 0;
 };
 
 }  // namespace

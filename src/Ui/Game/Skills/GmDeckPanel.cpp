@@ -23,7 +23,7 @@
 
 namespace {
 
-uint32_t InFormOfMap(uint32_t skill) {
+uint32_t GetFormForMap(uint32_t skill) {
     const bool isPvp = MsCliGetMapFlags() & kMapIsPvp || MsCliGetMapType() == kMapTypeGuildHall;
     return isPvp ? GmSkGetPvpForm(skill) : skill;
 }
@@ -127,7 +127,7 @@ class DeckPanel : public UiWindow {
             if (isDue) Refill();
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
-            const uint32_t skill = InFormOfMap(gained.skill);
+            const uint32_t skill = GetFormForMap(gained.skill);
             if (IsOwn()) {
                 // If the server repeats a message, the list has this copy of the skill already, and doesn't change.
                 const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);
@@ -136,7 +136,7 @@ class DeckPanel : public UiWindow {
             ShowView();
         });
         Listen(kChCliSkillLost, [this](const SkillCopy& lost) {
-            const uint32_t skill = InFormOfMap(lost.skill);
+            const uint32_t skill = GetFormForMap(lost.skill);
             if (IsOwn() && SkListMsgCountSkill(Get(kPool), skill)) SkListMsgRemoveSkill(Get(kPool), skill);
             ShowView();
         });
@@ -251,7 +251,7 @@ std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
         for (uint32_t cursor = 0; const auto owned = ChCliSkillOwnedEnumNext(cursor);)
             if (owned->skill) skills.insert(skills.end(), owned->count, owned->skill);
     }
-    for (uint32_t& skill : skills) skill = InFormOfMap(skill);
+    for (uint32_t& skill : skills) skill = GetFormForMap(skill);
     return skills;
 }
 

@@ -111,11 +111,11 @@ class SkillIcon : public IconWithSkill {
     }
 
     void StartClock(float seconds) {
-        m_longest = std::max(m_longest, seconds);
+        m_longestSeconds = std::max(m_longestSeconds, seconds);
         m_secondsLeft = seconds;
         m_nextBlink = std::min(seconds, std::clamp(seconds / 5, 2.0f, 4.0f));
         FrameSetAlpha(Get(kPicture), 1);
-        SkImageMsgSetProgress(Get(kPicture), {seconds, m_longest});
+        SkImageMsgSetProgress(Get(kPicture), {seconds, m_longestSeconds});
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
@@ -152,7 +152,7 @@ class SkillIcon : public IconWithSkill {
     }
 
     std::vector<Instance> m_instances;  // sorted by level, the strongest last
-    float m_longest = 0, m_secondsLeft = 0;
+    float m_longestSeconds = 0, m_secondsLeft = 0;
     float m_nextBlink = 0;  // the icon blinks when this many seconds are left
 };
 

@@ -16,12 +16,12 @@ void FadeAway(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1
 // Bars on top of each other: a new one covers those that are still fading.
 class BarStack : public UiWindow {
 protected:
-    HFrame AddBar(uint32_t style, uint32_t skill, float secondsIn) {
+    HFrame AddBar(uint32_t style, uint32_t skill, float fadeInSeconds) {
         m_latest = m_latest % kLastId + 1;
         const HFrame bar = FrameCreate(Frame(), style, m_latest, GmCtlSkProgressProc);
         SkProgressMsgSetSkill(bar, skill);
         FrameSetSortKey(bar, m_latest);
-        FrameFade(bar, kFrFadeFromStart, 0, 1, secondsIn);
+        FrameFade(bar, kFrFadeFromStart, 0, 1, fadeInSeconds);
         return bar;
     }
     HFrame TakeRunning() {
@@ -53,11 +53,11 @@ class Warmup : public BarStack {
         Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgFinish, 1); });
         Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgInterrupt, 2); });
     }
-    void End(AgentId agent, CtlMessage<void()> how, float seconds) {
+    void End(AgentId agent, CtlMessage<void()> how, float fadeOutSeconds) {
         const HFrame bar = agent == ChCliGetOwnAgentId() ? TakeRunning() : 0;
         if (!bar) return;
         how(bar);
-        FadeAway(bar, seconds);
+        FadeAway(bar, fadeOutSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSkProgressDone) FadeAway(notify.child, 1);

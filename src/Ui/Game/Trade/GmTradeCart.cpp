@@ -17,9 +17,9 @@ constexpr Vec2 kSlotSize = {52, 64}, kDraggedSize = {39, 48};
 // The slots show the items in the order in which they were added.
 class Cart : public GmStackedWindow {
 public:
-    bool IsOpen() const { return !m_isLocked && !m_isFrozen; }  // the player can change the cart
+    bool IsEditable() const { return !m_isLocked && !m_isFrozen; }  // the player can change the cart
     bool Takes(uint32_t item) const {
-        if (!IsOpen() || m_items.size() >= GmTradeRules::kMostItems || !ItCliItemExists(item)) return false;
+        if (!IsEditable() || m_items.size() >= GmTradeRules::kMostItems || !ItCliItemExists(item)) return false;
         const bool isTradable = !(ItCliItemGetInfo(item).flags & kItemUntradable);
         const bool isBagInUse = ItCliItemGetBagInfo(item).position != kBagPositions;
         return isTradable && !isBagInUse && IsCarriedBag(ItCliItemGetBagIndex(item)) && !Holds(item);
@@ -157,7 +157,7 @@ private:
     void SetLook(uint32_t flags) const { ItemImageMsgSetFlags(Frame(), kItemImageShowsQuantity | flags); }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !m_cart->IsOpen()) return;
+        if (mouse.button || !m_cart->IsEditable()) return;
         if (mouse.isDoubleClick) return m_cart->TakeOut(ItemImageMsgGetItem(Frame()));
         m_pressedAt = Vec2{mouse.x, mouse.y};
     }
@@ -179,7 +179,8 @@ private:
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
-        if (*drag.result == kGmDropTakeOut && m_cart->IsOpen()) m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
+        if (*drag.result == kGmDropTakeOut && m_cart->IsEditable())
+            m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
     }
 
     bool AnswersDropQuery(const FrameDragMsg& drag) override {
