@@ -211,7 +211,7 @@ private:
     // Called by GmTradeRules.
     void ShowState() override {
         const GmTradeRules::State state = m_rules->GetState();
-        const bool isFree = !m_rules->IsBusy(), isComposing = state == GmTradeRules::kComposing;
+        const bool isFree = m_rules->CanSendRequest(), isComposing = state == GmTradeRules::kComposing;
         if (state == GmTradeRules::kPrompt) {
             for (Child button : {kView, kDecline}) FrameEnable(Get(button), isFree);
             return;

@@ -13,24 +13,30 @@ GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
     m_listener.Listen(kTrdCompleted, [this] { End(true); });
 }
 
-bool GmTradeRules::IsBusy() const { return m_state == kEnded || m_request != kNone || TrdCliIsRequestPending(); }
+bool GmTradeRules::CanSendRequest() const {
+    return m_state != kEnded && m_request == kNone && !TrdCliIsRequestPending();
+}
 
 bool GmTradeRules::CanAccept() const {
     // The window can't show more items than kMostItems, and players mustn't accept what they can't see.
-    return m_state == kOffered && !IsBusy() && m_shownPartnerOffer && m_shownPartnerOffer->items.size() <= kMostItems;
+    return m_state == kOffered && CanSendRequest() && m_shownPartnerOffer &&
+           m_shownPartnerOffer->items.size() <= kMostItems;
 }
 
 void GmTradeRules::AcceptPrompt() {
-    if (m_state != kPrompt || IsBusy()) return;
+    if (m_state != kPrompt || !CanSendRequest()) return;
     m_state = kComposing;
     m_display.ShowState();
 }
 
 void GmTradeRules::Add(TrdOffer::Item item) {
     constexpr uint32_t kMostOfOne = UINT8_MAX;  // the request has only one byte for the count
-    const bool isPossible = m_state == kComposing && !IsBusy() && item.count <= kMostOfOne;
-    const bool isAsked = isPossible && Begin(kAdd, TrdCliAddItem(item.id, item.count));
-    if (!isAsked) m_display.SettleAddition(false);
+    const bool isPossible = m_state == kComposing && CanSendRequest() && item.count <= kMostOfOne;
+    const bool isSent = isPossible && TrdCliAddItem(item.id, item.count);
+    if (isSent)
+        AwaitAnswer(kAdd);
+    else
+        m_display.SettleAddition(false);
 }
 
 void GmTradeRules::Remove(uint32_t item) {
@@ -40,17 +46,19 @@ void GmTradeRules::Remove(uint32_t item) {
 }
 
 // The player may lose gold while an offer is being submitted. Such an offer is withdrawn when the server has answered.
-void GmTradeRules::WithdrawIfUnaffordable(uint32_t gold) {
+void GmTradeRules::WithdrawIfUnaffordable(uint32_t availableGold) {
     const bool isOffered = m_state == kOffered || m_state == kAccepted;
-    if (m_request == kSubmit || (isOffered && gold < TrdCliGetOwnOffer().gold)) Remove(kWithdrawal);
+    if (m_request == kSubmit || (isOffered && availableGold < TrdCliGetOwnOffer().gold)) WithdrawWhenPossible();
 }
 
 void GmTradeRules::SubmitOrWithdraw(uint32_t gold) {
     if (!CanSubmitOrWithdraw()) return;
-    if (m_state == kComposing)
-        Begin(kSubmit, TrdCliSubmitOffer(gold));
-    else
+    if (m_state != kComposing) {
         Withdraw();
+        return;
+    }
+    const bool isSent = TrdCliSubmitOffer(gold);
+    if (isSent) AwaitAnswer(kSubmit);
 }
 
 void GmTradeRules::Accept() {
@@ -58,43 +66,63 @@ void GmTradeRules::Accept() {
     // If the partner's items have changed, shows them instead of accepting. There is no notice when they arrive, only
     // when the gold follows.
     if (m_shownPartnerOffer->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
-    Begin(kAccept, TrdCliAccept());
+    const bool isSent = TrdCliAccept();
+    if (isSent) AwaitAnswer(kAccept);
 }
 
 void GmTradeRules::CancelTrade() {
-    if (IsBusy()) return;
-    const bool isSent = TrdCliCancel();
-    if (isSent && !TrdCliIsRequestPending()) return End(false);  // there is no trade to cancel any more
-    Begin(kCancel, isSent);
+    if (!CanSendRequest()) return;
+    const bool isCancelled = TrdCliCancel();
+    if (!isCancelled) return;
+    const bool isSent = TrdCliIsRequestPending();  // false: there is no trade any more, so there was nothing to send
+    if (isSent)
+        AwaitAnswer(kCancel);
+    else
+        End(false);
 }
 
-bool GmTradeRules::Begin(Request request, bool isSent) {
-    if (!isSent) return false;
+void GmTradeRules::AwaitAnswer(Request request) {
     m_request = request;
     m_display.ShowState();
-    return true;
 }
 
 // Takes the offer back. Taking back an acceptance does this, too. But the acceptance may be gone already, if the
 // partner has withdrawn the other offer.
 bool GmTradeRules::Withdraw() {
-    if (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) return true;
-    return Begin(kRetract, TrdCliRetractOffer());
+    const bool takesAcceptanceBack = m_state == kAccepted && TrdCliUnaccept();
+    const bool isSent = takesAcceptanceBack || TrdCliRetractOffer();
+    if (isSent) AwaitAnswer(takesAcceptanceBack ? kUnaccept : kRetract);
+    return isSent;
+}
+
+void GmTradeRules::WithdrawWhenPossible() {
+    if (m_state >= kLocked) return;
+    m_mustWithdraw = true;
+    RunQueue();
 }
 
 // Removes the waiting items from the offer. If the offer has been submitted, it is withdrawn first.
 void GmTradeRules::RunQueue() {
-    if (m_removals.empty() || IsBusy()) return;
+    const bool isIdle = m_removals.empty() && !m_mustWithdraw;
+    if (isIdle || !CanSendRequest()) return;
     if (m_state != kComposing) {
-        if (Withdraw()) return;
-        m_removals.clear();  // the items stay in the offer, so the cart has to show them again
+        const bool isSent = Withdraw();
+        if (isSent) return;
+        ClearQueue();  // the items stay in the offer, so the cart has to show them again
         return m_display.UpdateOwnCart();
     }
+    m_mustWithdraw = false;  // the offer isn't submitted now
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // nothing is sent for an item that was never in the offer
+        const bool isSent = TrdCliRemoveItem(item);  // false: the item was never in the offer
+        if (isSent) return AwaitAnswer(kRemove);
     }
+}
+
+void GmTradeRules::ClearQueue() {
+    m_removals.clear();
+    m_mustWithdraw = false;
 }
 
 void GmTradeRules::OnAnswer(bool isGranted) {
@@ -105,7 +133,7 @@ void GmTradeRules::OnAnswer(bool isGranted) {
         Advance(request);
         RunQueue();
     } else {  // the offer stays as it was
-        m_removals.clear();
+        ClearQueue();
         m_display.UpdateOwnCart();
     }
     m_display.ShowState();
@@ -123,7 +151,7 @@ void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     // Withdraws the offer if the player's acceptance is on its way, or has reached the server: it would now apply to
     // goods that the player hasn't seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
-        Remove(kWithdrawal);
+        WithdrawWhenPossible();
     else if (m_state == kAccepted)
         m_state = kOffered;  // without the partner's offer, there is nothing left to accept
     m_display.UpdatePartnerOffer();
@@ -132,7 +160,7 @@ void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
 
 void GmTradeRules::OnLocked() {
     m_state = kLocked;
-    m_removals.clear();
+    ClearQueue();
     m_display.ShowState();
     m_display.UpdateOwnCart();
 }

@@ -33,31 +33,31 @@ public:
     GmTradeRules(Display& display, bool partnerAsks);
 
     State GetState() const { return m_state; }
-    bool IsBusy() const;
-    bool CanSubmitOrWithdraw() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
+    bool CanSendRequest() const;  // false while an answer is pending, and when the trade has ended
+    bool CanSubmitOrWithdraw() const { return CanSendRequest() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
-    const TrdOffer* GetPartnerOffer() const {
-        return m_shownPartnerOffer ? &*m_shownPartnerOffer : nullptr;
-    }  // null: there is none now
+    // Returns null while the partner has no offer.
+    const TrdOffer* GetPartnerOffer() const { return m_shownPartnerOffer ? &*m_shownPartnerOffer : nullptr; }
     bool HasPartnerEverChangedOffer() const { return m_hasPartnerEverChangedOffer; }
 
     // The player's actions. They do nothing when they aren't possible.
     void AcceptPrompt();
     void Add(TrdOffer::Item item);
     void Remove(uint32_t item);
-    void WithdrawIfUnaffordable(uint32_t gold);  // the player has no more gold than this to offer
-    void SubmitOrWithdraw(uint32_t gold);        // submits the offer, or takes it back
+    void WithdrawIfUnaffordable(uint32_t availableGold);
+    void SubmitOrWithdraw(uint32_t gold);  // submits the offer, or takes it back
     void Accept();
     void CancelTrade();
     void StopListening();  // call this when the display is being destroyed: it gets no more calls
 
 private:
     enum Request { kNone, kCancel, kAccept, kUnaccept, kAdd, kRemove, kSubmit, kRetract };
-    static constexpr uint32_t kWithdrawal = 0;  // in `m_removals`: take the offer back, but remove no item
 
-    bool Begin(Request request, bool isSent);
-    bool Withdraw();
+    void AwaitAnswer(Request request);  // call this when the request has been sent
+    bool Withdraw();                    // false: there is no offer that could be taken back
+    void WithdrawWhenPossible();
     void RunQueue();
+    void ClearQueue();
     void OnAnswer(bool isGranted);
     void Advance(Request request);
     void OnPartnerOffer(bool isSubmitted);
@@ -67,8 +67,9 @@ private:
     Display& m_display;
     State m_state;
     Request m_request = kNone;
-    std::deque<uint32_t> m_removals;  // items that wait to be removed from the player's offer, or kWithdrawal
+    std::deque<uint32_t> m_removals;              // items that wait to be removed from the player's offer
+    bool m_mustWithdraw = false;                  // the offer has to be taken back as soon as a request can be sent
     std::optional<TrdOffer> m_shownPartnerOffer;  // the partner's offer, as the player sees it
-    bool m_hasPartnerEverChangedOffer = false;    // the partner has changed or withdrawn an offer
+    bool m_hasPartnerEverChangedOffer = false;    // also true if the partner has only withdrawn an offer
     NoticeListener m_listener;
 };
