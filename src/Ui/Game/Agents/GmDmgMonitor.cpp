@@ -107,13 +107,13 @@ class Monitor : public GmWindow {
         Listen(kAvOwnSideDamage, [this](const AvOwnSideDamage& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);
-            RowHit(FindRow(damage.skill), damage.skill);
+            RowHit(FindOrAddRow(damage.skill), damage.skill);
         });
     }
     float RowHeight() const { return LineHeight() / 2 + kIconSize; }
 
     // Returns the row that shows this skill, or else a free row, a new row, or the row whose last hit was longest ago.
-    HFrame FindRow(uint32_t skill) const {
+    HFrame FindOrAddRow(uint32_t skill) const {
         const std::vector<HFrame> rows = UiGetChildren(Frame());
         for (uint32_t wanted : {skill, 0u})
             for (HFrame row : rows)

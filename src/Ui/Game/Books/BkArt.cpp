@@ -132,8 +132,11 @@ HFrame BkWindow::AddImage(int32_t id, const BkArt& art, Vec2 size) const {
     return image;
 }
 
-HFrame BkWindow::AddCornerButton(int32_t id, bool closes, Vec2 place) const {
-    const HFrame button = FrameCreate(Frame(), 0, id, closes ? BkCornerButtonProc<329767> : BkCornerButtonProc<332772>);
+HFrame BkWindow::AddCornerButton(int32_t id, CornerAction action, Vec2 place) const {
+    constexpr uint32_t kClosePictures = 329767, kContentsPictures = 332772;
+    const FrameProc proc =
+        action == kClosesBook ? BkCornerButtonProc<kClosePictures> : BkCornerButtonProc<kContentsPictures>;
+    const HFrame button = FrameCreate(Frame(), 0, id, proc);
     FrameSetSortKey(button, 2);
     FrameSetRect(button, place, kCornerSize);
     return button;

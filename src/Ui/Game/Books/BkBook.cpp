@@ -177,8 +177,8 @@ class BkTurningBook : public BkWindow {
     void OnCreate(UserWord) override {
         m_open.Create(Frame(), 0);
         m_leaf.Create(Frame(), 1);
-        AddCornerButton(kClose, true, {506, 380});
-        AddCornerButton(kContents, false, {-58, 380});
+        AddCornerButton(kClose, kClosesBook, {506, 380});
+        AddCornerButton(kContents, kOpensContents, {-58, 380});
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
         FrameSubscribe(Frame(), kFrUpdate);
     }

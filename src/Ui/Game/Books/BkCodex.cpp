@@ -127,7 +127,7 @@ class BkCodex : public BkWindow {
         Ctl3dModelSetLight(model, {{1, -1, -1}, kWhite, 0.75f, kWhite, 0.1f});
         Ctl3dModelSetModel(model, FileIdToName(329762));
         FrameSetSortKey(AddImage(kCover, {329763, kBkPagePart}, {128, 512}), 1);
-        AddCornerButton(kClose, true, {});
+        AddCornerButton(kClose, kClosesBook, {});
         BkAddHolder(Frame(), kContents, UiWindowProc<BkTocCipher>);
         BkAddHolder(Frame(), kPage, UiWindowProc<BkCodexPage>);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);

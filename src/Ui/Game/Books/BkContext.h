@@ -21,7 +21,7 @@ struct BkContext {
     uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
-    // Requests to the server: put the fitting item into the page, or take it out.
+    // Requests to the server. They do nothing if there is no fitting item, or if the page can't hold one.
     void PutFittingItem(uint32_t page) const;
     void TakeItemFrom(uint32_t page) const;
 
@@ -58,19 +58,20 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 
 class BkWindow : public UiStackWindow {
 protected:
+    enum CornerAction { kClosesBook, kOpensContents };
     HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
-    HFrame AddMarkup(int32_t id) const;  // for text with markup
+    HFrame AddMarkup(int32_t id) const;
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
-    HFrame AddCornerButton(int32_t id, bool closes,
-                           Vec2 place) const;                   // a button: closes the book, or opens the contents
+    HFrame AddCornerButton(int32_t id, CornerAction action, Vec2 place) const;
     static void ShowOrHideText(HFrame body, CodedString text);  // null hides the frame
 };
 FrameProcedure BkTextBodyProc;
 
 // A small round button, for the table of contents and for filling a page.
 FrameProcedure BkListButtonProc;
-// The button's picture has a group of images for each of these. The first two groups aren't used.
+// The indexes of groups of images in the button's picture. No button shows the first two groups. With kBkButtonNone,
+// the button is invisible.
 enum BkButtonImage : uint32_t { kBkButtonCodex = 2, kBkButtonFilled, kBkButtonPut, kBkButtonNone };
 void BkListButtonSetImage(HFrame button, BkButtonImage image);
 

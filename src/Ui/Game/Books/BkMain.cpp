@@ -17,6 +17,8 @@ void PlayAtPlayer(uint32_t sound) {
 }
 
 class BkMain : public UiWindow {
+    enum Cause { kOpenedByPlayer, kChangedByServer };
+
     void OnCreate(UserWord) override {
         s_book = {.window = Frame()};
         UiIgnoreMouse(Frame());
@@ -35,7 +37,7 @@ class BkMain : public UiWindow {
         Listen(kItemChanged, [this](uint32_t item) {
             if (item != s_book.item) return;
             if (BkIsBook(item))
-                Show(item, false);
+                Show(item, kChangedByServer);
             else
                 FrameDestroy(Frame());
         });
@@ -63,19 +65,19 @@ class BkMain : public UiWindow {
             return true;
         }
         PlayAtPlayer(opened.soundFile);
-        Show(opened.book, true);
+        Show(opened.book, kOpenedByPlayer);
         return true;
     }
-    void Show(uint32_t item, bool isNew) const {
+    void Show(uint32_t item, Cause cause) const {
         constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         static_assert(std::size(kProcs) == kBkKinds);
         const ConstBook* type = &ConstBookGet(ItCliItemGetBookKind(item));
         if (type != s_book.type) DestroyChild(0);
         const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;
-        s_book = {Frame(), item, type, ItCliItemGetBookPages(item) & allPages};
+        s_book = {.window = Frame(), .item = item, .type = type, .filledPages = ItCliItemGetBookPages(item) & allPages};
         if (!Get(0))
             BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
-        else if (isNew)
+        else if (cause == kOpenedByPlayer)
             BkBegin(Get(0));
         else
             BkChanged(Get(0));
@@ -132,7 +134,7 @@ CodedString BkContext::Name() const {
 }
 
 void BkContext::PutFittingItem(uint32_t page) const {
-    if (const uint32_t carried = GetPage(page).fittingItem) ItCliBookPutItem(item, carried, page - 1);
+    if (const uint32_t fitting = GetPage(page).fittingItem) ItCliBookPutItem(item, fitting, page - 1);
 }
 
 void BkContext::TakeItemFrom(uint32_t page) const {

@@ -77,8 +77,8 @@ class BkToc : public BkPage {
         const bool isEmpty = m_firstPage >= book.PageCountWithContents();
         CtlTextSetText(Get(kTitle), book.Name());
         CtlFrameListClear(Get(kRows));
-        for (uint32_t page = m_firstPage; page < std::min(m_firstPage + kRowsPerPage, book.PageCountWithContents());
-             ++page)
+        const uint32_t end = std::min(m_firstPage + kRowsPerPage, book.PageCountWithContents());
+        for (uint32_t page = m_firstPage; page < end; ++page)
             CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
         FrameShow(Get(kRows), !isEmpty);
         FrameShow(Get(kPicture), isEmpty && book.type->picture);

@@ -96,7 +96,7 @@ class BkSheetBook : public BkWindow {
     static constexpr Vec2 kSize = {400, 500};
 
     void OnCreate(UserWord) override {
-        AddCornerButton(kClose, true, {391, 450});
+        AddCornerButton(kClose, kClosesBook, {391, 450});
         AddScrolling(kBody, BkTextBodyProc);
     }
     bool OnMessage(uint32_t, void*, void*) override {

@@ -4,7 +4,7 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The window about the player's character.
+// The window about the player's character: level, experience, titles and standings, but no attributes.
 FrameProcedure CharacterProgressProc;
 
 // An agent's attributes, with buttons that raise and lower their ranks.

@@ -139,7 +139,6 @@ class GeneralPage : public UiStackWindow {
         Listen(kChCliStatsCreated, &GeneralPage::ShowName);
         Listen(kChCliStatsRenamed, &GeneralPage::ShowName);
         if (const ChCliStatsRecord* record = ChCliGetStatsRecord()) ShowName(*record);
-        // Why the notice depends on heroes and maps isn't known.
         Listen(kChCliHeroDataAdded, [this] { AskForNotice(); });
         Listen(kChCliMapBitsChanged, [this] { AskForNotice(); });
         Listen(kChCliMapUnlocked, [this](const ChCliMapUnlock& unlocked) {

@@ -126,22 +126,25 @@ class Group : public GmStackedWindow {
         CtlFrameListSetCompare(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc), ComesAfter);
         uint32_t cursor = 0;
         while (const Friend* person = FriendTableNext(cursor)) Add(*person);
-        Refresh(false);
+        Refresh();
 
         Listen(kFriendAdded, [this](const Friend& person) {
             Add(person);
-            Refresh(true);
+            ClearBox();
+            Refresh();
         });
         Listen(kFriendRemoved, [this](uint32_t index) {
             Remove(index);
-            Refresh(true);
+            ClearBox();
+            Refresh();
         });
-        Listen(kFriendRequestFailed, [this] { Refresh(false); });
+        Listen(kFriendRequestFailed, [this] { Refresh(); });
         // Clears the box for new names only if a person has moved to another list, not whenever somebody comes online.
         Listen(kFriendChanged, [this](const FriendChanged& change) {
             Remove(change.entry->index);
             Add(*change.entry);
-            Refresh(change.oldType != change.entry->type);
+            if (change.oldType != change.entry->type) ClearBox();
+            Refresh();
         });
     }
     void AddBox() const {
@@ -159,11 +162,15 @@ class Group : public GmStackedWindow {
     void Remove(uint32_t index) const {
         if (CtlFrameListGetItem(Get(kRows), int32_t(index))) CtlFrameListRemoveItem(Get(kRows), int32_t(index));
     }
-    void Refresh(bool clearsBox) const {
+    void ClearBox() const {
+        const HFrame box = Get(kBox);
+        if (!box) return;
+        CtlEditSetText(box, u"");
+        if (FrameHasFocus(box)) FrameSetFocus(0);
+    }
+    void Refresh() const {
         const bool hasRoom = FriendTableCount(m_group->type) < m_group->most;
         if (const HFrame box = Get(kBox)) {
-            if (clearsBox) CtlEditSetText(box, u"");
-            if (clearsBox && FrameHasFocus(box)) FrameSetFocus(0);
             FrameEnable(box, true);
             FrameShow(box, hasRoom && !IsCollapsed());
         }
@@ -176,7 +183,7 @@ class Group : public GmStackedWindow {
         const bool isCreated = Get(kRows);  // OnCreate opens the header earlier
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled && isCreated) {
             s_isCollapsed[m_group - kGroups] = !notify.data;
-            Refresh(false);
+            Refresh();
         }
         if (notify.childId != kBox) return;
         if (notify.code == kCtlEditEnter) Ask(notify.child);
@@ -188,7 +195,10 @@ class Group : public GmStackedWindow {
         if (!GmNameCollapseSpace(name)) return;
         const Friend* known = FriendTableFindByAccount(name);
         if (!known) known = FriendTableFindByName(name);
-        if (known && known->type == m_group->type) return Refresh(true);
+        if (known && known->type == m_group->type) {
+            ClearBox();
+            return Refresh();
+        }
         FrameEnable(box, false);
         if (known)
             FriendApiSetType(known->index, m_group->type);

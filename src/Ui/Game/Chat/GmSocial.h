@@ -6,7 +6,8 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmFriendsListProc;
-FrameProcedure GmReportPlayerProc;  // reports a player; the creation parameter points to a ChCliReportOpening
+// The dialog that reports a player. The creation parameter points to a ChCliReportOpening.
+FrameProcedure GmReportPlayerProc;
 
 // The server's messages to the player. The creation parameter is a CodedString. GmNotifyTextProc waits in a
 // UiFrameQueue, and fades in and out.

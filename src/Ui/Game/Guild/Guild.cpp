@@ -18,6 +18,10 @@ enum : TextId {
     kTextNameAndTag = 510,
     kTextToHall = 511,
     kTextLeaveHall = 512,
+    kTextAlliancePage = 533,
+    kTextInvitationsPage = 534,
+    kTextRosterPage = 535,
+    kTextStatusPage = 536,
     kTextNothing = 537,
     kTextStatus = 31242
 };
@@ -29,8 +33,10 @@ class GuildView : public GmWindow {
     void OnCreate(UserWord) override {
         FrameSetFont(AddText(kName, kCtlTextIsOneLine, nullptr, u"TxtGuild"), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
-        // On top, because a form may let the button overlap the other children.
-        FrameSetSortKey(AddButton(kTravel, 0, GuildIsInHall() ? kTextLeaveHall : kTextToHall, u"BtnTravel"), 1);
+        const HFrame travel = AddButton(kTravel, 0, GuildIsInHall() ? kTextLeaveHall : kTextToHall, u"BtnTravel");
+        // A form may let the button overlap the other children.
+        constexpr int32_t kInFront = 1;
+        FrameSetSortKey(travel, kInFront);
         CtlTextMlSetColor(AddMarkup(kStatus, 0, nullptr, u"TxtStatus"), kUiQuietText);
         AddPages();
         FrameSetForm(Frame(), u"GuildNav");
@@ -43,8 +49,10 @@ class GuildView : public GmWindow {
         (Listen(notices, [this] { Refresh(); }), ...);
     }
     void AddPages() const {
-        constexpr std::pair<TextId, FrameProc> kContents[] = {
-            {535, GuildRosterProc}, {536, GuildStatusProc}, {534, GuildInvitationsProc}, {533, GuildAllianceProc}};
+        constexpr std::pair<TextId, FrameProc> kContents[] = {{kTextRosterPage, GuildRosterProc},
+                                                              {kTextStatusPage, GuildStatusProc},
+                                                              {kTextInvitationsPage, GuildInvitationsProc},
+                                                              {kTextAlliancePage, GuildAllianceProc}};
         const HFrame pages = FrameCreate(Frame(), 0, kPages, UiCtlPageProc, 0, u"Pages");
         for (int32_t id = 0; const auto& [caption, proc] : kContents)
             CtlPageAddPage(pages, {TextEncodeId(caption), 0, id++, proc});
@@ -74,8 +82,10 @@ class GuildView : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPages && notify.code == kCtlPagePicked)
             GuildContextGet().page = int32_t(FrameValue(notify.data));
-        if (notify.childId != kTravel || notify.code != kCtlBtnActivated) return;
-        FrameEnable(notify.child, false);  // one request is enough: the window closes when the player leaves the map
+        if (notify.childId == kTravel && notify.code == kCtlBtnActivated) Travel();
+    }
+    void Travel() const {
+        FrameEnable(Get(kTravel), false);  // one request is enough: the window closes when the player leaves the map
         if (GuildIsInHall())
             FrameBroadcast(kUiTravelHome);
         else
@@ -100,7 +110,7 @@ class GuildWindow : public GmWindow {
         DestroyChild(kContent);
         if (!GuCliIsAvailable()) return;
         FrameCreate(Frame(), kFrFillsParent, kContent,
-                    GuCliGetOwnGuildIndex() ? UiWindowProc<GuildView> : GuildInvitationsProc);
+                    GuildIsJoined() ? UiWindowProc<GuildView> : GuildInvitationsProc);
     }
 
     std::optional<GuildRequests> m_requests;
@@ -133,7 +143,8 @@ CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag
 }
 
 CodedString GuildDateText(uint32_t minutes) {
-    return ConstTimeFormatShortDate(true, TimeSecondsToFileTime(minutes * 60));
+    constexpr bool kIsLong = true;
+    return ConstTimeFormatShortDate(kIsLong, TimeSecondsToFileTime(minutes * 60));
 }
 
 CodedString GuildQuestion(TextId text, const std::u16string& name) {

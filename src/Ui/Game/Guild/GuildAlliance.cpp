@@ -181,7 +181,7 @@ class GuildAlliance : public GmWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kList) {
-            if (const auto fromRow = GuildGroupedList::ReadRowNotify(notify)) OnRow(fromRow->first, fromRow->second);
+            if (const auto fromRow = GuildGroupedList::ReadRowNotify(notify)) OnRow(fromRow->code, fromRow->row);
         } else if (notify.childId == kQuestion) {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.code == kCtlBtnActivated) {

@@ -130,10 +130,10 @@ std::vector<HFrame> GuildGroupedList::GetRows() const {
     return rows;
 }
 
-std::optional<std::pair<uint32_t, uint32_t>> GuildGroupedList::ReadRowNotify(const FrNotify& notify) {
+std::optional<GuildGroupedList::RowNotify> GuildGroupedList::ReadRowNotify(const FrNotify& notify) {
     if (notify.code != kCtlListItemNotified) return {};
     const auto& fromGroup = FrameData<FrNotify>(notify.data);
-    return std::pair(fromGroup.code, uint32_t(FrameValue(fromGroup.data)));
+    return RowNotify{.code = fromGroup.code, .row = uint32_t(FrameValue(fromGroup.data))};
 }
 
 HFrame GuildGroupedList::FindOrAddGroup(uint32_t group) {

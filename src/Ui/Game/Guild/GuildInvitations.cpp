@@ -140,7 +140,7 @@ class Invitations : public GmWindow {
     void OnCreate(UserWord) override {
         FrameCreate(Frame(), 0, kAsGuest, GuildInvitationListProc, UserWord(GuildInvitationKind::kGuest),
                     u"InviteGuest");
-        if (GuCliGetOwnGuildIndex()) {
+        if (GuildIsJoined()) {
             FrameSetForm(Frame(), u"GuildInviteIncoming-Guilded");
             return;
         }

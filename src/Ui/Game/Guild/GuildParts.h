@@ -30,6 +30,7 @@ GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 constexpr uint32_t kOwnGuild = 0;  // the player's guild, for the getters in GuCli.h
 bool GuildIsInHall();              // whether the player is in the hall of their own guild
 bool GuildCanTravel();             // whether the player can visit guild halls; beginners can't
+inline bool GuildIsJoined() { return GuCliGetOwnGuildIndex() != 0; }  // whether the player is in a guild
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 
 const GuildClient::Guild& GuildGetOrBlank(uint32_t guild);  // a blank record if the guild isn't known
@@ -42,7 +43,7 @@ void GuildShowOrHideCape(HFrame tabard, const GuildCape* cape);      // null hid
 // somebody.
 struct GuildInviteBoxDesc {
     TextId hint = kTextNone;                  // how to invite somebody, or why the player can't
-    std::optional<GuildInvitationKind> kind;  // nothing: there is no box that sends invitations
+    std::optional<GuildInvitationKind> kind;  // what the box sends; nothing: there is only the hint
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;  // where the collapsed groups are saved, a bit for each
@@ -67,9 +68,11 @@ public:
     HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;
 
-    // Returns the code of a row's notification, and the row's id. Returns nothing if the notification comes from the
-    // list itself.
-    static std::optional<std::pair<uint32_t, uint32_t>> ReadRowNotify(const FrNotify& notify);
+    struct RowNotify {
+        uint32_t code, row;
+    };
+    // Returns nothing if the notification comes from the list itself.
+    static std::optional<RowNotify> ReadRowNotify(const FrNotify& notify);
 
 private:
     HFrame FindOrAddGroup(uint32_t group);

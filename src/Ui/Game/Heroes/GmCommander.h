@@ -12,7 +12,8 @@ void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
 const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is free
 AgentId GmHeroGetAgent(uint32_t hero);                      // 0: the hero isn't in this map
-// Returns the number of the slot's window in the preferences. The first three slots have their own range.
+// Returns the number of the slot's window in the preferences: a GmWindowPref. The first three slots have their own
+// range.
 constexpr uint32_t GmHeroCommanderGetWindowPref(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};  // the number in the commander's title has changed
 

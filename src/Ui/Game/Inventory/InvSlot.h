@@ -17,7 +17,7 @@ enum InvSlotState : uint32_t {
     kInvTakesItems = 0x4,
     kInvIsUnusable = 0x8,  // the item is worn, but not in use: the hands hold something else
     kInvIsInWeaponSet = 0x20,
-    kInvIsMarked = 0x40,         // has a larger mark than kInvIsInWeaponSet; no window uses this yet
+    kInvIsMarked = 0x40,         // has a larger mark than kInvIsInWeaponSet
     kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left
     kInvHoldsFast = 0x100,       // the item can't be dragged away
     kInvNeverSwapsWorn = 0x200,  // an occupied cell refuses items that are worn
@@ -88,7 +88,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
 bool InvSlotHoldsUsualBag(
     const InvSlotFacts& slot);  // whether the cell holds a carried bag that takes any kind of item
 
-// Returns true if the owner is the player's character, not a hero.
+// Returns true if the owner is the player's character, not a hero. The account's storage belongs to the character, too.
 bool InvIsOwn(uint32_t owner);
 
 // Tells clicks on a cell from drags of its item, and begins the drags.

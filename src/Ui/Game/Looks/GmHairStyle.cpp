@@ -166,8 +166,8 @@ class Makeover : public GmWindow {
     }
 
     void FillPickers() {
-        const AppearanceWord base =
-            CharDataWithField(m_appearance, kAppearanceBodyScale, 0);  // all figures in the same size
+        // All figures have the same size.
+        const AppearanceWord base = CharDataWithField(m_appearance, kAppearanceBodyScale, 0);
         for (const Part& part : kParts) {
             const AppearanceWord figure = part.field == kAppearanceHairColor ? WithVisibleHair(base) : base;
             std::vector<GmLook> looks;

@@ -34,7 +34,7 @@ protected:
     virtual Owned<HGrModel> CopyPicture() const = 0;  // in the unit square
     virtual void ShowPicture(bool isShown) const { FrameShow(Get(kPicture), isShown); }
     virtual void SetTip() const = 0;
-    virtual bool IsTipOptional() const { return true; }  // if the player prefers that
+    virtual bool IsTipOptional() const { return true; }  // true: a preference hides it
     virtual void OnClick(bool isDouble) = 0;
 
     void RenewTip() const;

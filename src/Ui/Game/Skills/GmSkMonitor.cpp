@@ -75,7 +75,8 @@ struct Activation {
     bool isInstant;  // takes no time, and doesn't end the activation of another skill
 };
 constexpr CtlMessage<void(Activation)> MonitorStart{64};
-constexpr CtlMessage<void(bool)> MonitorEnd{65};  // true: it was interrupted
+enum class Ending { kFinished, kInterrupted };
+constexpr CtlMessage<void(Ending)> MonitorEnd{65};
 
 // The bars of one agent, whose id is also the frame's.
 class Monitor : public BarStack {
@@ -96,10 +97,10 @@ class Monitor : public BarStack {
         FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingerSeconds);
         if (!activation.isInstant) m_running = FrameGetId(bar);
     }
-    void End(bool isInterrupted) {
+    void End(Ending ending) {
         const HFrame bar = TakeRunning();
         if (!bar) return;
-        if (isInterrupted)
+        if (ending == Ending::kInterrupted)
             SkProgressMsgInterrupt(bar);
         else
             SkProgressMsgFinish(bar);
@@ -126,11 +127,13 @@ class MonitorGroup : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
-            Start(start.agent, {start.skill, start.seconds, false});
+            Start(start.agent, {.skill = start.skill, .seconds = start.seconds, .isInstant = false});
         });
-        Listen(kChCliInstantSkillUsed, [this](const ChCliAgentValue& use) { Start(use.agent, {use.value, 0, true}); });
-        Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use, false); });
-        Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use, true); });
+        Listen(kChCliInstantSkillUsed, [this](const ChCliAgentValue& use) {
+            Start(use.agent, {.skill = use.value, .seconds = 0, .isInstant = true});
+        });
+        Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use, Ending::kFinished); });
+        Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use, Ending::kInterrupted); });
         Listen(kAvCharacterRemoved, [this](AgentId agent) { DestroyChild(int32_t(agent)); });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) {
             if (change.target == m_shown) return;
@@ -153,10 +156,10 @@ class MonitorGroup : public UiWindow {
         MonitorStart(monitor, activation);
         if (agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(activation.skill);
     }
-    void End(const AvSkillUse& use, bool isInterrupted) const {
+    void End(const AvSkillUse& use, Ending ending) const {
         const HFrame monitor = use.skill ? Get(int32_t(use.agent)) : 0;  // skill 0: it was only an attack
         if (!monitor) return;
-        MonitorEnd(monitor, isInterrupted);
+        MonitorEnd(monitor, ending);
         if (use.agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(use.skill);
     }
 

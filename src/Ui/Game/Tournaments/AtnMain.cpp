@@ -56,13 +56,14 @@ class AtnMain : public GmWindow {
     // `list` is 0, chooses the list of parties that the player saw last.
     void Open(uint32_t id, uint32_t list = 0) {
         const MsTournament* tournament = MsCliTournamentGet(id);
-        m_shown = tournament ? MsTournamentListRef{id, ChooseList(*tournament, list)} : MsTournamentListRef{};
+        m_shown =
+            tournament ? MsTournamentListRef{id, ChooseAndRememberList(*tournament, list)} : MsTournamentListRef{};
         FrameShow(Get(kParties), tournament);
         FrameShow(Get(kTournaments), !tournament);
         AskForParties();
         ShowParties();
     }
-    static uint32_t ChooseList(const MsTournament& tournament, uint32_t wanted) {
+    static uint32_t ChooseAndRememberList(const MsTournament& tournament, uint32_t wanted) {
         uint32_t& last = GmContextGet().Get<AtnContext>().lastLists[tournament.id];
         if (wanted) return last = wanted;
         if (last && last <= AtnFigures(tournament).listCount) return last;
@@ -94,11 +95,11 @@ AtnListKind AtnTournamentListKind(const MsTournament& tournament) {
     return rounds.current >= rounds.count ? AtnListKind::kLastRound : AtnListKind::kRounds;
 }
 
-void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap) {
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gapAbove) {
     constexpr uint32_t kPlace = kMarginsBottom | kMarginsRight | kMarginsSubtractWidth;
     UiStack row = stack;
     const float height = row.Place(right, kPlace, {kMarginsMinWidth, 120}).Height();
     row.Gap(kMarginsRight, 6);
     row.Place(left, kPlace, {kMarginsMinWidth, 120});
-    stack.Gap(kMarginsBottom, height + gap);
+    stack.Gap(kMarginsBottom, height + gapAbove);
 }

@@ -58,4 +58,4 @@ struct AtnSortedParty {
 };
 std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
-void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places them along the bottom
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gapAbove);  // along the bottom

@@ -169,9 +169,9 @@ class AtnPartyCategory : public UiStackWindow {
                 IsOpen());
         }
         const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
-        for (const AtnSortedParty& place : group.sorted) {
-            const RowData row = {group.parties[place.index], Group(), group.kind, place.slot};
-            CtlFrameListAddItem(rows, {0, int32_t(place.index), UiWindowProc<PartyRow>, UserWord(&row)});
+        for (const AtnSortedParty& entry : group.sorted) {
+            const RowData row = {group.parties[entry.index], Group(), group.kind, entry.slot};
+            CtlFrameListAddItem(rows, {0, int32_t(entry.index), UiWindowProc<PartyRow>, UserWord(&row)});
         }
         FrameShow(rows, IsOpen());
     }

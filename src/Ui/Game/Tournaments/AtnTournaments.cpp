@@ -15,10 +15,11 @@ uint64_t ServerTimeToFileTime(const MsTournament& tournament, uint32_t serverTim
 
 CodedString ListLine(const MsTournament& tournament) {
     constexpr TextId kTextNameAndDay = 61756;
+    constexpr bool kIsLong = false;
     return TextEncodeFormat(
         kTextNameAndDay,
         {{kCoded1, TextEncodeId(tournament.name)},
-         {kCoded2, ConstTimeFormatShortDate(false, ServerTimeToFileTime(tournament, tournament.entriesOpen))}});
+         {kCoded2, ConstTimeFormatShortDate(kIsLong, ServerTimeToFileTime(tournament, tournament.entriesOpen))}});
 }
 
 // Names the places where the tournament is fought. For guild tournaments, they change every month.
@@ -45,8 +46,9 @@ CodedString VenuesText(const MsTournament& tournament) {
 CodedString ScheduleText(const MsTournament& tournament) {
     enum : TextId { kTextEntriesFrom = 59861, kTextBegins = 59862, kTextOver = 59879, kTextNow = 73510, kTextAfter };
     const auto clock = [&](uint32_t time) { return ConstTimeFormatClock(ServerTimeToFileTime(tournament, time)); };
+    constexpr bool kIsLong = true;
     const auto day = [&](uint32_t time) {
-        return ConstTimeFormatShortDate(true, ServerTimeToFileTime(tournament, time));
+        return ConstTimeFormatShortDate(kIsLong, ServerTimeToFileTime(tournament, time));
     };
     switch (tournament.state) {
         case MsTournament::kAnnounced:

@@ -75,18 +75,18 @@ private:
         constexpr float kLeastTextWidth = 224;
         const float width =
             kIndent + std::max({kLeastTextWidth, FrameMeasure(Get(kMap), {}).x, FrameMeasure(Get(kResult), {}).x});
-        *measure.wanted = {width, std::max(LayOut({width, 0}, false), kMedalHeight)};
+        *measure.wanted = {width, std::max(LayOut({width, 0}, kMeasure), kMedalHeight)};
     }
     void OnArrange(const FrArrange& arrange) override {
-        if (Get(kMedal)) LayOut(arrange.ClientSize(), true);
+        if (Get(kMedal)) LayOut(arrange.ClientSize(), kPlace);
     }
 
-    // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts. If
-    // `places` is false, it only measures.
-    float LayOut(Vec2 size, bool places) const {
+    enum Pass { kMeasure, kPlace };
+    // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts.
+    float LayOut(Vec2 size, Pass pass) const {
         // Returns the child's height.
         const auto put = [&](int32_t id, float x, float fromTop, Vec2 own) {
-            if (places) FrameSetRect(Get(id), {x, size.y - fromTop - own.y}, own);
+            if (pass == kPlace) FrameSetRect(Get(id), {x, size.y - fromTop - own.y}, own);
             return own.y;
         };
         put(kMedal, 0, 0, {kMedalWidth, kMedalHeight});
@@ -97,7 +97,7 @@ private:
             const Vec2 name = FrameMeasure(Get(kFirstName + i), {});
             if (i) {
                 const bool fits = x + kBulletRoom + name.x <= size.x;
-                if (places) FrameShow(Get(kFirstBullet + i), fits);
+                if (pass == kPlace) FrameShow(Get(kFirstBullet + i), fits);
                 put(kFirstBullet + i, x + 4, y + std::floor((name.y - kBulletSize) / 2), {kBulletSize, kBulletSize});
                 x = fits ? x + kBulletRoom : kIndent;
                 if (!fits) y += height + 4;
