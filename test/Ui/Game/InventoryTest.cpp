@@ -426,13 +426,13 @@ TEST(BookLeaves, MoveLikeSpringsAndLandByWhereTheyAreReleased) {
     turn.TurnTo(1);
     const float edges[] = {489.35f, 438.46f, 377.15f, 315.41f};
     for (size_t frame = 1; frame <= 26; ++frame) {
-        EXPECT_EQ(turn.Current(), 0);
+        EXPECT_EQ(turn.CurrentSpread(), 0);
         turn.Update(1.0f / 60);
         if (frame <= std::size(edges)) {
-            EXPECT_NEAR(turn.Edge(), edges[frame - 1], 0.02);
+            EXPECT_NEAR(turn.LeafEdgeX(), edges[frame - 1], 0.02);
         }
     }
-    EXPECT_EQ(turn.Current(), 1);
+    EXPECT_EQ(turn.CurrentSpread(), 1);
 
     const struct {
         Vec2 grab, release;
@@ -445,10 +445,10 @@ TEST(BookLeaves, MoveLikeSpringsAndLandByWhereTheyAreReleased) {
         turn.Grab(grab, 0);
         turn.Release(release, 10);
         for (int frame = 0; frame < 100; ++frame) turn.Update(1.0f / 60);
-        EXPECT_EQ(turn.Current(), spread);
+        EXPECT_EQ(turn.CurrentSpread(), spread);
     }
     turn.TurnTo(12);
-    EXPECT_EQ(turn.Current(), 9);
+    EXPECT_EQ(turn.CurrentSpread(), 9);
 }
 
 TEST(InventoryRules, DecidePanesHiddenPiecesAndSalvageRisks) {
