@@ -18,16 +18,18 @@ bool ReadSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) 
 }
 
 // Stores a value in the settings for the game to read. It doesn't count as a change that has to be applied.
-void Tell(const DxDevice& device, GrDevMode mode, GrDevSetting setting, uint32_t value) {
+void StoreSetting(const DxDevice& device, GrDevMode mode, GrDevSetting setting, uint32_t value) {
     device.layer.deviceSetSetting(device.id, mode, setting, value, false);
 }
 
-void TellCaps(const DxDevice& device) { Tell(device, device.window.mode, GrDevSetting::kCaps, device.adapter.caps); }
+void StoreCaps(const DxDevice& device) {
+    StoreSetting(device, device.window.mode, GrDevSetting::kCaps, device.adapter.caps);
+}
 
 D3DFormat ChooseColor(DxDevice& device) {
     if (device.window.mode != GrDevMode::kFullScreen) return D3DFMT_X8R8G8B8;
     const uint32_t bits = DxGetSetting(device, GrDevSetting::kColorDepth, 32) > 16 ? 32 : 16;
-    Tell(device, device.window.mode, GrDevSetting::kColorDepth, bits);
+    StoreSetting(device, device.window.mode, GrDevSetting::kColorDepth, bits);
     return bits == 32 ? D3DFMT_X8R8G8B8 : D3DFMT_R5G6B5;
 }
 
@@ -89,7 +91,7 @@ void LogAdapter(const DxDevice& device) {
 }
 
 // Each window mode has settings of its own, so this writes to all of them.
-void TellAdapter(DxDevice& device) {
+void StoreAdapterInfo(DxDevice& device) {
     const DxAdapterInfo& info = device.adapter;
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kOwnSize, GrDevMode::kWindowed}) {
         const std::pair<GrDevSetting, uint32_t> values[] = {{GrDevSetting::kVideoMemory, info.videoMemory},
@@ -97,7 +99,7 @@ void TellAdapter(DxDevice& device) {
                                                             {GrDevSetting::kShadowRating, info.shadowRating},
                                                             {GrDevSetting::kAdapterVendor, info.vendor},
                                                             {GrDevSetting::kAdapterChip, info.chip}};
-        for (const auto& [setting, value] : values) Tell(device, mode, setting, value);
+        for (const auto& [setting, value] : values) StoreSetting(device, mode, setting, value);
     }
 }
 
@@ -159,10 +161,10 @@ bool Reset(DxDevice& device) {
     SetGamma(device);
     device.adapter.caps &= ~uint32_t(kDxStencil);
     if (parameters.depthFormat == D3DFMT_D24S8) device.adapter.caps |= kDxStencil;
-    TellCaps(device);
+    StoreCaps(device);
     if (isFirst) {  // nobody has used the device yet, so nobody has to be told of the reset
         LogAdapter(device);
-        TellAdapter(device);
+        StoreAdapterInfo(device);
         return true;
     }
     DxApplyViewport(device);
@@ -263,7 +265,7 @@ GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command) {
     uint32_t mask = command.mask;
     if (mask & kDxVertexShader11) mask |= kDxUsesVertexShaders;
     device.adapter.caps &= ~mask;
-    TellCaps(device);
+    StoreCaps(device);
     return GrDdiResult::kOk;
 }
 

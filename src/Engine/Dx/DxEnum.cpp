@@ -15,7 +15,7 @@ bool HasVersion(uint32_t version, uint32_t wanted) { return (version & 0xFFFF) >
 uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
     uint32_t anisotropy = quirks & kDxNoAnisotropy ? 1 : caps.maxAnisotropy;
     const struct {
-        bool isThere;
+        bool isSupported;
         uint32_t cap;
     } kRows[] = {
         {true, kDxHardware},  // other devices aren't listed
@@ -36,7 +36,7 @@ uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
     };
     uint32_t found = 0;
     for (const auto& row : kRows)
-        if (row.isThere) found |= row.cap;
+        if (row.isSupported) found |= row.cap;
     return found;
 }
 

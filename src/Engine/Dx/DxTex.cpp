@@ -112,7 +112,7 @@ D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture
 void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
     texture.flags &= ~uint32_t(kGrTextureIsTarget);  // nothing can be drawn into the placeholder
     DxTexture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
-    texture.texture = CreateObject(device, small, D3DPOOL_MANAGED);
+    texture.object = CreateObject(device, small, D3DPOOL_MANAGED);
 }
 
 void Fill(DxDevice& device, DxTexture& texture) {
@@ -121,21 +121,21 @@ void Fill(DxDevice& device, DxTexture& texture) {
     for (uint32_t face = 0; face < faceCount; ++face)
         for (uint32_t level = 0; level < texture.levels; ++level) {
             D3DLockedRect locked;
-            if (D3DFailed(texture.texture->LockRect(face, level, locked, 0))) continue;
+            if (D3DFailed(texture.object->LockRect(face, level, locked, 0))) continue;
             const GrPixels to = {locked.bits, texture.format, ImgCalcLevelSize(texture.size, level),
                                  uint32_t(locked.pitch)};
             if (isCube)
                 device.layer.textureReadCube(texture.id, face, level, to);
             else
                 device.layer.textureRead(texture.id, level, to);
-            texture.texture->UnlockRect(face, level);
+            texture.object->UnlockRect(face, level);
         }
     if (texture.flags & kGrTextureIsDiscardable) device.layer.textureDiscardImages(texture.id);
 }
 
 bool CanLoseDetail(const DxTexture& texture) {
     constexpr uint32_t kSmallest = 4;  // a single block of the DXT formats
-    return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
+    return texture.object && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
            (texture.size.width > kSmallest || texture.size.height > kSmallest);
 }
 // How many of this texture's levels the player's setting omits.
@@ -152,7 +152,7 @@ bool SkipLevels(DxDevice& device, DxTexture& texture, uint32_t skipped) {
     if (IsReduced(textures, texture)) --textures.reducedCount;
     texture.skippedLevels = skipped;
     if (IsReduced(textures, texture)) ++textures.reducedCount;
-    texture.texture->SetLOD(skipped);
+    texture.object->SetLOD(skipped);
     texture.bytes = BytesAt(texture, skipped);
     return true;
 }
@@ -184,23 +184,23 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     } else if (IsTarget(texture)) {
         // With Direct3D 8, memory is freed before the texture is created; with Direct3D 9, only if the first attempt
         // fails.
-        if (device.version.number == 9) texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
-        if (!texture.texture) {
+        if (device.version.number == 9) texture.object = CreateObject(device, texture, D3DPOOL_DEFAULT);
+        if (!texture.object) {
             MakeRoom(device);
-            texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
+            texture.object = CreateObject(device, texture, D3DPOOL_DEFAULT);
         }
     } else {
-        texture.texture = CreateObject(device, texture, D3DPOOL_MANAGED);
-        if (texture.texture) {
+        texture.object = CreateObject(device, texture, D3DPOOL_MANAGED);
+        if (texture.object) {
             if (texture.flags & kGrTextureHasDepth) {  // here, where no texture is a target, it means: important
-                texture.texture->SetPriority(1);
-                texture.texture->PreLoad();
+                texture.object->SetPriority(1);
+                texture.object->PreLoad();
             }
             SkipLevels(device, texture, LevelsToSkip(device, texture));
             Fill(device, texture);
         }
     }
-    texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
+    texture.bytes = texture.object ? BytesAt(texture, texture.skippedLevels) : 0;
     // Not earlier: textureDescribe may load the texture, and a device that already holds it would have to drop it.
     DxFindOrAddEntry(device, textures.byId, id) = std::move(owned);
     textures.byUse.InsertLast(&texture);
@@ -248,7 +248,7 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
     if (device.isLost) return DxTextureDestroy(device, command.texture);
     DxTexture* texture = Find(device, command.texture);
     const bool isPlaceholder = texture && texture->format == kImgNoFormat;
-    if (!texture || !texture->texture || isPlaceholder) return;
+    if (!texture || !texture->object || isPlaceholder) return;
     EdCheck(texture->kind == GrTextureKind::kFlat);
     if (IsTarget(*texture) && !texture->staging) {
         texture->staging = CreateObject(device, *texture, D3DPOOL_SYSTEMMEM);
@@ -259,7 +259,7 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
     const int32_t bottom = std::min(command.bottom, int32_t(texture->size.height));
     if (left >= right || top >= bottom) return;
 
-    IDirect3DTexture& object = texture->staging ? *texture->staging : *texture->texture;
+    IDirect3DTexture& object = texture->staging ? *texture->staging : *texture->object;
     GrPixels levels[kImgMaxLevels];
     for (uint32_t level = 0; level < texture->levels; ++level) {
         D3DLockedRect locked;
@@ -269,7 +269,7 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
     device.layer.textureReadRect(texture->id, {levels, texture->levels}, {left, top, right, bottom});
     for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
     DxCheck(object.AddDirtyRect({left, top, right, bottom}));
-    if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->texture.get()));
+    if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->object.get()));
 }
 
 void DxTextureDestroy(DxDevice& device, GrTextureId id) {
@@ -291,7 +291,7 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
         if (id) {
             DxTexture& texture = Get(device, id);
             Touch(device, texture, depth);
-            object = texture.texture.get();
+            object = texture.object.get();
         }
         DxCheck(device.direct3D->SetTexture(stage, object));
     }
@@ -314,13 +314,13 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack
     found = &texture;
     if (!IsTarget(texture)) return GrDdiResult::kFailed;
     EdCheck(texture.kind == GrTextureKind::kFlat);
-    if (!texture.texture) return GrDdiResult::kOutOfVideoMemory;
+    if (!texture.object) return GrDdiResult::kOutOfVideoMemory;
     auto surfaceOf = [](IDirect3DTexture& object) {
         IDirect3DSurface* level = nullptr;
         DxCheck(object.GetSurfaceLevel(0, level));
         return D3DPtr<IDirect3DSurface>(level);
     };
-    surface = surfaceOf(*texture.texture);
+    surface = surfaceOf(*texture.object);
     if (!readsBack) return GrDdiResult::kOk;
 
     if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);
@@ -351,7 +351,7 @@ void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels) {
 void DxTextureReleaseDefaultPool(DxDevice& device) {
     for (DxTexture* texture : device.textures.byUse)
         if (IsTarget(*texture)) {
-            texture->texture.reset();
+            texture->object.reset();
             texture->staging.reset();
         }
 }
@@ -411,7 +411,7 @@ void DxTextureRecreateMissing(DxDevice& device) {
     FindFormats(device);
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)
-        if (!texture->texture) missing.Add(texture);
+        if (!texture->object) missing.Add(texture);
     // Creates the render targets first, because they can only be in video memory. They begin with those that have a
     // depth buffer. Apart from that, larger textures come before smaller ones.
     std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {

@@ -20,7 +20,7 @@ struct DxTexture {
     ImgFormat format = kImgNoFormat;
     uint32_t bitsPerPixel = 0;
 
-    D3DPtr<IDirect3DTexture> texture;  // null: the device couldn't create it
+    D3DPtr<IDirect3DTexture> object;   // null: the device couldn't create it
     D3DPtr<IDirect3DTexture> staging;  // a render target's copy in main memory, for changing and reading it
 
     uint32_t skippedLevels = 0;  // how many of its largest mip levels aren't used

@@ -34,12 +34,12 @@ bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
 
 void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
                     DxGeometry& geometry) {
-    DxBuffers::Vertices& slot = DxFindOrAddEntry(device, device.buffers.vertices, command.vertices);
-    if (!slot.sourceFormat) slot.sourceFormat = device.layer.geosetGetVertices(command.vertices).format;
-    GrFvf format = FormatFor(device, slot.sourceFormat, descFlags);
+    DxBuffers::Vertices& entry = DxFindOrAddEntry(device, device.buffers.vertices, command.vertices);
+    if (!entry.sourceFormat) entry.sourceFormat = device.layer.geosetGetVertices(command.vertices).format;
+    GrFvf format = FormatFor(device, entry.sourceFormat, descFlags);
     geometry.format = DxFvfFromGrFvf(format);
-    for (uint32_t i = 0; i < slot.copies.Count(); ++i) {
-        const auto [copyFormat, alloc] = slot.copies[i];
+    for (uint32_t i = 0; i < entry.copies.Count(); ++i) {
+        const auto [copyFormat, alloc] = entry.copies[i];
         if (copyFormat != format) continue;
         if (alloc->owner) {
             geometry.vertices = alloc;
@@ -47,7 +47,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
         }
         // The copy's content is lost, so a new one replaces it below.
         DxBufferReleaseAfterFrame(device, *alloc);
-        slot.copies.RemoveAt(i);
+        entry.copies.RemoveAt(i);
         break;
     }
 
@@ -73,7 +73,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     }
     if (isPerFrame) return;
     if (!bytes) return DxBufferReleaseAfterFrame(device, *alloc);
-    slot.copies.Add(format, alloc);
+    entry.copies.Add(format, alloc);
 }
 
 // Sorts triangles for drawing, the farthest first. The material decides whether their distance is that of the nearest
@@ -125,21 +125,21 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 }
 
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
-    DxBuffers::Indices& slot = DxFindOrAddEntry(device, device.buffers.indices, command.geoset);
+    DxBuffers::Indices& entry = DxFindOrAddEntry(device, device.buffers.indices, command.geoset);
     if (command.draw.materialFlags & kGrMaterialSorts) {
         const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
     }
-    if (slot.alloc && slot.alloc->owner) {
-        geometry.indices = slot.alloc;
-        geometry.vertexCount = slot.vertexCount;
+    if (entry.alloc && entry.alloc->owner) {
+        geometry.indices = entry.alloc;
+        geometry.vertexCount = entry.vertexCount;
         return;
     }
-    if (slot.alloc) DxBufferReleaseAfterFrame(device, *std::exchange(slot.alloc, nullptr));
+    if (entry.alloc) DxBufferReleaseAfterFrame(device, *std::exchange(entry.alloc, nullptr));
     const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
     WriteIndices(device, indices, false, geometry);
     if (!geometry.indices) return;
-    slot = {geometry.indices, geometry.vertexCount};
+    entry = {geometry.indices, geometry.vertexCount};
 }
 
 }  // namespace
@@ -194,13 +194,14 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
 }
 
 void DxBufferReleaseIndices(DxDevice& device, uint32_t geosetId) {
-    auto& slots = device.buffers.indices;
-    if (geosetId >= slots.Count()) return;
-    if (DxBufferAlloc* alloc = std::exchange(slots[geosetId], {}).alloc) DxBufferReleaseAfterFrame(device, *alloc);
+    auto& entries = device.buffers.indices;
+    if (geosetId >= entries.Count()) return;
+    if (DxBufferAlloc* alloc = std::exchange(entries[geosetId], {}).alloc) DxBufferReleaseAfterFrame(device, *alloc);
 }
 
 void DxBufferReleaseVertices(DxDevice& device, uint32_t verticesId) {
-    auto& slots = device.buffers.vertices;
-    if (verticesId >= slots.Count()) return;
-    for (const auto& copy : std::exchange(slots[verticesId], {}).copies) DxBufferReleaseAfterFrame(device, *copy.alloc);
+    auto& entries = device.buffers.vertices;
+    if (verticesId >= entries.Count()) return;
+    for (const auto& copy : std::exchange(entries[verticesId], {}).copies)
+        DxBufferReleaseAfterFrame(device, *copy.alloc);
 }

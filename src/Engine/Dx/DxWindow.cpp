@@ -10,10 +10,10 @@
 
 namespace {
 
-// Writes settings. With `isChange`, they count as changed, so the graphics layer will apply them.
-void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
+// Writes settings. With `tellBackEnd`, they count as changed, so the graphics layer will apply them.
+void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool tellBackEnd) {
     for (const auto& [setting, value] : values)
-        device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
+        device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), tellBackEnd);
 }
 
 // Switches to another window mode, or back if the device can't do that.
@@ -48,7 +48,7 @@ void PressHudKey(DxDevice& device, const HostInput& input) {
         DxPerfHudCycle(device, input.modifiers & kHostShift);
 }
 
-void TellSize(const ImgSize& size) {
+void PostSize(const ImgSize& size) {
     OsInputPost({.kind = OsInputKind::kResized, .x = int32_t(size.width), .y = int32_t(size.height)});
 }
 
@@ -90,7 +90,7 @@ void ReadWish(DxDevice& device) {
     }
 }
 
-void TellSettings(DxDevice& device) {
+void WritePlaceToSettings(DxDevice& device) {
     const DxWindowPlace& place = device.window.place;
     const bool isFull = device.window.mode == GrDevMode::kFullScreen;
     HostRect& stored = StoredPlace(device.window);
@@ -132,7 +132,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
         case HostInputKind::kMoved:
         case HostInputKind::kResized: return FollowWindow(device, input);
         case HostInputKind::kRestored:
-            TellSize(window.reportedSize);  // the game was told 0 x 0 when the window was minimised
+            PostSize(window.reportedSize);  // the game was told 0 x 0 when the window was minimised
             return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);  // the game is either in a normal window or in full screen
@@ -193,7 +193,7 @@ void DxWindowChooseAndStorePlace(DxDevice& device) {
     if (!coversScreen) window.wish.lastPlace = window.place.window;
     window.modes = DxListModes(screens[window.place.screen]);
     window.screens = std::move(screens);
-    TellSettings(device);
+    WritePlaceToSettings(device);
 }
 
 void DxWindowMoveAndShow(DxDevice& device) {
@@ -216,7 +216,7 @@ void DxWindowMoveAndShow(DxDevice& device) {
     if (window.reportedSize == picture && window.reportedStyle == style) return;
     window.reportedSize = picture;
     window.reportedStyle = style;
-    TellSize(picture);
+    PostSize(picture);
 }
 
 // Gets a display mode of the game's screen. Without a game window, that is the main screen.

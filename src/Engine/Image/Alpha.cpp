@@ -17,9 +17,9 @@ uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize leve
 
 namespace {
 
-uint32_t StretchAlpha(uint32_t color, ImgAlphaRange half) {
+uint32_t StretchAlpha(uint32_t color, ImgAlphaRange range) {
     uint32_t alpha = ImgAlphaOf(color);
-    if (half == kImgUnpackLower)
+    if (range == kImgUnpackLower)
         alpha = alpha < 128 ? 2 * alpha : 255;
     else
         alpha = alpha < 128 ? 0 : 2 * (alpha - 128);  // at most 254
@@ -30,13 +30,13 @@ uint32_t StretchAlpha(uint32_t color, ImgAlphaRange half) {
 
 bool ImgUnpackIsPossible(ImgFormat format) { return format == kImgArgb8888 || format == kImgDxt5; }
 
-void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half) {
+void ImgUnpackLevels(const ImgView& image, ImgAlphaRange range) {
     EdCheck(ImgUnpackIsPossible(image.format));
     for (uint32_t level = 0; level < image.levelCount; ++level) {
         uint8_t* at = image.levels[level];
         uint8_t* end = at + ImgCalcLevelBytes(image.format, image.size, level);
         if (image.format == kImgArgb8888) {
-            for (; at < end; at += 4) ImgStore(at, StretchAlpha(ImgLoad<uint32_t>(at), half));
+            for (; at < end; at += 4) ImgStore(at, StretchAlpha(ImgLoad<uint32_t>(at), range));
             continue;
         }
         for (; at < end; at += 16) {
@@ -44,7 +44,7 @@ void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half) {
             if ((alphas & 0xFFFF) == 0) continue;  // all alphas are 0 or 255
             DxtPixels pixels = {};
             ImgDxtDecodeAlpha8(pixels, alphas);
-            for (uint32_t& pixel : pixels) pixel = StretchAlpha(pixel, half);
+            for (uint32_t& pixel : pixels) pixel = StretchAlpha(pixel, range);
             ImgStore(at, ImgDxtEncodeAlpha8(pixels));
         }
     }

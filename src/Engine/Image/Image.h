@@ -176,7 +176,7 @@ void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 // Stretches one half of the alpha range to the whole range. So a texture can contain two alpha masks, one in each half.
 enum ImgAlphaRange : uint32_t { kImgUnpackUpper, kImgUnpackLower };
 bool ImgUnpackIsPossible(ImgFormat format);
-void ImgUnpackLevels(const ImgView& image, ImgAlphaRange half);
+void ImgUnpackLevels(const ImgView& image, ImgAlphaRange range);
 
 // An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green
 // and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after those that
