@@ -31,8 +31,8 @@ void ImgStore(uint8_t* to, T value) {
 
 // The nearest palette entry for each RGB 565 colour, and at the end the entry for transparent pixels.
 struct ImgPalMap {
-    static constexpr uint32_t kTransparent = 0x10000;
-    uint8_t entries[kTransparent + 1];
+    static constexpr uint32_t kColors = 0x10000, kTransparent = kColors;
+    uint8_t entries[kColors + 1];
 };
 std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette);
 

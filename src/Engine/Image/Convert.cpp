@@ -14,7 +14,7 @@ struct BlitterIndex {
     BlitterIndex() {
         for (auto family : {kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders, kImgDxtTranscoders,
                             kImgDxtBlenders})
-            for (const ImgBlitterEntry& row : family) blitters[row.to][row.from][row.flags] = row.blit;
+            for (const ImgBlitterEntry& entry : family) blitters[entry.to][entry.from][entry.flags] = entry.blit;
     }
 };
 

@@ -62,11 +62,9 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     if (kToLayout.alpha == DxtAlpha::kBit) {
-        // Copying the colour half also replaces the target's alpha, which may have to stay.
-        if (kFlags & kImgBltKeepAlpha) {
-            if (kFrom == kImgDxt1) return false;
-            if (!IsOpaque(to, kToLayout)) return false;
-        }
+        // Copying the colour half also replaces the target's alpha. If that has to stay, only opaque targets are copied
+        // to, and only from formats other than DXT1.
+        if (kFlags & kImgBltKeepAlpha && (kFrom == kImgDxt1 || !IsOpaque(to, kToLayout))) return false;
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());
         // Some colours that are opaque in other formats would be transparent in DXT1.
         if (!ImgDxtIsOpaqueAsDxt1(color)) return false;
@@ -107,6 +105,8 @@ constexpr ImgBlitterEntry kDrawsBlocks = {kTo, kFrom, kFlags, DrawBlocks<kTo, kF
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
 constexpr ImgBlitterEntry kDrawsPixels = {kTo, kFrom, kFlags, DrawPixels<kTo, kFrom, kFlags>};
 
+// Sources in other formats are converted to ARGB 8888 first. That needs a blender from ARGB 8888 to the target with the
+// same flags; without one, the picture can't be drawn.
 constexpr ImgBlitterEntry kBlenders[] = {
     kDrawsBlocks<kImgDxt1, kImgDxt1, kDraw>,          kDrawsBlocks<kImgDxt1, kImgDxt1, kDrawColor>,
     kDrawsBlocks<kImgDxt2, kImgDxt2, kDraw>,          kDrawsBlocks<kImgDxt2, kImgDxt2, kDrawColor>,

@@ -1,5 +1,5 @@
-// Finds the nearest entry of a palette for every RGB 565 colour at once. A coarse grid of overlapping cells narrows
-// each search to the entries near the colour.
+// Finds the nearest entry of a palette for every RGB 565 colour at once. A coarse grid narrows each search to the
+// entries near the colour.
 
 #include <algorithm>
 
@@ -8,7 +8,14 @@
 namespace {
 
 constexpr uint32_t kEntries = 256;
-constexpr uint32_t kCells = 15;  // cells per side of the grid; cell n covers the channel values 16 n to 16 n + 31
+
+// The grid has 15 cells along each channel. They overlap: cell n covers the values 16 n to 16 n + 31, so its centre is
+// 16 n + 16. The value 36, for example, is in cells 1 and 2, and nearer to the centre of cell 1.
+constexpr uint32_t kStep = 16, kCells = 15;
+uint32_t CenterOf(uint32_t cell) { return kStep * (cell + 1); }
+uint32_t FirstCellWith(uint32_t value) { return std::max(value / kStep, 1u) - 1; }
+uint32_t LastCellWith(uint32_t value) { return std::min(value / kStep, kCells - 1); }
+uint32_t NearestCell(uint32_t value) { return std::clamp((value + kStep / 2) / kStep, 1u, kCells) - 1; }
 
 int Distance(uint32_t a, uint32_t b) {
     auto square = [](int x) { return x * x; };
@@ -30,15 +37,14 @@ public:
                 for (uint32_t blue = 0; blue < kCells; ++blue) {
                     Cell& cell = At(red, green, blue);
                     if (!cell.entries.empty()) continue;
-                    uint32_t center = ImgArgb(0, 16 * red + 16, 16 * green + 16, 16 * blue + 16);
+                    uint32_t center = ImgArgb(0, CenterOf(red), CenterOf(green), CenterOf(blue));
                     cell.entries.push_back(NearestToCenter(center));
                 }
     }
 
     uint8_t Nearest(uint32_t color) {
-        // The cell whose centre is nearest.
-        auto home = [](uint32_t value) { return std::clamp((value + 8) >> 4, 1u, kCells) - 1; };
-        const Cell& cell = At(home(ImgRedOf(color)), home(ImgGreenOf(color)), home(ImgBlueOf(color)));
+        const Cell& cell =
+            At(NearestCell(ImgRedOf(color)), NearestCell(ImgGreenOf(color)), NearestCell(ImgBlueOf(color)));
         return *std::min_element(cell.entries.begin(), cell.entries.end(), [&](uint8_t a, uint8_t b) {
             return Distance(m_palette[a], color) < Distance(m_palette[b], color);
         });
@@ -47,18 +53,17 @@ public:
 private:
     Cell& At(uint32_t red, uint32_t green, uint32_t blue) { return m_cells[(red * kCells + green) * kCells + blue]; }
     void AddToCellsAround(uint32_t entry) {
-        auto first = [](uint32_t value) { return std::max(value / 16, 1u) - 1; };
-        auto last = [](uint32_t value) { return std::min(value / 16, kCells - 1); };
         uint32_t color = m_palette[entry];
-        for (uint32_t red = first(ImgRedOf(color)); red <= last(ImgRedOf(color)); ++red)
-            for (uint32_t green = first(ImgGreenOf(color)); green <= last(ImgGreenOf(color)); ++green)
-                for (uint32_t blue = first(ImgBlueOf(color)); blue <= last(ImgBlueOf(color)); ++blue)
+        for (uint32_t red = FirstCellWith(ImgRedOf(color)); red <= LastCellWith(ImgRedOf(color)); ++red)
+            for (uint32_t green = FirstCellWith(ImgGreenOf(color)); green <= LastCellWith(ImgGreenOf(color)); ++green)
+                for (uint32_t blue = FirstCellWith(ImgBlueOf(color)); blue <= LastCellWith(ImgBlueOf(color)); ++blue)
                     At(red, green, blue).entries.push_back(uint8_t(entry));
     }
     uint8_t NearestToCenter(uint32_t center) const {
         uint32_t nearest = 0;
         int distance = INT32_MAX;
-        // On a tie, the last entry wins here, but the first one in Nearest.
+        // Of several entries at the same distance, this takes the last one, and Nearest the first. With another choice,
+        // converted pictures would get other colours than before.
         for (uint32_t i = 0; i < kEntries; ++i)
             if (ImgAlphaBitOf(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
                 distance = Distance(m_palette[i], center);
@@ -84,11 +89,11 @@ std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette) {
     map->entries[ImgPalMap::kTransparent] = uint8_t(transparent - palette);
 
     if (std::none_of(palette, palette + kEntries, ImgAlphaBitOf)) {
-        std::fill_n(map->entries, ImgPalMap::kTransparent, map->entries[ImgPalMap::kTransparent]);
+        std::fill_n(map->entries, ImgPalMap::kColors, map->entries[ImgPalMap::kTransparent]);
         return map;
     }
     Grid grid(palette);
-    for (uint32_t color = 0; color < ImgPalMap::kTransparent; ++color)
+    for (uint32_t color = 0; color < ImgPalMap::kColors; ++color)
         map->entries[color] = grid.Nearest(ImgPixelCodec<kImgRgb565>::Load(uint16_t(color)));
     return map;
 }

@@ -27,9 +27,11 @@ enum VtexPasses : uint32_t {
     kVtexPasses = 0x1F,
 };
 
-// How many classes of blocks a pass distinguishes.
-constexpr uint32_t kVtexBlockClasses = 2;  // unchanged, stored
-constexpr uint32_t kVtexAlphaClasses = 3;  // unchanged, transparent, the most common alpha
+// A pass divides the blocks into classes, and leaves those of the first class unchanged. The passes for alphas have
+// three classes, all others two.
+constexpr uint32_t kVtexUnchanged = 0;
+constexpr uint32_t kVtexStored = 1, kVtexBlockClasses = 2;
+constexpr uint32_t kVtexTransparent = 1, kVtexCommonAlpha = 2, kVtexAlphaClasses = 3;
 
 // The halves of a block that are settled, because a pass has stored them.
 enum VtexSettled : uint8_t { kVtexAlphaSettled = 1, kVtexColorSettled = 2, kVtexAllSettled = 3 };

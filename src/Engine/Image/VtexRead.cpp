@@ -41,13 +41,12 @@ private:
     uint64_t m_word = 0;  // the next word to read, after the last word with bits
 };
 
-// Decodes a pass over a level: runs of blocks that have the same class. Blocks of class 0 stay as they are; for the
-// others, this calls settle(block, class) and marks the block. The runs leave out blocks whose `halves` are
-// settled already.
+// Decodes a pass over a level: runs of blocks that have the same class. Unless the class is kVtexUnchanged, this calls
+// settle(block, class) and marks the block. The runs leave out blocks whose `halves` are settled already.
 template <class Settle>
 void ReadRuns(Words& words, VtexLevel& level, uint8_t halves, uint32_t classCount, Settle settle) {
     uint32_t runRest = 0;
-    uint32_t blockClass = 0;
+    uint32_t blockClass = kVtexUnchanged;
     for (size_t i = 0; i < level.settled.size(); ++i) {
         if (level.settled[i] & halves) continue;
         if (runRest == 0) {
@@ -56,16 +55,17 @@ void ReadRuns(Words& words, VtexLevel& level, uint8_t halves, uint32_t classCoun
             if (blockClass && classCount == kVtexAlphaClasses) blockClass += words.ReadBits(1);
         }
         --runRest;
-        if (!blockClass) continue;
+        if (blockClass == kVtexUnchanged) continue;
         settle(i, blockClass);
         level.settled[i] |= halves;
     }
 }
 
-// Blocks of class 1 become transparent. Those of class 2 get the common alpha `half`.
+// `half` is the alpha half for the class kVtexCommonAlpha.
 void ReadAlphaPass(Words& words, VtexLevel& level, uint64_t half) {
-    ReadRuns(words, level, kVtexAlphaSettled, kVtexAlphaClasses,
-             [&](size_t block, uint32_t c) { ImgStore(level.AlphaHalf(block), c == 2 ? half : 0); });
+    ReadRuns(words, level, kVtexAlphaSettled, kVtexAlphaClasses, [&](size_t block, uint32_t blockClass) {
+        ImgStore(level.AlphaHalf(block), blockClass == kVtexCommonAlpha ? half : 0);
+    });
 }
 
 void ReadRest(Words& words, VtexLevel& level) {

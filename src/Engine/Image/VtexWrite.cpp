@@ -40,7 +40,7 @@ Code RunCode(uint32_t length) {
 }
 
 // A pass (see Vtex.h), tried on one level. Each block that isn't settled yet gets a class, which says what the pass
-// stores for it; 0: nothing. There are two or three classes.
+// stores for it.
 class Pass {
 public:
     Pass(VtexLevel& level, uint8_t halves, uint32_t classCount)
@@ -57,7 +57,7 @@ public:
     bool WriteIfShorter(BitsWriter& bits, Code header) {
         uint64_t cost = header.bits;
         EachRun([&](uint32_t length, uint32_t c) { cost += RunCode(length).bits + ClassCode(c).bits; });
-        size_t settledNow = m_classes.size() - size_t(std::count(m_classes.begin(), m_classes.end(), 0));
+        size_t settledNow = m_classes.size() - size_t(std::count(m_classes.begin(), m_classes.end(), kVtexUnchanged));
         if (cost >= kHalfBits * settledNow) return false;
 
         bits.Write(header.value, header.bits);
@@ -65,13 +65,13 @@ public:
             for (Code code : {RunCode(length), ClassCode(c)}) bits.Write(code.value, code.bits);
         });
         for (size_t i = 0; i < m_classes.size(); ++i)
-            if (m_classes[i]) m_level.settled[i] |= m_halves;
+            if (m_classes[i] != kVtexUnchanged) m_level.settled[i] |= m_halves;
         return true;
     }
 
 private:
     Code ClassCode(uint32_t c) const {
-        if (c == 0 || m_classCount == kVtexBlockClasses) return {c, 1};
+        if (c == kVtexUnchanged || m_classCount == kVtexBlockClasses) return {c, 1};
         return {c + 1, 2};  // 10 or 11
     }
     template <class Visit>
@@ -121,9 +121,10 @@ bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
         common = uint32_t(alphas[i]);
     }
 
-    // Class 1 is transparent, and class 2 has the common alpha.
     Pass pass(level, kVtexAlphaSettled, kVtexAlphaClasses);
-    pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : alphas[i] == int(common) ? 2 : 0; });
+    pass.Classify([&](size_t i) {
+        return alphas[i] == 0 ? kVtexTransparent : alphas[i] == int(common) ? kVtexCommonAlpha : kVtexUnchanged;
+    });
     return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});
 }
 
@@ -167,7 +168,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
     Pass pass(level, kVtexColorSettled, kVtexBlockClasses);
     pass.Classify([&](size_t i) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
-        return IsUniform(half) && ColorOf(half) == common ? 1 : 0;
+        return IsUniform(half) && ColorOf(half) == common ? kVtexStored : kVtexUnchanged;
     });
 
     // The reader makes the blocks by encoding the stored colour. So this finds a colour that survives the encoding
@@ -183,7 +184,9 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
     Pass pass(level, kVtexAllSettled, kVtexBlockClasses);
-    pass.Classify([&](size_t i) { return ImgDxtIsFullyClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
+    pass.Classify([&](size_t i) {
+        return ImgDxtIsFullyClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? kVtexStored : kVtexUnchanged;
+    });
     return pass.WriteIfShorter(bits, {});
 }
 
