@@ -40,7 +40,8 @@ void ReleaseObject(DxDevice& device, const GrCmdReleaseObject& command) {
 GrDdiResult PrepareMaterial(DxDevice& device, const GrCmdPrepareMaterial& command) {
     if (!device.direct3D) return kNoDevice;
     if (device.isLost) return kDeviceLost;
-    return device.GetPassCount(command.material) ? kOk : kFailed;
+    const uint32_t passCount = device.GetPassCount(command.material);  // compiles a new material
+    return passCount ? kOk : kFailed;
 }
 
 GrDdiResult GetWindow(const DxDevice& device, const GrCmdGetWindow& command) {

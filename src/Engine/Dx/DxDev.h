@@ -27,7 +27,7 @@ struct DxWindow {
     DxWindowStyle reportedStyle;                    // mode and border, as last reported to the game
     ImgSize reportedSize;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
-    int32_t hotX = 0, hotY = 0;
+    int32_t hotX = 0, hotY = 0;  // the pixel of the cursor that points
 
     bool WasEverShown() const { return reportedSize.width != 0; }
 };
@@ -52,6 +52,12 @@ struct DxTarget {
     ImgSize textureDepthSize;
 };
 
+// The textures that a pass reads: for each stage, the index in the material's list; -1: none.
+struct DxStageTextures {
+    uint32_t stageCount = 0;
+    int32_t indices[kD3DStages];
+};
+
 struct DxDevice {
     explicit DxDevice(DxVersion& ofVersion) : version(ofVersion) {}
     DxDevice(const DxDevice&) = delete;
@@ -69,9 +75,8 @@ struct DxDevice {
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
     // Drawing with materials.
-    virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the material can't be drawn
-    // `textures` receives the index of each stage's texture in the material's list. Returns the number of stages.
-    virtual uint32_t BeginPass(GrMaterialDescId material, uint32_t pass, int32_t (&textures)[kD3DStages]) = 0;
+    virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the device can't draw the material
+    virtual DxStageTextures BeginPass(GrMaterialDescId material, uint32_t pass) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
     virtual void UnbindAfterBatch() = 0;  // unbinds the indices and, with Direct3D 9, the shaders
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
@@ -136,6 +141,10 @@ struct DxDeviceOf : DxDevice {
     }
     Interface& GetInterface() { return static_cast<Interface&>(*direct3D); }
 };
+
+// The last argument of the graphics layer's deviceSetMode and deviceSetSetting: whether the device has to be told of
+// the change, or knows it already.
+constexpr bool kDxTellBackEnd = true, kDxAlreadyKnown = false;
 
 // Creation and settings. DxDeviceInit opens the window; `direct3D` is created when settings are first applied.
 GrDdiResult DxDeviceInit(DxDevice& device, const GrCmdCreateDevice& command);

@@ -102,14 +102,16 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     DxSetRenderState(device, D3DRS_ZENABLE, isTested);
 }
 
-void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> places) {
+void BindTextures(DxDevice& device, const DxDrawItem& item, const DxStageTextures& wanted) {
     GrTextureId bound[kD3DStages];
     const std::span<const GrTextureId> textures = device.layer.textureSetGet(item.textures->set);
-    uint32_t count = 0;
-    // A material's file can name more textures than the material has. The stages for the missing ones stay empty.
-    for (int32_t place : places)
-        bound[count++] = place >= 0 && uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
-    DxTextureSetStages(device, {bound, count}, item.textures->depth);
+    for (uint32_t stage = 0; stage < wanted.stageCount; ++stage) {
+        const int32_t index = wanted.indices[stage];
+        // A material's file can name more textures than the material has. The stages for the missing ones stay empty.
+        const bool exists = index >= 0 && uint32_t(index) < textures.size();
+        bound[stage] = exists ? textures[uint32_t(index)] : GrTextureId{};
+    }
+    DxTextureSetStages(device, {bound, wanted.stageCount}, item.textures->depth);
 }
 
 void Draw(DxDevice& device, const DxGeometry& geometry) {
@@ -133,13 +135,12 @@ struct Counts {
 
 // Draws one pass of consecutive items that share a material.
 void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32_t pass, Counts& counts) {
-    int32_t places[kD3DStages];
-    const uint32_t stageCount = device.BeginPass(items[0]->material->material, pass, places);
+    const DxStageTextures textures = device.BeginPass(items[0]->material->material, pass);
     GrTextureSetId bound;
     for (const DxDrawItem* item : items) {
         if (!item->geometry.vertices) continue;
         if (Assign(bound, item->textures->set)) {
-            BindTextures(device, *item, {places, stageCount});
+            BindTextures(device, *item, textures);
             ++counts.textureSets;
             if (pass == 0) ++counts.firstPassTextureSets;
         }

@@ -24,16 +24,16 @@ constexpr struct {
     {D3DTOP_DISABLE},
     {D3DTOP_BLENDTEXTUREALPHAPM},  // kGrBlendMultiplied
     {D3DTOP_DISABLE},
-    {D3DTOP_MODULATE},               // kGrBlendModulate
-    {D3DTOP_MODULATE2X},             // kGrBlendModulateTwice
-    {D3DTOP_MODULATE, false, true},  // kGrBlendDarken
-    {D3DTOP_SELECTARG2},             // kGrStageKeep
+    {D3DTOP_MODULATE},                              // kGrBlendModulate
+    {D3DTOP_MODULATE2X},                            // kGrBlendModulateTwice
+    {.op = D3DTOP_MODULATE, .isComplement = true},  // kGrBlendDarken
+    {D3DTOP_SELECTARG2},                            // kGrStageKeep
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
-    {D3DTOP_MODULATEALPHA_ADDCOLOR, true},
+    {.op = D3DTOP_MODULATEALPHA_ADDCOLOR, .isSwapped = true},
     {D3DTOP_DISABLE},
     {D3DTOP_BLENDCURRENTALPHA},
-    {D3DTOP_BLENDCURRENTALPHA, true},
+    {.op = D3DTOP_BLENDCURRENTALPHA, .isSwapped = true},
     {D3DTOP_BUMPENVMAP},  // kGrStageBumpOp
 };
 

@@ -108,6 +108,12 @@ D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture
     return D3DPtr<IDirect3DTexture>(D3DFailed(result) ? nullptr : made);
 }
 
+D3DPtr<IDirect3DSurface> SurfaceOf(IDirect3DTexture& object) {
+    IDirect3DSurface* level = nullptr;
+    DxCheck(object.GetSurfaceLevel(0, level));
+    return D3DPtr<IDirect3DSurface>(level);
+}
+
 // Creates a few transparent pixels, in place of a texture that the device can't show.
 void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
     texture.flags &= ~uint32_t(kGrTextureIsTarget);  // nothing can be drawn into the placeholder
@@ -308,26 +314,27 @@ bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size) {
     return texture != nullptr;
 }
 
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, const DxTexture*& found,
+GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, const DxTexture*& found,
                                 D3DPtr<IDirect3DSurface>& surface) {
     DxTexture& texture = Get(device, id);
     found = &texture;
     if (!IsTarget(texture)) return GrDdiResult::kFailed;
     EdCheck(texture.kind == GrTextureKind::kFlat);
     if (!texture.object) return GrDdiResult::kOutOfVideoMemory;
-    auto surfaceOf = [](IDirect3DTexture& object) {
-        IDirect3DSurface* level = nullptr;
-        DxCheck(object.GetSurfaceLevel(0, level));
-        return D3DPtr<IDirect3DSurface>(level);
-    };
-    surface = surfaceOf(*texture.object);
-    if (!readsBack) return GrDdiResult::kOk;
+    surface = SurfaceOf(*texture.object);
+    return GrDdiResult::kOk;
+}
 
+GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*& found,
+                              D3DPtr<IDirect3DSurface>& surface) {
+    D3DPtr<IDirect3DSurface> target;
+    const GrDdiResult targetResult = DxTextureGetSurface(device, id, found, target);
+    if (targetResult != GrDdiResult::kOk) return targetResult;
+    DxTexture& texture = Get(device, id);
     if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);
     if (!texture.staging) return GrDdiResult::kOutOfVideoMemory;
-    auto copy = surfaceOf(*texture.staging);
-    const D3DResult result = device.ReadPicture(surface.get(), copy.get());
-    surface = nullptr;
+    auto copy = SurfaceOf(*texture.staging);
+    const D3DResult result = device.ReadPicture(target.get(), copy.get());
     switch (result) {
         case D3DERR_DRIVERINTERNALERROR: DxDeviceRequestReset(device); return GrDdiResult::kDriverError;
         case D3DERR_DEVICELOST: return GrDdiResult::kDeviceLost;

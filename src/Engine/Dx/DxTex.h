@@ -45,13 +45,17 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
 void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command);
 void DxTextureDestroy(DxDevice& device, GrTextureId id);
 
+// Binds a texture to each stage. `depth` is that of the item: if video memory runs short, far textures lose detail
+// first.
 void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float depth);
 void DxTextureResetStages(DxDevice& device);
 
 bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);
-// Gets a render target's surface, or with `readsBack` a copy of it in main memory.
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, const DxTexture*& texture,
+// DxTextureGetSurface gets a render target's surface. DxTextureReadBack copies it to main memory, and gets the copy.
+GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, const DxTexture*& texture,
                                 D3DPtr<IDirect3DSurface>& surface);
+GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*& texture,
+                              D3DPtr<IDirect3DSurface>& surface);
 
 void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels);
 // Keeps the textures within the video memory; called once per frame. `otherBytes` is what everything else uses.

@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr bool kPerFrame = true, kKept = false;  // how long the uploaded geometry is valid
+
 // Returns the format in which vertices are uploaded: the fields of `source`, and others that the material needs. The
 // packed field kGrFvfFrame replaces the separate normal, tangent and binormal. Only Direct3D 9 uses tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
@@ -128,7 +130,7 @@ void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeom
     DxBuffers::Indices& entry = DxFindOrAddEntry(device, device.buffers.indices, command.geoset);
     if (command.draw.materialFlags & kGrMaterialSorts) {
         const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
-        return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
+        return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), kPerFrame, geometry);
     }
     if (entry.alloc && entry.alloc->owner) {
         geometry.indices = entry.alloc;
@@ -137,7 +139,7 @@ void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeom
     }
     if (entry.alloc) DxBufferReleaseAfterFrame(device, *std::exchange(entry.alloc, nullptr));
     const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
-    WriteIndices(device, indices, false, geometry);
+    WriteIndices(device, indices, kKept, geometry);
     if (!geometry.indices) return;
     entry = {geometry.indices, geometry.vertexCount};
 }
@@ -164,11 +166,11 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
 
     DxGeometry geometry = {.vertexCount = vertexCount, .format = DxFvfFromGrFvf(format)};
     DxBufferAlloc* vertices =
-        DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, true);
+        DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, kPerFrame);
     if (!vertices) return {};
     DxBufferAlloc* indices = nullptr;
     if (indexCount) {
-        indices = DxBufferAllocIndices(device, indexCount, true);
+        indices = DxBufferAllocIndices(device, indexCount, kPerFrame);
         if (!indices) return {};
     }
     void* vertexBytes = DxBufferLock(device, *vertices);

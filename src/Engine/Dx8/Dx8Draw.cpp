@@ -64,11 +64,12 @@ void SetLights(Dx8Device& device, const DxDrawItem& item) {
 
 }  // namespace
 
-uint32_t Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
+DxStageTextures Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index) {
     const Dx8Pass& pass = Dx8GetMaterial(*this, material)[index];
-    for (uint32_t i = 0; i < pass.stages.size(); ++i) textures[i] = pass.stages[i].texture;
+    DxStageTextures textures{.stageCount = uint32_t(pass.stages.size())};
+    for (uint32_t i = 0; i < textures.stageCount; ++i) textures.indices[i] = pass.stages[i].texture;
     passHasShader.reset();
-    return uint32_t(pass.stages.size());
+    return textures;
 }
 
 void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {

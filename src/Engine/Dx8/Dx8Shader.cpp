@@ -109,16 +109,14 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
     }
 }
 
-void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
-    IDirect3DDevice8& direct3D = device.GetInterface();
-    if (isPixel) {
-        if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
-        DxCheck(direct3D.DeletePixelShader(shader.handle));
-    } else {
-        // Stays bound until the next item binds its own. With 0, that happens even if the handle is used again.
-        if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
-        DxCheck(direct3D.DeleteVertexShader(shader.handle));
-    }
+void DeletePixelShader(Dx8Device& device, const Dx8Shader& shader) {
+    if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
+    DxCheck(device.GetInterface().DeletePixelShader(shader.handle));
+}
+void DeleteVertexShader(Dx8Device& device, const Dx8Shader& shader) {
+    // Stays bound until the next item binds its own. With 0, that happens even if the handle is used again.
+    if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
+    DxCheck(device.GetInterface().DeleteVertexShader(shader.handle));
 }
 
 }  // namespace
@@ -186,22 +184,23 @@ void Dx8Device::ReleaseObject(GrIdType type, uint32_t id) {
         return;
     }
     EdCheck(type == GrIdType::kPixelProgram || type == GrIdType::kVertexProgram);
-    auto release = [&](auto& known, bool isPixel, auto isOfProgram) {
-        std::erase_if(known, [&](const auto& entry) {
-            const bool isReleased = isOfProgram(entry.first);
-            if (isReleased) Delete(*this, entry.second, isPixel);
-            return isReleased;
-        });
-    };
-    if (type == GrIdType::kPixelProgram)
-        release(shaders.pixelShaders, true, [&](uint32_t program) { return program == id; });
-    else
-        release(shaders.vertexShaders, false, [&](const Dx8VsKey& key) { return key.program.value == id; });
+    if (type == GrIdType::kPixelProgram) {
+        const auto found = shaders.pixelShaders.find(id);
+        if (found == shaders.pixelShaders.end()) return;
+        DeletePixelShader(*this, found->second);
+        shaders.pixelShaders.erase(found);
+        return;
+    }
+    std::erase_if(shaders.vertexShaders, [&](const auto& entry) {
+        const bool isOfProgram = entry.first.program.value == id;
+        if (isOfProgram) DeleteVertexShader(*this, entry.second);
+        return isOfProgram;
+    });
 }
 
 void Dx8Device::ReleaseMaterialsAndShaders() {
-    for (const auto& [key, shader] : shaders.vertexShaders) Delete(*this, shader, false);
-    for (const auto& [program, shader] : shaders.pixelShaders) Delete(*this, shader, true);
+    for (const auto& [key, shader] : shaders.vertexShaders) DeleteVertexShader(*this, shader);
+    for (const auto& [program, shader] : shaders.pixelShaders) DeletePixelShader(*this, shader);
     shaders.vertexShaders.clear();
     shaders.pixelShaders.clear();
     shaders.materials.clear();

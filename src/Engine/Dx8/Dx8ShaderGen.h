@@ -54,11 +54,11 @@ struct Dx8ShaderCode {
     uint32_t uses = 0;             // Dx8Use
 };
 
-// kDistance grows with the depth, kRadial with the distance from the camera. No item asks for kRadial yet.
+// kDistance grows with the depth, kRadial with the distance from the camera.
 enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 
 constexpr uint32_t kDx8MostStages = 7;             // more than DxCompileMaterial ever puts into a pass
-constexpr uint32_t kDx8MostTextureTransforms = 4;  // texture transforms; there are no registers for more
+constexpr uint32_t kDx8MostTextureTransforms = 4;  // there are no registers for more
 
 // The properties of an item that determine its vertex shader. Dx8VsKeyHash reads its bytes, so there must be no
 // padding. That is why truth values are stored as uint32_t.

@@ -44,11 +44,12 @@ void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass) {
     BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelObject.get() : nullptr);
 }
 
-uint32_t Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
+DxStageTextures Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index) {
     const Dx9Pass& pass = Dx9GetMaterialObject(*this, material)[index];
     Dx9BeginPass(*this, pass);
-    for (uint32_t i = 0; i < pass.stages.size(); ++i) textures[i] = pass.stages[i].texture;
-    return uint32_t(pass.stages.size());
+    DxStageTextures textures{.stageCount = uint32_t(pass.stages.size())};
+    for (uint32_t i = 0; i < textures.stageCount; ++i) textures.indices[i] = pass.stages[i].texture;
+    return textures;
 }
 
 void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {

@@ -3,6 +3,16 @@
 //
 // The files come from the file servers, so a chunk is read and checked completely before any of it is used. If the
 // chunk is invalid, the material is drawn with its texture stages.
+//
+// These are the records of a chunk. Every field is a 32-bit word. A list takes two: its length, and the offset of its
+// elements. Fields in parentheses aren't read.
+//
+//     chunk        list of samplers, list of shaders, list of techniques
+//     sampler      texture, list of states
+//     shader       (2 words), list of tokens, number of constants, offsets of their registers and of their names
+//     technique    "TECH", (1 word), offset of the name, (1 word), list of passes, shader versions
+//     pass         "PASS", (1 word), list of states, list of samplers, pixel shader, vertex shader,
+//                  number of outputs, offsets of their coordinates and of their transforms, lighting, flags
 #include <algorithm>
 #include <bit>
 #include <cstring>
