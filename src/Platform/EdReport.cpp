@@ -20,6 +20,7 @@ namespace {
 constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";  // InInstall.cpp removes the log
 constexpr char kNoSourceFile[] = "EdError";  // named by reports of failures without a source line
 constexpr uint32_t kMaxThreads = 128;
+constexpr bool kWithMemory = true;  // for EdReportThread
 
 EdReport s_crash, s_deadlock;
 std::atomic<uint32_t> s_reportingThread;
@@ -99,7 +100,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
         },
         nullptr);
     for (uint32_t i = 1; i < s_count; ++i)
-        EdReportThread(report, s_names[i], s_threads[i].id, s_threads[i].registers, true);
+        EdReportThread(report, s_names[i], s_threads[i].id, s_threads[i].registers, kWithMemory);
     if (failing) {
         s_threads[0] = {HostThreadId(), *failing};
         HostCoreWrite(s_dumpPath, {s_threads, s_count});
@@ -138,7 +139,7 @@ void EdReportAssertion(const char* expression, const char* file, int line) {
     if (!file) file = kNoSourceFile;
     BeginCrashReport();
     EdReportPrintf(s_crash, "Assertion: %s\r\n%s(%d)\r\n", expression, file, line);
-    FinishCrashReport("Assertion", file, line, registers, true);
+    FinishCrashReport("Assertion", file, line, registers, kWithMemory);
 }
 
 void EdReportException(const HostCrash& crash) {

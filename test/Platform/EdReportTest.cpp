@@ -93,7 +93,7 @@ TEST_F(CrashReport, SaysWhatHappened) {
     }
 }
 
-// Whoever gets a report needs the program's address to find the functions in its traces.
+// Without the program's address, nobody could find the functions in a report's traces.
 extern "C" const char __executable_start[];
 TEST_F(CrashReport, SaysWhereTheProgramWasLoaded) {
     const std::string title = "*--> Program loaded at <--*\r\n", log = After([] { *s_nowhere = 1; });

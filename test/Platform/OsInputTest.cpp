@@ -57,7 +57,9 @@ TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
     std::set<int32_t> keys;
     for (int32_t scanCode = 0; scanCode < 0x200; ++scanCode)
         keys.insert(Translate(Key(HostInputKind::kKeyUp, scanCode))->value);
-    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each of the game's keys has a scan code
+    // Each of the game's keys has a scan code: those up to F12, the digits and letters, the 16 of the number pad, the 4
+    // from kKeyHangul on, and kKeyUnknown.
+    EXPECT_EQ(keys.size(), kKeyF1 + 12u + 10 + 26 + 16 + 4 + 1);
 }
 
 TEST(OsInput, IgnoresKeysThatAreMeantForTheWindow) {
@@ -160,9 +162,12 @@ TEST_F(ImeInput, ComposesInsideTheEditBoxsText) {
     EXPECT_TRUE(Compose(u"\u304B\u3093\u3058", 1, 1));
     EXPECT_EQ(Text(), u"a\u304B\u3093\u3058");
     const ImeComposition& composition = *ImeGetComposition();
-    std::vector<std::array<uint32_t, 3>> runs;
-    for (const ImeRun& run : composition.runs) runs.push_back({run.start, run.end, uint32_t(run.style)});
-    EXPECT_EQ(runs, (std::vector<std::array<uint32_t, 3>>{{1, 2, 2}, {2, 3, 1}, {3, 4, 2}}));
+    using Run = std::tuple<uint32_t, uint32_t, ImeStyle>;
+    std::vector<Run> runs;
+    for (const ImeRun& run : composition.runs) runs.push_back({run.start, run.end, run.style});
+    EXPECT_EQ(runs,
+              (std::vector<Run>{
+                  {1, 2, ImeStyle::kConverted}, {2, 3, ImeStyle::kTargetConverted}, {3, 4, ImeStyle::kConverted}}));
 
     EXPECT_EQ(Translate(Character(0x6F22))->kind, OsInputKind::kComposition);
     EXPECT_EQ(Translate(Character(0x5B57))->kind, OsInputKind::kComposition);

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <vector>
 
+#include "Host/HostPath.h"
 #include "Platform/Path.h"
 
 namespace {
@@ -142,9 +143,9 @@ TEST_F(PathOnDisk, MakesAndRemovesFolders) {
         {u"New/Er/Est/", kPathParents | kPathMustBeNew, kPathCreated},
         {u"new/er/file.txt", kPathNamesFile, kPathCreated},
         {u"New", kPathMustBeNew, kPathExists},
-        {u"New", kPathMustBeNew | kPathSystemError, 183},
+        {u"New", kPathMustBeNew | kPathSystemError, kHostExists},
         {u"Data/a.txt", 0, kPathIsFile},
-        {u"Data/a.txt/New", kPathSystemError, 3},
+        {u"Data/a.txt/New", kPathSystemError, kHostBadPath},
     };
     for (const auto& [path, flags, expected] : cases)
         EXPECT_EQ(PathCreateDirectory(path, flags), expected) << PathToHost(path) << ' ' << flags;

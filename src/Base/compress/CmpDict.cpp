@@ -60,7 +60,7 @@ private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
         uint16_t excess;  // by how much the match exceeds the shortest length
-        int32_t offset;   // the distance less 1; for a match in the reference, the offset from the predicted place
+        int32_t offset;   // the distance less 1; for a match in the reference, the offset from the predicted position
     };
     static uint32_t OffsetSymbol(int32_t offset) {
         uint32_t positive = 2 * MagnitudeClass(std::abs(offset));

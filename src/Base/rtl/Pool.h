@@ -1,5 +1,5 @@
 // Memory for many small records of one type. A pool allocates it in chunks and reuses freed blocks, the latest first.
-// The chunks are only freed together with the pool. A pool has no lock.
+// The chunks are only freed all at once. A pool has no lock.
 #pragma once
 
 #include <algorithm>

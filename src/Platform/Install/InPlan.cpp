@@ -34,10 +34,11 @@ public:
         return false;
     }
     void Undo() override {
+        constexpr bool kReplace = true;
         if (m_old.empty())
             HostFileDelete(m_path);
         else
-            HostFileMove(m_old, m_path, true);
+            HostFileMove(m_old, m_path, kReplace);
     }
     void DeleteBackup() override {
         if (!m_old.empty()) HostFileDelete(m_old);

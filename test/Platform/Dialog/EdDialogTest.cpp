@@ -53,7 +53,7 @@ uint32_t SendTo(MailServer& server, const EdMail& parts = {}) {
     mail.server = server.name;
     HostThread* thread = EdMailStart(mail);
     server.Serve();
-    uint32_t exitCode = 259;
+    uint32_t exitCode = 259;  // any number that the thread doesn't return
     HostThreadWait(thread, kHostNoLimit, &exitCode);
     HostThreadClose(thread);
     return exitCode;
