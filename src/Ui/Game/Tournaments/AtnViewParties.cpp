@@ -16,7 +16,8 @@ namespace {
 constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
 
 UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4);
-UiImages s_faces(293022, {24, 24}, {64, 64}, 3);  // not used here, menu closed, menu open
+UiImages s_faces(293022, {24, 24}, {64, 64}, 3);
+enum Face : uint32_t { kFaceMenuClosed = 1, kFaceMenuOpen };
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
 
 // Draws a toggle whose value is an AtnSort.
@@ -34,7 +35,7 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
         images.Draw(msg.frame, part.rect, image, part.layer);
     };
     if (part.kind == kUiToggleFaceOpen || part.kind == kUiToggleFace)
-        draw(s_faces, part.kind == kUiToggleFaceOpen ? 2 : 1);
+        draw(s_faces, part.kind == kUiToggleFaceOpen ? kFaceMenuOpen : kFaceMenuClosed);
     else if (part.kind == kUiToggleHighlight)
         draw(s_highlight, 0);
     else
