@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Client/AgentViews.h"
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 #include "View/Stage/AvView.h"
 
 class AvGadgetView final : public AvAgentView {

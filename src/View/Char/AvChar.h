@@ -3,10 +3,11 @@
 // alive.
 #pragma once
 
-#include "View/Char/CharDeeds.h"
+#include "View/Char/CharAttachments.h"
+#include "View/Char/CharCombat.h"
 #include "View/Char/CharFeet.h"
-#include "View/Char/CharGear.h"
-#include "View/Char/CharLinks.h"
+#include "View/Char/CharGestures.h"
+#include "View/Char/CharHeldItems.h"
 #include "View/Char/CharLook.h"
 #include "View/Char/CharMotion.h"
 #include "View/Char/CharReports.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Base/rtl/Owned.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 #include "View/Marks/AvShadow.h"
 
 class CharFeet {

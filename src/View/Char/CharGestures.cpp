@@ -1,4 +1,5 @@
-// CharGestures (CharCombat.h): dances, emotes and picking things up.
+#include "View/Char/CharGestures.h"
+
 #include "Base/rtl/NameKey.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"

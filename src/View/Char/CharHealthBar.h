@@ -1,6 +1,8 @@
 // The bar over a character's head, and the arrow that bobs over the target's.
 #pragma once
 
+#include <vector>
+
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrTypes.h"
 

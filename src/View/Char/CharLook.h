@@ -3,7 +3,7 @@
 
 #include "Client/Char/ChCli.h"
 #include "View/Char/CharAnimSet.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 #include "View/Composite/Cps.h"
 
 class CharLook {

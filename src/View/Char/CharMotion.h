@@ -3,7 +3,7 @@
 #pragma once
 
 #include "View/Char/CharAnimSet.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 
 class CharMotion {
 public:

@@ -10,7 +10,7 @@
 
 #include "Base/rtl/List.h"
 #include "Client/AgentViews.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 
 struct CharAction;
 

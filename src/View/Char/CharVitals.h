@@ -3,7 +3,7 @@
 
 #include "View/Char/AvCharData.h"
 #include "View/Char/CharHealthBar.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 #include "View/Stage/AvNotices.h"
 
 class CharVitals {

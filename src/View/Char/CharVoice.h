@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Owned.h"
 #include "Engine/Sound/Sound.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 
 class CharVoice {
 public:

@@ -7,7 +7,7 @@
 #include "View/Marks/AvColor.h"
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSequence.h"
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 
 namespace {
 

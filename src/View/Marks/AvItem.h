@@ -2,7 +2,7 @@
 // visible until the hand has reached it, even if its agent and the item itself no longer exist.
 #pragma once
 
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 #include "View/Stage/AvView.h"
 
 struct AvItemTaken {  // picked up by the character that the camera follows

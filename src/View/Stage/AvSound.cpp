@@ -6,7 +6,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Sound/Sound.h"
 #include "View/Stage/AvSoundKeys.h"
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "View/Agent/AvStateViews.h"
+#include "View/Agent/AvAgentViews.h"
 
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"

@@ -1,4 +1,4 @@
-#include "View/Char/CharDeeds.h"
+#include "View/Char/CharCombat.h"
 
 #include "Base/rtl/Random.h"
 #include "Client/Item/ItCli.h"

@@ -1,4 +1,4 @@
-#include "View/Char/CharGear.h"
+#include "View/Char/CharHeldItems.h"
 
 #include "Base/rtl/Assign.h"
 #include "Client/Item/ItCli.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Base/rtl/Owned.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 #include "View/Marks/AvGhost.h"
 
 enum class CharAttachment {

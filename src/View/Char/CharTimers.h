@@ -1,7 +1,7 @@
 // The moments that a character's view waits for, such as when a blow lands or a sequence ends.
 #pragma once
 
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 
 class AvCharView;
 

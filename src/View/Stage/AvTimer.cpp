@@ -1,4 +1,4 @@
-#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvTimer.h"
 
 #include <memory>
 #include <vector>

@@ -4,7 +4,7 @@
 
 #include "Const/ConstItem.h"
 #include "View/Char/CharState.h"
-#include "View/Char/CharTriggers.h"
+#include "View/Char/CharTimers.h"
 
 uint32_t CharItemIfKnown(uint32_t item);  // returns 0 if the item client doesn't know the item
 

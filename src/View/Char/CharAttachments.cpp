@@ -1,4 +1,4 @@
-#include "View/Char/CharLinks.h"
+#include "View/Char/CharAttachments.h"
 
 #include "Base/rtl/Assign.h"
 #include "Const/ConstEffect.h"
