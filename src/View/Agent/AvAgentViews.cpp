@@ -160,7 +160,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         if (AvCharView* view = AvCharLookup(agent))
             view->effects.Queue(change);
         else
-            AvCharDataRecord(agent, change, true);
+            AvCharDataRecordAndNotify(agent, change);
     }
     void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
@@ -168,8 +168,8 @@ class ViewsOnMap : public ViewsWithoutMap {
     void AvAlternateNextAttack(AgentId agent) override {
         if (AvCharLookup(agent)) AvCharGiveNextAttackTwoBlows();
     }
-    void AvSetAttackTiming(AgentId agent, float time, float speed) override {
-        WithChar(agent, [=](AvCharView& view) { view.combat.SetAttackTiming(time, speed); });
+    void AvSetAttackTiming(AgentId agent, float seconds, float factor) override {
+        WithChar(agent, [=](AvCharView& view) { view.combat.SetAttackTiming(seconds, factor); });
     }
     void AvPlayAgentSound(AgentId agent, uint32_t file, uint32_t flags) override {
         WithChar(agent, [=](AvCharView& view) { view.voice.SayUnlessSpeaking(file, flags); });

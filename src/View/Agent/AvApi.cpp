@@ -108,11 +108,11 @@ void AvUpdate(float seconds) {
     // Frames shorter than this are added up. Otherwise the agents' clock, which counts whole ms, would stand still, and
     // all agents with it.
     constexpr float kLeastSeconds = 0.002f;
-    static float s_waiting;
+    static float s_unusedSeconds;
     if (!AvIsStarted()) return;
-    s_waiting += seconds;
-    if (s_waiting < kLeastSeconds) return;
-    seconds = std::exchange(s_waiting, 0.0f);
+    s_unusedSeconds += seconds;
+    if (s_unusedSeconds < kLeastSeconds) return;
+    seconds = std::exchange(s_unusedSeconds, 0.0f);
     AgWorldAdvanceSeconds(seconds);
     AvMapAdvanceAge(seconds);
     AvMusicUpdate(seconds);

@@ -57,8 +57,10 @@ void AvGadgetView::BuildModel() {
     const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
     SetModel(model);
     ModelSetLayer(model, kStatsLayer);
-    if (type.scale != 100) SetScale(float(type.scale) / 100, true);
-    ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(0, false));
+    if (type.scale != 100) SetScale(float(type.scale) / 100);
+    constexpr uint32_t kPlaysOnce = 0;  // a state without kLoops
+    constexpr bool kIsShown = false;
+    ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(kPlaysOnce, kIsShown));
     Paint();
 }
 
@@ -78,7 +80,7 @@ void AvGadgetView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& dra
     SetStateFlag(kAvIsDrawn, true);
 }
 
-std::optional<float> AvGadgetView::Filter(uint32_t mask) const {
+std::optional<AvRank> AvGadgetView::Filter(uint32_t mask) const {
     return m_typeFlags & kCanBeUsed && !m_isUntargetable ? AvAgentView::Filter(mask) : std::nullopt;
 }
 

@@ -16,7 +16,7 @@ public:
     AvDescription Describe(bool withSecondLine) override;
     void Flush() override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
-    std::optional<float> Filter(uint32_t mask) const override;
+    std::optional<AvRank> Filter(uint32_t mask) const override;
 
     uint32_t TypeFlags() const { return m_typeFlags; }
     void SetUntargetable(bool isUntargetable);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr float kLyingHeight = 0.2f;  // the height of a lying character, as a fraction of its standing height
 
-AvCharView* s_worldEffects;
+AvCharView* s_worldEffects;  // see AvCharGetForWorldEffects
 
 // Returns the agent's data. If the server hasn't reported a level, fills in the one from the owner's record.
 CharData& DataWithLevel(AgentId id, OwnerCode owner) {
@@ -174,7 +174,7 @@ void AvCharView::SetComboState(uint8_t value) {
 void AvCharView::UpdateAllyFlag() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
     if (AvMapGetInstanceType() != kAvInField) {
-        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // whatever their party
+        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // in a town, whatever their party
     } else if (IsPlayer()) {
         m_isInParty = PyCliPartyFindPlayer(party, m_player);
     } else if (flags & kCharHenchman) {
@@ -304,7 +304,7 @@ void AvCharView::Revive() {
             heldItems.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
     heldItems.Refresh();
     look.RefreshSigns();
-    feet.FadeOutShadow(0);  // brings the shadow back
+    feet.RestoreShadow();
     motion.Play(CharState::kRevive);
     if (m_isControlled) FrameBroadcast(kAvControlledAgentRevived);
     RefreshNameAndMarks();

@@ -19,11 +19,13 @@
 // More flags of a ChCliCharRecord, in addition to ChCliCharFlags.
 constexpr uint32_t kCharHasProfession = 0x2000, kCharIsWary = 0x8000, kCharIsUnselectable = 0x10000;
 
+constexpr bool kForText = true;  // for AvCharView::GetColor: colours of texts are a little brighter than those of marks
+
 class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // creates the placeholder (AvCharGetForWorldEffects)
+    AvCharView();  // for AvCharGetForWorldEffects
     AvCharView(AgentId id, OwnerCode playerOrNpc, PlayerNumber player);
     ~AvCharView() override;
 
@@ -33,13 +35,13 @@ public:
     void Flush() override { actions.Flush(); }
     bool IntersectRay(const AvRay& ray, float& distance) const override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
-    std::optional<float> Filter(uint32_t mask) const override;
+    std::optional<AvRank> Filter(uint32_t mask) const override;
     void OnControlledAgentChanged() override;
     bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
     bool IsSelectable() const override { return !(Record().flags & kCharIsUnselectable); }
 
     // Identity.
-    OwnerCode PlayerOrNpc() const { return m_playerOrNpc; }
+    OwnerCode PlayerOrNpc() const { return m_playerOrNpc; }  // which of them the character is
     const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_playerOrNpc); }
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
@@ -56,7 +58,7 @@ public:
 
     void SetAllegiance(ChCliAllegiance allegiance);
     void SetComboState(uint8_t value);
-    void UpdateAllyFlag();         // finds out whether the character is in the player's party
+    void UpdateAllyFlag();         // updates IsInParty
     void RefreshFightsForParty();  // counts the character for AvIsBusy while it fights for the party
 
     // Life, death and status.

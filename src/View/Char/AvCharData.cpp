@@ -66,7 +66,9 @@ void AvCharDataTickAll(float seconds) {
 
 void AvCharDataShutdown() { s_records.clear(); }
 
-float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
+namespace {
+
+float Record(AgentId agent, const AvCharChange& change, bool notifies) {
     using namespace AvEffect;
     CharData& data = AvCharDataGet(agent);
     float changed = 0;
@@ -74,7 +76,7 @@ float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
         constexpr uint32_t kShownStatuses = AvStatusChange::kShownStatuses;
         data.status = status;
         if (status & changedBits & kStatusDead) data.EmptyMeters();
-        if (tells && changedBits & kShownStatuses)
+        if (notifies && changedBits & kShownStatuses)
             FrameBroadcast(kAvStatusChanged, {agent, status & kShownStatuses, changedBits & kShownStatuses});
     };
     std::visit(Overloaded{
@@ -100,3 +102,8 @@ float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
                change);
     return changed;
 }
+
+}  // namespace
+
+float AvCharDataRecord(AgentId agent, const AvCharChange& change) { return Record(agent, change, false); }
+void AvCharDataRecordAndNotify(AgentId agent, const AvCharChange& change) { Record(agent, change, true); }

@@ -42,9 +42,10 @@ void AvCharDataReset(AgentId agent);  // keeps only `specialIdle`
 void AvCharDataTickAll(float seconds);
 void AvCharDataShutdown();
 
-// Applies a change to the record, and returns how much a meter has changed. `tells` also notifies the windows: set it
-// if there is no view that will do so later.
-float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells);
+// Applies a change to the record, and returns how much a meter has changed. The character's view will notify the
+// windows when it shows the change.
+float AvCharDataRecord(AgentId agent, const AvCharChange& change);
+void AvCharDataRecordAndNotify(AgentId agent, const AvCharChange& change);  // for characters without a view
 
 // Makes one visitor for std::visit out of several lambdas.
 template <class... Cases>

@@ -49,7 +49,7 @@ uint32_t AvCharView::GetColor(bool isForText) const {
 }
 
 AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
-    return {WithAlpha(GetColor(false), isTarget ? 0xC0 : 0x60),
+    return {WithAlpha(GetColor(!kForText), isTarget ? 0xC0 : 0x60),
             AvMapShowsTeamColors() && IsHostile() ? AvMarkShape::kTurning : AvMarkShape::kPulsing};
 }
 
@@ -62,7 +62,7 @@ CodedString AvCharView::GetDisplayName() const {
 }
 
 AvDescription AvCharView::Describe(bool withSecondLine) {
-    const uint32_t color = GetColor(true);
+    const uint32_t color = GetColor(kForText);
     AvDescription description = {.name = GetDisplayName(), .color = color, .nearColor = WithAlpha(color, 0xC0)};
     if (withSecondLine && IsPlayer() && AvMapGetInstanceType() == kAvInTown)
         if (const uint32_t title = ChCliPlayerGetTitle(m_player)) {
@@ -78,7 +78,7 @@ uint32_t AvCharView::GetProfession(uint32_t which) const {
     return !reported && isInRecord ? Record().primary : reported;
 }
 
-std::optional<float> AvCharView::Filter(uint32_t mask) const {
+std::optional<AvRank> AvCharView::Filter(uint32_t mask) const {
     constexpr AvMask kByAllegiance[] = {kAvAllies, kAvAnimals, kAvHostiles, kAvNeutrals, kAvMinions, kAvBystanders};
     const uint32_t flags = Record().flags, row = m_allegiance - kAllegianceAlly;
     const uint32_t reasons = kByAllegiance[row] | (IsPlayer() ? kAvPlayers : 0u) |
@@ -92,5 +92,5 @@ std::optional<float> AvCharView::Filter(uint32_t mask) const {
     if (flags & kCharIsUnselectable || hasVanished || !(mask & reasons) || mask & objections) return {};
     const bool comesLast =
         (m_isDead && mask & kAvDeadLast) || (m_allegiance == kAllegianceBystander && mask & kAvBystandersLast);
-    return comesLast ? 1.f : 0.f;
+    return comesLast ? kAvRanksLast : kAvRanksFirst;
 }

@@ -244,7 +244,7 @@ void CharActions::ShowVictimReaction(const AvTimer& timer) {
     if (!damage || !m_view.Has(kAvIsDrawn)) return;
 
     if (fells) damage->withoutFlinch = true;
-    damage->hasReacted = true;
+    damage->isReactionShown = true;
     const bool isCritical = damage->AsChange<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
     m_view.combat.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
     // The second blow strikes the same victim.

@@ -24,7 +24,7 @@ enum CharAttachmentFlags : uint32_t {
     kCharAttachmentIsBrief = 0x2,  // left out instead of delayed if its file isn't loaded yet
 };
 
-// Objects linked to a character. After Remove, they stay until their particles are gone.
+// Objects in a character's hands or on its body. After Remove, they stay until their particles are gone.
 class CharAttachments {
 public:
     explicit CharAttachments(AvCharView& view) : m_view(view) {}

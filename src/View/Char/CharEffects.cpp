@@ -99,7 +99,7 @@ public:
         m_actor->motion.Engage();
         const bool isPartyFighting = m_actor->IsInParty() != m_view.IsInParty();
         if (isPartyFighting) AvMusicResetTimer();
-        if (m_effect.hasReacted) return;
+        if (m_effect.isReactionShown) return;
         CharBlow blow = {.isCritical = isCritical, .withoutFlinch = m_effect.withoutFlinch};
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
         if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what))
@@ -144,7 +144,8 @@ private:
     }
     CharMeter& Meter(AvMeterKind kind) { return m_view.vitals.Shown().meters[kind]; }
     void ShowPoints(TextId text, uint32_t points, uint32_t color) {
-        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kStyleLabel, false);
+        constexpr bool kIsFast = false;
+        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kStyleLabel, kIsFast);
     }
 
     const CharEffect& m_effect;
@@ -179,7 +180,7 @@ void CharEffects::Queue(const AvCharEffect& effect) {
 void CharEffects::Queue(const AvCharChange& change) {
     CharEffect& effect = Add();
     effect.what = change;
-    effect.actualDelta = AvCharDataRecord(m_view.Id(), change, false);
+    effect.actualDelta = AvCharDataRecord(m_view.Id(), change);
     // A StatusReport may describe a character who died long ago. After a StatusChange, the death waits to be shown.
     if (const auto* report = effect.AsChange<AvEffect::StatusReport>()) m_view.SetIsDead(report->status & kStatusDead);
     if (const auto* limit = effect.AsChange<AvEffect::MeterMax>()) {

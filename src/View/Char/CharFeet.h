@@ -15,7 +15,8 @@ public:
 
     bool DrawShadow(float seconds);  // returns whether this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
-    void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: brings the shadow back
+    void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }
+    void RestoreShadow() { AvShadowFadeOut(m_shadow, 0); }
 
 private:
     void Step(uint32_t foot);

@@ -71,7 +71,7 @@ void CharLook::PutOnPieces(HModel body) {
 }
 
 void CharLook::Build() {
-    if (!m_transformedBody) m_view.attachments.Clear();  // a form stays, with the objects that are linked to it
+    if (!m_transformedBody) m_view.attachments.Clear();  // a transformed body stays, with what is attached to it
     BuildBody();
 }
 
@@ -118,7 +118,7 @@ void CharLook::EndTransformation() {
 void CharLook::Show() {
     ++m_generation;
     m_view.motion.ForgetModel();
-    m_view.SetScale(ShownBody().made.scale, false);
+    m_view.SetBoundsScale(ShownBody().made.scale);
     m_view.SetModel(ShownBody().made.model);
     RefreshSigns();
     ApplyColors();

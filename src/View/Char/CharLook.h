@@ -11,7 +11,7 @@ public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
     void Build();    // makes the body from the character client's current data; keeps the equipment
-    void Rebuild();  // called when missing files have arrived; keeps the linked objects
+    void Rebuild();  // called when missing files have arrived; keeps the attached objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void ReattachPieces();  // attaches the pieces of an NPC's body again
@@ -28,11 +28,11 @@ public:
     uint32_t HitMaterial(uint32_t slot) const;  // a mask, as in AvHit::materials
 
     void ApplyColorsOnFirstSight();
-    void ApplyColors();
+    void ApplyColors();          // the guild's cape, the team's colour and the glow
     void SetGlow(uint32_t row);  // for ConstGlowGet
     bool Glows() const { return m_glow.has_value(); }
     void SetCapeShown(bool isShown);
-    void RefreshSigns();  // attaches the signs that the map and the status ask for
+    void RefreshSigns();  // shows the signs that the map and the status ask for, and marks used corpses
 
 private:
     struct Body {
@@ -43,7 +43,7 @@ private:
     const Body& ShownBody() const { return m_transformedBody ? *m_transformedBody : m_body; }
     Body MakeBody(CpsCreated<HComposite> made, OwnerCode owner) const;
     CpsCreated<HComposite> MakePlayer(AppearanceWord appearance);
-    void PutOnPieces(HModel model);
+    void PutOnPieces(HModel body);
     void BuildBody();
     void BuildTransformedBody(OwnerCode owner);
     void Show();

@@ -211,7 +211,7 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::EmergeOnArrival() {
-    // The ids of the sequences, by CharData::specialIdle, from 1. No name is known for the last one.
+    // The ids of the sequences, by CharData::specialIdle, from 1. The last one has no name.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
     m_hasEmergedOnArrival = true;

@@ -28,9 +28,9 @@ struct CharEffect {
 
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
-    float actualDelta = 0;  // how much the meter has actually changed
+    float actualDelta = 0;  // how much the meter has changed; less than reported at its limits
     bool withoutFlinch = false;
-    bool hasReacted = false;       // the blow's sound and the flinch have already been played
+    bool isReactionShown = false;  // the blow's sound and the flinch have already been played
     CharAction* action = nullptr;  // the action that the effect waits for; null: none
     Link<CharEffect> ofAction;
 };
@@ -56,8 +56,8 @@ public:
     void Queue(const AvCharChange& change);
     void QueueLevelUp(uint8_t level);
 
-    void ApplyReady();  // applies the first effects in the queue, up to one that waits for an action
-    void ApplyWholeQueue();
+    void ApplyReady();       // applies the first effects in the queue, up to one that waits for an action
+    void ApplyWholeQueue();  // also applies those that still wait
     static void ApplyThoseOf(CharAction& action);
 
 private:
@@ -87,8 +87,7 @@ private:
     using Actions = std::list<CharAction>;
 
     void PlayUntilWaiting();  // plays queued actions until the character has to wait
-    void LetFirstWaitFor(CharMoment moment,
-                         std::optional<uint32_t> key = {});  // lets the first action wait for `moment`
+    void LetFirstWaitFor(CharMoment moment, std::optional<uint32_t> key = {});
     void Finish(Actions& from, Actions::iterator action);
     Actions::iterator FirstWaitingFor(const AvTimer& timer);
     bool Release(const AvTimer& timer);  // completes the actions that wait for it; false: there are none

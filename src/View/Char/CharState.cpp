@@ -10,8 +10,7 @@ constexpr uint32_t kNone = kAvNoFamily;
 constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
-// In the order of CharState; for the columns, see CharStateRow. Why the second family of kLimp is 0 and not kNone isn't
-// known.
+// In the order of CharState; for the columns, see CharStateRow. No sequence belongs to family 0 of kLimp.
 constexpr Row kStates[] = {
     {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
     {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle

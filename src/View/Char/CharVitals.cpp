@@ -50,7 +50,7 @@ void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
     if (!ShowsBar()) return;
     const Vec3& feet = m_view.Position();
     m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
-               {m_shown.meters[kAvHealth].Displayed(), m_view.GetColor(false), m_view.Has(kAvIsSingledOut),
+               {m_shown.meters[kAvHealth].Displayed(), m_view.GetColor(!kForText), m_view.Has(kAvIsSingledOut),
                 m_view.Has(kAvIsTarget)},
                drawn);
 }

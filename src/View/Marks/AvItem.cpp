@@ -192,10 +192,10 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
     SetStateFlag(kAvIsDrawn, true);
 }
 
-std::optional<float> AvItemView::Filter(uint32_t mask) const {
+std::optional<AvRank> AvItemView::Filter(uint32_t mask) const {
     if (!(mask & kKind) || !m_hasAppeared || m_pickedUpBy) return {};
     if (mask & kAvNoReservedItems && IsOwnerPresent() && m_owner != AvGetControlledAgent()) return {};
-    return 0;
+    return kAvRanksFirst;
 }
 
 void AvItemQueueDrop(AgentId itemAgent) { s_pendingDrops.insert(itemAgent); }

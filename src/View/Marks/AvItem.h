@@ -22,7 +22,7 @@ public:
     void Update(float seconds) override;
     bool IntersectRay(const AvRay& ray, float& distance) const override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
-    std::optional<float> Filter(uint32_t mask) const override;
+    std::optional<AvRank> Filter(uint32_t mask) const override;
     void OnControlledAgentChanged() override { RefreshGreyed(); }
 
     uint32_t Item() const { return m_item; }

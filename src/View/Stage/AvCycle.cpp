@@ -14,30 +14,30 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Returns the agent's distance, plus penalties for its direction, and if the mask prefers other agents. The lowest
-// score is the best target. Returns nothing if the agent can't be a target.
-std::optional<float> Score(AgentId agent) {
-    constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
+// Returns the agent's distance, plus penalties for its direction, and if the mask prefers other agents. The agent with
+// the lowest cost is the best target. Returns nothing if the agent can't be a target.
+std::optional<float> CostOf(AgentId agent) {
+    constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kRanksLastCost = 750, kMostCost = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
-    const std::optional<float> priority = view ? view->Filter(s_cycle.mask) : std::nullopt;
-    if (!priority) return {};
+    const std::optional<AvRank> rank = view ? view->Filter(s_cycle.mask) : std::nullopt;
+    if (!rank) return {};
     const Vec2 offset = view->Location().Place() - origin.Location().Place();
     const float angle = std::abs(AvWrapAngle(std::atan2(offset.y, offset.x) - origin.FacingAngle()));
-    const float score = angle * kByAngle + *priority * kByPriority + Vec2Length(offset);
-    return score <= kWorst ? std::optional(score) : std::nullopt;
+    const float cost = angle * kByAngle + (rank == kAvRanksLast ? kRanksLastCost : 0) + Vec2Length(offset);
+    return cost <= kMostCost ? std::optional(cost) : std::nullopt;
 }
 
-// Returns the agent whose score beats those of all others that haven't been visited, or 0. Of equal scores, a strict
+// Returns the agent whose cost beats those of all others that haven't been visited, or 0. Of equal costs, a strict
 // comparison such as std::less prefers the first, and others the last.
 template <class Beats>
 AgentId FindUnvisited(Beats beats) {
     AgentId best = 0;
-    float bestScore = 0;
+    float bestCost = 0;
     for (AgentId agent = 1; agent < AvGetIdLimit(); ++agent) {
-        const std::optional<float> score = Score(agent);
-        if (score && (!best || beats(*score, bestScore)) && !std::ranges::count(s_cycle.visited, agent)) {
+        const std::optional<float> cost = CostOf(agent);
+        if (cost && (!best || beats(*cost, bestCost)) && !std::ranges::count(s_cycle.visited, agent)) {
             best = agent;
-            bestScore = *score;
+            bestCost = *cost;
         }
     }
     return best;
@@ -48,7 +48,7 @@ AgentId Advance(Beats beats) {
     std::vector<AgentId>& visited = s_cycle.visited;
     // Erases the agents that no longer qualify, from `from` up to the first that does. Returns that one.
     auto skipUnfit = [&](std::vector<AgentId>::iterator from) {
-        return visited.erase(from, std::find_if(from, visited.end(), Score));
+        return visited.erase(from, std::find_if(from, visited.end(), CostOf));
     };
     if (const auto current = std::ranges::find(visited, s_cycle.current); current != visited.end())
         if (const auto next = skipUnfit(current + 1); next != visited.end()) return *next;
@@ -79,7 +79,7 @@ void AvTargetCycleForget(AgentId agent) {
     if (s_cycle.current == agent) s_cycle.current = 0;
 }
 
-// Of equal scores, this function chooses the first, but AvSelectCycleNext and AvSelectCyclePrevious choose the last.
+// Of equal costs, this function chooses the first, but AvSelectCycleNext and AvSelectCyclePrevious choose the last.
 AgentId AvSelectCycleFirst(uint32_t mask) {
     AvTargetCycleReset();
     return Go(mask, [] { return Advance(std::less<>()); });

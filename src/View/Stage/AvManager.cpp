@@ -208,7 +208,7 @@ void AvRefreshNameFlags(AvAgentView& view) {
 void AvSetSkillTextStyle(bool showsNames) { s_showsSkillNames = showsNames; }
 bool AvGetSkillTextStyle() { return s_showsSkillNames; }
 
-void AvSetInCinematic(bool isOn) { s_stage.isInCinematic = isOn; }
+void AvSetInCinematic(bool isInCinematic) { s_stage.isInCinematic = isInCinematic; }
 bool AvInCinematic() { return s_stage.isInCinematic; }
 
 void AvBeginBusy() { ++s_stage.busyCount; }

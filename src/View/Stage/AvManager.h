@@ -62,7 +62,7 @@ void AvRefreshNameFlags(AvAgentView& view);
 void AvSetSkillTextStyle(bool showsNames);  // whether skills are named beside the numbers that they cause
 bool AvGetSkillTextStyle();
 
-void AvSetInCinematic(bool isOn);
+void AvSetInCinematic(bool isInCinematic);
 bool AvInCinematic();
 
 // These count the party members who are fighting. AvIsBusy returns whether there are any.

@@ -43,6 +43,9 @@ enum AvMask : uint32_t {
     kAvBystandersLast = 0x8000000,
 };
 
+// Which of the agents that a mask includes are preferred: kAvDeadLast and kAvBystandersLast put some of them last.
+enum AvRank : uint32_t { kAvRanksFirst, kAvRanksLast };
+
 enum AvKind : uint32_t {
     kAvKindNone = 0,
     kAvKindCharacter = kAvCharacters,

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
+constexpr float kRanksLastCost = 200;  // added to the distance of agents that rank after the others
 // How far from a view the mouse may be to hover over it, per unit of distance from the camera. Hovering begins within
 // the first margin, and ends outside the second.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
@@ -46,22 +46,22 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
 
     struct Best {
         AgentId agent;
-        float score;
+        float cost;
     } cylinder = {0, length}, shape = {0, length};
     AvForEachView([&](AvAgentView& view) {
-        const std::optional<float> priority = view.frame.isVisible ? view.Filter(mask) : std::nullopt;
-        view.SetStateFlag(kAvIsHovered, priority && AvAgentsShown() && IsHovered(view, ray, length));
-        if (!priority) return;
+        const std::optional<AvRank> rank = view.frame.isVisible ? view.Filter(mask) : std::nullopt;
+        view.SetStateFlag(kAvIsHovered, rank && AvAgentsShown() && IsHovered(view, ray, length));
+        if (!rank) return;
 
         auto offer = [&](Best& best, float distance, float nearest) {
             // At most `length`, so that agents that rank after the others are found if there are no others.
-            const float score = std::min(*priority * kPriorityDistance + distance, length);
-            if (score > nearest && score <= best.score) best = {view.Id(), score};
+            const float cost = std::min((rank == kAvRanksLast ? kRanksLastCost : 0) + distance, length);
+            if (cost > nearest && cost <= best.cost) best = {view.Id(), cost};
         };
         // `distance` is first the limit, and then the distance of the hit.
-        if (float distance = cylinder.score; view.IntersectRay(ray, distance))
+        if (float distance = cylinder.cost; view.IntersectRay(ray, distance))
             offer(cylinder, distance, nearestCylinder);
-        if (float distance = shape.score; !cylinder.agent && HitsShape(view, ray, distance))
+        if (float distance = shape.cost; !cylinder.agent && HitsShape(view, ray, distance))
             offer(shape, distance, kNearestShape);
     });
     return AvAgentLookup(cylinder.agent ? cylinder.agent : shape.agent);

@@ -110,11 +110,11 @@ void UpdateAutomatic() {
 
 }  // namespace
 
-float AvSelectScoreInView(Vec2 offset, Vec2 forward) {
+float AvSelectScoreInView(Vec2 offset, Vec2 cameraForward) {
     constexpr float kClose = 168, kFar = 12500;  // at these distances, `close` and `far` reach 0
     const float distance = Vec2Length(offset);
     const float close = std::max(0.f, 1 - distance / kClose), far = std::max(0.f, 1 - distance / kFar);
-    const float cosine = distance ? Vec2Dot(offset, forward) / distance : 1;
+    const float cosine = distance ? Vec2Dot(offset, cameraForward) / distance : 1;
     const float ahead = std::pow(std::max(0.f, 2 * cosine - 1), 3.f);
     // `far` counts ahead, and `close` to the sides and behind, with a smooth transition. `close` also adds up to 0.2.
     return (0.2f * (1 - (1 - close) * (1 - close)) + close + ahead * (far - close)) / 1.2f;

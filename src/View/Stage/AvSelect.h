@@ -36,4 +36,5 @@ void AvSelectRefresh(AgentId agent);   // call it when the agent's marks should 
 void AvSelectHideRestore(bool hides);  // true clears the selection, false restores it
 void AvTargetCycleForget(AgentId agent);
 void AvTargetCycleReset();
-float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target an agent at `offset` is
+// Returns how good an automatic target an agent at `offset` from the focus point is, from 0 to 1.
+float AvSelectScoreInView(Vec2 offset, Vec2 cameraForward);

@@ -19,7 +19,7 @@ constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t s
 }
 
 // The blows of a creature without a weapon, by the material that they hit. The first key is tried, then the second,
-// then kAvAnyBlowSoundKey. Most keys are numbers, because their names aren't known.
+// then kAvAnyBlowSoundKey. Most keys are plain numbers without a name.
 constexpr uint32_t kAvMaterials = 10;
 constexpr uint32_t kAvBlowSoundKeys[kAvMaterials][2] = {
     {NameKey("cbone"), NameKey("csolid")},

@@ -22,6 +22,7 @@ struct AvTimer {
     PriQNode<AvTimer, std::pair<double, uint64_t>> turn;
 };
 
+// These run all timers, and their clock.
 void AvTriggerReset();  // sets the clock to 0; call it while no timer is pending
 void AvTriggerShutdown();
 void AvTriggerAdvance(float seconds);

@@ -55,6 +55,11 @@ struct NameState {
     int32_t sortKey;  // names with a higher key are on top
 };
 
+// Raises or lowers a horizontal direction, so that it is at right angles to the ground's normal.
+Vec3 TiltAlongGround(const Vec3& horizontal, const Vec3& normal) {
+    return {-horizontal.x * normal.z, -horizontal.y * normal.z, horizontal.x * normal.x + horizontal.y * normal.y};
+}
+
 Vec2 HeadingOf(AgentId agent) {
     const Vec2 heading = AgGetAgentFacing(agent);
     return heading == Vec2{} ? Vec2{1, 0} : heading;
@@ -127,7 +132,7 @@ bool AvAgentView::FollowLocation() {
     } else {
         const bool hasJustStopped = Assign(m_velocity, {});
         const bool isOnTerrain = !m_plane && !location.plane;  // on a prop, the ground may still be unknown
-        if (!hasJustStopped && isOnTerrain) return false;      // places the model once more after a stop
+        if (!hasJustStopped && isOnTerrain) return false;      // nothing has changed since the last frame
     }
     m_plane = location.plane;
     m_position = {location.x, location.y, m_position.z};
@@ -161,8 +166,7 @@ void AvAgentView::PlaceModel() {
         up = {slope * forward.x, slope * forward.y, -std::sqrt(std::max(0.f, 1 - slope * slope))};
     }
     up = MathVec3Normalize(up);
-    // Raises or lowers `forward`, so that it is at right angles to `up`.
-    forward = MathVec3Normalize({-forward.x * up.z, -forward.y * up.z, forward.x * up.x + forward.y * up.y});
+    forward = MathVec3Normalize(TiltAlongGround(forward, up));
     const ModelOrientation turn = ModelMakeOrientation(forward, up);
     ModelSetPosition(m_model, m_position, turn.forward, turn.up);
 }
@@ -183,10 +187,12 @@ void AvAgentView::DetachModel() {
     AvDeferClose(std::move(m_model));  // the model may be in this frame's draw list
 }
 
-void AvAgentView::SetScale(float scale, bool scalesModel) {
-    m_scale = scale ? scale : 1;
-    if (scalesModel) ModelSetScale(m_model, m_scale);
+void AvAgentView::SetScale(float scale) {
+    SetBoundsScale(scale);
+    ModelSetScale(m_model, m_scale);
 }
+
+void AvAgentView::SetBoundsScale(float scale) { m_scale = scale ? scale : 1; }
 
 void AvAgentView::SetKeepAlpha(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
 
@@ -214,8 +220,8 @@ bool AvAgentView::IntersectRay(const AvRay& ray, float& distance) const {
            AvSegmentHitsCylinder(ray, {Location().Place(), Radius(), m_position.z - Height(), m_position.z}, distance);
 }
 
-std::optional<float> AvAgentView::Filter(uint32_t mask) const {
-    return mask & m_kind ? std::optional(0.f) : std::nullopt;
+std::optional<AvRank> AvAgentView::Filter(uint32_t mask) const {
+    return mask & m_kind ? std::optional(kAvRanksFirst) : std::nullopt;
 }
 
 // Marks at the agent's feet.

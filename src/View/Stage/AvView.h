@@ -59,8 +59,8 @@ public:
     virtual void Flush() {}  // completes everything that is pending
     virtual bool IntersectRay(const AvRay& ray, float& distance) const;
     virtual void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) = 0;
-    // Returns nothing if the mask excludes the agent. Otherwise 0, or 1 if the mask prefers other agents.
-    virtual std::optional<float> Filter(uint32_t mask) const;
+    // Returns nothing if the mask excludes the agent.
+    virtual std::optional<AvRank> Filter(uint32_t mask) const;
     virtual void OnControlledAgentChanged() {}
     virtual void RebuildModel() {}  // called when the model's missing files have arrived
     virtual bool IsHostile() const { return false; }
@@ -83,11 +83,13 @@ public:
     float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`
-    void DetachModel();
-    // `scalesModel`: false if the model has been scaled already. A `scale` of 0 counts as 1.
-    void SetScale(float scale, bool scalesModel);
+    void DetachModel();           // closes the model once the frame that may show it is over
+    // Both scale Radius and Height, and take a `scale` of 0 for 1. SetBoundsScale is for models that have their size
+    // already.
+    void SetScale(float scale);
+    void SetBoundsScale(float scale);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
-    void SetKeepAlpha(bool isKept);  // whether the alpha limit also holds in cinematics
+    void SetKeepAlpha(bool isKept);  // sets whether the alpha limit also holds in cinematics
     void SetGroundAligned(bool isAligned);
     void FadeByDistance();  // called by Draw
 
@@ -121,6 +123,7 @@ private:
 
     const AgentId m_id;
     const AvKind m_kind;
+    // AvViewFlags. Those that decide how the name appears are set with SetStateFlag, which also updates the name.
     uint32_t m_flags = 0;
 
     Vec3 m_position = {};

@@ -92,8 +92,8 @@ TEST_F(AgentsInView, MasksTellTheLivingFromTheDead) {
     const AvCharView &deadFoe = AddFighter(10, {100, 0}), &deadAlly = AddFighter(11, {100, 50}, kOwnSide);
     const AvCharView &foe = AddFighter(12, {100, 100}), &ally = AddFighter(13, {100, 150}, kOwnSide);
     EXPECT_FALSE(deadFoe.Filter(0x40026DB));
-    EXPECT_EQ(deadAlly.Filter(0x40026DB), 1.f);
-    EXPECT_EQ(foe.Filter(0x40026DB), 0.f);
+    EXPECT_EQ(deadAlly.Filter(0x40026DB), kAvRanksLast);
+    EXPECT_EQ(foe.Filter(0x40026DB), kAvRanksFirst);
     EXPECT_TRUE(foe.Filter(0x1F808));
     EXPECT_FALSE(ally.Filter(0x1F808));
 }
