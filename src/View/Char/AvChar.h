@@ -19,7 +19,7 @@
 // More flags of a ChCliCharRecord, in addition to ChCliCharFlags.
 constexpr uint32_t kCharHasProfession = 0x2000, kCharIsWary = 0x8000, kCharIsUnselectable = 0x10000;
 
-constexpr bool kForText = true;  // for AvCharView::GetColor: colours of texts are a little brighter than those of marks
+constexpr bool kForText = true;  // for AvCharView::GetColor: a team has a lighter colour for texts
 
 class AvCharView final : public AvAgentView {
 public:
@@ -66,8 +66,8 @@ public:
     // Returns how far the health bar reaches above the feet, but at least the height of the head plus `leastGap`.
     float TopHeight(float leastGap) const;
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
-    void SetStatus(uint32_t status);  // also shows what has changed: for example, the character falls or rises
-    void SetIsDead(bool isDead);      // also aligns the body with the ground; for the fall, see SetStatus
+    void SetStatus(uint32_t status);  // also shows what has changed: for example, the character dies or is revived
+    void SetIsDead(bool isDead);      // also aligns the body with the ground; for the death itself, see SetStatus
     void OnDyingEnded();              // called when a dying character has fallen
     void DropItemOnDeath(AgentId item) { m_loot.push_back(item); }
 
@@ -128,8 +128,9 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                   // call this after all views have been destroyed
-void AvCharUpdateShared(float seconds);  // call it before AvManagerUpdate
+void AvCharShutdown();  // call this after all views have been destroyed
+// Updates what belongs to no single view, such as the meters of characters without one. Call it before AvManagerUpdate.
+void AvCharUpdateShared(float seconds);
 // A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
 // gadgets' projectiles, and effects at a place.
 AvCharView& AvCharGetForWorldEffects();

@@ -68,8 +68,8 @@ private:
     bool m_hasMarker = false, m_isFlashing = false;
 };
 
-// Effects play once and then disappear, except for wakes and partners, which stay until End. An effect whose file is
-// still being read appears afterwards.
+// Effects play once and then disappear, except for wakes and dance partners, which stay until End. An effect whose file
+// is still being read appears afterwards.
 struct CharEffectModel {
     enum class Role { kPassing, kWake, kDancePartner };  // at most one wake and one partner per character
 

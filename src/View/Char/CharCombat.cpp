@@ -151,14 +151,15 @@ CharCombat::Timing CharCombat::PlaySwing(const Swing& swing) {
 }
 
 // Plays `sequence` after a delay or, if the character has another body by then, that body's sequence for `state`.
-void CharCombat::PlayLater(CharMoment type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
-    m_view.timers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
+void CharCombat::PlayLater(CharMoment moment, float delay, CharState state, CharSequence sequence,
+                           uint32_t streakKind) {
+    m_view.timers.Add(moment, delay, [=, this, generation = m_view.look.Generation()] {
         if (generation == m_view.look.Generation())
             m_view.motion.Set(state, sequence);
         else
             m_view.motion.Play(state);
         if (const AvTimer* hit = m_view.timers.Find(CharMoment::kHit))
-            DrawStreak(streak, float(hit->due - AvTriggerGetClock()));
+            DrawStreak(streakKind, float(hit->due - AvTriggerGetClock()));
     });
 }
 
@@ -172,13 +173,13 @@ void CharCombat::DrawStreak(uint32_t kind, float seconds) {
         AvStreakCreate(kind, WeaponOrBodyModel(), seconds);
 }
 
-// Cancels only one moment of each type: the swish of a second blow may remain.
+// Cancels only one moment of each kind: the swish of a second blow may remain.
 void CharCombat::CancelSwingMoments() {
     using enum CharMoment;
     m_view.attachments.Remove(CharAttachment::kArrow);
     s_nextCastSeconds.reset();  // a time that no cast has used by now isn't meant for later ones
-    for (CharMoment type : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
-        m_view.actions.CancelUnusedMoment(type);
+    for (CharMoment moment : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
+        m_view.actions.CancelUnusedMoment(moment);
 }
 
 void CharCombat::StopAttack() {

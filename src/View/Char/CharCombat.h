@@ -55,13 +55,13 @@ private:
     void Launch(const AvAction::Launch& launch);
 
     Timing PlaySwing(const Swing& swing);  // delays the swing or speeds it up, so that it hits at the right time
-    void PlayLater(CharMoment type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
+    void PlayLater(CharMoment moment, float delay, CharState state, CharSequence sequence, uint32_t streakKind = 0);
     void BeginSkillEffects(uint32_t skill, float seconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
     void CancelSwingMoments();
     void ShowInterruption();
     void DrawStreak(uint32_t kind, float seconds);
-    Owned<HModel> WeaponOrBodyModel() const;
+    Owned<HModel> WeaponOrBodyModel() const;  // the body's, if the character is unarmed
 
     AvCharView& m_view;
     float m_attackSeconds = 0, m_attackFactor = 1;

@@ -24,8 +24,8 @@ public:
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;
 
-    // These replace whatever is playing. The sequence is stretched or compressed to last
-    // `stretchedSeconds`; kAvNever: it keeps its own length.
+    // These replace whatever is playing. The sequence is stretched or compressed to last `stretchedSeconds`. With
+    // kAvNever, it keeps its own length.
     void Play(CharState state, float stretchedSeconds = kAvNever) { Set(state, FindOrFirst(state), stretchedSeconds); }
     void Set(CharState state, CharSequence sequence, float stretchedSeconds = kAvNever);
     // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
@@ -35,8 +35,8 @@ public:
     void PlayIdle();
     void PlayMovementOrIdle();  // plays the state for the character's movement, or an idle one
     void ForgetModel();         // called when the character has another model
-    // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
-    // default.
+    // Called when the model's missing files have arrived. Continues a loop that should be playing. Without one,
+    // does the same as PlayMovementOrIdle.
     void ResumeLoop();
 
     void Update();  // changes the state when the character sets out, turns or stops
