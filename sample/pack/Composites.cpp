@@ -14,12 +14,12 @@ constexpr uint32_t kHighestId = 0xFFFF - kProfessions;  // armour also takes the
 // The slots for files in a record. Slot 0 has a man's model. His textures follow, each with its mask in the next slot.
 // A woman's slots are kWoman higher.
 constexpr uint32_t kClothes = 1, kSkin = 3, kWoman = 5;
-constexpr uint32_t kPlain = 10;  // the slot for the model of an item that nobody wears
+constexpr uint32_t kUnwornModel = 10;  // the slot for the model of an item that nobody wears
 
 class Compiler : LineReader {
 public:
     std::string Compile(const std::string& source) {
-        ReadLines(source);
+        ParseLines(source);
         Blob file;
         file.bytes += char(kRaces);
         auto addShort = [&](size_t value) { file.bytes += {char(value), char(value >> 8)}; };
@@ -44,12 +44,12 @@ private:
         std::map<uint32_t, uint32_t> files;
     };
 
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         if (word == "record" || word == "armour") return ReadRecord(word == "armour");
         if (word == "order") return ReadOrder();
         if (m_first == 0) Refuse("a record comes first");
         if (word == "man" || word == "woman") return ReadFiles(word == "woman" ? kWoman : 0);
-        if (word == "plain") return Set(kPlain, Read<uint32_t>());
+        if (word == "plain") return Set(kUnwornModel, Read<uint32_t>());
         if (word != "list") Refuse("no such line: " + word);
         const auto number = Read<uint32_t>();
         for (Lists& lists : m_lists) lists.at(number).push_back(m_first);  // lists only have single records, no armour

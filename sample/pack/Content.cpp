@@ -69,8 +69,8 @@ std::string CompileMaterial(const fs::path& path) {
 }
 std::string CompileEffects(const fs::path& path) { return EffectsCompile(ContentRead(path)); }
 std::string CompileComposites(const fs::path& path) { return CompositesCompile(ContentRead(path)); }
-std::string CompileDress(const fs::path& path, uint32_t part) try {
-    return PictureCompileDress(path, part);
+std::string CompileDress(const fs::path& path, uint32_t fileIndex) try {
+    return PictureCompileDress(path, fileIndex);
 } catch (const std::exception& error) {
     Refuse(path, error.what());
 }
@@ -85,12 +85,12 @@ std::string CompileModelText(const fs::path& path, const std::string& source) {
 }
 std::string CompileModel(const fs::path& path) { return CompileModelText(path, ContentRead(path)); }
 // A .piece file, such as a coat, is compiled into two models: one fits men, the other women.
-std::string CompilePiece(const fs::path& path, uint32_t part) try {
-    return CompileModelText(path, (part ? "include woman\n" : "include man\n") + ContentRead(path));
+std::string CompilePiece(const fs::path& path, uint32_t fileIndex) try {
+    return CompileModelText(path, (fileIndex ? "include woman\n" : "include man\n") + ContentRead(path));
 } catch (const std::exception& error) {
     Refuse(path, error.what());
 }
-std::string CompileGround(const fs::path& path) { return GroundCompile(ContentRead(path)); }
+std::string CompileGround(const fs::path& path) { return GroundCompileTexture(ContentRead(path)); }
 
 // Sets up a temporary default archive, from which the engine can read models.
 class ScratchArchive {
@@ -158,8 +158,8 @@ std::string CompileSingle(const fs::path& path, uint32_t) {
 // Compilers for sources that the game can't read as they are, by file extension.
 struct Compiler {
     const char* extension;
-    std::string (*compile)(const fs::path& path, uint32_t part);
-    uint32_t parts = 1;  // the number of files that each source is compiled into
+    std::string (*compile)(const fs::path& path, uint32_t fileIndex);
+    uint32_t fileCount = 1;  // the number of files that each source is compiled into
 };
 const Compiler kCompilers[] = {
     {".needs", CompileNeeds},
@@ -207,9 +207,9 @@ std::vector<ContentFile> ContentFind(const fs::path& folder) {
         const std::optional<ContentFile> first = ContentParseName(entry.path());
         if (!first || !entry.is_regular_file()) continue;
         const Compiler* compiler = FindCompiler(entry.path());
-        const uint32_t parts = compiler ? compiler->parts : 1;
-        for (uint32_t part = 0; part < parts; ++part)
-            files.push_back({first->id + part, first->stream, first->path, part});
+        const uint32_t fileCount = compiler ? compiler->fileCount : 1;
+        for (uint32_t fileIndex = 0; fileIndex < fileCount; ++fileIndex)
+            files.push_back({first->id + fileIndex, first->stream, first->path, fileIndex});
     }
     auto number = [](const ContentFile& file) { return std::pair(file.id, file.stream); };
     std::ranges::sort(files, {}, number);
@@ -231,15 +231,15 @@ std::string ContentCompile(const ContentFile& file) {
     if (!compiler) return ContentRead(file.path);
     // The result for a .needs file isn't cached, because it depends on which files exist.
     if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);
-    return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
+    return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.fileIndex); });
 }
 
-ContentMapGround ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
+ContentMapGround ContentComputeMapGround(uint32_t mapFile, const std::function<std::string(uint32_t id)>& readFile) {
     const auto load = [&](uint32_t id) {
-        const std::string bytes = read(id);
+        const std::string bytes = readFile(id);
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
     };
-    const std::vector<uint8_t> file = load(map);
+    const std::vector<uint8_t> file = load(mapFile);
     if (RiffGetType(file) != kRiffMap) return {};
 
     const ScratchArchive models;
@@ -251,7 +251,7 @@ ContentMapGround ContentExpandMap(uint32_t map, const std::function<std::string(
     BloatContext context;
     MsProgress progress;
     Array<uint8_t> expanded;
-    if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
+    if (!MapDataBloat(FileIdToName(mapFile), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
         return {};
     const Owned riff(RiffOpen(kRiffInPlace, expanded));
     const auto getLayer = [&](MapLayer layer) {
@@ -259,11 +259,11 @@ ContentMapGround ContentExpandMap(uint32_t map, const std::function<std::string(
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
     };
     // Shares the terrain, because a std::function only takes functions that can be copied.
-    const auto altitude = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
+    const auto depthAt = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
         constexpr float kLeastRadius = 1;  // the ground is always measured under a disc
         float z = 0;
         TrnQueryAltitude(*terrain, {place, kLeastRadius}, z);
         return z;
     };
-    return {getLayer(MapLayer::kPath), altitude, getLayer(MapLayer::kPathEngine)};
+    return {getLayer(MapLayer::kPath), depthAt, getLayer(MapLayer::kPathEngine)};
 }

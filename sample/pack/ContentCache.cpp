@@ -34,11 +34,11 @@ size_t FingerprintCompilers(const fs::path& project) {
 
 // Loads a cached result. Its file contains the compilers' fingerprint, the number of sources, their paths and
 // fingerprints, a line break, and the result.
-std::optional<std::string> Load(const fs::path& entry, size_t compilers) {
+std::optional<std::string> Load(const fs::path& entry, size_t compilerFingerprint) {
     std::ifstream in(entry, std::ios::binary);
-    size_t itsCompilers, count;
-    if (!(in >> itsCompilers >> count) || itsCompilers != compilers) return {};
-    for (; count > 0; --count) {
+    size_t storedFingerprint, sourceCount;
+    if (!(in >> storedFingerprint >> sourceCount) || storedFingerprint != compilerFingerprint) return {};
+    for (; sourceCount > 0; --sourceCount) {
         std::string path;
         size_t fingerprint;
         if (!(in >> std::quoted(path) >> fingerprint)) return {};
@@ -50,12 +50,12 @@ std::optional<std::string> Load(const fs::path& entry, size_t compilers) {
 
 // Stores an entry. Other processes may store the same one, so it is written under another name first. Without write
 // access, or if the disk is full, nothing is kept.
-void Store(const fs::path& entry, size_t compilers, const Sources& sources, const std::string& result) {
+void Store(const fs::path& entry, size_t compilerFingerprint, const Sources& sources, const std::string& result) {
     std::error_code ignored;
     fs::create_directories(entry.parent_path(), ignored);
     const fs::path unfinished = entry.string() + '.' + std::to_string(std::random_device()());
     std::ofstream out(unfinished, std::ios::binary);
-    out << compilers << ' ' << sources.size();
+    out << compilerFingerprint << ' ' << sources.size();
     for (const auto& [path, fingerprint] : sources) out << ' ' << std::quoted(path) << ' ' << fingerprint;
     if (out << '\n' << result << std::flush) fs::rename(unfinished, entry, ignored);
     fs::remove(unfinished, ignored);  // still there if the disk is full
@@ -68,9 +68,10 @@ std::string ContentCacheGet(const ContentFile& file, const std::function<std::st
     // While a map is being compiled, its models are compiled as well. Their results aren't cached separately: their
     // sources count as sources of the map.
     if (project.empty() || t_sources) return compile();
-    static const size_t s_compilers = FingerprintCompilers(project);
-    const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));
-    if (auto kept = Load(entry, s_compilers)) return *kept;
+    static const size_t s_compilerFingerprint = FingerprintCompilers(project);
+    const fs::path entry =
+        project / "build/content" / (path.filename().string() + '-' + std::to_string(file.fileIndex));
+    if (auto kept = Load(entry, s_compilerFingerprint)) return *kept;
 
     struct Noting {
         Noting() { t_sources = &sources; }
@@ -78,7 +79,7 @@ std::string ContentCacheGet(const ContentFile& file, const std::function<std::st
         Sources sources;
     } noting;
     const std::string result = compile();
-    Store(entry, s_compilers, noting.sources, result);
+    Store(entry, s_compilerFingerprint, noting.sources, result);
     return result;
 }
 

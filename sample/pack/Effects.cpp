@@ -50,7 +50,7 @@ struct Replacement {
     std::vector<Constant> constants;
 };
 struct Effect {
-    uint32_t marks = 0;
+    uint32_t flags = 0;
     std::vector<Stage> stages;
     std::map<uint32_t, Replacement> replacements;  // by the material file that is replaced
 };
@@ -66,7 +66,7 @@ uint32_t AddOnce(std::vector<T>& list, const T& value) {
 
 class Parser : LineReader {
 public:
-    explicit Parser(const std::string& source) { ReadLines(source); }
+    explicit Parser(const std::string& source) { ParseLines(source); }
     std::string Write();
 
 private:
@@ -84,7 +84,7 @@ private:
         return uint32_t(std::stoul(digits, nullptr, 16)) | (digits.size() == 6 ? 0xFF000000 : 0);
     }
 
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         if (word == "effect") return ReadEffect();
         if (!m_effect) Refuse("a line with \"effect\" comes first");
         if (word == "stage") return ReadStage();
@@ -103,7 +103,7 @@ private:
     void ReadEffect() {
         m_effect = &m_effects[ReadId()];
         m_replacement = nullptr;
-        while (HasMore()) m_effect->marks |= ReadName(kEffectFlags);
+        while (HasMoreWords()) m_effect->flags |= ReadName(kEffectFlags);
     }
 
     void ReadStage() {
@@ -156,7 +156,7 @@ void AddColumn(Blob& blob, uint32_t from, const std::vector<Row>& rows, Value va
 }
 
 void AddEffect(Blob& blob, const Effect& effect) {
-    const uint32_t record = blob.Add(effect.marks);
+    const uint32_t record = blob.Add(effect.flags);
     blob.Add(uint32_t(effect.stages.size()));
     blob.Add(std::vector<uint32_t>(5));  // pointers to the columns
     AddColumn(blob, record + 8, effect.stages, [](const Stage& s) { return ModelWriteStageOp(s.op); });
@@ -207,9 +207,9 @@ std::string Parser::Write() {
     addList(kColors, m_colors);
     blob.PointHere(kVectors);
     blob.Add(m_vectors);
-    blob.AddTable(kEffects, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
+    blob.AddPointerTable(kEffects, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
     // Each effect has an entry for each file. The entries of files that it doesn't replace stay empty.
-    blob.AddTable(kReplacements, effects.size(), [&](size_t i) {
+    blob.AddPointerTable(kReplacements, effects.size(), [&](size_t i) {
         const uint32_t entries = blob.Size();
         blob.Add(std::vector<uint32_t>(kEntryWords * oldFiles.size()));
         for (const auto& [oldFile, replacement] : effects[i]->replacements) {
@@ -217,7 +217,7 @@ std::string Parser::Write() {
             FillReplacement(blob, entries + 4 * kEntryWords * place, replacement);
         }
     });
-    blob.AddTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
+    blob.AddPointerTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
     return std::move(blob.bytes);
 }
 

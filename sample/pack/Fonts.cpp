@@ -173,7 +173,7 @@ private:
 
 }  // namespace
 
-std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
+std::string FontsCompile(const std::filesystem::path& path, uint32_t fileIndex) {
     // In the order of HostFontWeight.
     constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
     // In pixels. Glyphs can be twice as wide as the line is high, and the format allows 128 columns.
@@ -187,7 +187,7 @@ std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
 
     Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
     std::vector<Picture> pictures;
-    const ConstFontRange range = ConstFontGetRanges()[part];
+    const ConstFontRange range = ConstFontGetRanges()[fileIndex];
     for (char32_t letter = range.first; letter < range.end; ++letter) pictures.push_back(painter.Draw(letter));
     MakeSolidCommonest(pictures);
     std::string file;

@@ -103,7 +103,7 @@ struct Lattice {
 class Painter : LineReader {
 public:
     std::string Paint(const std::string& source) {
-        ReadLines(source);
+        ParseLines(source);
         ImgPicture pixels(kImgArgb8888, kTrnTextureSize, 1), blocks(kImgDxt3, kTrnTextureSize, 1);
         uint8_t* to = pixels.levels[0];
         for (uint32_t y = 0; y < kTrnTextureSize.height; ++y)
@@ -121,7 +121,7 @@ public:
     }
 
 private:
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
             {"fill", &Painter::Fill},          {"clouds", &Painter::AddClouds}, {"blades", &Painter::AddBlades},
             {"pebbles", &Painter::AddPebbles}, {"slabs", &Painter::AddSlabs},   {"cracks", &Painter::AddCracks},
@@ -277,4 +277,4 @@ private:
 
 }  // namespace
 
-std::string GroundCompile(const std::string& source) { return Painter().Paint(source); }
+std::string GroundCompileTexture(const std::string& source) { return Painter().Paint(source); }

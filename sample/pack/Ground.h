@@ -15,4 +15,4 @@
 
 #include <string>
 
-std::string GroundCompile(const std::string& source);  // throws if a line is wrong
+std::string GroundCompileTexture(const std::string& source);  // throws if a line is wrong

@@ -20,8 +20,8 @@ class LineReader {
 protected:
     ~LineReader() = default;
 
-    // Calls ReadLine for each line that isn't empty. Error messages begin with the line's number.
-    void ReadLines(const std::string& source) {
+    // Calls ParseLine for each line that isn't empty. Error messages begin with the line's number.
+    void ParseLines(const std::string& source) {
         std::istringstream lines(source);
         uint32_t number = 0;  // an included file changes m_lineNumber, but not this
         for (std::string line; std::getline(lines, line);) try {
@@ -30,7 +30,7 @@ protected:
                 m_words = std::istringstream(line);
                 std::string word;
                 if (!(m_words >> word)) continue;
-                ReadLine(word, line);
+                ParseLine(word, line);
                 if (m_words >> word) Refuse("too much on this line: " + word);
             } catch (const std::logic_error&) {  // from std::stoul and similar functions, which don't say what is wrong
                 Refuse("line " + std::to_string(number) + ": no such number");
@@ -44,14 +44,14 @@ protected:
         if (m_includes == kMostIncludes) Refuse("too many files include each other, or one includes itself");
         ++m_includes;
         try {
-            ReadLines(source);
+            ParseLines(source);
         } catch (const std::exception& error) {
             Refuse(name + ", " + error.what());
         }
         --m_includes;
         SkipRest();  // left over from the included lines
     }
-    virtual void ReadLine(const std::string& word, const std::string& line) = 0;
+    virtual void ParseLine(const std::string& word, const std::string& line) = 0;
 
     template <class T = float>
     T Read() {
@@ -59,11 +59,11 @@ protected:
         if (!(m_words >> value)) Refuse("something is missing on this line");
         return value;
     }
-    bool HasMore() {
+    bool HasMoreWords() {
         m_words >> std::ws;
         return m_words.good();
     }
-    bool HasNumber() { return HasMore() && !std::isalpha(m_words.peek()); }
+    bool HasNumber() { return HasMoreWords() && !std::isalpha(m_words.peek()); }
     void SkipRest() { m_words = {}; }
 
     uint32_t m_lineNumber = 0;

@@ -51,13 +51,13 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
 
 // Returns a prop's z, which counts downwards in the game.
 float ZOf(const Prop& prop, const TerrainLayer& terrain) {
-    return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
+    return (prop.heightAboveSea ? -*prop.heightAboveSea : terrain.Altitude(prop.place)) - prop.lift;
 }
 
 // Adds the scattered props to the map, and compiles the ground. These props need the ground, but the ground needs the
 // shadows of all props. So the ground is compiled twice.
 TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
-    const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
+    const TerrainLayer bare = TerrainCompile(map.landscapeLines, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
     std::vector<TerrainShadowCaster> casters = ZonesFindShadows(zones, bare);
     for (const Prop& prop : map.props)
@@ -66,11 +66,11 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
             casters.push_back({prop.place, shadow.half * prop.scale, foot + shadow.low * prop.scale,
                                foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
         }
-    return casters.empty() ? bare : TerrainCompile(map.landscape, map.rect, casters);
+    return casters.empty() ? bare : TerrainCompile(map.landscapeLines, map.rect, casters);
 }
 
 // Writes a DDS file with a picture for each side of a cube.
-void WriteCubeMap(MsWriter& out, const MapSource::Mirror& mirror) {
+void WriteCubeMap(MsWriter& out, const MapSource::ReflectionProbe& probe) {
     constexpr uint32_t kSide = 32;
     // "DDS ", and the format's header for a whole cube with 32 bits for each texel.
     constexpr uint32_t kHeader[32] = {0x20534444, 124,      0x100F, kSide, kSide,      4 * kSide, 0,     0, 0,  0,    0,
@@ -85,11 +85,11 @@ void WriteCubeMap(MsWriter& out, const MapSource::Mirror& mirror) {
             const float zs[] = {-u, u, -v, v, 1, -1};
             const float z = zs[face] / std::sqrt(1 + u * u + v * v);
             const bool isAbove = z < 0;
-            const GrColorBytes far = isAbove ? mirror.above : mirror.below;
+            const GrColorBytes far = isAbove ? probe.above : probe.below;
             const float steepness = isAbove ? 1.6f : 6;  // the horizon fades slowly upwards, and fast downwards
             const float share = std::min(std::abs(z) * steepness, 1.0f);
             for (auto channel : {&GrColorBytes::blue, &GrColorBytes::green, &GrColorBytes::red})
-                out.U8(std::lround(std::lerp(float(mirror.horizon.*channel), float(far.*channel), share)));
+                out.U8(std::lround(std::lerp(float(probe.horizon.*channel), float(far.*channel), share)));
             out.U8(255);
         }
 }
@@ -97,7 +97,7 @@ void WriteCubeMap(MsWriter& out, const MapSource::Mirror& mirror) {
 class Writer {
 public:
     explicit Writer(MapSource map)
-        : m_map(std::move(map)), m_zones(ZonesCompile(m_map.zones)), m_terrain(MakeGround(m_map, m_zones)) {}
+        : m_map(std::move(map)), m_zones(ZonesCompile(m_map.zoneLines)), m_terrain(MakeGround(m_map, m_zones)) {}
 
     std::string Run(const MapFolder& folder) {
         Add(MapLayer::kHeader, [](MsWriter& out, auto&) { out.U32(kMapHeaderMagic).U32(kMapHeaderVersion); });
@@ -106,12 +106,12 @@ public:
         Add(MapLayer::kCollision, &Writer::WriteWalls);
         if (!m_zones.models.empty()) Add(MapLayer::kZones, &Writer::WriteZones);
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.PutEach(m_terrain.bytes); });
-        if (!m_map.walkable.empty()) AddPaths(folder);
+        if (!m_map.walkSeeds.empty()) AddPaths(folder);
 
         AddList(MapLayer::kTerrain, m_terrain.textures);  // listed only now: AddPaths would try to load these textures
         // Only a header. Clients compute what blocks the view.
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).EmptyRecord(kMsTagEnd); });
-        Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
+        Add(MapLayer::kCubeMap, &Writer::WriteReflectionProbes);
         Add(MapLayer::kMission, &Writer::WriteMission);
         Add(MapLayer::kEnvironment, [&](MsWriter&, MapLayerOut& layer) { layer = MapWriteWeather(m_map); });
         Add(MapLayer::kLight, &Writer::WriteLamps);
@@ -167,10 +167,10 @@ private:
         constexpr char16_t kNameInLog[] = u"new";
         std::optional<uint32_t> checksum;
         if (MapDataBloat(kNameInLog, file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
-            checksum = PathBuildAndComputeChecksum(MapGatherPathSources(context, store), m_map.walkable);
+            checksum = PathBuildAndComputeChecksum(MapGatherPathSources(context, store), m_map.walkSeeds);
         if (!checksum) Refuse("no paths can be made of this; do outlines or walls cross a link?");
         Add(MapLayer::kPath,
-            [&](MsWriter&, MapLayerOut& layer) { PathWriteUnexpandedLayer(m_map.walkable, *checksum, layer.bytes); });
+            [&](MsWriter&, MapLayerOut& layer) { PathWriteUnexpandedLayer(m_map.walkSeeds, *checksum, layer.bytes); });
     }
 
     Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.Altitude(place) - height}; }
@@ -222,14 +222,14 @@ private:
         }
     }
 
-    void WriteMirrors(MsWriter& out, MapLayerOut&) {
+    void WriteReflectionProbes(MsWriter& out, MapLayerOut&) {
         constexpr uint8_t kTagSamples = 0;
-        out.U32(kCubeMapMagic).U32(kCubeMapVersion).U8(kTagSamples).U16(m_map.mirrors.size());
-        for (const MapSource::Mirror& mirror : m_map.mirrors) {
+        out.U32(kCubeMapMagic).U32(kCubeMapVersion).U8(kTagSamples).U16(m_map.reflectionProbes.size());
+        for (const MapSource::ReflectionProbe& probe : m_map.reflectionProbes) {
             Array<uint8_t> file;
             MsWriter picture(file);
-            WriteCubeMap(picture, mirror);
-            out.U32(file.Count()).Put(OnGround({mirror.place.x, mirror.place.y}, mirror.place.z));
+            WriteCubeMap(picture, probe);
+            out.U32(file.Count()).Put(OnGround({probe.place.x, probe.place.y}, probe.place.z));
             out.U32(kCubeMapIsForFigures).Bytes(file);
         }
         out.EmptyRecord(kMsTagEnd);
@@ -286,7 +286,7 @@ private:
 
     void WriteSounds(MsWriter& out, MapLayerOut& layer) {
         auto writeFiles = [&](const MapSource::Sound& sound) {
-            for (uint32_t file : {sound.around, sound.music}) out.U16(layer.Index(file));
+            for (uint32_t file : {sound.ambience, sound.music}) out.U16(layer.Index(file));
         };
         out.U32(kMapSoundMagic).U32(kMapSoundVersion).U8(kMapSoundTagDefaults);
         writeFiles(m_map.defaultSounds);
@@ -326,7 +326,7 @@ std::string MapCompile(const std::string& source, const MapFolder& folder) {
 
 std::string MapCompileMinimap(const std::string& source, const MapFolder& folder) {
     MapSource map = MapParse(source, folder);
-    auto zones = ZonesCompile(map.zones);
+    auto zones = ZonesCompile(map.zoneLines);
     const TerrainLayer terrain = MakeGround(map, zones);
     return MapDrawMinimap(map, terrain);
 }

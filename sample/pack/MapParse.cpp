@@ -11,33 +11,33 @@ namespace {
 class MapParser final : LineReader {
 public:
     MapParser(MapSource& map, const MapFolder& folder) : m_map(map), m_folder(folder) {}
-    using LineReader::ReadLines;
+    using LineReader::ParseLines;
 
 private:
     using Options = std::map<std::string, std::function<void()>>;
     using Prop = MapSource::Prop;
 
-    void ReadLine(const std::string& word, const std::string& line) override {
+    void ParseLine(const std::string& word, const std::string& line) override {
         static const std::map<std::string, void (MapParser::*)()> kLines = {
             {"area", &MapParser::ReadArea},         {"include", &MapParser::ReadInclude},
             {"model", &MapParser::ReadModel},       {"prop", &MapParser::ReadProp},
             {"row", &MapParser::ReadRow},           {"scatter", &MapParser::ReadScatter},
-            {"walkable", &MapParser::ReadSeed},     {"wall", &MapParser::ReadWall},
+            {"walkable", &MapParser::ReadWalkSeed}, {"wall", &MapParser::ReadWall},
             {"point", &MapParser::ReadPoint},       {"preview", &MapParser::ReadPreview},
             {"weather", &MapParser::ReadWeather},   {"light", &MapParser::ReadLight},
             {"haze", &MapParser::ReadHaze},         {"sky", &MapParser::ReadSky},
             {"deck", &MapParser::ReadDeck},         {"grade", &MapParser::ReadGrade},
             {"wind", &MapParser::ReadWind},         {"water", &MapParser::ReadWater},
             {"region", &MapParser::ReadRegion},     {"lamp", &MapParser::ReadLamp},
-            {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadMirror},
-            {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadOwnSounds},
+            {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadReflectionProbe},
+            {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadDefaultSounds},
             {"sound", &MapParser::ReadSound},       {"mesh", &MapParser::ReadMesh},
             {"hole", &MapParser::ReadMeshLoop},
         };
         if (auto known = kLines.find(word); known != kLines.end()) return (this->*known->second)();
 
         if (word == "growth" || word == "group" || word == "plant" || word == "zone") {
-            m_map.zones += line + '\n';
+            m_map.zoneLines += line + '\n';
             SkipRest();
             return;
         }
@@ -45,10 +45,10 @@ private:
         // TerrainCompile checks these lines later. Empty lines are added so that its errors give the right line
         // numbers, at least until lines are included.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
-        std::string& landscape = m_map.landscape;
-        const size_t nextLine = std::ranges::count(landscape, '\n') + 1;
-        if (!m_includes && nextLine < m_lineNumber) landscape.append(m_lineNumber - nextLine, '\n');
-        landscape += line + '\n';
+        std::string& lines = m_map.landscapeLines;
+        const size_t nextLine = std::ranges::count(lines, '\n') + 1;
+        if (!m_includes && nextLine < m_lineNumber) lines.append(m_lineNumber - nextLine, '\n');
+        lines += line + '\n';
         SkipRest();
     }
 
@@ -119,7 +119,7 @@ private:
             {"facing", [&] { prop.bearing = Read() * kMathDegree; }},
             {"scale", [&] { prop.scale = ReadWithin(0.01f, 2); }},
             {"lift", [&] { prop.lift = Read(); }},
-            {"at", [&] { prop.altitude = Read(); }},
+            {"at", [&] { prop.heightAboveSea = Read(); }},
             {"lean", [&] { prop.lean = ReadVec2() * kMathDegree; }},
             {"id", [&] { prop.id = Read<uint16_t>(); }},
             {"texture", [&] { prop.texture = ReadFile(); }},
@@ -168,7 +168,7 @@ private:
     }
 
     // Walking.
-    void ReadSeed() { m_map.walkable.push_back(ReadVec2()); }
+    void ReadWalkSeed() { m_map.walkSeeds.push_back(ReadVec2()); }
     void ReadMesh() {
         m_map.meshHeight = Read();
         ReadMeshLoop();
@@ -286,17 +286,19 @@ private:
                      {"opacity", [&] { foam.opacity = ReadShare(); }},
                      {"waves", [&] { foam.frequency = Read(); }}});
     }
-    void ReadMirror() { m_map.mirrors.push_back({ReadVec3(), ReadColor(), ReadColor(), ReadColor()}); }
+    void ReadReflectionProbe() {
+        m_map.reflectionProbes.push_back({ReadVec3(), ReadColor(), ReadColor(), ReadColor()});
+    }
     void ReadOccluder() { m_map.occluders.push_back({ReadVec2(), ReadVec2(), Read(), Read()}); }
-    void ReadOwnSounds() {
-        MapSource::Sound& own = m_map.defaultSounds;
-        ReadOptions({{"around", [&] { own.around = ReadFile(); }}, {"music", [&] { own.music = ReadFile(); }}});
+    void ReadDefaultSounds() {
+        MapSource::Sound& sounds = m_map.defaultSounds;
+        ReadOptions({{"around", [&] { sounds.ambience = ReadFile(); }}, {"music", [&] { sounds.music = ReadFile(); }}});
     }
     void ReadSound() {
         MapSource::Sound sound = {ReadVec2(), ReadDistance(1)};
         sound.musicOuter = sound.outer = ReadDistance(sound.inner);
         ReadOptions(
-            {{"around", [&] { sound.around = ReadFile(); }},
+            {{"around", [&] { sound.ambience = ReadFile(); }},
              {"music", [&] { sound.music = ReadFile(), sound.musicOuter = ReadWithin(sound.inner, sound.outer); }}});
         m_map.sounds.push_back(sound);
     }
@@ -311,7 +313,7 @@ private:
 MapSource MapParse(const std::string& source, const MapFolder& folder) {
     MapSource map;
     for (std::vector<MapMissionPoint>& list : map.mission.lists) list.clear();  // each begins with a default point
-    MapParser(map, folder).ReadLines(source);
+    MapParser(map, folder).ParseLines(source);
     if (map.rect.x >= map.rect.z || map.rect.y >= map.rect.w) Refuse("a map needs an area");
     return map;
 }

@@ -24,7 +24,7 @@ struct MapSource {
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // the bearing is clockwise from north, in radians
         Vec2 lean = {};                          // forward and to the side, in radians
-        std::optional<float> altitude;           // above the sea; none: the prop stands on the ground
+        std::optional<float> heightAboveSea;     // none: the prop stands on the ground
         std::optional<Lamp> lamp;                // placed relative to the prop
         std::optional<uint16_t> id;
         uint32_t texture = 0;  // replaces one of the model's; 0: none
@@ -55,7 +55,7 @@ struct MapSource {
         uint32_t texture;
         float height = 1, opacity = 0.8f, frequency = 0.2f;
     };
-    struct Mirror {
+    struct ReflectionProbe {
         Vec3 place;
         GrColorBytes above, horizon, below;
     };
@@ -66,17 +66,17 @@ struct MapSource {
     struct Sound {
         Vec2 center = {};
         float inner = 0, outer = 0, musicOuter = 0;  // radii: full within `inner`, and silent beyond the outer one
-        uint32_t around = 0, music = 0;              // files; `around` has the sounds of the surroundings
+        uint32_t ambience = 0, music = 0;            // files; `ambience` has the sounds of the surroundings
     };
 
     Vec4 rect = {};
-    std::string landscape;  // the lines for TerrainCompile, with the same line numbers as in the map
+    std::string landscapeLines;  // the lines for TerrainCompile, with the same line numbers as in the map
     float sunAngle = EnvSettings().lightElevation;
     std::vector<Prop> props;
     std::vector<Scatter> scatters;
-    std::string zones;  // the lines for plants
+    std::string zoneLines;  // the lines for plants
 
-    std::vector<Vec2> walkable;  // the points from which people can walk
+    std::vector<Vec2> walkSeeds;  // the points from which people can walk
     std::vector<std::vector<Vec2>> walls;
     float meshHeight = 0;
     std::vector<PeLoop> mesh;
@@ -86,7 +86,7 @@ struct MapSource {
     std::vector<Region> regions;
     std::vector<Lamp> lamps;
     std::optional<Foam> foam;
-    std::vector<Mirror> mirrors;
+    std::vector<ReflectionProbe> reflectionProbes;
     std::vector<Occluder> occluders;
     Sound defaultSounds;
     std::vector<Sound> sounds;

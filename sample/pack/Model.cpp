@@ -17,19 +17,19 @@ constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that d
 
 const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"material", &ModelParser::ReadMaterialLine},
-    {"colors", &ModelParser::ReadColors},
+    {"colors", &ModelParser::ReadColorTrack},
     {"bone", &ModelParser::ReadBoneLine},
-    {"link", &ModelParser::ReadLink},
+    {"link", &ModelParser::ReadLinkPoint},
     {"light", &ModelParser::ReadLight},
-    {"use", &ModelParser::ReadUse},
+    {"use", &ModelParser::ReadShapeMaterial},
     {"box", &ModelParser::ReadBox},
     {"lathe", &ModelParser::ReadLathe},
     {"ball", &ModelParser::ReadBall},
     {"face", &ModelParser::ReadFace},
     {"swatch", &ModelParser::ReadSwatch},
     {"paint", &ModelParser::ReadPaint},
-    {"tile", &ModelParser::ReadTile},
-    {"at", &ModelParser::ReadAt},
+    {"tile", &ModelParser::ReadTileLength},
+    {"at", &ModelParser::ReadPlacement},
     {"put", &ModelParser::ReadPut},
     {"rod", &ModelParser::ReadRod},
     {"lump", &ModelParser::ReadLump},
@@ -40,23 +40,23 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"particles", &ModelParser::ReadParticles},
     {"emitter", &ModelParser::ReadEmitter},
     {"sequence", &ModelParser::ReadSequence},
-    {"turn", &ModelParser::ReadTurn},
-    {"move", &ModelParser::ReadMove},
-    {"patch", &ModelParser::ReadPatch},
-    {"fit", &ModelParser::ReadFit},
+    {"turn", &ModelParser::ReadTurnKey},
+    {"move", &ModelParser::ReadMoveKey},
+    {"patch", &ModelParser::ReadPicturePart},
+    {"fit", &ModelParser::ReadRingFit},
     {"swell", &ModelParser::ReadSwell},
     {"loft", &ModelParser::ReadLoft},
     {"ring", &ModelParser::ReadRing},
-    {"arm", &ModelParser::ReadArm},
-    {"leg", &ModelParser::ReadLeg},
+    {"arm", &ModelParser::ReadArmBones},
+    {"leg", &ModelParser::ReadLegBones},
     {"pose", &ModelParser::ReadPose},
     {"motion", &ModelParser::ReadMotion},
-    {"like", &ModelParser::ReadLike},
+    {"like", &ModelParser::ReadMotionCopy},
     {"key", &ModelParser::ReadKey},
     {"hold", &ModelParser::ReadPoseOverride},
-    {"mirror", &ModelParser::ReadMirror},
+    {"mirror", &ModelParser::RepeatMotionMirrored},
     {"gait", &ModelParser::ReadGait},
-    {"step", &ModelParser::ReadStep},
+    {"step", &ModelParser::ReadStepTime},
     {"footfall", &ModelParser::ReadStepSound},
     {"wear", &ModelParser::ReadWear},
     {"include", &ModelParser::ReadInclude},
@@ -64,26 +64,26 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"trunk", &ModelParser::ReadTrunk},
     {"reduce", &ModelParser::ReadReduce},
     {"impostor", &ModelParser::ReadImpostor},
-    {"flags", &ModelParser::ReadFlags},
-    {"info", &ModelParser::ReadInfo},
-    {"attach", &ModelParser::ReadAttach},
+    {"flags", &ModelParser::ReadFileFlags},
+    {"info", &ModelParser::ReadInfoFlags},
+    {"attach", &ModelParser::ReadAttachKey},
     {"scale", &ModelParser::ReadModelScale},
     {"icon", &ModelParser::ReadIcon},
-    {"skeleton", &ModelParser::ReadSkeleton},
-    {"whole", &ModelParser::ReadWhole},
-    {"seam", &ModelParser::ReadSeam},
+    {"skeleton", &ModelParser::ReadSkeletonId},
+    {"whole", &ModelParser::SetStandalone},
+    {"seam", &ModelParser::ReadSeamHeight},
     {"merge", &ModelParser::ReadSequenceFile},
     {"cue", &ModelParser::ReadCue},
-    {"event", &ModelParser::ReadEvent},
+    {"event", &ModelParser::ReadAttachedModel},
     {"always", &ModelParser::ReadAlwaysAttached},
-    {"sound", &ModelParser::ReadSound},
-    {"ambient", &ModelParser::ReadAmbient},
+    {"sound", &ModelParser::ReadSequenceSound},
+    {"ambient", &ModelParser::ReadAmbientSound},
     {"keyed", &ModelParser::ReadNamedSound},
-    {"walk", &ModelParser::ReadWalk},
-    {"solid", &ModelParser::ReadSolid},
+    {"walk", &ModelParser::ReadWalkFace},
+    {"solid", &ModelParser::ReadSolidBox},
     {"outline", &ModelParser::ReadOutline},
-    {"inside", &ModelParser::ReadInside},
-    {"obstacle", &ModelParser::ReadObstacle},
+    {"inside", &ModelParser::ReadWalkSeed},
+    {"obstacle", &ModelParser::ReadSightHull},
 };
 
 // Materials.
@@ -113,7 +113,7 @@ void ModelParser::ReadMaterialLine() {
         else if (word == "unlit")
             stage.flags = 0;
         else if (word == "slot")
-            stage.slot = std::min(ReadId(), kModelTextureSlots);  // the number of slots stands for none
+            stage.slot = std::min(ReadInteger(), kModelTextureSlots);  // the number of slots stands for none
         else if (word == "region")
             m_regions.back() = {Read(), Read(), Read(), Read()};
         else if (word == "mask") {
@@ -146,12 +146,12 @@ void ModelParser::ReadMaterialLine() {
     }
 }
 
-void ModelParser::ReadColors() {
+void ModelParser::ReadColorTrack() {
     const uint32_t material = ReadMaterial();
     if (material >= m_model.geometry.materials.size()) Refuse("a material with a shader can't change its colours");
     std::vector<int32_t> times;
     std::vector<GrArgb> colors;
-    while (HasMore()) {
+    while (HasMoreWords()) {
         times.push_back(ToTicks(Read()));
         colors.push_back(ReadColor());
     }
@@ -166,14 +166,14 @@ void ModelParser::ReadColors() {
 // The skeleton.
 void ModelParser::ReadBoneLine() {
     Bone bone = {.name = Read<std::string>(), .pivot = ReadVec3()};
-    if (HasMore()) bone.parent = ReadBone();
+    if (HasMoreWords()) bone.parent = ReadBone();
     if (std::ranges::count(m_bones, bone.name, &Bone::name)) Refuse("this bone already exists");
     m_bones.push_back(std::move(bone));
 }
 
-void ModelParser::ReadLink() {
-    const uint32_t key = ReadId(), bone = ReadBone();
-    AddLink(key, bone, ReadVec3());
+void ModelParser::ReadLinkPoint() {
+    const uint32_t key = ReadInteger(), bone = ReadBone();
+    AddLinkPoint(key, bone, ReadVec3());
 }
 
 void ModelParser::ReadLight() {
@@ -201,7 +201,7 @@ void ModelParser::AddSequence(uint32_t id, float seconds) {
     m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + duration});
 }
 
-int32_t ModelParser::ReadTime() {
+int32_t ModelParser::ReadTimeInSequence() {
     if (m_model.anim.sequences.empty()) Refuse("a line with \"sequence\" comes first");
     const MdlSequence& sequence = m_model.anim.sequences.back();
     const int32_t time = sequence.start + ToTicks(Read());
@@ -209,24 +209,24 @@ int32_t ModelParser::ReadTime() {
     return time;
 }
 
-void ModelParser::ReadTurn() {
+void ModelParser::ReadTurnKey() {
     Bone& bone = m_bones[ReadBone()];
-    const int32_t time = ReadTime();
-    bone.turns[time] = DownTurn(ModelTurnByAngles(ReadVec3()));
+    const int32_t time = ReadTimeInSequence();
+    bone.turns[time] = ToGameRotation(ModelTurnByAngles(ReadVec3()));
 }
 
-void ModelParser::ReadMove() {
+void ModelParser::ReadMoveKey() {
     Bone& bone = m_bones[ReadBone()];
-    const int32_t time = ReadTime();
-    bone.moves[time] = Down(ReadVec3());
+    const int32_t time = ReadTimeInSequence();
+    bone.moves[time] = ToGameAxes(ReadVec3());
 }
 
 // Shapes.
-void ModelParser::ReadUse() { Use(ReadMaterial()); }
+void ModelParser::ReadShapeMaterial() { ReadBonesAndBeginShapes(ReadMaterial()); }
 
-void ModelParser::Use(uint32_t material) {
+void ModelParser::ReadBonesAndBeginShapes(uint32_t material) {
     std::vector<uint32_t> bones;
-    while (HasMore()) bones.push_back(ReadBone());
+    while (HasMoreWords()) bones.push_back(ReadBone());
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
     if (bones.empty()) bones.push_back(0);  // the root
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
@@ -239,7 +239,7 @@ void ModelParser::ReadLathe() {
     const Vec3 foot = ReadVec3();
     const uint32_t sides = Read<uint32_t>();
     std::vector<ModelShape::Ring> rings;
-    while (HasMore()) {
+    while (HasMoreWords()) {
         const float radius = Read();
         rings.push_back({radius, Read()});
     }
@@ -261,7 +261,7 @@ void ModelParser::ReadBall() {
 
 std::vector<Vec3> ModelParser::ReadCorners() {
     std::vector<Vec3> corners;
-    while (HasMore()) corners.push_back(ReadVec3());
+    while (HasMoreWords()) corners.push_back(ReadVec3());
     return corners;
 }
 
@@ -280,7 +280,7 @@ void ModelParser::ReadCloth() {
 
 // Particles.
 
-void ModelParser::CheckParticles() const {
+void ModelParser::CheckParticlesHaveEmitter() const {
     const ModelFileGeometry& geometry = m_model.geometry;
     const size_t clouds = geometry.clouds.size();
     if (clouds && (geometry.emitters.empty() || geometry.emitters.back().cloud + 1 < clouds))
@@ -288,7 +288,7 @@ void ModelParser::CheckParticles() const {
 }
 
 void ModelParser::ReadParticles() {
-    CheckParticles();
+    CheckParticlesHaveEmitter();
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
     cloud.transformSlot = kMdlNoBone;  // only the emitters move with bones
@@ -321,15 +321,15 @@ void ModelParser::ReadEmitter() {
     MdlEmitter& emitter = m_model.geometry.emitters.emplace_back();
     emitter.kind = kind->second;
     emitter.cloud = uint32_t(m_model.geometry.clouds.size() - 1);
-    // Each emitter has a link of its own, without a key. FinishLinks replaces these two indices.
-    emitter.place = {AddLink(0, bone, position), bone, Down(position)};
+    // Each emitter has a link of its own, without a key. ConvertLinkPoints replaces these two indices.
+    emitter.place = {AddLinkPoint(0, bone, position), bone, ToGameAxes(position)};
     for (std::string word; m_words >> word;) {
         if (word == "every")
             emitter.interval = Read();
         else if (word == "radius")
             emitter.radius = ReadRange();
         else if (word == "speed")
-            emitter.velocity = Down(ReadVec3());
+            emitter.velocity = ToGameAxes(ReadVec3());
         else if (word == "random")
             emitter.scatterSpeed = ReadRange();
         else
@@ -339,14 +339,14 @@ void ModelParser::ReadEmitter() {
 }
 
 // Putting everything together.
-void ModelParser::Finish() {
-    CheckParticles();
+void ModelParser::FinishModel() {
+    CheckParticlesHaveEmitter();
     if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
-    FinishLofts();
-    FinishMotions();
-    FinishBones();
-    FinishLinks();
-    FinishMeshes();
+    AddLoftsToShapes();
+    BakeMotions();
+    ConvertBones();
+    ConvertLinkPoints();
+    MakeMeshesAndBounds();
     FinishFacts();
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
 }
@@ -371,13 +371,13 @@ MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
     return {m_model.anim.memory.Copy(times), m_model.anim.memory.Copy(values)};
 }
 
-void ModelParser::FinishBones() {
+void ModelParser::ConvertBones() {
     m_boneIndexInFile.resize(m_bones.size());
     uint32_t depth = 0;  // the level below the bone that was added last
     auto add = [&](auto& self, uint32_t index, uint32_t level) -> void {
         const Bone& bone = m_bones[index];
         m_boneIndexInFile[index] = uint32_t(m_model.anim.bones.size());
-        m_model.anim.bones.push_back({.pivot = Down(bone.pivot),
+        m_model.anim.bones.push_back({.pivot = ToGameAxes(bone.pivot),
                                       .flags = bone.light ? uint32_t(kMdlBoneHasLight) : 0,
                                       .parent = level ? m_boneIndexInFile[bone.parent] + 1 : 0,  // counted from 1
                                       .levelsUp = depth - level,
@@ -392,26 +392,26 @@ void ModelParser::FinishBones() {
     m_model.anim.lastBoneDepth = depth;
 }
 
-void ModelParser::FinishLinks() {
+void ModelParser::ConvertLinkPoints() {
     constexpr uint32_t kMostLinks = 31;
-    std::vector<uint32_t> order(m_links.size()), places(m_links.size());
+    std::vector<uint32_t> order(m_linkPoints.size()), places(m_linkPoints.size());
     std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_boneIndexInFile[m_links[link].bone]; });
+    std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_boneIndexInFile[m_linkPoints[link].bone]; });
     for (uint32_t link : order) {
-        const uint32_t bone = m_boneIndexInFile[m_links[link].bone];
+        const uint32_t bone = m_boneIndexInFile[m_linkPoints[link].bone];
         places[link] = uint32_t(m_model.anim.linkPoints.size());
-        const Vec3 place = Down(m_links[link].position) - m_model.anim.bones[bone].pivot;
-        m_model.anim.linkPoints.push_back({m_links[link].key, place, bone, 0});
+        const Vec3 place = ToGameAxes(m_linkPoints[link].position) - m_model.anim.bones[bone].pivot;
+        m_model.anim.linkPoints.push_back({m_linkPoints[link].key, place, bone, 0});
         if (++m_model.anim.bones[bone].linkPoints > kMostLinks) Refuse("too many links and emitters hang on one bone");
     }
-    for (MdlEmitter& emitter : m_model.geometry.emitters) {  // until now, these are indices in m_links and m_bones
+    for (MdlEmitter& emitter : m_model.geometry.emitters) {  // until now, these are indices in m_linkPoints and m_bones
         emitter.place.linkPoint = places[emitter.place.linkPoint];
         emitter.place.bone = m_boneIndexInFile[emitter.place.bone];
         emitter.place.position = m_model.anim.linkPoints[emitter.place.linkPoint].position;
     }
 }
 
-void ModelParser::FinishMeshes() {
+void ModelParser::MakeMeshesAndBounds() {
     ModelBounds bounds = {0, 0, 0};
     auto renumber = [&](GrGeosetGroups& groups) {
         std::vector<uint32_t> slots;
@@ -428,9 +428,9 @@ void ModelParser::FinishMeshes() {
         }
         MdlMesh& mesh = m_model.geometry.meshes.emplace_back();
         mesh.material = shape.material;
-        shape.surface.Finish(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
+        shape.surface.FillMesh(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
         if (mesh.levels[0].empty()) Refuse("no shape of this material has a face: " + m_materialNames[shape.material]);
-        FinishSeams(mesh, positions);
+        SetPieceSeams(mesh, positions);
         renumber(mesh.groups);
     }
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.groups);
@@ -439,10 +439,10 @@ void ModelParser::FinishMeshes() {
     if (m_trunk) m_model.anim.bounds[kBody] = *m_trunk;
 }
 
-ModelRecords ModelParse(const std::string& source, const ModelReadFile& folder) {
-    return ModelParser(folder).Parse(source);
+ModelRecords ModelParse(const std::string& source, const ModelReadFile& readFile) {
+    return ModelParser(readFile).Parse(source);
 }
 
-std::string ModelCompile(const std::string& source, const ModelReadFile& folder) {
-    return ModelSourceWrite(ModelParse(source, folder));
+std::string ModelCompile(const std::string& source, const ModelReadFile& readFile) {
+    return ModelWriteCompactFile(ModelParse(source, readFile));
 }

@@ -103,5 +103,5 @@
 using ModelReadFile = std::function<std::string(const std::string& fileName)>;
 
 // Both throw if a line is wrong.
-std::string ModelCompile(const std::string& source, const ModelReadFile& folder = {});
-ModelRecords ModelParse(const std::string& source, const ModelReadFile& folder = {});
+std::string ModelCompile(const std::string& source, const ModelReadFile& readFile = {});
+ModelRecords ModelParse(const std::string& source, const ModelReadFile& readFile = {});

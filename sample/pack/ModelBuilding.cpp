@@ -7,7 +7,7 @@ void ModelParser::ReadSwatch() {
     const auto name = Read<std::string>();
     const uint32_t material = ReadMaterial();
     ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
-    if (HasMore()) {
+    if (HasMoreWords()) {
         const auto kind = Read<std::string>();
         mapping.isOneColor = kind == "plain";
         mapping.letsLightThrough = kind == "sheer";
@@ -19,21 +19,21 @@ void ModelParser::ReadSwatch() {
 void ModelParser::ReadPaint() {
     const auto swatch = m_swatches.find(Read<std::string>());
     if (swatch == m_swatches.end()) Refuse("no such swatch");
-    Use(swatch->second.first);
+    ReadBonesAndBeginShapes(swatch->second.first);
     CurrentShape().mapping = swatch->second.second;
 }
 
-void ModelParser::ReadAt() {
+void ModelParser::ReadPlacement() {
     m_placement = {m_origin.Placed(ReadVec3()), m_origin.angle, m_origin.scale};
-    if (HasMore()) m_placement.angle += Read() * kMathDegree;
-    if (HasMore()) m_placement.scale *= Read();
+    if (HasMoreWords()) m_placement.angle += Read() * kMathDegree;
+    if (HasMoreWords()) m_placement.scale *= Read();
 }
 
 void ModelParser::ReadPut() {
     const std::string name = Read<std::string>() + ".txt";
     const ModelShape::Placement placement = m_placement, origin = m_origin;
-    m_origin = m_placement;  // ReadAt counts from here
-    ReadAt();
+    m_origin = m_placement;  // ReadPlacement counts from here
+    ReadPlacement();
     m_origin = m_placement;  // and so do the lines of the file
     IncludeLines(name, ReadFile(name));
     m_placement = placement;

@@ -5,8 +5,8 @@
 #include "sample/pack/ModelParser.h"
 
 std::string ModelParser::ReadFile(const std::string& name) const {
-    if (!m_folder) Refuse("this model has no folder");
-    return m_folder(name);
+    if (!m_readFile) Refuse("this model has no folder");
+    return m_readFile(name);
 }
 
 void ModelParser::ReadInclude() {
@@ -14,7 +14,7 @@ void ModelParser::ReadInclude() {
     IncludeLines(name, ReadFile(name));
 }
 
-uint32_t ModelParser::ReadName(std::vector<std::u16string>& names) {
+uint32_t ModelParser::ReadFileNameIndex(std::vector<std::u16string>& names) {
     const std::u16string name(FileIdToName(ReadFileId()));
     const auto place = uint32_t(std::ranges::find(names, name) - names.begin());
     if (place == names.size()) names.push_back(name);
@@ -23,30 +23,30 @@ uint32_t ModelParser::ReadName(std::vector<std::u16string>& names) {
 
 void ModelParser::ReadImpostor() {
     m_model.anim.flags |= kMdlAnimHasImpostor;
-    if (HasMore()) m_model.anim.impostorDistance = Read();
+    if (HasMoreWords()) m_model.anim.impostorDistance = Read();
 }
 
 void ModelParser::ReadIcon() {
     m_model.image = ReadFile(Read<std::string>() + ".picture");
-    if (HasMore()) m_model.mask = ReadFile(Read<std::string>() + ".picture");
+    if (HasMoreWords()) m_model.mask = ReadFile(Read<std::string>() + ".picture");
 }
 
 // Models that are combined from pieces.
 
-void ModelParser::ReadWhole() { m_model.anim.flags &= ~kMdlAnimCombines; }
+void ModelParser::SetStandalone() { m_model.anim.flags &= ~kMdlAnimCombines; }
 
-void ModelParser::ReadSkeleton() {
+void ModelParser::ReadSkeletonId() {
     m_model.anim.flags |= kMdlAnimCombines;
-    m_model.anim.signature = m_model.geometry.signature = ReadId();
+    m_model.anim.signature = m_model.geometry.signature = ReadInteger();
 }
 
 // The game joins vertices of different pieces that have the same key. So the key only depends on the vertex's place.
-void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
+void ModelParser::SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
     auto round = [](float length) { return uint32_t(std::lround(length * 16)); };  // in sixteenths
     std::vector<MdlSeam> seams;
     for (uint32_t vertex = 0; vertex < positions.size(); ++vertex) {
         const Vec3& p = positions[vertex];
-        if (std::ranges::count(m_seams, round(p.z), round))
+        if (std::ranges::count(m_seamHeights, round(p.z), round))
             seams.push_back({vertex, {round(p.x) << 16 | (round(p.y) & 0xFFFF), round(p.z)}});
     }
     mesh.seams = m_model.geometry.memory.Copy(seams);
@@ -55,9 +55,9 @@ void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions)
 // Events and sounds of sequences.
 
 void ModelParser::ReadCue() {
-    const int32_t time = ReadTime();
+    const int32_t time = ReadTimeInSequence();
     MdlSequence& sequence = m_model.anim.sequences.back();
-    AddCue(sequence, {ReadId(), MdlToSeconds(time - sequence.start)});
+    AddCue(sequence, {ReadInteger(), MdlToSeconds(time - sequence.start)});
 }
 
 void ModelParser::AddCue(MdlSequence& sequence, const ModelCue& cue) {
@@ -66,51 +66,52 @@ void ModelParser::AddCue(MdlSequence& sequence, const ModelCue& cue) {
     sequence.cues = m_model.anim.memory.Copy(cues);
 }
 
-void ModelParser::AddEvent(int32_t time) {
+void ModelParser::ReadAttachedModelAt(int32_t time) {
     constexpr uint32_t kAttachesModel = 0;
-    m_model.anim.events.push_back({time, kAttachesModel, ReadName(m_model.anim.modelNames)});
+    m_model.anim.events.push_back({time, kAttachesModel, ReadFileNameIndex(m_model.anim.modelNames)});
 }
 
-void ModelParser::AddSound(uint32_t sequence, int32_t time) {
-    m_model.soundKeysById.push_back({sequence, time, ReadName(m_model.anim.soundNames), Read(), Down(ReadVec3())});
+void ModelParser::ReadSoundAt(uint32_t sequenceId, int32_t time) {
+    m_model.sequenceSounds.push_back(
+        {sequenceId, time, ReadFileNameIndex(m_model.anim.soundNames), Read(), ToGameAxes(ReadVec3())});
 }
-void ModelParser::ReadSound() {
-    const uint32_t sequence = ReadNameKey();
-    AddSound(sequence, ToTicks(Read()));
+void ModelParser::ReadSequenceSound() {
+    const uint32_t sequenceId = ReadNameKey();
+    ReadSoundAt(sequenceId, ToTicks(Read()));
 }
-void ModelParser::ReadAmbient() { AddSound(kMdlAmbientSequence, 0); }
+void ModelParser::ReadAmbientSound() { ReadSoundAt(kMdlAmbientSequence, 0); }
 
 // Collision.
 
-ModelShape& ModelParser::ReadPlane() {
-    const uint32_t plane = ReadId();
+ModelShape& ModelParser::ReadWalkPlane() {
+    const uint32_t plane = ReadInteger();
     if (plane == 0 || plane > m_walkPlanes.size() + 1) Refuse("planes are numbered from 1, without gaps");
     if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().Follow({0});
     return m_walkPlanes[plane - 1];
 }
 
-void ModelParser::ReadWalk() {
-    ModelShape& plane = ReadPlane();
+void ModelParser::ReadWalkFace() {
+    ModelShape& plane = ReadWalkPlane();
     plane.AddFace(ReadCorners());
 }
 
-void ModelParser::ReadSolid() {
-    ModelShape& plane = ReadPlane();
+void ModelParser::ReadSolidBox() {
+    ModelShape& plane = ReadWalkPlane();
     const Vec3 foot = ReadVec3();
     plane.AddBox(foot, ReadVec3());
 }
 
 void ModelParser::ReadOutline() {
-    const auto plane = uint8_t(ReadId());
+    const auto plane = uint8_t(ReadInteger());
     std::vector<ModelOutlinePoint>& points = m_model.outline;
     const size_t first = points.size();
-    while (HasMore()) {
-        ModelOutlinePoint point = {.plane = plane, .position = Down(ReadVec3())};
-        const bool hasWord = HasMore() && !HasNumber();
+    while (HasMoreWords()) {
+        ModelOutlinePoint point = {.plane = plane, .position = ToGameAxes(ReadVec3())};
+        const bool hasWord = HasMoreWords() && !HasNumber();
         if (hasWord) {
             ReadExactly("link");
-            point.link = uint8_t(ReadId());
-            point.linkedPlane = uint8_t(ReadId());
+            point.link = uint8_t(ReadInteger());
+            point.linkedPlane = uint8_t(ReadInteger());
             point.flags = kModelOutlineOpenBothWays;
         }
         points.push_back(point);
@@ -119,22 +120,22 @@ void ModelParser::ReadOutline() {
     points.back().flags = kModelOutlineEnds;
 }
 
-void ModelParser::ReadInside() {
-    const auto plane = uint8_t(ReadId());
-    m_model.outline.push_back({.plane = plane, .flags = kModelOutlineAlone, .position = Down(ReadVec3())});
+void ModelParser::ReadWalkSeed() {
+    const auto plane = uint8_t(ReadInteger());
+    m_model.outline.push_back({.plane = plane, .flags = kModelOutlineAlone, .position = ToGameAxes(ReadVec3())});
 }
 
-void ModelParser::ReadObstacle() {
+void ModelParser::ReadSightHull() {
     const Vec3 foot = ReadVec3(), size = ReadVec3();
-    const uint32_t type = HasMore() ? ReadId() : 0;
+    const uint32_t type = HasMoreWords() ? ReadInteger() : 0;
     // The planes of the six sides face outwards. The game's z counts downwards.
-    m_model.obstacles.push_back({type,
-                                 {{1, 0, 0, -foot.x - size.x / 2},
-                                  {-1, 0, 0, foot.x - size.x / 2},
-                                  {0, 1, 0, -foot.y - size.y / 2},
-                                  {0, -1, 0, foot.y - size.y / 2},
-                                  {0, 0, 1, foot.z},
-                                  {0, 0, -1, -foot.z - size.z}}});
+    m_model.sightHulls.push_back({type,
+                                  {{1, 0, 0, -foot.x - size.x / 2},
+                                   {-1, 0, 0, foot.x - size.x / 2},
+                                   {0, 1, 0, -foot.y - size.y / 2},
+                                   {0, -1, 0, foot.y - size.y / 2},
+                                   {0, 0, 1, foot.z},
+                                   {0, 0, -1, -foot.z - size.z}}});
 }
 
 void ModelParser::FinishFacts() {
@@ -143,9 +144,9 @@ void ModelParser::FinishFacts() {
     std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
     for (const ModelShape& plane : m_walkPlanes) {
         MdlMesh mesh;
-        plane.Finish(m_model.geometry.memory, mesh);
+        plane.FillMesh(m_model.geometry.memory, mesh);
         std::vector<Vec3> positions = plane.Positions();
-        std::ranges::transform(positions, positions.begin(), Down);
+        std::ranges::transform(positions, positions.begin(), ToGameAxes);
         m_model.geometry.collisions.push_back({m_model.geometry.memory.Copy(positions), mesh.levels[0]});
     }
 }

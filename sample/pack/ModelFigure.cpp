@@ -46,21 +46,21 @@ std::vector<size_t> NeededFrames(const std::vector<Vec4>& values, float allowed)
 
 // Lofts.
 
-void ModelParser::ReadPatch() { m_patch = {Read(), Read(), Read(), Read()}; }
+void ModelParser::ReadPicturePart() { m_picturePart = {Read(), Read(), Read(), Read()}; }
 
-void ModelParser::ReadFit() {
+void ModelParser::ReadRingFit() {
     const uint32_t bone = ReadBone();
     m_bones[bone].fit = ReadVec3();
 }
 
 void ModelParser::ReadSwell() { m_swells.push_back({ReadBone(), ReadVec3(), Read(), ReadVec3()}); }
 
-void ModelParser::CheckLoft() const {
+void ModelParser::CheckLoftHasRings() const {
     if (!m_lofts.empty() && m_lofts.back().second.rings.size() < 2) Refuse("the last loft needs two rings");
 }
 
 void ModelParser::ReadLoft() {
-    CheckLoft();
+    CheckLoftHasRings();
     CurrentShape();  // refuses a loft before the first "use"
     ModelLoft loft = {.sides = Read<uint32_t>()};
     if (loft.sides < 3 || loft.sides > 64) Refuse("a loft has 3 to 64 sides");
@@ -74,14 +74,14 @@ void ModelParser::ReadLoft() {
         else if (word == "sideways")
             loft.hasTurnedTexture = true;
         else if (word == "flat")
-            loft.hasFlatTexture = true;
+            loft.textureSpansWidth = true;
         else
             Refuse("no such word here: " + word);
     }
     const Vec4& region = m_regions[m_shapes[m_currentShape].material];
     auto x = [&](float percent) { return std::lerp(region.x, region.z, percent / 100); };
     auto y = [&](float percent) { return std::lerp(region.y, region.w, percent / 100); };
-    loft.patch = {x(m_patch.x), y(m_patch.y), x(m_patch.z), y(m_patch.w)};
+    loft.picturePart = {x(m_picturePart.x), y(m_picturePart.y), x(m_picturePart.z), y(m_picturePart.w)};
     m_lofts.push_back({m_currentShape, std::move(loft)});
 }
 
@@ -91,10 +91,10 @@ void ModelParser::ReadRing() {
     ModelLoft::Ring ring = {.center = ReadVec3(), .width = Read()};
     ring.front = HasNumber() ? Read() : ring.width;
     ring.back = HasNumber() ? Read() : ring.front;
-    while (HasMore()) {
+    while (HasMoreWords()) {
         const std::string word = Read<std::string>();
         if (word == "rise")
-            ring.rise = Read();
+            ring.frontRise = Read();
         else if (word == "jag")
             ring.jag = Read();
         else
@@ -112,26 +112,26 @@ void ModelParser::ReadRing() {
     rings.push_back(std::move(ring));
 }
 
-void ModelParser::FinishLofts() {
-    CheckLoft();
-    std::vector<uint32_t> twins;
+void ModelParser::AddLoftsToShapes() {
+    CheckLoftHasRings();
+    std::vector<uint32_t> twinBones;
     for (uint32_t i = 0; i < m_bones.size(); ++i) {
         const auto twin = std::ranges::find(m_bones, ModelTwinName(m_bones[i].name), &Bone::name);
-        twins.push_back(twin == m_bones.end() ? i : uint32_t(twin - m_bones.begin()));  // without a twin: itself
+        twinBones.push_back(twin == m_bones.end() ? i : uint32_t(twin - m_bones.begin()));  // without a twin: itself
     }
-    for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].surface, loft, m_swells, twins);
+    for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].surface, loft, m_swells, twinBones);
 }
 
 void ModelParser::ReadWear() {
     const std::string name = Read<std::string>() + ".piece";
-    m_piecePicture = HasMore() ? ReadFileId() : 0;
+    m_piecePicture = HasMoreWords() ? ReadFileId() : 0;
     IncludeLines(name, ReadFile(name));
     m_piecePicture.reset();
 }
 
 // Motions.
 
-void ModelParser::ReadLimb(bool isLeg) {
+void ModelParser::ReadLimbBones(bool isLeg) {
     m_rig.limbs.push_back({Read<std::string>(), ReadBone(), ReadVec3(), isLeg});
     const Bone& end = m_bones[m_rig.limbs.back().end];
     const uint32_t first = m_bones[end.parent].parent;
@@ -140,7 +140,7 @@ void ModelParser::ReadLimb(bool isLeg) {
 
 // Reads the rest of a line: names of poses, and values for single bones or limbs. Later ones override earlier ones.
 void ModelParser::ReadIntoPose(ModelPose& pose) {
-    while (HasMore()) {
+    while (HasMoreWords()) {
         const std::string name = Read<std::string>();
         if (name == "mirrored") {
             pose = ModelMirrorPose(m_rig, pose);
@@ -170,7 +170,7 @@ void ModelParser::ReadMotion() {
     if (hasStance) id = SequenceId(id, Read<char>());
     motion.seconds = Read();
     if (motion.seconds <= 0) Refuse("a motion takes more than 0 seconds");
-    motion.isLoop = HasMore();
+    motion.isLoop = HasMoreWords();
     if (motion.isLoop) ReadExactly("loop");
     AddSequence(id, motion.seconds);
     m_motions.push_back(std::move(motion));
@@ -181,7 +181,7 @@ ModelParser::Motion& ModelParser::CurrentMotion() {
     return m_motions.back();
 }
 
-void ModelParser::ReadLike() {
+void ModelParser::ReadMotionCopy() {
     Motion& motion = CurrentMotion();
     const auto other = std::ranges::find(m_motions, Read<std::string>(), &Motion::name);
     if (other == m_motions.end() || &*other == &motion) Refuse("no such motion");
@@ -205,7 +205,7 @@ void ModelParser::ReadKey() {
     motion.keys[time] = std::move(pose);
 }
 
-void ModelParser::ReadMirror() {
+void ModelParser::RepeatMotionMirrored() {
     Motion& motion = CurrentMotion();
     for (const auto& [time, pose] : std::map(motion.keys))  // a copy, because this adds keys
         motion.keys[time + motion.seconds / 2] = ModelMirrorPose(m_rig, pose);
@@ -213,7 +213,7 @@ void ModelParser::ReadMirror() {
 
 void ModelParser::ReadGait() { CurrentMotion().gait = {{Read(), Read()}, Read(), Read(), Read()}; }
 
-void ModelParser::ReadStep() {
+void ModelParser::ReadStepTime() {
     const std::string leg = Read<std::string>();
     if (!CurrentMotion().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
         Refuse("a step needs a gait and a leg");
@@ -222,7 +222,7 @@ void ModelParser::ReadStep() {
     CurrentMotion().steps[leg] = start;
 }
 
-void ModelParser::AddFootfalls(const Motion& motion) {
+void ModelParser::AddStepCuesAndSounds(const Motion& motion) {
     MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
     constexpr struct {
         const char* side;
@@ -234,11 +234,11 @@ void ModelParser::AddFootfalls(const Motion& motion) {
         if (step == motion.steps.end() || !step->first.starts_with(side)) continue;
         const float time = std::max(step->second * motion.seconds, kEarliestStep);
         AddCue(sequence, {cue, time});
-        if (m_stepSound) m_model.soundKeysById.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
+        if (m_stepSound) m_model.sequenceSounds.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
     }
 }
 
-void ModelParser::FinishMotions() {
+void ModelParser::BakeMotions() {
     for (const Bone& bone : m_bones) m_rig.bones.push_back({bone.name, bone.pivot, bone.parent});
     for (const Motion& motion : m_motions) {
         if (motion.keys.empty()) Refuse("this motion has no key: " + motion.name);
@@ -254,10 +254,10 @@ void ModelParser::FinishMotions() {
         const int64_t length = sequence.end - sequence.start;  // 64 bits, because timeOf multiplies it
         auto timeOf = [&](size_t frame) { return sequence.start + int32_t(length * int64_t(frame) / count); };
         for (size_t i : NeededFrames(shifts, kShiftTolerance))
-            m_bones[ModelRig::kBody].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
+            m_bones[ModelRig::kBody].moves[timeOf(i)] = ToGameAxes({shifts[i].x, shifts[i].y, shifts[i].z});
         for (size_t bone = 0; bone < turns.size(); ++bone)
             for (size_t i : NeededFrames(turns[bone], kTurnTolerance))
-                m_bones[bone].turns[timeOf(i)] = DownTurn(turns[bone][i]);
-        AddFootfalls(motion);
+                m_bones[bone].turns[timeOf(i)] = ToGameRotation(turns[bone][i]);
+        AddStepCuesAndSounds(motion);
     }
 }

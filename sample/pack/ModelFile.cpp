@@ -26,9 +26,9 @@ void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlBone& bone : anim.bones) {
         out.Add(MdlBoneKeys{uint16_t(bone.translation.times.size()), uint16_t(bone.rotation.times.size()),
                             uint16_t(bone.scale.times.size())});
-        out.AddTrack(bone.translation);
-        out.AddTrack(bone.rotation);
-        out.AddTrack(bone.scale);
+        out.AddTimesAndValues(bone.translation);
+        out.AddTimesAndValues(bone.rotation);
+        out.AddTimesAndValues(bone.scale);
     }
 }
 
@@ -54,8 +54,8 @@ std::string WriteAnim(const ModelFileAnim& anim) {
         out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});
     for (const MdlTextureAnim& texture : anim.textureAnims) {
         out.Add(MdlTextureAnimKeys{uint16_t(texture.translation.times.size()), uint16_t(texture.scale.times.size())});
-        out.AddTrack(texture.translation);
-        out.AddTrack(texture.scale);
+        out.AddTimesAndValues(texture.translation);
+        out.AddTimesAndValues(texture.scale);
     }
     ModelWriteTracks(anim.colorTracks, out);
     ModelWriteTracks(anim.sizeTracks, out);
@@ -325,7 +325,7 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
 
 }  // namespace
 
-std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
+std::string ModelWriteGeometry(const ModelRecords& model, bool isCompact) {
     const ModelFileGeometry& geometry = model.geometry;
     ModelBytes out;
     MdlGeometryHeader header = {.version = kMdlVersion,
@@ -339,12 +339,12 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // Begins a list, or returns false if it is empty. In the compact form (`isSource`), its length comes first, and
+    // Begins a list, or returns false if it is empty. In the compact form (`isCompact`), its length comes first, and
     // then `moreCounts`.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;
-        if (isSource) out.AddAll(std::array{CountOf(list), uint32_t(moreCounts)...});
+        if (isCompact) out.AddAll(std::array{CountOf(list), uint32_t(moreCounts)...});
         return true;
     };
     size_t sources = 0, targets = 0, ribbons = 0;
@@ -359,15 +359,15 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     WriteMaterials(geometry, header, out);
     if (!geometry.cloth.empty()) {
         header.sections |= kMdlClothPieces;
-        if (isSource)
-            ModelWriteSourceCloth(geometry, out);
+        if (isCompact)
+            ModelWriteCompactCloth(geometry, out);
         else
             WriteCloth(geometry, out);
     }
     if (begin(kMdlLightnings, geometry.lightning, sources, targets)) WriteLightning(geometry, out);
     if (begin(kMdlMeshes, geometry.meshes)) {
-        if (isSource)
-            ModelWriteSourceMeshes(geometry, out);
+        if (isCompact)
+            ModelWriteCompactMeshes(geometry, out);
         else
             WriteMeshes(geometry, out);
     }
@@ -378,21 +378,21 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
         ModelBytes clouds;  // written apart, because their size comes first
         WriteClouds(geometry, header, clouds);
         header.sections |= kMdlClouds;
-        if (isSource) out.AddAll(std::array{header.cloudBytes, header.clouds, header.emitters, header.planes});
+        if (isCompact) out.AddAll(std::array{header.cloudBytes, header.clouds, header.emitters, header.planes});
         out.AddAll(clouds.All());
     }
     if (model.anim.flags & kMdlAnimCombines) header.sections |= kMdlAlwaysGroups;
 
     ModelBytes all;
     all.Add(header);
-    return all.All().substr(0, isSource ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
+    return all.All().substr(0, isCompact ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
 }
 
 constexpr uint32_t kOpCodeCount = 13, kFlagsCodeCount = 1 << 16;  // how many codes there are for each
 uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, kOpCodeCount, MdlStageOp); }
 uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFlagsCodeCount, MdlStageFlags); }
 
-std::string ModelFileWrite(const ModelRecords& model) {
+std::string ModelWriteExpandedFile(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;
     const ModelFileGeometry& geometry = model.geometry;
     return ModelWriteChunks(kRiffModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, false)},

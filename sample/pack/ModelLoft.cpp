@@ -32,18 +32,19 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
 
 // Returns the bones that move a corner of a ring. A ring names the bones on the right. Corners on the left move with
 // their twins, and corners in the middle of the body with bones of both sides.
-std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twins) {
+std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twinBones) {
     const bool isInMiddle = std::abs(side) < 0.01f;
     bool takesTwin = !isInMiddle && side < 0;
     for (uint32_t& bone : bones) {
-        if (twins[bone] == bone) continue;
-        if (takesTwin) bone = twins[bone];
+        if (twinBones[bone] == bone) continue;
+        if (takesTwin) bone = twinBones[bone];
         if (isInMiddle) takesTwin = !takesTwin;  // every other bone
     }
     return bones;
 }
 
-Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, const std::vector<uint32_t>& twins) {
+Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
+            const std::vector<uint32_t>& twinBones) {
     const std::vector<float> along = PlacesAlong(loft);
     // In a loft that leads backwards, the rings are flipped. Otherwise they would be upside down.
     const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;
@@ -64,7 +65,7 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
             Vec3 position = ring.center + right * (x * ring.width);
             const float reach = y > 0 ? ring.front : ring.back;
             position += front * ((runsBack ? -y : y) * reach);
-            position += axis * (y * ring.rise + float(corner % 2) * ring.jag);
+            position += axis * (y * ring.frontRise + float(corner % 2) * ring.jag);
             for (const ModelLoft::Swell& swell : swells) {
                 if (!std::ranges::count(ring.bones, swell.bone)) continue;
                 const Vec3 way = Vec3{std::abs(position.x), position.y, position.z} - swell.center;
@@ -73,20 +74,20 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
                 const float side = std::abs(position.x) < kMiddle ? 0 : std::copysign(1.0f, position.x);
                 position += Vec3{swell.push.x * side, swell.push.y, swell.push.z} * share;
             }
-            const float across = loft.hasFlatTexture ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
+            const float across = loft.textureSpansWidth ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
             Vec2 texture = {across, along[i]};
             if (loft.hasTurnedTexture) std::swap(texture.x, texture.y);
             net.push_back({.position = position,
-                           .texture = {std::lerp(loft.patch.x, loft.patch.z, texture.x),
-                                       std::lerp(loft.patch.y, loft.patch.w, texture.y)},
-                           .bones = loft.isPair ? ring.bones : BonesAt(x, ring.bones, twins)});
+                           .texture = {std::lerp(loft.picturePart.x, loft.picturePart.z, texture.x),
+                                       std::lerp(loft.picturePart.y, loft.picturePart.w, texture.y)},
+                           .bones = loft.isPair ? ring.bones : BonesAt(x, ring.bones, twinBones)});
         }
     }
     return net;
 }
 
 // Returns the triangles, and sets the normals at the corners. Two equal rings make a sharp edge.
-std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
+std::vector<uint32_t> MakeTriangles(const ModelLoft& loft, Net& net) {
     std::vector<uint32_t> indices;
     float outwards = 0;  // how much the triangles face outwards in all; negative: they face inwards
     auto add = [&](uint32_t a, uint32_t b, uint32_t c, const Vec3& inside) {
@@ -129,15 +130,15 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
 }  // namespace
 
 void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
-                  const std::vector<uint32_t>& twins) {
-    Net net = MakeNet(loft, swells, twins);
-    std::vector<uint32_t> indices = Cover(loft, net);
+                  const std::vector<uint32_t>& twinBones) {
+    Net net = MakeNet(loft, swells, twinBones);
+    std::vector<uint32_t> indices = MakeTriangles(loft, net);
     shape.AddNet(net, indices);
     if (!loft.isPair) return;
     for (ModelShape::NetVertex& corner : net) {
         corner.position.x = -corner.position.x;
         corner.normal.x = -corner.normal.x;
-        for (uint32_t& bone : corner.bones) bone = twins[bone];
+        for (uint32_t& bone : corner.bones) bone = twinBones[bone];
     }
     std::ranges::reverse(indices);
     shape.AddNet(net, indices);

@@ -11,7 +11,7 @@ struct ModelLoft {
     struct Ring {
         Vec3 center;
         float width, front, back;  // distances from the centre; an upright ring has its front at the top
-        float rise = 0;            // tilts the ring: how far the front is moved along the axis, and the back against it
+        float frontRise = 0;       // tilts the ring: how far the front is moved along the axis, and the back against it
         float jag = 0;             // how far every other corner is moved along the axis
         std::vector<uint32_t> bones;
     };
@@ -29,12 +29,12 @@ struct ModelLoft {
     bool isPair = false;
     // True: the picture spans the loft's whole width. False: the picture runs from front to back, and the other side
     // shows it mirrored.
-    bool hasFlatTexture = false;
+    bool textureSpansWidth = false;
     bool hasTurnedTexture = false;  // the picture is turned: its width runs along the loft
-    Vec4 patch = {0, 0, 1, 1};
+    Vec4 picturePart = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };
 
-// `twins` contains each bone's counterpart on the other side of the body, or the bone itself if it has none.
+// `twinBones` contains each bone's counterpart on the other side of the body, or the bone itself if it has none.
 void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
-                  const std::vector<uint32_t>& twins);
+                  const std::vector<uint32_t>& twinBones);

@@ -99,7 +99,7 @@ ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
 // over its toes. Then it swings forwards. Numbers without a name were chosen by eye.
 void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Limb& leg, float phase, ModelPose& pose) {
     const ModelMotion::Gait& gait = *motion.gait;
-    const float heelStrike = gait.roll / 4;
+    const float heelStrike = gait.footRoll / 4;
     float along, height = 0;
     // Both in degrees. A foot with a positive pitch stands on its heel.
     float pitch, toesBent;
@@ -108,7 +108,7 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
         const float landing = std::max(0.0f, 1 - t * 5);  // falls from 1 to 0 at the beginning
         const float leaving = std::max(0.0f, t * 2 - 1);  // rises from 0 to 1 in the second half
         along = gait.onGround / 2 - phase;
-        toesBent = gait.roll * leaving * leaving;
+        toesBent = gait.footRoll * leaving * leaving;
         pitch = heelStrike * landing * landing - toesBent;
     } else {
         const float t = (phase - gait.onGround) / (1 - gait.onGround);
@@ -116,15 +116,15 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
             -std::min(1 - gait.onGround, gait.onGround);  // at both ends, the foot still moves backwards
         along = Hermite(-gait.onGround / 2, gait.onGround / 2, slope * 1.5f, slope * 1.5f, t);
         height = gait.lift * Hermite(0, 0, 5.5f, -1.5f, t) * (1 - t * t * 0.5f);
-        pitch = Hermite(-gait.roll, heelStrike, -gait.lift * 16, 0, t);
-        toesBent = gait.roll * std::max(0.0f, 1 - t * 4);
+        pitch = Hermite(-gait.footRoll, heelStrike, -gait.lift * 16, 0, t);
+        toesBent = gait.footRoll * std::max(0.0f, 1 - t * 4);
     }
     Vec3 way = {gait.velocity.x * motion.seconds * along, gait.velocity.y * motion.seconds * along, height};
     // While the foot stands on its toes, the ankle is raised.
     const auto toes = std::ranges::find(rig.bones, leg.end, &ModelRig::Bone::parent);
     if (toes != rig.bones.end()) {
         const Vec3 toAnkle = rig.bones[leg.end].pivot - toes->pivot;
-        const float onToes = std::clamp(-pitch, 0.0f, gait.roll);
+        const float onToes = std::clamp(-pitch, 0.0f, gait.footRoll);
         way += Turned(Around({1, 0, 0}, -onToes * kMathDegree), toAnkle) - toAnkle;
         pose[toes->name].x += toesBent;
     }

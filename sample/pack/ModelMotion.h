@@ -40,7 +40,7 @@ struct ModelMotion {
         Vec2 velocity;   // of the body over the ground
         float onGround;  // the part of each step for which a foot is on the ground, from 0 to 1
         float lift;      // how high a foot is raised
-        float roll;      // by how many degrees the heel rises before the foot leaves the ground
+        float footRoll;  // by how many degrees the heel rises before the foot leaves the ground
     };
 
     float seconds = 1;

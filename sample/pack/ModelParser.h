@@ -14,10 +14,10 @@
 
 class ModelParser : LineReader {
 public:
-    explicit ModelParser(const ModelReadFile& folder) : m_folder(folder) {}
+    explicit ModelParser(const ModelReadFile& readFile) : m_readFile(readFile) {}
     ModelRecords Parse(const std::string& source) {
-        ReadLines(source);
-        Finish();
+        ParseLines(source);
+        FinishModel();
         return std::move(m_model);
     }
 
@@ -38,7 +38,7 @@ private:
         std::string name;
         size_t sequence = 0;
     };
-    struct Link {
+    struct LinkPoint {
         uint32_t key;
         uint32_t bone;
         Vec3 position;
@@ -50,15 +50,15 @@ private:
 
     // Convert a place and a rotation for the game, in which heights count downwards. Of a rotation, only z changes its
     // sign, because the game's quaternions turn the other way round.
-    static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-    static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
+    static Vec3 ToGameAxes(const Vec3& v) { return {v.x, v.y, -v.z}; }
+    static Vec4 ToGameRotation(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
     static int32_t ToTicks(float seconds) {
         constexpr float kLongestSeconds = 600;
         if (seconds < 0 || seconds > kLongestSeconds) Refuse("a time is from 0 to 600 seconds");
         return int32_t(std::lround(seconds * float(kMdlTicksPerSecond)));
     }
 
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         const auto read = kLines.find(word);
         if (read == kLines.end()) Refuse("no such line: " + word);
         (this->*read->second)();
@@ -76,11 +76,11 @@ private:
         if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
         return uint32_t(number);
     }
-    uint32_t ReadId() { return ReadNumber(0); }  // decimal, or hexadecimal after "0x"
-    uint32_t ReadFileId() { return CheckFileId(ReadId()); }
+    uint32_t ReadInteger() { return ReadNumber(0); }  // decimal, or hexadecimal after "0x"
+    uint32_t ReadFileId() { return CheckFileId(ReadInteger()); }
     // Reads a name of up to seven letters, or the number that stands for one (Base/rtl/NameKey.h).
     uint32_t ReadNameKey() {
-        if (HasNumber()) return ReadId();
+        if (HasNumber()) return ReadInteger();
         const std::string name = Read<std::string>();
         constexpr size_t kLongest = 7;
         if (name.size() > kLongest || !std::ranges::all_of(name, [](char c) { return c >= 'a' && c <= 'z'; }))
@@ -112,11 +112,11 @@ private:
     }
 
     void ReadMaterialLine();
-    void ReadColors();
+    void ReadColorTrack();
     void ReadBoneLine();
-    void ReadLink();
+    void ReadLinkPoint();
     void ReadLight();
-    void ReadUse();
+    void ReadShapeMaterial();
     void ReadBox() {
         const Vec3 foot = ReadVec3();
         CurrentShape().AddBox(foot, ReadVec3());
@@ -128,8 +128,8 @@ private:
     // ModelBuilding.cpp: reads the lines for buildings, from "swatch" to "hip".
     void ReadSwatch();
     void ReadPaint();
-    void ReadTile() { CurrentShape().mapping.tile = Read(); }
-    void ReadAt();
+    void ReadTileLength() { CurrentShape().mapping.tile = Read(); }
+    void ReadPlacement();
     void ReadPut();
     void ReadRod();
     void ReadLump();
@@ -137,41 +137,41 @@ private:
     void ReadRoof();
     void ReadHip();
     // Adds the next shapes to this material, and to the bones that the rest of the line names.
-    void Use(uint32_t material);
-    void CheckParticles() const;  // refuses the last particles if they have no emitter
+    void ReadBonesAndBeginShapes(uint32_t material);
+    void CheckParticlesHaveEmitter() const;  // refuses the last particles if they have no emitter
     void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
-    void ReadTurn();
-    void ReadMove();
-    int32_t ReadTime();
+    void ReadTurnKey();
+    void ReadMoveKey();
+    int32_t ReadTimeInSequence();
     void AddSequence(uint32_t id, float seconds);
 
     // ModelFigure.cpp: reads the lines for living things.
-    void ReadPatch();
-    void ReadFit();
+    void ReadPicturePart();
+    void ReadRingFit();
     void ReadSwell();
-    void CheckLoft() const;  // refuses the last loft if it has fewer than two rings
+    void CheckLoftHasRings() const;  // refuses the last loft if it has fewer than two rings
     void ReadLoft();
     void ReadRing();
     void ReadWear();
-    void ReadArm() { ReadLimb(false); }
-    void ReadLeg() { ReadLimb(true); }
-    void ReadLimb(bool isLeg);
+    void ReadArmBones() { ReadLimbBones(false); }
+    void ReadLegBones() { ReadLimbBones(true); }
+    void ReadLimbBones(bool isLeg);
     void ReadPose();
     void ReadMotion();
-    void ReadLike();
+    void ReadMotionCopy();
     void ReadKey();
     void ReadPoseOverride() { ReadIntoPose(CurrentMotion().held); }
-    void ReadMirror();
+    void RepeatMotionMirrored();
     void ReadGait();
-    void ReadStep();
-    void ReadStepSound() { m_stepSound = ReadName(m_model.anim.soundNames); }
+    void ReadStepTime();
+    void ReadStepSound() { m_stepSound = ReadFileNameIndex(m_model.anim.soundNames); }
     void ReadIntoPose(ModelPose& pose);
     Motion& CurrentMotion();
-    void AddFootfalls(const Motion& motion);
-    void FinishLofts();
-    void FinishMotions();
+    void AddStepCuesAndSounds(const Motion& motion);
+    void AddLoftsToShapes();
+    void BakeMotions();
 
     // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and obstacles.
     void ReadInclude();
@@ -182,35 +182,38 @@ private:
         m_model.reduction[1] = Read();
     }
     void ReadImpostor();
-    void ReadFlags() { m_model.geometry.fileFlags = ReadId(); }
-    void ReadInfo() { m_model.anim.infoFlags = ReadId(); }
-    void ReadAttach() { m_model.anim.attachKey = ReadId(); }
+    void ReadFileFlags() { m_model.geometry.fileFlags = ReadInteger(); }
+    void ReadInfoFlags() { m_model.anim.infoFlags = ReadInteger(); }
+    void ReadAttachKey() { m_model.anim.attachKey = ReadInteger(); }
     void ReadModelScale() { m_model.anim.scale = Read(); }
     void ReadIcon();
-    void ReadSkeleton();
-    void ReadWhole();
-    void ReadSeam() { m_seams.push_back(Read()); }
-    void ReadSequenceFile() { ReadName(m_model.mergedNames); }
+    void ReadSkeletonId();
+    void SetStandalone();
+    void ReadSeamHeight() { m_seamHeights.push_back(Read()); }
+    void ReadSequenceFile() { ReadFileNameIndex(m_model.mergedNames); }
     void ReadCue();
-    void ReadEvent() { AddEvent(ReadTime()); }
-    void ReadAlwaysAttached() { AddEvent(kMdlAlways); }
-    void ReadSound();
-    void ReadAmbient();
-    void ReadNamedSound() { m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadName(m_model.anim.soundNames)}); }
-    void ReadWalk();
-    void ReadSolid();
+    void ReadAttachedModel() { ReadAttachedModelAt(ReadTimeInSequence()); }
+    void ReadAlwaysAttached() { ReadAttachedModelAt(kMdlAlways); }
+    void ReadSequenceSound();
+    void ReadAmbientSound();
+    void ReadNamedSound() {
+        m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadFileNameIndex(m_model.anim.soundNames)});
+    }
+    void ReadWalkFace();
+    void ReadSolidBox();
     void ReadOutline();
-    void ReadInside();
-    void ReadObstacle();
+    void ReadWalkSeed();
+    void ReadSightHull();
     std::string ReadFile(const std::string& name) const;
-    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the file's index in `names`; adds new ones
-    ModelShape& ReadPlane();                                // reads only a plane's number; adds the plane if it is new
+    uint32_t ReadFileNameIndex(
+        std::vector<std::u16string>& names);  // returns the file's index in `names`; adds new ones
+    ModelShape& ReadWalkPlane();              // reads only a plane's number; adds the plane if it is new
     std::vector<Vec3> ReadCorners();
     void AddCue(MdlSequence& sequence, const ModelCue& cue);
-    void AddEvent(int32_t time);
-    void AddSound(uint32_t sequence, int32_t time);
+    void ReadAttachedModelAt(int32_t time);
+    void ReadSoundAt(uint32_t sequenceId, int32_t time);
     void FinishFacts();
-    void FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
+    void SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
 
     // Returns the shape that is being built, after telling it where the next parts go.
     ModelShape& CurrentShape() {
@@ -218,15 +221,15 @@ private:
         m_shapes[m_currentShape].surface.placement = m_placement;
         return m_shapes[m_currentShape].surface;
     }
-    uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
-        m_links.push_back({key, bone, position});
-        return uint32_t(m_links.size() - 1);
+    uint32_t AddLinkPoint(uint32_t key, uint32_t bone, const Vec3& position) {
+        m_linkPoints.push_back({key, bone, position});
+        return uint32_t(m_linkPoints.size() - 1);
     }
 
-    void Finish();
-    void FinishBones();
-    void FinishLinks();
-    void FinishMeshes();
+    void FinishModel();
+    void ConvertBones();
+    void ConvertLinkPoints();
+    void MakeMeshesAndBounds();
     template <class T>
     MdlTrack<T> MakeTrack(Keys<T> keys, const T& rest);
 
@@ -235,16 +238,16 @@ private:
     std::vector<std::string> m_materialNames;
     std::vector<Bone> m_bones = {{.name = "root"}};
     std::vector<uint32_t> m_boneIndexInFile;  // each bone's index in the file, where bones follow their parents
-    std::vector<Link> m_links;
+    std::vector<LinkPoint> m_linkPoints;
     std::vector<Shape> m_shapes;
     size_t m_currentShape = 0;                    // the index of the shape that is being built
     ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
     std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
     std::vector<ModelShape> m_walkPlanes;
-    std::vector<float> m_seams;  // the heights at which pieces are joined
+    std::vector<float> m_seamHeights;  // the heights at which pieces are joined
     std::optional<ModelBounds> m_bounds, m_trunk;
     std::vector<Vec4> m_regions;                        // the part of each material's picture that lofts use
-    Vec4 m_patch = {0, 0, 100, 100};                    // the part of the region that the next lofts use, in percent
+    Vec4 m_picturePart = {0, 0, 100, 100};              // the part of the region that the next lofts use, in percent
     std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
     // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
@@ -253,6 +256,6 @@ private:
     std::map<std::string, ModelPose> m_poses;
     std::vector<Motion> m_motions;
     std::optional<uint32_t> m_stepSound;
-    const ModelReadFile& m_folder;
+    const ModelReadFile& m_readFile;
     ModelRecords m_model;
 };

@@ -19,7 +19,7 @@ Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
     const Vec3 normal = Vec3Cross(b - a, c - a);
     return Vec3DivScalar(normal, std::max(Vec3Length(normal), 1e-6f));
 }
-Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }  // as in the game, where z counts downwards
+Vec3 ToGameAxes(const Vec3& v) { return {v.x, v.y, -v.z}; }  // as in the game, where z counts downwards
 
 // Returns the place of a vertex, unless the game couldn't show it there.
 const Vec3& CheckPlace(const Vec3& place) {
@@ -125,7 +125,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     }
     const Vec3 bottom = onSurface(0, -1), top = onSurface(0, 1);
 
-    const bool wasPlain = std::exchange(mapping.isOneColor, true);
+    const bool wasOneColor = std::exchange(mapping.isOneColor, true);
     for (uint32_t side = 0; side < kSides; ++side) {
         const uint32_t next = (side + 1) % kSides;
         AddFace({bottom, rings[0][next], rings[0][side]});
@@ -135,7 +135,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
         }
         AddFace({rings[kRings - 1][side], rings[kRings - 1][next], top});
     }
-    mapping.isOneColor = wasPlain;
+    mapping.isOneColor = wasOneColor;
 }
 
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
@@ -200,7 +200,7 @@ std::vector<Vec3> ModelShape::Positions() const {
     return positions;
 }
 
-void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) const {
+void ModelShape::FillMesh(MdlMemory& memory, MdlMesh& mesh, bool alwaysListsGroups) const {
     std::vector<Vec3> positions, normals;
     std::vector<Vec2> texture;
     std::vector<uint16_t> indices;
@@ -211,8 +211,8 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
         firsts.push_back(first);
         if (group.vertices.empty()) continue;
         for (const Vertex& vertex : group.vertices) {
-            positions.push_back(Down(vertex.position));
-            normals.push_back(Down(vertex.normal));
+            positions.push_back(ToGameAxes(vertex.position));
+            normals.push_back(ToGameAxes(vertex.normal));
             texture.push_back(vertex.texture);
         }
         // Turning heights upside down mirrors the triangles, so two corners are swapped.
@@ -230,7 +230,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
                                     .normals = normals,
                                     .textures = {texture},
                                     .groups = vertexCounts,
-                                    .hasGroups = namesGroups};
+                                    .hasGroups = alwaysListsGroups};
     mesh.format = MdlVertexFormat(MdlVertexFileFormat(fields));
     mesh.vertexCount = uint32_t(positions.size());
     mesh.vertices = memory.Copy(MdlVertexInterleave(fields));
@@ -254,7 +254,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
         for (uint32_t column = 0; column <= columns; ++column) {
             const float u = float(column) / float(columns), v = float(row) / float(rows);
             const Vec3 place = {edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height};
-            particles.push_back({Down(CheckPlace(place)), {u, v}});
+            particles.push_back({ToGameAxes(CheckPlace(place)), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
         if (b <= columns) return;  // both ends are in the upper row, which doesn't move

@@ -51,8 +51,8 @@ public:
     // need Follow again afterwards.
     void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
-    // The mesh lists its groups of bones if there are several, or if `namesGroups` is set.
-    void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;
+    // The mesh lists its groups of bones if there are several, or if `alwaysListsGroups` is set.
+    void FillMesh(MdlMemory& memory, MdlMesh& mesh, bool alwaysListsGroups = false) const;
     std::vector<Vec3> Positions() const;
 
 private:

@@ -174,7 +174,7 @@ void WriteSounds(const ModelRecords& model, ModelBytes& out) {
         const auto earlier = std::span(sequences).first(place);
         write(key, id, std::ranges::count(earlier, id, &MdlSequence::id));
     }
-    for (const MdlSoundKey& key : model.soundKeysById) write(key, key.sequence, 0);
+    for (const MdlSoundKey& key : model.sequenceSounds) write(key, key.sequence, 0);
     for (const MdlKeyedSound& keyed : model.anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, 0, keyed.key});
 }
 
@@ -212,7 +212,7 @@ std::string WriteAnim(const ModelRecords& model) {
     for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
         out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));  // the compact form lacks the first field, `file`
     if (begin(kMdlBoneSets, header.boneSets)) ModelWriteBoneSets(anim, out);
-    const size_t soundKeys = header.soundKeys + model.soundKeysById.size();
+    const size_t soundKeys = header.soundKeys + model.sequenceSounds.size();
     if (begin(kMdlSounds, soundKeys, header.keyedSounds > 0)) WriteSounds(model, out);
     addTracks(kMdlColorTracks, anim.colorTracks);
     if (begin(kMdlTextureAnims, header.textureAnims)) WriteTextureAnims(anim, out);
@@ -238,12 +238,12 @@ std::string WriteOutline(const std::vector<ModelOutlinePoint>& points) {
     return out.All();
 }
 
-std::string WriteSightBlockers(const std::vector<ModelRecords::Obstacle>& obstacles) {
+std::string WriteSightHulls(const std::vector<ModelRecords::SightHull>& hulls) {
     ModelBytes out;
-    if (!obstacles.empty()) out.AddAll(std::array{kMdlListVersion, CountOf(obstacles)});
-    for (const ModelRecords::Obstacle& obstacle : obstacles) {
-        out.Add(MdlObstacleRecord{obstacle.type, CountOf(obstacle.planes)});
-        out.AddAll(obstacle.planes);
+    if (!hulls.empty()) out.AddAll(std::array{kMdlListVersion, CountOf(hulls)});
+    for (const ModelRecords::SightHull& hull : hulls) {
+        out.Add(MdlObstacleRecord{hull.type, CountOf(hull.planes)});
+        out.AddAll(hull.planes);
     }
     return out.All();
 }
@@ -257,7 +257,7 @@ std::string WritePicture(const std::string& file) {
 
 }  // namespace
 
-void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
+void ModelWriteCompactMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlMesh& mesh : geometry.meshes) {
         if (!(mesh.format & kGrFvfNormal)) Refuse("meshes need their normals");
         out.Add(MdlSourceMesh{.flags = (mesh.format & kGrFvfTangent ? uint32_t(kMdlMeshHasTangents) : 0) |
@@ -280,7 +280,7 @@ void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) 
     }
 }
 
-void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
+void ModelWriteCompactCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
     ModelBytes pieces;
     for (const MdlCloth& cloth : geometry.cloth) {
         pieces.Add(MdlSourceCloth{.groups = CountOf(cloth.groups.slotCounts),
@@ -312,7 +312,7 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
     out.AddAll(pieces.All());
 }
 
-std::string ModelSourceWrite(const ModelRecords& model) {
+std::string ModelWriteCompactFile(const ModelRecords& model) {
     // The image is the impostor: the interface can show it instead of the model.
     return ModelWriteChunks(model.image.empty() ? kRiffModel : kRiffModelWithImpostor,
                             {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, true)},
@@ -321,7 +321,7 @@ std::string ModelSourceWrite(const ModelRecords& model) {
                              {kMdlSourceTextureNamesChunk, WriteNames(model.geometry.textureNames)},
                              {kMdlSourceSoundNamesChunk, WriteNames(model.anim.soundNames)},
                              {kMdlSourceMergedChunk, WriteNames(model.mergedNames)},
-                             {kMdlSourceObstaclesChunk, WriteSightBlockers(model.obstacles)},
+                             {kMdlSourceObstaclesChunk, WriteSightHulls(model.sightHulls)},
                              {kMdlSourceMaterialNamesChunk, WriteNames(model.geometry.materialNames)},
                              {kMdlSourceModelNamesChunk, WriteNames(model.anim.modelNames)},
                              {kMdlUiImageChunk, WritePicture(model.image)},

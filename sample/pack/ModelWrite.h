@@ -17,7 +17,7 @@ public:
         for (const auto& value : range) Add(value);
     }
     template <class T>
-    void AddTrack(const MdlTrack<T>& track) {
+    void AddTimesAndValues(const MdlTrack<T>& track) {
         AddAll(track.times);
         AddAll(track.values);
     }
@@ -37,7 +37,7 @@ template <class T>
 void ModelWriteTracks(const std::vector<MdlNamedTrack<T>>& tracks, ModelBytes& out) {
     for (const MdlNamedTrack<T>& track : tracks) {
         out.Add(MdlNamedTrackRecord{track.id, CountOf(track.times)});
-        out.AddTrack(track);
+        out.AddTimesAndValues(track);
     }
 }
 
@@ -53,7 +53,7 @@ void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
 // Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 
-// `isSource` chooses the compact form, which servers deliver.
-std::string ModelWriteGeometry(const ModelRecords& model, bool isSource);
-void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out);
-void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out);
+// `isCompact` chooses the compact form, which servers deliver.
+std::string ModelWriteGeometry(const ModelRecords& model, bool isCompact);
+void ModelWriteCompactMeshes(const ModelFileGeometry& geometry, ModelBytes& out);
+void ModelWriteCompactCloth(const ModelFileGeometry& geometry, ModelBytes& out);

@@ -131,14 +131,14 @@ public:
     }
 
     std::string Paint(const std::string& source) {
-        ReadLines(source);
+        ParseLines(source);
         return Finish();
     }
-    std::string PaintDress(const std::string& source, uint32_t part) {
-        ReadLines(source);
+    std::string PaintDress(const std::string& source, uint32_t fileIndex) {
+        ParseLines(source);
         m_isPacked = true;
-        const bool isHalfSize = part % 2 == 1;
-        m_isMask = part >= 2;
+        const bool isHalfSize = fileIndex % 2 == 1;
+        m_isMask = fileIndex >= 2;
         return Finish(isHalfSize ? 1 : 0);
     }
 
@@ -153,7 +153,7 @@ private:
         }
     }
 
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
             {"courses", &Painter::AddCourses}, {"color", &Painter::NameColor}, {"include", &Painter::Include},
             {"size", &Painter::ReadSize},      {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow},
@@ -262,7 +262,7 @@ private:
     void AddPlate() {
         const Plate plate = ReadPlate();
         const Color top = ReadColor();
-        const Color bottom = HasMore() ? ReadColor() : top;
+        const Color bottom = HasMoreWords() ? ReadColor() : top;
         Add(plate.Bounds(), 0, [=, this](Vec2 p) {
             const float down = std::clamp((p.y - plate.y) / plate.height, 0.0f, 1.0f);
             return Covered(Mix(top, bottom, down), Distance(p, plate));
@@ -456,8 +456,8 @@ private:
 
 }  // namespace
 
-std::string PictureCompileDress(const std::filesystem::path& path, uint32_t part) {
-    return Painter(path.parent_path()).PaintDress(ContentRead(path), part);
+std::string PictureCompileDress(const std::filesystem::path& path, uint32_t fileIndex) {
+    return Painter(path.parent_path()).PaintDress(ContentRead(path), fileIndex);
 }
 
 std::string PictureCompile(const std::filesystem::path& path) {

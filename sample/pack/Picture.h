@@ -34,4 +34,4 @@ std::string PictureCompile(const std::filesystem::path& path);
 // The clothes of figures are four packed files: the picture, the same at half size, its mask, and the mask at half
 // size.
 constexpr uint32_t kPictureDressFiles = 4;
-std::string PictureCompileDress(const std::filesystem::path& path, uint32_t part);
+std::string PictureCompileDress(const std::filesystem::path& path, uint32_t fileIndex);

@@ -141,7 +141,7 @@ void ShaderAssembler::Add(std::string line) {
     m_words.push_back(ReadTarget(operands[0]) | result);
     for (size_t i = 1; i < operands.size(); ++i) {
         const bool isLast = i + 1 == operands.size();
-        AddSource(operands[i], isLast ? instruction->rows : 1);
+        AddSourceOperand(operands[i], isLast ? instruction->rows : 1);
     }
     m_words[start] |= LengthBits(uint32_t(m_words.size() - start - 1));
 }
@@ -154,7 +154,7 @@ uint32_t ShaderAssembler::ReadTarget(std::string text) {
     return target | (mask ? mask : kAllWritten);
 }
 
-void ShaderAssembler::AddSource(std::string text, uint32_t rows) {
+void ShaderAssembler::AddSourceOperand(std::string text, uint32_t rows) {
     uint32_t modifier = 0;
     const std::string components = TakeComponents(text);
     if (text.starts_with("1-")) {

@@ -39,7 +39,7 @@ private:
     };
 
     uint32_t ReadTarget(std::string text);
-    void AddSource(std::string text, uint32_t rows);  // `rows`: how many registers the operand takes up
+    void AddSourceOperand(std::string text, uint32_t rows);  // `rows`: how many registers the operand takes up
     // Returns 0 if there is no such register. Declares inputs when they are used for the first time.
     uint32_t UseRegister(const std::string& name);
     void Declare(uint32_t usage, uint32_t target);

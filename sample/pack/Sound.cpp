@@ -36,7 +36,7 @@ class SoundMaker : LineReader {
 public:
     explicit SoundMaker(const std::string& source) {
         RandomSeed(m_random, uint32_t(source.size()));  // the same in every run, but not for every sound
-        ReadLines(source);
+        ParseLines(source);
         if (m_mix.empty()) Refuse("it has no length");
     }
 
@@ -80,7 +80,7 @@ private:
         double time, level, pan, pitch = 1;
     };
 
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         if (!ReadSetting(word)) ReadSound(word);
     }
 
@@ -115,7 +115,7 @@ private:
             if (m_scatter > kMostStrokes) Refuse("a sound can't be repeated that often");
         } else if (word == "tone") {
             m_partials.clear();
-            while (HasMore()) m_partials.push_back({Read(), Read()});
+            while (HasMoreWords()) m_partials.push_back({Read(), Read()});
         } else
             return false;
         return true;
@@ -144,7 +144,7 @@ private:
     }
 
     void ReadNotes() {
-        for (; HasMore(); m_next.time += m_beat) {
+        for (; HasMoreWords(); m_next.time += m_beat) {
             std::istringstream chord(Read<std::string>());
             for (std::string name; std::getline(chord, name, '+') && name != "-";)
                 AddTone(m_next, PitchOf(name), PitchOf(name));
@@ -298,9 +298,9 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     lame_set_out_samplerate(lame, int(encoding.rate));
     lame_set_num_channels(lame, int(encoding.channels));
     lame_set_mode(lame, encoding.channels == 1 ? MONO : encoding.isJoint ? JOINT_STEREO : STEREO);
-    lame_set_VBR(lame, encoding.bitRate == SoundEncoding::kConstant  ? vbr_off
-                       : encoding.bitRate == SoundEncoding::kAverage ? vbr_abr
-                                                                     : vbr_default);
+    lame_set_VBR(lame, encoding.rateMode == SoundEncoding::kConstant  ? vbr_off
+                       : encoding.rateMode == SoundEncoding::kAverage ? vbr_abr
+                                                                      : vbr_default);
     lame_set_brate(lame, int(encoding.kilobits));
     lame_set_VBR_mean_bitrate_kbps(lame, int(encoding.kilobits));
     lame_set_error_protection(lame, encoding.hasCrc);

@@ -31,10 +31,10 @@ std::string SoundCompile(const std::string& source);
 
 // MP3 without tags. A decoder returns kSoundEncoderDelay frames of padding first.
 struct SoundEncoding {
-    enum BitRate { kConstant, kAverage, kVariable };
+    enum RateMode { kConstant, kAverage, kVariable };
     uint32_t rate = 44100;                 // samples per second
     uint32_t channels = 1, kilobits = 64;  // kilobits per second
-    BitRate bitRate = kConstant;
+    RateMode rateMode = kConstant;
     bool isJoint = true;  // joint stereo
     bool hasCrc = false;
     bool hasReservoir = true;  // MP3 frames may store data in earlier ones that have room left

@@ -66,7 +66,7 @@ static_assert(std::size(kWords) == size_t(SndOp::kCount));
 
 class ScriptAssembler : LineReader {
 public:
-    explicit ScriptAssembler(const std::string& source) { ReadLines(source); }
+    explicit ScriptAssembler(const std::string& source) { ParseLines(source); }
 
     std::string Finish() {
         for (const auto& [at, label] : m_jumps) {
@@ -85,7 +85,7 @@ public:
     }
 
 private:
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         if (word.ends_with(':')) {
             m_labels[word.substr(0, word.size() - 1)] = m_code.Size();
             return;
@@ -120,7 +120,7 @@ private:
         Emit(SndOp::kRandom);
     }
     void PushNumbers() {  // those on the rest of the line
-        while (HasMore()) PushNumber(Read<std::string>());
+        while (HasMoreWords()) PushNumber(Read<std::string>());
     }
     void PushNumber(const std::string& text) {
         auto parse = [](const std::string& digits) { return uint32_t(std::stoll(digits, nullptr, 0)); };
@@ -135,7 +135,7 @@ private:
             const std::u16string name(FileIdToName(CheckFileId(Read<uint32_t>())).text);
             m_names.bytes.append(reinterpret_cast<const char*>(name.c_str()), (name.size() + 1) * sizeof(char16_t));
             ++m_nameCount;
-        } while (HasMore());
+        } while (HasMoreWords());
         PushOneOf(first, m_nameCount - 1);
     }
 

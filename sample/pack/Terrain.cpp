@@ -65,14 +65,14 @@ public:
     }
 
     TerrainLayer Compile(const std::string& source, std::span<const TerrainShadowCaster> casters) {
-        ReadLines(source);
+        ParseLines(source);
         if (m_layer.grounds.empty()) Refuse("a terrain needs a ground");
         TerrainWrite(m_layer, m_settings, casters);
         return std::move(m_layer);
     }
 
 private:
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         using L = Landscaper;
         static const std::map<std::string, void (L::*)()> kCommands = {
             {"sun", &L::ReadSun},    {"view", &L::ReadView},  {"shine", &L::ReadShine}, {"ground", &L::ReadGround},
@@ -94,7 +94,7 @@ private:
     Vec2 ReadPlace() { return {Read(), Read()}; }
     Curve ReadCurve() {
         std::vector<Vec2> points = {ReadPlace(), ReadPlace()};
-        while (HasMore()) points.push_back(ReadPlace());
+        while (HasMoreWords()) points.push_back(ReadPlace());
         return Curve(points);
     }
     uint8_t ReadType() {
@@ -105,7 +105,7 @@ private:
     }
 
     void ReadSun() { m_settings.sun = ReadWithin(1, 90); }
-    void ReadView() { m_settings.view = uint32_t(ReadWithin(3, 63)); }
+    void ReadView() { m_settings.viewChunks = uint32_t(ReadWithin(3, 63)); }
     void ReadShine() { m_settings.shine = {.height = ReadLength(), .scale = 200, .strength = ReadWithin(0, 1)}; }
     void ReadSeed() { m_seed = 1000 * Read<uint32_t>(); }  // so far apart that the next lines' seeds differ, too
     void ReadGround() {
@@ -113,7 +113,7 @@ private:
         if (m_layer.grounds.size() == kMostGrounds) Refuse("too many grounds");
         m_layer.grounds.push_back(Read<std::string>());
         m_layer.textures.push_back(Read<uint32_t>());
-        m_settings.surfaces.push_back(uint8_t(ReadWithin(0, 127)));
+        m_settings.groundSurfaces.push_back(uint8_t(ReadWithin(0, 127)));
     }
 
     template <class Visit>
@@ -247,7 +247,7 @@ private:
     void AddCover() {
         const uint8_t type = ReadType();
         std::vector<Condition> conditions;
-        while (HasMore()) conditions.push_back(ReadCondition());
+        while (HasMoreWords()) conditions.push_back(ReadCondition());
         ForEachSample([&](uint32_t sample, Vec2 place) {
             if (std::ranges::all_of(conditions, [&](const Condition& holds) { return holds(place); }))
                 m_layer.types[sample] = type;

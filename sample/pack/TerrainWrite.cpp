@@ -275,7 +275,7 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
                                 .sunElevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
                                 .ambient = kAmbient,
                                 .diffuse = kDiffuse};
-    header.radius = settings.view & 63;                // the field has six bits
+    header.radius = settings.viewChunks & 63;          // the field has six bits
     std::vector<uint8_t> order(layer.grounds.size());  // later grounds are drawn over earlier ones
     std::iota(order.begin(), order.end(), 0);
 
@@ -289,7 +289,7 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
         });
     });
     out.Record(kTrnTagTypeLayers, [&] { WriteTable(out, order); });
-    out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
+    out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.groundSurfaces); });
     const std::vector<uint8_t> cellVariants(layer.types.size() / 4);  // two bits for each sample, all 0
     out.Record(kTrnTagCellVariants, [&] { out.Bytes(cellVariants); });
     out.Record(kTrnTagShadows, [&] {

@@ -6,9 +6,9 @@
 
 struct TerrainSettings {
     float sun = 40;  // the height above the western horizon, in degrees
-    uint32_t view = 8;
+    uint32_t viewChunks = 8;
     TrnShine shine;
-    std::vector<uint8_t> surfaces;  // surface codes, one for each ground
+    std::vector<uint8_t> groundSurfaces;  // surface codes, one for each ground
 };
 
 // Sets the layer's bytes, and rounds its altitudes to the values that the game will read.

@@ -90,10 +90,10 @@ const Texts& Open(const fs::path& path) {
 
 }  // namespace
 
-std::string TextsCompile(const fs::path& path, uint32_t part) {
+std::string TextsCompile(const fs::path& path, uint32_t fileIndex) {
     const Texts& texts = Open(path);
     std::string file;
-    for (TextId id = part * kTextsPerFile; id < (part + 1) * kTextsPerFile; ++id) {
+    for (TextId id = fileIndex * kTextsPerFile; id < (fileIndex + 1) * kTextsPerFile; ++id) {
         const std::u16string text = texts.Get(id);
         const size_t size = sizeof(TextRecordHeader) + 2 * text.size();
         if (size > 0xFFFF) throw std::runtime_error(path.string() + ": too long: text " + std::to_string(id));

@@ -12,4 +12,4 @@
 #include <string>
 
 constexpr uint32_t kTextsFiles = 99;  // per language
-std::string TextsCompile(const std::filesystem::path& path, uint32_t part);
+std::string TextsCompile(const std::filesystem::path& path, uint32_t fileIndex);

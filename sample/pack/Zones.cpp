@@ -18,7 +18,7 @@ struct Plant {
     uint32_t model;
     float share = 1;
     uint32_t flags = 0;
-    uint32_t pictureClass = 8;  // 128 x 128 (SizeOfClass)
+    uint32_t sizeClass = 8;  // 128 x 128 (SizeOfClass)
 };
 struct PlantGroup {
     float size;
@@ -49,7 +49,7 @@ T Named(const std::map<std::string, T>& known, const std::string& word) {
 class ZonesCompiler final : LineReader {
 public:
     ZonesLayer Compile(const std::string& source) {
-        ReadLines(source);
+        ParseLines(source);
         m_out.U32(kMagic).U8(kVersion);
         m_out.Record(kTagDefinitions, [&] {
             m_out.U32(std::ranges::count(m_growths, true, &Growth::isUsed));
@@ -73,7 +73,7 @@ public:
     }
 
 private:
-    void ReadLine(const std::string& word, const std::string&) override {
+    void ParseLine(const std::string& word, const std::string&) override {
         using Reader = void (ZonesCompiler::*)();
         const auto read = Named<Reader>({{"growth", &ZonesCompiler::ReadGrowth},
                                          {"group", &ZonesCompiler::ReadGroup},
@@ -128,7 +128,7 @@ private:
             else if (word == "shadow")
                 m_shadows[plant.model] = ReadShadow();
             else if (word == "picture")
-                plant.pictureClass = ReadPictureClass();
+                plant.sizeClass = ReadSizeClass();
             else
                 plant.flags |= Named(kFlags, word);
         }
@@ -137,10 +137,10 @@ private:
         const float radius = Read() / 2;
         return {.place = {}, .half = {radius, radius}, .low = Read(), .high = Read(), .isRound = true};
     }
-    uint32_t ReadPictureClass() {
+    uint32_t ReadSizeClass() {
         const ImgSize size = {Read<uint32_t>(), Read<uint32_t>()};
-        for (uint32_t textureSizeClass = 0; textureSizeClass <= kLargestSlotClass; ++textureSizeClass)
-            if (SizeOfClass(textureSizeClass) == size) return textureSizeClass;
+        for (uint32_t sizeClass = 0; sizeClass <= kLargestSlotClass; ++sizeClass)
+            if (SizeOfClass(sizeClass) == size) return sizeClass;
         Refuse("a picture is square or twice as wide, in powers of two from 8 to 512");
     }
 
@@ -150,7 +150,7 @@ private:
         growth->isUsed = true;
         PlantZone zone = {size_t(growth - m_growths.begin()), Read<uint32_t>(), Read()};
         std::vector<Vec2>& corners = zone.corners;
-        while (HasMore()) corners.push_back({Read(), Read()});
+        while (HasMoreWords()) corners.push_back({Read(), Read()});
         if (corners.size() < 3 || corners.size() > kMostCorners) Refuse("too few corners, or too many");
         float doubleArea = 0;
         for (size_t i = 0; i < corners.size(); ++i)
@@ -169,7 +169,7 @@ private:
             for (const Plant& plant : group.plants) all += plant.share;
             for (const Plant& plant : group.plants) {
                 const bool isGrass = LevelOfSize(group.size) == 0;
-                if (isGrass) m_slots.push_back({m_models.size(), plant.pictureClass});
+                if (isGrass) m_slots.push_back({m_models.size(), plant.sizeClass});
                 m_models.push_back(plant.model);
                 soFar += plant.share;
                 thresholds.push_back(soFar / all);
@@ -191,8 +191,8 @@ private:
         m_out.U8(m_slots.size());
         for (Slot slot : m_slots) m_out.U32(slot.model);
         for (size_t i = 0; i < m_slots.size(); i += 2) {  // two slots share a byte
-            uint32_t sizeClasses = m_slots[i].textureSizeClass;
-            if (i + 1 < m_slots.size()) sizeClasses |= m_slots[i + 1].textureSizeClass << 4;
+            uint32_t sizeClasses = m_slots[i].sizeClass;
+            if (i + 1 < m_slots.size()) sizeClasses |= m_slots[i + 1].sizeClass << 4;
             m_out.U8(sizeClasses);
         }
     }
@@ -202,7 +202,7 @@ private:
 
     struct Slot {
         size_t model;  // its index in m_models
-        uint32_t textureSizeClass;
+        uint32_t sizeClass;
     };
     std::vector<Slot> m_slots;  // the pictures of grass
     std::vector<uint32_t> m_models;

@@ -32,7 +32,7 @@ ContentMapGround ExpandMap(const FileServer& files, uint32_t map) {
         Silence() { LogRemoveCallback(Print); }
         ~Silence() { LogAddCallback(Print); }
     } silence;
-    return ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
+    return ContentComputeMapGround(map, [&](uint32_t id) { return files.content.Read(id); });
 }
 
 // Reads a setting: SECTION.KEY=VALUE. The value can be a list with commas.
@@ -88,7 +88,7 @@ int main(int count, char** words) {
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
             // Altitudes count downwards from the sea's surface, as depths do.
-            return {.paths = expanded.paths, .depthAt = expanded.altitude, .navMesh = expanded.floor};
+            return {.paths = expanded.paths, .depthAt = expanded.depthAt, .navMesh = expanded.navMesh};
         };
         // For each server: its name, the first bytes that its clients send, and what to do for them.
         Listen(settings, {

@@ -108,8 +108,8 @@ void Scene::MakeBall() {
             return isSun ? 0xFFFFFFFF : Shade(color, 0.7f + 0.6f * std::abs(height - 0.5f));
         });
     HGrTexture sky = Keep(GrTextureCubeCreate(std::move(faces)));
-    const GrDeviceStage state = {sky, kGrInputTextureColor, 0, 16, 0, -3};
-    const GrMaterialPass pass = {0, {&state, 1}};
+    const GrDeviceStage stage = {sky, kGrInputTextureColor, 0, 16, 0, -3};
+    const GrMaterialPass pass = {0, {&stage, 1}};
     HGrGeoset ball = Keep(MakeNet(48, 24, [](float u, float v) {
         const float a = u * 2 * kPi, b = v * kPi;
         const Vec3 normal = {std::cos(a) * std::sin(b), std::sin(a) * std::sin(b), -std::cos(b)};
@@ -125,9 +125,9 @@ void Scene::MakeShadow() {
 
     // Softens the sharp picture by adding up copies of it that are shifted a little.
     constexpr uint32_t kCopies = 24;
-    const GrDeviceStage state = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6, 0,
-                                 13, kGrStageClampU | kGrStageClampV};
-    const GrMaterialPass pass = {3, {&state, 1}};
+    const GrDeviceStage copyStage = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6,
+                                     0, 13, kGrStageClampU | kGrStageClampV};
+    const GrMaterialPass pass = {3, {&copyStage, 1}};
     HGrGeoset copies = Keep(MakeNet(2 * kCopies - 1, 1, [](float u, float v) {
         const auto column = uint32_t(u * (2 * kCopies - 1) + 0.5f);
         const float angle = float(column / 2) * 2.4f, radius = 0.012f * std::sqrt(float(column / 2) / kCopies);

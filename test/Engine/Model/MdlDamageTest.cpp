@@ -57,7 +57,7 @@ TEST(MdlDamage, OddFilesThatLoadAreShown) {
         ModelRecords model = MakeTestModel();
         AddTrialExtras(model);
         cases[i](model);
-        EXPECT_TRUE(trial.Try(BytesOf(ModelSourceWrite(model)))) << i;
+        EXPECT_TRUE(trial.Try(BytesOf(ModelWriteCompactFile(model)))) << i;
     }
     EXPECT_TRUE(trial.Try(BytesOf(ModelCompile(kTestPiece))));
     const Owned inverted(ModelCreate(trial.files.Put(6000, ModelCompile("scale -2")), {}));

@@ -185,10 +185,10 @@ TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     file.Set(16, 1);
     file.PointHere(20);
     file.Add(7u);
-    file.AddTable(28, 1, [&](size_t) { file.Add(std::vector<uint32_t>(kEffectWords)); });
+    file.AddPointerTable(28, 1, [&](size_t) { file.Add(std::vector<uint32_t>(kEffectWords)); });
     file.Set(32, 1);
-    file.AddTable(36, 1, [&](size_t) { addPath(u"glass.mat"); });
-    file.AddTable(40, 1, [&](size_t) {
+    file.AddPointerTable(36, 1, [&](size_t) { addPath(u"glass.mat"); });
+    file.AddPointerTable(40, 1, [&](size_t) {
         const uint32_t entry = file.Size();
         file.Add(std::vector<uint32_t>(kEntryWords));
         file.PointHere(entry);

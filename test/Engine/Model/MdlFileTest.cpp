@@ -13,7 +13,7 @@ class MdlFiles : public ::testing::Test {
 protected:
     // The model also has the sequences of the file `merged`.
     FileName Put(uint32_t id, const ModelRecords& model, uint32_t merged = 0) {
-        const std::string bytes = ModelFileWrite(model);
+        const std::string bytes = ModelWriteExpandedFile(model);
         HRiff riff = RiffOpen(kRiffWritable, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
         if (merged) {
             Array<uint8_t>& names = RiffBeginChunk(riff, kMdlMergedNamesChunk);

@@ -14,7 +14,7 @@ std::vector<T> ToVector(std::span<const T> span) {
 }
 
 TEST(ModelFile, GivesBackItsAnimation) {
-    const ReadBack read(ModelFileWrite(MakeTestModel()));
+    const ReadBack read(ModelWriteExpandedFile(MakeTestModel()));
     const ModelFileAnim& anim = read.anim;
     ASSERT_EQ(read.animFailure, MdlFailure::kNone);
     EXPECT_EQ(anim.flags, kMdlAnimIsAnimated);
@@ -57,7 +57,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
 
 TEST(ModelFile, GivesBackItsGeometry) {
     const ModelRecords model = MakeTestModel();
-    const ReadBack read(ModelFileWrite(model));
+    const ReadBack read(ModelWriteExpandedFile(model));
     const ModelFileGeometry& geometry = read.geometry;
     ASSERT_EQ(read.geometryFailure, MdlFailure::kNone);
     EXPECT_EQ(geometry.flags, uint32_t(kMdlHasFreeEffects | kMdlHasEffects));
@@ -175,7 +175,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
     for (const auto& [what, failure, change] : cases) {
         ModelRecords model = MakeTestModel();
         change(model.geometry);
-        EXPECT_EQ(ReadBack(ModelFileWrite(model)).geometryFailure, failure) << what;
+        EXPECT_EQ(ReadBack(ModelWriteExpandedFile(model)).geometryFailure, failure) << what;
     }
 }
 
@@ -204,11 +204,11 @@ TEST(ModelFile, RefusesAnimationThatCantBePlayed) {
     for (const auto& [what, failure, change] : cases) {
         ModelRecords model = MakeTestModel();
         change(model.anim);
-        EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, failure) << what;
+        EXPECT_EQ(ReadBack(ModelWriteExpandedFile(model)).animFailure, failure) << what;
     }
     ModelRecords deepest = MakeTestModel();
     deepest.anim.bones.resize(deepest.anim.bones.size() + 23);
-    EXPECT_EQ(ReadBack(ModelFileWrite(deepest)).animFailure, MdlFailure::kNone);
+    EXPECT_EQ(ReadBack(ModelWriteExpandedFile(deepest)).animFailure, MdlFailure::kNone);
 }
 
 TEST(ModelFile, MakesUseOfOddValues) {
@@ -218,7 +218,7 @@ TEST(ModelFile, MakesUseOfOddValues) {
     model.anim.bones[0].translation = {kTime, kPlace};
     model.anim.sequences[0].loopOffset = 900000;
     model.geometry.materials[0].stages[0].slot = 4;  // the slot for cube textures
-    const ReadBack read(ModelFileWrite(model));
+    const ReadBack read(ModelWriteExpandedFile(model));
     const MdlTrack<Vec3>& track = read.anim.bones[0].translation;
     ASSERT_EQ(track.times.size(), 2u) << "evaluating a track needs two keys";
     EXPECT_EQ(track.values[1], kPlace[0]);
@@ -229,16 +229,16 @@ TEST(ModelFile, MakesUseOfOddValues) {
 TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
     ModelRecords model = MakeTestModel();
     model.anim.flags = kMdlAnimCombines;
-    const ReadBack read(ModelFileWrite(model));
+    const ReadBack read(ModelWriteExpandedFile(model));
     ASSERT_EQ(read.animFailure, MdlFailure::kNone);
     EXPECT_EQ(read.anim.bones[3].levelsUp, 2u);
     EXPECT_EQ(read.anim.bones[3].parent, 1u);
     model.anim.bones[3].parent = 4;  // the number of the bone itself
-    EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, MdlFailure::kBones);
+    EXPECT_EQ(ReadBack(ModelWriteExpandedFile(model)).animFailure, MdlFailure::kBones);
 }
 
 TEST(ModelFile, TakesItsFirstBoundsForKindsOutOfOrder) {
-    std::string file = ModelFileWrite(MakeTestModel());
+    std::string file = ModelWriteExpandedFile(MakeTestModel());
     const uint32_t chunk = kMdlAnimChunk;
     const size_t at = file.find({reinterpret_cast<const char*>(&chunk), 4}) + 8 + sizeof(MdlAnimHeader);
     const MdlBoundsRecord records[] = {{2, {10, 20, 0}}, {0, {30, 40, 0}}, {1, {50, 60, 0}}};
@@ -262,7 +262,7 @@ TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
 }
 
 TEST(ModelFile, DoesNoHarmWhenItIsDamaged) {
-    const std::string file = ModelFileWrite(MakeTestModel());
+    const std::string file = ModelWriteExpandedFile(MakeTestModel());
     for (size_t size = 5; size < file.size(); size += 7) ReadBack(file.substr(0, size));
     for (size_t at = 5; at + 4 <= file.size(); at += 4) {
         std::string damaged = file;

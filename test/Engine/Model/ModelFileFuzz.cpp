@@ -8,7 +8,7 @@ namespace {
 std::vector<std::string> MakeGoodFiles() {
     ModelRecords everything = MakeTestModel();
     AddTrialExtras(everything);
-    return {ModelSourceWrite(everything), ModelCompile(kTestPiece)};
+    return {ModelWriteCompactFile(everything), ModelCompile(kTestPiece)};
 }
 
 }  // namespace

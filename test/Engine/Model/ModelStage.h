@@ -41,7 +41,7 @@ protected:
         files.Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     }
     FileName PutModel(uint32_t id, const ModelRecords& model) {
-        const std::string bytes = ModelFileWrite(model);
+        const std::string bytes = ModelWriteExpandedFile(model);
         return files.Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kMdlStreamModel);
     }
 

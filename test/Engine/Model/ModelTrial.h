@@ -66,7 +66,7 @@ inline void AddTrialExtras(auto& model) {
     model.reduction[0] = 1;
     model.reduction[1] = 8;
     model.outline = {{.position = {1, 2, 3}}, {.flags = kModelOutlineEnds}};
-    model.obstacles = {{1, {{1, 0, 0, -4}, {0, 1, 0, -4}}}};
+    model.sightHulls = {{1, {{1, 0, 0, -4}, {0, 1, 0, -4}}}};
     model.anim.attachKey = 0x8EBF;
     model.anim.modelNames = {std::u16string(FileIdToName(ModelTrial::kFile))};
     model.anim.events[0].time = 0;

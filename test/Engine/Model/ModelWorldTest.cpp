@@ -227,7 +227,7 @@ TEST_F(ModelWorld, HoldPicturesForTheInterface) {
     ModelRecords vest = ModelParse("material a 1000001 unlit slot 0\nuse a\nbox 0 0 0 20 20 20");
     vest.image.assign(picture.begin(), picture.end());
     vest.mask = "no picture";
-    const ModelUiPictures pictures = ModelUiImpostorLoad(files.Put(5000, ModelSourceWrite(vest)), 112, 2);
+    const ModelUiPictures pictures = ModelUiImpostorLoad(files.Put(5000, ModelWriteCompactFile(vest)), 112, 2);
     EXPECT_EQ(Look(Keep(ModelCreate(FileIdToName(5000), {}, 0, std::array{Keep(pictures.image)}))), kSeesBlue);
     EXPECT_EQ(Look(Keep(ModelCreate(FileIdToName(5000), {}, 0, std::array{Keep(pictures.mask)}))), 0xFFFFFFu);
     EXPECT_FALSE(ModelUiImpostorLoad(Put(5001, ""), 0).image);

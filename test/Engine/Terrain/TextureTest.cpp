@@ -16,7 +16,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 const std::string& Red() {
-    static const std::string kFile = GroundCompile("fill FF0000\nedge 0.3 0");
+    static const std::string kFile = GroundCompileTexture("fill FF0000\nedge 0.3 0");
     return kFile;
 }
 
@@ -70,7 +70,7 @@ private:
 };
 
 TEST_F(TextureFiles, AreExpandedOnceAndKeepTheirBeginning) {
-    const std::string file = GroundCompile("fill FF0000\nblades 9 E00000 F01010 2 0.2");
+    const std::string file = GroundCompileTexture("fill FF0000\nblades 9 E00000 F01010 2 0.2");
     Put(BytesOf(file));
     const uint16_t color = LoadColor();
     EXPECT_GE(color >> 11, 29);
@@ -111,7 +111,7 @@ TEST_F(TextureFiles, ThatAreDamagedAreWhite) {
 TEST(TerrainTextures, AHigherGroundCoversJustItsCorners) {
     std::vector<TrnTexFileEntry> textures;
     textures.push_back(EntryOf(Red()));
-    textures.push_back(EntryOf(GroundCompile("fill 0000FF")));
+    textures.push_back(EntryOf(GroundCompileTexture("fill 0000FF")));
     TrnMap map({32, 32}, {});
     map.typeLayers = {5, 2};
     map.types.Fill(1);

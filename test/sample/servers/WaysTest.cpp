@@ -13,8 +13,8 @@ protected:
         const std::string map =
             MapCompile("area 0 0 3072 3072\nground grass 1 4\nlevel 50\nwalkable 1500 1500\n" + lines);
         m_world.expandMap = [&](uint32_t) {
-            const ContentMapGround expanded = ContentExpandMap(1, [&](uint32_t) { return map; });
-            return MapGround{expanded.paths, expanded.altitude, expanded.floor};
+            const ContentMapGround expanded = ContentComputeMapGround(1, [&](uint32_t) { return map; });
+            return MapGround{expanded.paths, expanded.depthAt, expanded.navMesh};
         };
         return Ways::Of(m_world, 1);
     }

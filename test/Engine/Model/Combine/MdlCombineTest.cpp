@@ -27,7 +27,7 @@ constexpr char kLower[] = "use skin hips\nface 0 0 30 9 0 30 9 0 40 0 0 40\n";  
 class MdlCombining : public testing::Test {
 protected:
     ModelFileGeometry& Add(const std::string& text) {
-        return pieces.emplace_back(ReadBack(ModelFileWrite(ModelParse(kBones + text))).geometry);
+        return pieces.emplace_back(ReadBack(ModelWriteExpandedFile(ModelParse(kBones + text))).geometry);
     }
     std::vector<uint32_t> Combine(MdlFilledSlots slots = {}) {
         std::vector<const ModelFileGeometry*> all;
@@ -56,7 +56,7 @@ protected:
     }
 
     std::list<ModelFileGeometry> pieces;
-    ModelFileAnim skeleton = ReadBack(ModelFileWrite(ModelParse(kBones))).anim;
+    ModelFileAnim skeleton = ReadBack(ModelWriteExpandedFile(ModelParse(kBones))).anim;
     ModelFileGeometry body;
 };
 

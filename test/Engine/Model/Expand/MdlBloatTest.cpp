@@ -85,9 +85,9 @@ TEST_F(MdlExpansion, DecodesTimesAndAngles) {
 // Expanding a compact file must give the same as writing the expanded form directly.
 TEST_F(MdlExpansion, CarriesEverySectionOver) {
     ModelRecords model = MakeTestModel();
-    const ModelFiles loaded = ModelFileLoad(files.Put(5000, ModelSourceWrite(model)));
+    const ModelFiles loaded = ModelFileLoad(files.Put(5000, ModelWriteCompactFile(model)));
     ASSERT_THAT(files.log, ElementsAre());
-    ModelRecords again = {*loaded.anim, *loaded.geometry}, direct = ReadBack(ModelFileWrite(model));
+    ModelRecords again = {*loaded.anim, *loaded.geometry}, direct = ReadBack(ModelWriteExpandedFile(model));
     const Vec4 turn = again.anim.bones[2].rotation.values.back(), wanted = direct.anim.bones[2].rotation.values.back();
     EXPECT_NEAR(turn.z, wanted.z, 1e-4);
     EXPECT_EQ(again.geometry.meshes[0].vertexCount, direct.geometry.meshes[0].vertexCount);
@@ -95,7 +95,7 @@ TEST_F(MdlExpansion, CarriesEverySectionOver) {
     again.anim.bones[2].rotation = direct.anim.bones[2].rotation;
     again.geometry.meshes[0].vertices = direct.geometry.meshes[0].vertices;
     again.geometry.cloth = direct.geometry.cloth;
-    EXPECT_EQ(ModelFileWrite(again), ModelFileWrite(direct));
+    EXPECT_EQ(ModelWriteExpandedFile(again), ModelWriteExpandedFile(direct));
 }
 
 TEST_F(MdlExpansion, LeavesOutAChunkWithAByteTooManyAndGoesOn) {
@@ -114,7 +114,7 @@ TEST_F(MdlExpansion, LeavesOutAChunkWithAByteTooManyAndGoesOn) {
 TEST_F(MdlExpansion, LeavesPicturesToASecondStep) {
     ModelRecords model = ModelParse("");
     model.image = "picture";
-    const std::vector<uint8_t> source = FileLoad(files.Put(5000, ModelSourceWrite(model)));
+    const std::vector<uint8_t> source = FileLoad(files.Put(5000, ModelWriteCompactFile(model)));
     void* job = nullptr;
     EXPECT_TRUE(MdlBloat(5000, source, &job));
     EXPECT_TRUE(job && !Stream(5000, kMdlStreamModel).empty() && Stream(5000, kMdlStreamUiImpostor).empty());
