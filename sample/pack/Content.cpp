@@ -145,7 +145,7 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
     return list;
 }
 
-// Calls a compiler whose sources have only one part. If it fails, the error message begins with the file's path.
+// Calls a compiler that makes a single file of each source. If it fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileSingle(const fs::path& path, uint32_t) {
     try {

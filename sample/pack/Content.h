@@ -28,7 +28,7 @@ struct ContentFile {
     uint32_t id;
     uint8_t stream;
     std::filesystem::path path;
-    uint32_t fileIndex = 0;  // the index among the files that the source is compiled into
+    uint32_t fileIndex = 0;  // its index among the files that the source is compiled into
 };
 
 // Returns nothing if the name isn't that of a content file. Throws if a number in it is impossible, such as stream 300.
@@ -41,10 +41,10 @@ std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 std::string ContentCompile(const ContentFile& file);
 std::string ContentRead(const std::filesystem::path& path);  // returns the source as it is
 
-// What clients compute when they load a map. The sample's servers need some of it, too.
+// What clients compute about the ground when they load a map. The sample's servers need it, too.
 struct ContentMapGround {
     std::vector<uint8_t> paths;                // where people can walk, for PathImport; empty if the file isn't a map
-    std::function<float(Vec2 place)> depthAt;  // the ground's z, which is positive below sea level
+    std::function<float(Vec2 place)> depthAt;  // below the sea's surface; negative on land
     std::vector<uint8_t> navMesh;              // the map's own navigation mesh, for PeImport; empty if it has none
 };
 ContentMapGround ContentComputeMapGround(uint32_t mapFile, const std::function<std::string(uint32_t id)>& readFile);

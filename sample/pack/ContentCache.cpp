@@ -15,19 +15,27 @@ thread_local Sources* t_sources;  // the sources that the current compilation ha
 
 size_t Fingerprint(const std::string& bytes) { return std::hash<std::string>()(bytes); }
 
-std::string ReadRest(std::istream&& in) { return (std::ostringstream() << in.rdbuf()).str(); }
+std::string ReadRest(std::istream&& in) {
+    std::ostringstream rest;
+    rest << in.rdbuf();
+    return rest.str();
+}
+
+constexpr const char* kContentFolder = "sample/content";
+constexpr const char* kCompilersFolder = "sample/pack";
 
 // Finds the project's folder. Returns nothing if the file isn't part of the sample world.
 fs::path FindProject(const fs::path& file) {
-    for (fs::path folder = file; folder.has_relative_path(); folder = folder.parent_path())
-        if (folder.filename() == "content" && fs::exists(folder.parent_path() / "pack/ContentCache.cpp"))
-            return folder.parent_path().parent_path();
+    for (fs::path folder = file; folder.has_relative_path(); folder = folder.parent_path()) {
+        const fs::path project = folder.parent_path().parent_path();
+        if (folder == project / kContentFolder && fs::exists(project / kCompilersFolder)) return project;
+    }
     return {};
 }
 
 size_t FingerprintCompilers(const fs::path& project) {
     size_t sum = 0;  // a sum, because the order of the files isn't always the same
-    for (const fs::directory_entry& source : fs::recursive_directory_iterator(project / "sample/pack"))
+    for (const fs::directory_entry& source : fs::recursive_directory_iterator(project / kCompilersFolder))
         if (source.is_regular_file()) sum += Fingerprint(ReadRest(std::ifstream(source.path())));
     return sum;
 }
@@ -44,7 +52,7 @@ std::optional<std::string> Load(const fs::path& entry, size_t compilerFingerprin
         if (!(in >> std::quoted(path) >> fingerprint)) return {};
         if (fingerprint != Fingerprint(ReadRest(std::ifstream(path, std::ios::binary)))) return {};
     }
-    in.ignore();  // the line break
+    in.ignore();  // the line break before the result
     return ReadRest(std::move(in));
 }
 

@@ -63,8 +63,12 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     for (const Prop& prop : map.props)
         for (const TerrainShadowCaster& shadow : prop.shadows) {
             const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);  // the prop's height above the ground
-            casters.push_back({prop.place, shadow.half * prop.scale, foot + shadow.low * prop.scale,
-                               foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
+            casters.push_back({.place = prop.place,
+                               .half = shadow.half * prop.scale,
+                               .low = foot + shadow.low * prop.scale,
+                               .high = foot + shadow.high * prop.scale,
+                               .angle = -prop.bearing,
+                               .isRound = shadow.isRound});
         }
     return casters.empty() ? bare : TerrainCompile(map.landscapeLines, map.rect, casters);
 }

@@ -132,7 +132,8 @@ private:
         auto readShadow = [&] {
             const auto shape = Read<std::string>();
             if (shape != "box" && shape != "round") Refuse("a shadow is a box, or round");
-            prop.shadows.push_back({{}, ReadVec2() * 0.5f, Read(), Read(), 0, shape == "round"});
+            prop.shadows.push_back(
+                {.place = {}, .half = ReadVec2() * 0.5f, .low = Read(), .high = Read(), .isRound = shape == "round"});
         };
         ReadPropOptions(prop, {{"shadow", readShadow}, {"lamp", [&] { prop.lamp = ReadLampAt({0, 0, Read()}); }}});
         m_models[name] = prop;
@@ -198,10 +199,15 @@ private:
         m_map.weathers.back().parts |= part;
         return m_map.weathers.back().settings;
     }
-    void ReadLight() { Change(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
+    void ReadLight() {
+        Change(kEnvLight).light = {.ambientColor = ReadColor(),
+                                   .ambientIntensity = ReadShare(),
+                                   .mainColor = ReadColor(),
+                                   .mainIntensity = ReadShare()};
+    }
     void ReadHaze() {
         EnvHazeSettings& haze = Change(kEnvHaze).haze;
-        haze = {ReadColor(), ReadDistance(), ReadDistance()};
+        haze = {.color = ReadColor(), .start = ReadDistance(), .end = ReadDistance()};
         // heightLow has the lower z, and so the greater height.
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
@@ -264,7 +270,11 @@ private:
         auto weather = std::ranges::find(m_map.weathers, name, &MapSource::Weather::name);
         if (weather == m_map.weathers.end()) Refuse("no such weather: " + name);
         MapSource::Region region = {size_t(weather - m_map.weathers.begin())};
-        if (HasNumber()) region = {region.weather, ReadVec2(), ReadDistance(), ReadDistance()};
+        if (HasNumber()) {
+            region.center = ReadVec2();
+            region.inner = ReadDistance();
+            region.outer = ReadDistance();
+        }
         ReadOptions({{"edge", [&] { region.inner = ReadDistance(), region.polygon = ReadPoints(3); }},
                      {"nowhere", [&] { region.isNowhere = true; }},
                      {"tag", [&] { region.tag = Read<uint16_t>(); }}});
@@ -277,7 +287,11 @@ private:
     // Lamps, coasts, reflections and sounds.
     MapSource::Lamp ReadLampAt(const Vec3& place) {
         constexpr float kStrongest = 29;  // the byte for the intensity has room for this
-        return {place, ReadColor(), ReadWithin(kMapLightLeastIntensity, kStrongest), ReadDistance(), ReadDistance()};
+        return {.place = place,
+                .color = ReadColor(),
+                .intensity = ReadWithin(kMapLightLeastIntensity, kStrongest),
+                .near = ReadDistance(),
+                .far = ReadDistance()};
     }
     void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
@@ -287,15 +301,18 @@ private:
                      {"waves", [&] { foam.frequency = Read(); }}});
     }
     void ReadReflectionProbe() {
-        m_map.reflectionProbes.push_back({ReadVec3(), ReadColor(), ReadColor(), ReadColor()});
+        m_map.reflectionProbes.push_back(
+            {.place = ReadVec3(), .above = ReadColor(), .horizon = ReadColor(), .below = ReadColor()});
     }
-    void ReadOccluder() { m_map.occluders.push_back({ReadVec2(), ReadVec2(), Read(), Read()}); }
+    void ReadOccluder() {
+        m_map.occluders.push_back({.from = ReadVec2(), .to = ReadVec2(), .low = Read(), .high = Read()});
+    }
     void ReadDefaultSounds() {
         MapSource::Sound& sounds = m_map.defaultSounds;
         ReadOptions({{"around", [&] { sounds.ambience = ReadFile(); }}, {"music", [&] { sounds.music = ReadFile(); }}});
     }
     void ReadSound() {
-        MapSource::Sound sound = {ReadVec2(), ReadDistance(1)};
+        MapSource::Sound sound = {.center = ReadVec2(), .inner = ReadDistance(1)};
         sound.musicOuter = sound.outer = ReadDistance(sound.inner);
         ReadOptions(
             {{"around", [&] { sound.ambience = ReadFile(); }},

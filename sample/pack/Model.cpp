@@ -228,7 +228,7 @@ void ModelParser::ReadBonesAndBeginShapes(uint32_t material) {
     std::vector<uint32_t> bones;
     while (HasMoreWords()) bones.push_back(ReadBone());
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
-    if (bones.empty()) bones.push_back(0);  // the root
+    if (bones.empty()) bones.push_back(kRootBone);
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
     m_currentShape = size_t(known - m_shapes.begin());
     if (known == m_shapes.end()) m_shapes.push_back({material, {}});
@@ -321,8 +321,9 @@ void ModelParser::ReadEmitter() {
     MdlEmitter& emitter = m_model.geometry.emitters.emplace_back();
     emitter.kind = kind->second;
     emitter.cloud = uint32_t(m_model.geometry.clouds.size() - 1);
-    // Each emitter has a link of its own, without a key. ConvertLinkPoints replaces these two indices.
-    emitter.place = {AddLinkPoint(0, bone, position), bone, ToGameAxes(position)};
+    // Each emitter has a link point of its own. ConvertLinkPoints replaces these two indices.
+    constexpr uint32_t kNoKey = 0;
+    emitter.place = {.linkPoint = AddLinkPoint(kNoKey, bone, position), .bone = bone, .position = ToGameAxes(position)};
     for (std::string word; m_words >> word;) {
         if (word == "every")
             emitter.interval = Read();
@@ -347,8 +348,16 @@ void ModelParser::FinishModel() {
     ConvertBones();
     ConvertLinkPoints();
     MakeMeshesAndBounds();
-    FinishFacts();
+    MakeCollisions();
+    SortRecords();
+}
+
+// Puts the records into the order that the game needs.
+void ModelParser::SortRecords() {
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
+    std::ranges::stable_sort(m_model.anim.events, {}, &MdlEvent::time);
+    std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
+    std::ranges::stable_sort(m_model.outline, {}, &ModelOutlinePoint::plane);
 }
 
 // Makes a track of the keys. In sequences without any keys, the value stays at `rest`.
@@ -388,24 +397,24 @@ void ModelParser::ConvertBones() {
         for (uint32_t child = 1; child < m_bones.size(); ++child)  // without the root, which is its own parent
             if (m_bones[child].parent == index) self(self, child, level + 1);
     };
-    add(add, 0, 0);
+    add(add, kRootBone, 0);
     m_model.anim.lastBoneDepth = depth;
 }
 
 void ModelParser::ConvertLinkPoints() {
     constexpr uint32_t kMostLinks = 31;
-    std::vector<uint32_t> order(m_linkPoints.size()), places(m_linkPoints.size());
+    std::vector<uint32_t> order(m_linkPoints.size()), indexInFile(m_linkPoints.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_boneIndexInFile[m_linkPoints[link].bone]; });
     for (uint32_t link : order) {
         const uint32_t bone = m_boneIndexInFile[m_linkPoints[link].bone];
-        places[link] = uint32_t(m_model.anim.linkPoints.size());
-        const Vec3 place = ToGameAxes(m_linkPoints[link].position) - m_model.anim.bones[bone].pivot;
-        m_model.anim.linkPoints.push_back({m_linkPoints[link].key, place, bone, 0});
+        indexInFile[link] = uint32_t(m_model.anim.linkPoints.size());
+        const Vec3 position = ToGameAxes(m_linkPoints[link].position) - m_model.anim.bones[bone].pivot;
+        m_model.anim.linkPoints.push_back({m_linkPoints[link].key, position, bone, 0});
         if (++m_model.anim.bones[bone].linkPoints > kMostLinks) Refuse("too many links and emitters hang on one bone");
     }
     for (MdlEmitter& emitter : m_model.geometry.emitters) {  // until now, these are indices in m_linkPoints and m_bones
-        emitter.place.linkPoint = places[emitter.place.linkPoint];
+        emitter.place.linkPoint = indexInFile[emitter.place.linkPoint];
         emitter.place.bone = m_boneIndexInFile[emitter.place.bone];
         emitter.place.position = m_model.anim.linkPoints[emitter.place.linkPoint].position;
     }

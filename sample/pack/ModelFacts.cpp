@@ -42,12 +42,14 @@ void ModelParser::ReadSkeletonId() {
 
 // The game joins vertices of different pieces that have the same key. So the key only depends on the vertex's place.
 void ModelParser::SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
-    auto round = [](float length) { return uint32_t(std::lround(length * 16)); };  // in sixteenths
+    auto inSixteenths = [](float length) { return uint32_t(std::lround(length * 16)); };
     std::vector<MdlSeam> seams;
     for (uint32_t vertex = 0; vertex < positions.size(); ++vertex) {
         const Vec3& p = positions[vertex];
-        if (std::ranges::count(m_seamHeights, round(p.z), round))
-            seams.push_back({vertex, {round(p.x) << 16 | (round(p.y) & 0xFFFF), round(p.z)}});
+        const uint32_t x = inSixteenths(p.x), y = inSixteenths(p.y), z = inSixteenths(p.z);
+        const bool isOnSeam =
+            std::ranges::any_of(m_seamHeights, [&](float height) { return inSixteenths(height) == z; });
+        if (isOnSeam) seams.push_back({vertex, {x << 16 | (y & 0xFFFF), z}});
     }
     mesh.seams = m_model.geometry.memory.Copy(seams);
 }
@@ -72,8 +74,10 @@ void ModelParser::ReadAttachedModelAt(int32_t time) {
 }
 
 void ModelParser::ReadSoundAt(uint32_t sequenceId, int32_t time) {
-    m_model.sequenceSounds.push_back(
-        {sequenceId, time, ReadFileNameIndex(m_model.anim.soundNames), Read(), ToGameAxes(ReadVec3())});
+    const uint32_t sound = ReadFileNameIndex(m_model.anim.soundNames);
+    const float radius = Read();
+    const Vec3 offset = ToGameAxes(ReadVec3());
+    m_model.sequenceSounds.push_back({sequenceId, time, sound, radius, offset});
 }
 void ModelParser::ReadSequenceSound() {
     const uint32_t sequenceId = ReadNameKey();
@@ -86,7 +90,7 @@ void ModelParser::ReadAmbientSound() { ReadSoundAt(kMdlAmbientSequence, 0); }
 ModelShape& ModelParser::ReadWalkPlane() {
     const uint32_t plane = ReadInteger();
     if (plane == 0 || plane > m_walkPlanes.size() + 1) Refuse("planes are numbered from 1, without gaps");
-    if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().Follow({0});
+    if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().Follow({kRootBone});
     return m_walkPlanes[plane - 1];
 }
 
@@ -138,10 +142,7 @@ void ModelParser::ReadSightHull() {
                                    {0, 0, -1, -foot.z - size.z}}});
 }
 
-void ModelParser::FinishFacts() {
-    std::ranges::stable_sort(m_model.outline, {}, &ModelOutlinePoint::plane);
-    std::ranges::stable_sort(m_model.anim.events, {}, &MdlEvent::time);
-    std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
+void ModelParser::MakeCollisions() {
     for (const ModelShape& plane : m_walkPlanes) {
         MdlMesh mesh;
         plane.FillMesh(m_model.geometry.memory, mesh);

@@ -9,8 +9,8 @@ namespace {
 
 constexpr float kFramesPerSecond = 40;  // fewer in long motions, which have kMostFrames
 constexpr int kMostFrames = 60;
-constexpr float kStepsHeard = 500;      // how far the sound of a step reaches
-constexpr float kEarliestStep = 0.02f;  // in seconds
+constexpr float kStepSoundRadius = 500;
+constexpr float kEarliestStepSeconds = 0.02f;
 // How far the body's place, and the parts of a bone's quaternion, may be from the exact motion.
 constexpr float kShiftTolerance = 0.03f, kTurnTolerance = 0.002f;
 
@@ -53,7 +53,9 @@ void ModelParser::ReadRingFit() {
     m_bones[bone].fit = ReadVec3();
 }
 
-void ModelParser::ReadSwell() { m_swells.push_back({ReadBone(), ReadVec3(), Read(), ReadVec3()}); }
+void ModelParser::ReadSwell() {
+    m_swells.push_back({.bone = ReadBone(), .center = ReadVec3(), .radius = Read(), .push = ReadVec3()});
+}
 
 void ModelParser::CheckLoftHasRings() const {
     if (!m_lofts.empty() && m_lofts.back().second.rings.size() < 2) Refuse("the last loft needs two rings");
@@ -100,7 +102,7 @@ void ModelParser::ReadRing() {
         else
             ring.bones.push_back(FindBone(word));
     }
-    if (ring.bones.empty()) ring.bones = rings.empty() ? std::vector{0u} : rings.back().bones;
+    if (ring.bones.empty()) ring.bones = rings.empty() ? std::vector{kRootBone} : rings.back().bones;
     if (ring.bones.size() > 4) Refuse("at most four bones can move the same vertices");
 
     Vec3 fit = {};
@@ -132,10 +134,10 @@ void ModelParser::ReadWear() {
 // Motions.
 
 void ModelParser::ReadLimbBones(bool isLeg) {
-    m_rig.limbs.push_back({Read<std::string>(), ReadBone(), ReadVec3(), isLeg});
+    m_rig.limbs.push_back({.name = Read<std::string>(), .end = ReadBone(), .bend = ReadVec3(), .isLeg = isLeg});
     const Bone& end = m_bones[m_rig.limbs.back().end];
     const uint32_t first = m_bones[end.parent].parent;
-    if (first == 0) Refuse("a limb has three bones");  // the root doesn't count
+    if (first == kRootBone) Refuse("a limb has three bones");  // the root doesn't count
 }
 
 // Reads the rest of a line: names of poses, and values for single bones or limbs. Later ones override earlier ones.
@@ -164,7 +166,9 @@ void ModelParser::ReadPose() {
 
 void ModelParser::ReadMotion() {
     if (m_bones.size() == 1) Refuse("a line with \"bone\" comes first");
-    Motion motion = {{}, Read<std::string>(), m_model.anim.sequences.size()};
+    Motion motion;
+    motion.name = Read<std::string>();
+    motion.sequence = m_model.anim.sequences.size();  // AddSequence below adds it
     uint32_t id = ReadNameKey();
     const bool hasStance = !HasNumber();
     if (hasStance) id = SequenceId(id, Read<char>());
@@ -211,7 +215,9 @@ void ModelParser::RepeatMotionMirrored() {
         motion.keys[time + motion.seconds / 2] = ModelMirrorPose(m_rig, pose);
 }
 
-void ModelParser::ReadGait() { CurrentMotion().gait = {{Read(), Read()}, Read(), Read(), Read()}; }
+void ModelParser::ReadGait() {
+    CurrentMotion().gait = {.velocity = {Read(), Read()}, .onGround = Read(), .lift = Read(), .footRoll = Read()};
+}
 
 void ModelParser::ReadStepTime() {
     const std::string leg = Read<std::string>();
@@ -232,9 +238,10 @@ void ModelParser::AddStepCuesAndSounds(const Motion& motion) {
         // Finds the first leg on this side, because the names of legs begin with their side.
         const auto step = motion.steps.lower_bound(side);
         if (step == motion.steps.end() || !step->first.starts_with(side)) continue;
-        const float time = std::max(step->second * motion.seconds, kEarliestStep);
+        const float time = std::max(step->second * motion.seconds, kEarliestStepSeconds);
         AddCue(sequence, {cue, time});
-        if (m_stepSound) m_model.sequenceSounds.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
+        if (m_stepSound)
+            m_model.sequenceSounds.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepSoundRadius, {}});
     }
 }
 

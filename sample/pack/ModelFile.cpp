@@ -92,9 +92,10 @@ std::vector<MdlStage> StagesOf(const std::vector<Material>& materials) {
     return stages;
 }
 
-void WriteStages(const std::vector<MdlStage>& stages, bool forShaders, ModelBytes& out) {
+enum class StageUse { kWithShaders, kWithoutShaders };
+void WriteStages(const std::vector<MdlStage>& stages, StageUse use, ModelBytes& out) {
     for (const MdlStage& stage : stages) out.Add(uint16_t(ModelWriteStageFlags(stage.flags)));
-    if (!forShaders) {
+    if (use == StageUse::kWithoutShaders) {
         for (const MdlStage& stage : stages) out.Add(int8_t(stage.coordSet));
         for (const MdlStage& stage : stages) out.Add(stage.textureAnim);
         for (const MdlStage& stage : stages) out.Add(uint8_t(ModelWriteStageOp(stage.op)));
@@ -124,7 +125,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
         out.Add(MdlMaterialRecord{WriteFlags(material), kWrittenOrders[order - kSortOrders], material.colorTrackId,
                                   uint8_t(material.layering), uint8_t(material.stages.size())});
     }
-    WriteStages(stages, false, out);
+    WriteStages(stages, StageUse::kWithoutShaders, out);
 
     std::vector<MdlMaterialTransform> transforms;
     for (const MdlShaderMaterial& material : geometry.shaderMaterials) {
@@ -134,7 +135,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
         transforms.insert(transforms.end(), material.transforms.begin(), material.transforms.end());
     }
     header.textureTransforms = uint16_t(transforms.size());
-    WriteStages(shaderStages, true, out);
+    WriteStages(shaderStages, StageUse::kWithShaders, out);
     for (const MdlConstant& constant : geometry.constants)
         out.Add(uint32_t(constant.kind) << 1 | uint32_t(constant.followsSequence));
     for (const MdlConstant& constant : geometry.constants) out.Add(constant.trackId);
@@ -325,7 +326,8 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
 
 }  // namespace
 
-std::string ModelWriteGeometry(const ModelRecords& model, bool isCompact) {
+std::string ModelWriteGeometry(const ModelRecords& model, ModelForm form) {
+    const bool isCompact = form == ModelForm::kCompact;
     const ModelFileGeometry& geometry = model.geometry;
     ModelBytes out;
     MdlGeometryHeader header = {.version = kMdlVersion,
@@ -339,8 +341,8 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isCompact) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // Begins a list, or returns false if it is empty. In the compact form (`isCompact`), its length comes first, and
-    // then `moreCounts`.
+    // Begins a list, or returns false if it is empty. In the compact form, its length comes first, and then
+    // `moreCounts`.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;
@@ -395,7 +397,7 @@ uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFlags
 std::string ModelWriteExpandedFile(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;
     const ModelFileGeometry& geometry = model.geometry;
-    return ModelWriteChunks(kRiffModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, false)},
+    return ModelWriteChunks(kRiffModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, ModelForm::kExpanded)},
                                          {kMdlAnimChunk, WriteAnim(anim)},
                                          {kMdlTextureNamesChunk, ModelWriteNames(geometry.textureNames)},
                                          {kMdlMaterialNamesChunk, ModelWriteNames(geometry.materialNames)},

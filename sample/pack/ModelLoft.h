@@ -27,10 +27,10 @@ struct ModelLoft {
     // True: the loft is on the right of the body, and gets a mirrored copy on the left. False: the loft is in the
     // middle, and its left half moves with the left twins of its bones.
     bool isPair = false;
-    // True: the picture spans the loft's whole width. False: the picture runs from front to back, and the other side
-    // shows it mirrored.
+    // "flat": the picture spans the loft's whole width. Without it, the picture runs from front to back, and the other
+    // side shows it mirrored.
     bool textureSpansWidth = false;
-    bool hasTurnedTexture = false;  // the picture is turned: its width runs along the loft
+    bool hasTurnedTexture = false;  // "sideways": the picture's width runs along the loft
     Vec4 picturePart = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };

@@ -22,8 +22,10 @@ public:
     }
 
 private:
+    static constexpr uint32_t kRootBone = 0;
+
     template <class T>
-    using Keys = std::map<int32_t, T>;
+    using Keys = std::map<int32_t, T>;  // by time
 
     struct Bone {
         std::string name;
@@ -173,7 +175,7 @@ private:
     void AddLoftsToShapes();
     void BakeMotions();
 
-    // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and obstacles.
+    // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and walkable planes.
     void ReadInclude();
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
     void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
@@ -197,7 +199,7 @@ private:
     void ReadSequenceSound();
     void ReadAmbientSound();
     void ReadNamedSound() {
-        m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadFileNameIndex(m_model.anim.soundNames)});
+        m_model.anim.keyedSounds.push_back({.key = ReadNameKey(), .sound = ReadFileNameIndex(m_model.anim.soundNames)});
     }
     void ReadWalkFace();
     void ReadSolidBox();
@@ -212,7 +214,7 @@ private:
     void AddCue(MdlSequence& sequence, const ModelCue& cue);
     void ReadAttachedModelAt(int32_t time);
     void ReadSoundAt(uint32_t sequenceId, int32_t time);
-    void FinishFacts();
+    void MakeCollisions();
     void SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
 
     // Returns the shape that is being built, after telling it where the next parts go.
@@ -227,6 +229,7 @@ private:
     }
 
     void FinishModel();
+    void SortRecords();
     void ConvertBones();
     void ConvertLinkPoints();
     void MakeMeshesAndBounds();

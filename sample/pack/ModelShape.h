@@ -16,8 +16,8 @@ public:
         float tile = 0;            // the texture repeats after this length; 0: it covers each face once
         // `part` shows one colour that gets lighter towards its top. The more a face points upwards, the lighter it is.
         bool isOneColor = false;
-        bool letsLightThrough =
-            false;  // light shines through the surface, so it is lit like the ground, whatever its direction
+        // Light shines through the surface. So it is lit like the ground, whatever its direction is.
+        bool letsLightThrough = false;
     };
     Mapping mapping;
     // Where the shapes that are added from now on are placed.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <numbers>
 
@@ -315,7 +316,7 @@ void ModelWriteCompactCloth(const ModelFileGeometry& geometry, ModelBytes& out) 
 std::string ModelWriteCompactFile(const ModelRecords& model) {
     // The image is the impostor: the interface can show it instead of the model.
     return ModelWriteChunks(model.image.empty() ? kRiffModel : kRiffModelWithImpostor,
-                            {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, true)},
+                            {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, ModelForm::kCompact)},
                              {kMdlSourceAnimChunk, WriteAnim(model)},
                              {kMdlSourceOutlineChunk, WriteOutline(model.outline)},
                              {kMdlSourceTextureNamesChunk, WriteNames(model.geometry.textureNames)},

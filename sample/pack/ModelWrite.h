@@ -53,7 +53,7 @@ void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
 // Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 
-// `isCompact` chooses the compact form, which servers deliver.
-std::string ModelWriteGeometry(const ModelRecords& model, bool isCompact);
+enum class ModelForm { kCompact, kExpanded };  // as servers deliver models, and as the game loads them
+std::string ModelWriteGeometry(const ModelRecords& model, ModelForm form);
 void ModelWriteCompactMeshes(const ModelFileGeometry& geometry, ModelBytes& out);
 void ModelWriteCompactCloth(const ModelFileGeometry& geometry, ModelBytes& out);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kPixelsPerUnit = 2;  // pixels per unit of length
+constexpr uint32_t kPixelsPerUnit = 2;  // a unit is a pixel of the interface at its normal size
 
 struct Color {
     float r, g, b;  // 0 to 255

@@ -232,7 +232,7 @@ private:
                 wave[i] *= float(std::sqrt(double(i) / double(overlap)));
                 wave[Frames() + i] *= float(std::sqrt(1 - double(i) / double(overlap)));
             }
-            Add({0, m_next.level, pan}, wave);
+            Add({.time = 0, .level = m_next.level, .pan = pan}, wave);
         }
     }
 
@@ -277,12 +277,12 @@ private:
     }
     size_t Frames() const { return m_mix.size() / m_encoding.channels; }
 
-    SoundEncoding m_encoding = {22050, 1, 48};
+    SoundEncoding m_encoding = {.rate = 22050, .channels = 1, .kilobits = 48};
     bool m_isLoop = false, m_isStream = false;
     std::vector<float> m_mix;
     std::vector<Partial> m_partials = {{1, 1}};
     double m_attack = 0.005, m_decay = 0.5, m_beat = 0.5;
-    Stroke m_next = {0, 0.2, 0};
+    Stroke m_next = {.time = 0, .level = 0.2, .pan = 0};
     uint32_t m_scatter = 0;
     RandomPm m_random;
 };

@@ -148,7 +148,8 @@ private:
         auto growth = std::ranges::find(m_growths, Read<std::string>(), &Growth::name);
         if (growth == m_growths.end()) Refuse("no such growth");
         growth->isUsed = true;
-        PlantZone zone = {size_t(growth - m_growths.begin()), Read<uint32_t>(), Read()};
+        PlantZone zone = {
+            .growth = size_t(growth - m_growths.begin()), .seed = Read<uint32_t>(), .height = Read(), .corners = {}};
         std::vector<Vec2>& corners = zone.corners;
         while (HasMoreWords()) corners.push_back({Read(), Read()});
         if (corners.size() < 3 || corners.size() > kMostCorners) Refuse("too few corners, or too many");

@@ -76,8 +76,8 @@ TEST_F(PackTest, PacksAFolderAndFindsDamage) {
 TEST_F(PackTest, CachesResultsUntilTheirSourcesChange) {
     const ContentFile oak = {.id = 5, .stream = 0, .path = folder / "sample/content/5-oak.hex"};
     const fs::path cache = folder / "build/content";
+    // Results are only cached for content beside the compilers' folder.
     for (const char* name : {"sample/content", "sample/pack"}) fs::create_directories(folder / name);
-    Put("sample/pack/ContentCache.cpp", "");  // results are only cached beside this file
     for (auto [digits, bytes] : {std::pair{"4f 61 6b", "Oak"}, {"21", "!"}}) {
         Put(oak.path, digits);
         EXPECT_EQ(ContentCompile(oak), bytes);
