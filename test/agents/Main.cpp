@@ -11,15 +11,17 @@
 #include "Client/Agent/AgWorld.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Host/HostWindow.h"
+#include "sample/servers/Common/GameMessages.h"
 #include "test/Client/InMap.h"
 
 namespace {
 
 constexpr int32_t kSize = 800;
-constexpr float kUnitsAPixel = 2;
+constexpr float kUnitsPerPixel = 2;
 constexpr AgentId kFirstWalker = 10, kLastWalker = 21;
-constexpr uint32_t kTickMs = 100, kWayMs = 200, kStallMs = 4000;
-constexpr uint32_t kPaper = 0xFF1C2128, kServer = 0xFF8893A0, kOther = 0xFFF0A040, kOwn = 0xFF60D080;
+constexpr uint32_t kTickMs = 100, kLatencyMs = 200, kStallMs = 4000;
+constexpr uint32_t kPaperColor = 0xFF1C2128, kServerColor = 0xFF8893A0, kOtherColor = 0xFFF0A040,
+                   kOwnColor = 0xFF60D080;
 
 class Stage : public InMap {
 public:
@@ -34,8 +36,9 @@ public:
     void Stall() { m_stallEnd = m_now + kStallMs; }
 
     void Step(uint32_t ms) {
-        for (m_now += ms; m_serverNow + kTickMs <= m_now; m_serverNow += kTickMs) m_line.push_back(NextBatch());
-        for (; m_line.size() > kWayMs / kTickMs && m_now >= m_stallEnd; m_line.pop_front()) Tell(m_line.front());
+        for (m_now += ms; m_serverNow + kTickMs <= m_now; m_serverNow += kTickMs) m_underway.push_back(NextBatch());
+        for (; m_underway.size() > kLatencyMs / kTickMs && m_now >= m_stallEnd; m_underway.pop_front())
+            Tell(m_underway.front());
         AgWorldAdvance(ms);
         Sent();
     }
@@ -44,57 +47,63 @@ private:
     float Anywhere() { return std::uniform_real_distribution(-700.f, 700.f)(m_random); }
 
     Bytes NextBatch() {
-        Bytes batch = Message(31, {kTickMs});
-        if (auto point = std::exchange(m_wanted, {})) batch.Add(Message(42, {InMap::kOwn, point->x, point->y}));
+        Bytes batch = Message(GameMessages::kTick, {kTickMs});
+        if (auto point = std::exchange(m_wanted, {}))
+            batch.Add(Message(GameMessages::kAgentMoves, {InMap::kOwn, point->x, point->y}));
         const AgentId id = kFirstWalker + m_serverNow / kTickMs % (kLastWalker - kFirstWalker + 1);
-        if (!AgGetWorld().server[id].IsMoving()) batch.Add(Message(42, {id, Anywhere(), Anywhere()}));
+        if (!AgGetWorld().server[id].IsMoving())
+            batch.Add(Message(GameMessages::kAgentMoves, {id, Anywhere(), Anywhere()}));
         return batch;
     }
 
     std::mt19937 m_random;
     uint32_t m_now = 0, m_serverNow = 0, m_stallEnd = 0;
-    std::deque<Bytes> m_line;
+    std::deque<Bytes> m_underway;  // messages that the player will get later
     std::optional<Vec2> m_wanted;
 };
 
-void DrawRing(const HostSurface& surface, Vec2 center, float inner, float outer, uint32_t colour) {
-    const Vec2 at = center * (1 / kUnitsAPixel) + Vec2{kSize / 2, kSize / 2};
+void DrawRing(const HostSurface& surface, Vec2 center, float inner, float outer, uint32_t color) {
+    const Vec2 at = center * (1 / kUnitsPerPixel) + Vec2{kSize / 2, kSize / 2};
     for (int32_t y = int32_t(at.y - outer); y <= int32_t(at.y + outer); ++y)
         for (int32_t x = int32_t(at.x - outer); x <= int32_t(at.x + outer); ++x)
             if (float away = std::hypot(float(x) - at.x, float(y) - at.y); away >= inner && away <= outer)
-                HostBlendRect(surface, {x, y, 1, 1}, colour);
+                HostBlendRect(surface, {x, y, 1, 1}, color);
 }
 
 void Draw(const HostSurface& surface, bool onlyTraces) {
     for (const AgView* view : {&AgGetWorld().server, &AgGetWorld().client}) {
         for (const auto& agent : view->agents) {
             if (!agent) continue;
-            const uint32_t colour = !view->isClient ? kServer : agent->State().id == InMap::kOwn ? kOwn : kOther;
+            const uint32_t color = !view->isClient                    ? kServerColor
+                                   : agent->State().id == InMap::kOwn ? kOwnColor
+                                                                      : kOtherColor;
             const Vec2 place = agent->Position().Place();
             if (onlyTraces) {
-                DrawRing(surface, place, 0, 1, colour);
+                DrawRing(surface, place, 0, 1, color);
                 continue;
             }
             if (view->isClient)
-                DrawRing(surface, place, 0, 8, colour);
+                DrawRing(surface, place, 0, 8, color);
             else
-                DrawRing(surface, place, 10, 11.5f, colour);
-            DrawRing(surface, place + agent->FacingAt(agent->Now()) * 30, 0, 2.5f, colour);
+                DrawRing(surface, place, 10, 11.5f, color);
+            DrawRing(surface, place + agent->FacingAt(agent->Now()) * 30, 0, 2.5f, color);
         }
     }
 }
 
 int WritePicture(Stage& stage, const char* name) {
-    std::vector<uint32_t> pixels(kSize * kSize, kPaper);
+    std::vector<uint32_t> pixels(kSize * kSize, kPaperColor);
     stage.Click({600, 300});
-    for (int frame = 250; frame--;) {
+    constexpr int kFrames = 250;
+    for (int frame = 1; frame <= kFrames; ++frame) {
         stage.Step(20);
-        Draw({pixels.data(), kSize, kSize, kSize}, frame);
+        const bool onlyTraces = frame < kFrames;
+        Draw({pixels.data(), kSize, kSize, kSize}, onlyTraces);
     }
     std::ofstream file(name, std::ios::binary);
     file << "P6 " << kSize << ' ' << kSize << " 255\n";
     for (uint32_t pixel : pixels) file << char(pixel >> 16) << char(pixel >> 8) << char(pixel);
-    return !file;
+    return file ? 0 : 1;
 }
 
 }  // namespace
@@ -109,12 +118,12 @@ int main(int count, char** arguments) {
             if (input.kind == HostInputKind::kClose) return HostWindowClose(window), 0;
             if (input.kind == HostInputKind::kCharacter && input.value == ' ') stage.Stall();
             if (input.kind == HostInputKind::kMouseDown)
-                stage.Click(Vec2{float(input.x - kSize / 2), float(input.y - kSize / 2)} * kUnitsAPixel);
+                stage.Click(Vec2{float(input.x - kSize / 2), float(input.y - kSize / 2)} * kUnitsPerPixel);
         }
         const uint32_t now = ExeTimeMs();
         stage.Step(now - std::exchange(last, now));
         const HostSurface surface = HostWindowGetSurface(window);
-        HostBlendRect(surface, {0, 0, surface.width, surface.height}, kPaper);
+        HostBlendRect(surface, {0, 0, surface.width, surface.height}, kPaperColor);
         Draw(surface, false);
         HostWindowPresent(window);
     }

@@ -31,16 +31,24 @@ enum Sequence : uint32_t {
 };
 enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kWhite = 12 };
 
-AppearanceWord Person(uint32_t sex, uint32_t face, uint32_t hair, uint32_t hairColor, uint32_t skin) {
-    return CharDataPackField(kAppearanceProfession, 1) | CharDataPackField(kAppearanceBodyType, sex) |
-           CharDataPackField(kAppearanceFace, face) | CharDataPackField(kAppearanceHairStyle, hair) |
-           CharDataPackField(kAppearanceHairColor, hairColor) | CharDataPackField(kAppearanceSkinColor, skin);
+enum Sex : uint32_t { kMan, kWoman };
+struct Features {
+    Sex sex = kMan;
+    uint32_t face = 0, hair = 0, hairColor = 0, skin = 0;
+};
+AppearanceWord Person(const Features& features) {
+    return CharDataPackField(kAppearanceProfession, 1) | CharDataPackField(kAppearanceBodyType, features.sex) |
+           CharDataPackField(kAppearanceFace, features.face) | CharDataPackField(kAppearanceHairStyle, features.hair) |
+           CharDataPackField(kAppearanceHairColor, features.hairColor) |
+           CharDataPackField(kAppearanceSkinColor, features.skin);
 }
 
 CpsCreated<HComposite> Make(const FigureLook& look) {
     CpsCreated<HCompositePlayer> player = CpsPlayerCreate(kCpsFullDetail, kCpsFullSize, look.appearance);
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, look.appearance);
-    for (uint32_t piece = !look.hasHeadgear; look.armour && piece < 5; ++piece)
+    // A set of armour has five pieces, of which the first one is the headgear.
+    const uint32_t firstPiece = look.hasHeadgear ? 0 : 1, endPiece = look.armour ? 5 : 0;
+    for (uint32_t piece = firstPiece; piece < endPiece; ++piece)
         CpsSetItem(player.composite, 100 * look.armour + 20 * piece + profession, look.dye, kCpsDefaultTint);
     return {Owned<HComposite>(player.composite.Release()), std::move(player.model)};
 }
@@ -92,29 +100,53 @@ std::vector<HGrModel> Figures::Show(float height, float distance, float fieldOfV
 }
 
 std::vector<FigureLook> FiguresStanding() {
-    return {{Person(0, 0, 0, 0, 1), 0, 0, false, {}, kStand, 0, 20},
-            {Person(1, 0, 0, 3, 0), 1, kGreen, false, {{kCpsLinkRightHand, kStaff}}, kStandWithStaff, 0, 10},
-            {Person(0, 2, 1, 4, 3),
-             2,
-             kBlue,
-             false,
-             {{kCpsLinkRightHand, kSword}, {kCpsLinkShield, kShield}},
-             kStandWithSword,
-             0,
-             -15},
-            {Person(1, 1, 1, 1, 6), 2, kYellow, false, {}, kWalk, 0.1f, -50}};
+    return {{.appearance = Person({.skin = 1}), .sequence = kStand, .turn = 20},
+            {.appearance = Person({.sex = kWoman, .hairColor = 3}),
+             .armour = 1,
+             .dye = kGreen,
+             .held = {{kCpsLinkRightHand, kStaff}},
+             .sequence = kStandWithStaff,
+             .turn = 10},
+            {.appearance = Person({.face = 2, .hair = 1, .hairColor = 4, .skin = 3}),
+             .armour = 2,
+             .dye = kBlue,
+             .held = {{kCpsLinkRightHand, kSword}, {kCpsLinkShield, kShield}},
+             .sequence = kStandWithSword,
+             .turn = -15},
+            {.appearance = Person({.sex = kWoman, .face = 1, .hair = 1, .hairColor = 1, .skin = 6}),
+             .armour = 2,
+             .dye = kYellow,
+             .sequence = kWalk,
+             .seconds = 0.1f,
+             .turn = -50}};
 }
 
 std::vector<FigureLook> FiguresFighting() {
-    return {{Person(1, 2, 2, 2, 1), 1, kPurple, false, {{kCpsLinkLeftHand, kBow}}, kShoot, 0.7f, 70},
-            {Person(0, 1, 2, 1, 5), 1, 0, false, {}, kRun, 0.2f, 70},
-            {Person(0, 0, 0, 0, 2),
-             2,
-             kRed,
-             true,
-             {{kCpsLinkRightHand, kSword}, {kCpsLinkShield, kShield}},
-             kStrike,
-             0.3f,
-             -50},
-            {Person(1, 0, 3, 5, 2), 1, kWhite, true, {}, kCast, 0.6f, -30}};
+    return {{.appearance = Person({.sex = kWoman, .face = 2, .hair = 2, .hairColor = 2, .skin = 1}),
+             .armour = 1,
+             .dye = kPurple,
+             .held = {{kCpsLinkLeftHand, kBow}},
+             .sequence = kShoot,
+             .seconds = 0.7f,
+             .turn = 70},
+            {.appearance = Person({.face = 1, .hair = 2, .hairColor = 1, .skin = 5}),
+             .armour = 1,
+             .sequence = kRun,
+             .seconds = 0.2f,
+             .turn = 70},
+            {.appearance = Person({.skin = 2}),
+             .armour = 2,
+             .dye = kRed,
+             .hasHeadgear = true,
+             .held = {{kCpsLinkRightHand, kSword}, {kCpsLinkShield, kShield}},
+             .sequence = kStrike,
+             .seconds = 0.3f,
+             .turn = -50},
+            {.appearance = Person({.sex = kWoman, .hair = 3, .hairColor = 5, .skin = 2}),
+             .armour = 1,
+             .dye = kWhite,
+             .hasHeadgear = true,
+             .sequence = kCast,
+             .seconds = 0.6f,
+             .turn = -30}};
 }

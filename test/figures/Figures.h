@@ -7,7 +7,7 @@
 
 struct FigureLook {
     AppearanceWord appearance = 0;
-    uint32_t armour = 0, dye = 0;  // the sample's first set is 1
+    uint32_t armour = 0, dye = 0;  // the number of a set of the sample's armour; 0: none
     bool hasHeadgear = false;
     std::vector<std::pair<uint32_t, uint32_t>> held = {};  // link points, and the files of the models there
     uint32_t sequence = 1;

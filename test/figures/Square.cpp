@@ -10,6 +10,9 @@
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiLook.h"
+#include "sample/servers/Common/GameMessages.h"
+
+using namespace GameMessages;
 
 namespace {
 
@@ -67,12 +70,12 @@ Square::~Square() {
 
 void Square::SetScene() {
     auto addNpc = [&](AgentId agent, uint32_t model, TextId name, Vec2 at, uint32_t side) {
-        Say(86, {agent, model, 0, 0x64000000, 0, 0, 1, 5, TextEncodeId(name)});
+        Say(kNpcDescribed, {agent, model, 0, 0x64000000, 0, 0, 1, 5, TextEncodeId(name)});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
     };
-    Say(34, {kOwn});
+    Say(kAgentRemoved, {kOwn});
     Tell(Spawn{kOwn, At(0, 0), kOwnerPlayer + kOwnPlayer, AgKind::kCharacter, kOwnSide, 0x5}.ToMessage());
-    Say(35, {kOwn, 3});
+    Say(kAgentAnnounced, {kOwn, 3});
     AgWorldAdvance(0);
     Dress(kOwn);
     AddDressedPlayer(kCaster, At(200, 120), u"Mira Thorn");
@@ -83,22 +86,24 @@ void Square::SetScene() {
     addNpc(kGuard, 1350060, 100010, At(300, -200), kOwnSide);
     Equip(kFighter, kEquipMainHand, 1062001, 27);
     Equip(kCaster, kEquipMainHand, 1062005, 26);
-    Say(54, {kFighter, 1.4f, 1.f});
-    Say(242, {kFallen, kStatusDead});
+    Say(kAttackTiming, {kFighter, 1.4f, 1.f});
+    Say(kAgentStatusChange, {kFallen, kStatusDead});
 }
 
 void Square::Act() {
-    Say(42, {kWalker, At(330, -400).x, At(330, -400).y, 0, 0});
-    Say(161, {4, kFighter, kWolf, 0});
-    Say(160, {1, kFighter, 0});
-    Say(164, {16, kWolf, kFighter, -0.1f});
+    enum Event : uint32_t { kAttackHits = 1, kAttack = 4, kDamage = 16 };
+    const Vec2 goal = At(330, -400);
+    Say(kAgentMoves, {kWalker, goal.x, goal.y, 0, 0});
+    Say(kEventOfTwo, {kAttack, kFighter, kWolf, 0});
+    Say(kEvent, {kAttackHits, kFighter, 0});
+    Say(kAmountOfTwo, {kDamage, kWolf, kFighter, -0.1f});
 }
 
 void Square::Live(float seconds, std::function<void()> see) {
     constexpr uint32_t kMs = 50;
     for (long left = std::lround(seconds * 1000 / kMs); left; --left) {
         if (left == 1) s_see = std::move(see);
-        Say(31, {kMs});
+        Say(kTick, {kMs});
         Pass(kMs);
     }
 }

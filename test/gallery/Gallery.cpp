@@ -83,7 +83,7 @@ HFrame Choice(HFrame parent, Text text, uint32_t style, bool isChecked) {
 }
 HFrame Link(HFrame parent, Text text) {
     HFrame link = Put(parent, CtlTextBtnProc);
-    CtlTextBtnSetColor(link, 0xFFE2B866);
+    CtlTextBtnSetColor(link, kAccent);
     CtlTextBtnSetHoverColor(link, kInk);
     CtlTextBtnSetBaseText(link, text);
     return link;
@@ -159,7 +159,7 @@ HFrame DropList(HFrame parent) {
 
 HFrame Marked(HFrame parent, Text text) {
     HFrame marked = Put(parent, CtlTextMlProc);
-    CtlTextMlSetLinkColor(marked, 0xFFE2B866);
+    CtlTextMlSetLinkColor(marked, kAccent);
     CtlTextMlSetLinkHoverColor(marked, kInk);
     CtlTextMlSetText(marked, Coded(text));
     return marked;
@@ -229,7 +229,7 @@ HGrTexture MakePicture() {
 }
 HGrMaterial MakePictureMaterial() {
     HGrTexture texture = MakePicture();
-    const GrMaterialStage stage = {.texture = texture, .op = 7, .flags = kFrStageClamps | kFrStageFades};
+    const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .flags = kFrStageClamps | kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags);
     HandleClose(texture);
     return material;

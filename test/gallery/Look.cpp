@@ -67,7 +67,7 @@ HGrMaterial MakeShape(const Shape& shape) {
             pixels[y * size.width + x] = Blend(color & 0xFFFFFF, color, body);
         }
     HGrTexture texture = GrTextureCreate(std::move(picture), kGrTextureHasOneLevel | kGrTextureHasFullDetail);
-    const GrMaterialStage stage = {.texture = texture, .op = 7, .flags = kFrStageClamps | kFrStageFades};
+    const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .flags = kFrStageClamps | kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags);
     HandleClose(texture);
     return material;

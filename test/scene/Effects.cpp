@@ -93,7 +93,7 @@ void Effects::MakeEmbers() {
                                  .scatterSpeed = {0, 0.5f}});
     const GrKey<GrArgb> colors[] = {{0, 0xFFFFE0A0}, {0.5f, 0xFFFF8020}, {1, 0xFF000000}};
     GrCloudSetColorKeys(m_embers, colors);
-    const GrMaterialStage stage = {.texture = Keep(MakeGlow()), .op = 3, .flags = kLitStage};
+    const GrMaterialStage stage = {.texture = Keep(MakeGlow()), .op = kGrBlendAdd, .flags = kLitStage};
     m_models.push_back(Keep(MakeModel(m_embers, Keep(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided)))));
 }
 
@@ -115,7 +115,7 @@ void Effects::MakeLightning() {
         const float middle = 1 - std::abs(float(y) - 15.5f) / 15.5f;
         return Shade(0xFFFFFF, middle * middle);
     })));
-    const GrMaterialStage stage = {.texture = beam, .op = 3, .flags = kLitStage};
+    const GrMaterialStage stage = {.texture = beam, .op = kGrBlendAdd, .flags = kLitStage};
     m_models.push_back(Keep(MakeModel(m_lightning, Keep(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided)))));
 }
 
@@ -123,7 +123,8 @@ void Effects::MakeTrail() {
     m_trail = Keep(GrStreakCreate(0));
     GrStreakAddRibbon(m_trail, {.life = 0.9f, .interval = 0.05f});
     GrStreakSetColor(m_trail, 0, 0xFF60FF80);
-    const GrMaterialStage stage = {.texture = Keep(GrTextureCreateSolid(0xFFFFFFFF)), .op = 4, .flags = kLitStage};
+    const GrMaterialStage stage = {
+        .texture = Keep(GrTextureCreateSolid(0xFFFFFFFF)), .op = kGrBlendAddByAlpha, .flags = kLitStage};
     m_models.push_back(Keep(MakeModel(m_trail, Keep(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided)))));
 }
 

@@ -112,10 +112,14 @@ void PrepareMaterials(HGrDevice device) {
     constexpr uint32_t kTransforms[4] = {};
     for (uint32_t id = kGrFileMotionBlur; id < kGrFileEnd; ++id) {
         std::vector<HGrTexture> textures(4, white);
-        constexpr uint32_t kPlainOnes[] = {5, 3, 4, 2};
-        const uint32_t shining = id - (id > kGrFileFootprint ? kGrFileGroundNearShineBright : kGrFileGroundNearShine);
-        if (shining < std::size(kPlainOnes)) {
-            textures.assign(kPlainOnes[shining], white);
+        // There are four materials for shining ground, and then the same four again, twice as bright. Their last
+        // texture is the cube map of the surroundings.
+        constexpr uint32_t kTexturesBeforeCube[] = {5, 3, 4, 2};
+        const uint32_t first =
+            id < kGrFileGroundNearShineBright ? kGrFileGroundNearShine : kGrFileGroundNearShineBright;
+        const bool isShining = id >= first && id < first + std::size(kTexturesBeforeCube);
+        if (isShining) {
+            textures.assign(kTexturesBeforeCube[id - first], white);
             textures.push_back(around);
         }
         HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, kTransforms);

@@ -15,7 +15,7 @@ constexpr float kShadowWidth = 11;
 
 HGrMaterial MakeBlack() {
     const GrDeviceStage black = {nullptr, kGrInputTintColor | kGrInputTintAlpha, 0, 0};
-    const GrMaterialPass pass = {0, {&black, 1}};
+    const GrMaterialPass pass = {kGrBlendReplace, {&black, 1}};
     return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided);
 }
 
@@ -108,8 +108,12 @@ void Scene::MakeBall() {
             return isSun ? 0xFFFFFFFF : Shade(color, 0.7f + 0.6f * std::abs(height - 0.5f));
         });
     HGrTexture sky = Keep(GrTextureCubeCreate(std::move(faces)));
-    const GrDeviceStage stage = {sky, kGrInputTextureColor, 0, 16, 0, -3};
-    const GrMaterialPass pass = {0, {&stage, 1}};
+    const GrDeviceStage stage = {.texture = sky,
+                                 .inputs = kGrInputTextureColor,
+                                 .colorOp = kGrBlendReplace,
+                                 .alphaOp = kGrStageKeep,
+                                 .coordSet = -3};  // generated from the reflection
+    const GrMaterialPass pass = {kGrBlendReplace, {&stage, 1}};
     HGrGeoset ball = Keep(MakeNet(48, 24, [](float u, float v) {
         const float a = u * 2 * kPi, b = v * kPi;
         const Vec3 normal = {std::cos(a) * std::sin(b), std::sin(a) * std::sin(b), -std::cos(b)};
@@ -125,9 +129,12 @@ void Scene::MakeShadow() {
 
     // Softens the sharp picture by adding up copies of it that are shifted a little.
     constexpr uint32_t kCopies = 24;
-    const GrDeviceStage copyStage = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6,
-                                     0, 13, kGrStageClampU | kGrStageClampV};
-    const GrMaterialPass pass = {3, {&copyStage, 1}};
+    const GrDeviceStage copyStage = {.texture = m_sharpShadow,
+                                     .inputs = kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6,
+                                     .colorOp = kGrBlendReplace,
+                                     .alphaOp = kGrBlendModulate,
+                                     .flags = kGrStageClampU | kGrStageClampV};
+    const GrMaterialPass pass = {kGrBlendAdd, {&copyStage, 1}};
     HGrGeoset copies = Keep(MakeNet(2 * kCopies - 1, 1, [](float u, float v) {
         const auto column = uint32_t(u * (2 * kCopies - 1) + 0.5f);
         const float angle = float(column / 2) * 2.4f, radius = 0.012f * std::sqrt(float(column / 2) / kCopies);
@@ -138,7 +145,8 @@ void Scene::MakeShadow() {
     }));
     m_softener = Keep(MakeModel(copies, Keep(GrMaterialCreateWithStates({&pass, 1})), 0x07000000));
 
-    const GrMaterialStage stage = {.texture = m_softShadow, .op = 7, .flags = kGrStageClampU | kGrStageClampV};
+    const GrMaterialStage stage = {
+        .texture = m_softShadow, .op = kGrBlendByAlpha, .flags = kGrStageClampU | kGrStageClampV};
     LookFromTheSun();
     HGrGeoset net = Keep(MakeNet(1, 1, [](float u, float v) {
         const Vec3 place = {(u - 0.5f) * 24, (0.5f - v) * 24, 0};

@@ -13,7 +13,7 @@
 #include "Engine/Graphics/GrTexture.h"
 
 constexpr GrFvf kFormat = kGrFvfPosition | kGrFvfNormal | kGrFvfTexture0;
-constexpr uint32_t kLitStage = kGrStageColorFromLight | kGrStageAlphaFromLight | 0x2;
+constexpr uint32_t kLitStage = kGrStageColorFromLight | kGrStageAlphaFromLight | kGrStageModulates;
 
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Vec3 kUp = {0, 0, -1};  // the world's z axis points down
