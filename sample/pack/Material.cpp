@@ -218,16 +218,16 @@ private:
         pass.transforms.push_back(transform);
     }
 
-    void ReadVertex() { BeginShader(false); }
-    void ReadPixel() { BeginShader(true); }
-    void BeginShader(bool isPixel) {
+    void ReadVertex() { BeginShader(ShaderKind::kVertex); }
+    void ReadPixel() { BeginShader(ShaderKind::kPixel); }
+    void BeginShader(ShaderKind kind) {
         CurrentPass();  // refuses a shader that doesn't belong to a pass
-        m_isPixel = isPixel;
-        m_shader.emplace(isPixel, Read<std::string>());
+        m_shaderKind = kind;
+        m_shader.emplace(kind, Read<std::string>());
     }
     void EndShader() {
         if (!m_shader) return;
-        if (m_isPixel)
+        if (m_shaderKind == ShaderKind::kPixel)
             CurrentPass().pixel = m_shader->Finish();
         else
             CurrentPass().vertex = m_shader->Finish();
@@ -240,7 +240,7 @@ private:
     const MaterialReadPart& m_readPart;
     Material m_material;
     std::optional<ShaderAssembler> m_shader;
-    bool m_isPixel = false;
+    ShaderKind m_shaderKind = ShaderKind::kVertex;  // of m_shader
 };
 
 const std::map<std::string, void (Parser::*)()> Parser::kLines = {

@@ -43,15 +43,16 @@ constexpr struct {
 } kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}},
   kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}, {"_x2", 7u << 24}, {"_abs", 11u << 24}};
 
+enum RegisterUse : uint32_t { kForVertices = 1, kForPixels = 2, kForBoth = 3 };
 constexpr struct {
     const char* name;
     D3DRegister kind;
-    bool isPixel, isVertex;
+    RegisterUse use;
 } kRegisters[] = {
-    {"r", D3DRegister::kTemporary, true, true},    {"v", D3DRegister::kInput, true, false},
-    {"t", D3DRegister::kTexture, true, false},     {"s", D3DRegister::kSampler, true, false},
-    {"oC", D3DRegister::kTarget, true, false},     {"oD", D3DRegister::kColorOut, false, true},
-    {"oT", D3DRegister::kTextureOut, false, true},
+    {"r", D3DRegister::kTemporary, kForBoth},       {"v", D3DRegister::kInput, kForPixels},
+    {"t", D3DRegister::kTexture, kForPixels},       {"s", D3DRegister::kSampler, kForPixels},
+    {"oC", D3DRegister::kTarget, kForPixels},       {"oD", D3DRegister::kColorOut, kForVertices},
+    {"oT", D3DRegister::kTextureOut, kForVertices},
 };
 
 constexpr struct {
@@ -104,9 +105,9 @@ uint32_t TakeSuffix(std::string& text, const Suffixes& suffixes) {
 
 }  // namespace
 
-ShaderAssembler::ShaderAssembler(bool isPixel, const std::string& version)
-    : m_isPixel(isPixel), m_version(version == "1.1" ? 0x101 : 0x200) {
-    const bool isKnown = version == "1.1" || (version == "2.0" && isPixel);
+ShaderAssembler::ShaderAssembler(ShaderKind kind, const std::string& version)
+    : m_isPixel(kind == ShaderKind::kPixel), m_version(version == "1.1" ? 0x101 : 0x200) {
+    const bool isKnown = version == "1.1" || (version == "2.0" && m_isPixel);
     if (!isKnown) Refuse("no such version: " + version);
 }
 
@@ -197,7 +198,7 @@ uint32_t ShaderAssembler::UseRegister(const std::string& name) {
     if (!m_isPixel && name == "oPos") return MakeRegister(D3DRegister::kRaster, 0);
     if (!m_isPixel && name == "oFog") return MakeRegister(D3DRegister::kRaster, 1);
     for (const auto& known : kRegisters) {
-        const bool isAvailable = m_isPixel ? known.isPixel : known.isVertex;
+        const bool isAvailable = known.use & (m_isPixel ? kForPixels : kForVertices);
         if (!isAvailable) continue;
         const bool hasNumber = name != known.name;
         if (!hasNumber || !SplitNumber(name, known.name, number)) continue;

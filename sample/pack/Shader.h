@@ -24,10 +24,12 @@ struct Shader {
     uint32_t Version() const { return words[0] & 0xFFFF; }
 };
 
+enum class ShaderKind { kVertex, kPixel };
+
 // Assembles a shader line by line. Throws if a line is wrong.
 class ShaderAssembler {
 public:
-    ShaderAssembler(bool isPixel, const std::string& version);
+    ShaderAssembler(ShaderKind kind, const std::string& version);
     void Add(std::string line);
     Shader Finish();
 

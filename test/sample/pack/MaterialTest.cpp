@@ -8,7 +8,7 @@
 namespace {
 
 TEST(Shader, HasTheWordsThatDevicesRead) {
-    ShaderAssembler pixel(true, "1.1");
+    ShaderAssembler pixel(ShaderKind::kPixel, "1.1");
     pixel.Add("define half 0.5 0.5 0.5 1");
     pixel.Add("tex t0");
     pixel.Add("mad_x2_sat r0.rgb, -t0.a, BloomAmount, 1-v0");
@@ -25,7 +25,7 @@ TEST(Shader, HasTheWordsThatDevicesRead) {
     ASSERT_EQ(shader.constants.size(), 1u);
     EXPECT_EQ(shader.constants[0].first, 1u);
 
-    ShaderAssembler vertex(false, "1.1");
+    ShaderAssembler vertex(ShaderKind::kVertex, "1.1");
     vertex.Add("m4x4 oPos, position, grWorldViewProj");
     vertex.Add("mul oT1.xy, texcoord1, Scale[2].w");
     const Shader moved = vertex.Finish();
