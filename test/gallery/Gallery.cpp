@@ -76,9 +76,8 @@ HFrame Button(HFrame parent, Text text, uint32_t style = 0) {
     CtlBtnSetBaseText(button, text);
     return button;
 }
-HFrame Choice(HFrame parent, Text text, uint32_t style, bool isChecked) {
-    HFrame choice = Button(parent, text, style);
-    CtlBtnSetChecked(choice, isChecked);
+HFrame Check(HFrame choice) {
+    CtlBtnSetChecked(choice, true);
     return choice;
 }
 HFrame Link(HFrame parent, Text text) {
@@ -299,11 +298,11 @@ const std::vector<Group> kColumns[] = {
        {u"Disabled", kBox, {{[](F p) { return Disable(Button(p, u"Travel")); }}}},
        {u"Takes Enter", kBox, {{[](F p) { return Button(p, u"Enter World", kCtlBtnTakesEnter); }}}}}},
      {u"Choices",
-      {{u"Check box", kLow, {{[](F p) { return Choice(p, u"Show names", kCtlBtnIsCheckBox, false); }}}},
-       {u"Checked", kLow, {{[](F p) { return Choice(p, u"Show names", kCtlBtnIsCheckBox, true); }}}},
-       {u"Disabled", kLow, {{[](F p) { return Disable(Choice(p, u"Show names", kCtlBtnIsCheckBox, true)); }}}},
-       {u"Radio", kLow, {{[](F p) { return Choice(p, u"Day", kCtlBtnIsRadio | kCtlBtnStartsGroup, true); }}, {[](F p) {
-                             return Choice(p, u"Night", kCtlBtnIsRadio, false);
+      {{u"Check box", kLow, {{[](F p) { return Button(p, u"Show names", kCtlBtnIsCheckBox); }}}},
+       {u"Checked", kLow, {{[](F p) { return Check(Button(p, u"Show names", kCtlBtnIsCheckBox)); }}}},
+       {u"Disabled", kLow, {{[](F p) { return Disable(Check(Button(p, u"Show names", kCtlBtnIsCheckBox))); }}}},
+       {u"Radio", kLow, {{[](F p) { return Check(Button(p, u"Day", kCtlBtnIsRadio | kCtlBtnStartsGroup)); }}, {[](F p) {
+                             return Button(p, u"Night", kCtlBtnIsRadio);
                          }}}}}},
      {u"Text",
       {{u"Label", kLow, {{[](F p) { return Label(p, u"Level 20"); }}}},

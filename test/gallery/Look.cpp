@@ -104,14 +104,17 @@ void DrawCaption(HFrame button, const CtlCaption& caption) {
 }
 
 // An arrow is a stack of bars that get shorter.
-void PaintArrow(HFrame bar, const FrDrawElement& part, bool isHorizontal, bool isForward) {
+struct ArrowLook {
+    bool isHorizontal, isForward;  // forward: to the right, or down
+};
+void PaintArrow(HFrame bar, const FrDrawElement& part, ArrowLook look) {
     constexpr int kRows = 3;
     constexpr GrArgb kColor = 0xFF5B6B82;
     const float x = std::floor((part.rect.x0 + part.rect.x1) / 2), y = std::floor((part.rect.y0 + part.rect.y1) / 2);
     for (int row = 0; row < kRows; ++row) {
-        const float half = float(kRows - row), along = float(isForward == isHorizontal ? row : -row);
-        const FrRect rect = isHorizontal ? FrRect{x + along, y - half, x + along + 1, y + half}
-                                         : FrRect{x - half, y + along, x + half, y + along + 1};
+        const float half = float(kRows - row), along = float(look.isForward == look.isHorizontal ? row : -row);
+        const FrRect rect = look.isHorizontal ? FrRect{x + along, y - half, x + along + 1, y + half}
+                                              : FrRect{x - half, y + along, x + half, y + along + 1};
         AddPlate(bar, rect, {kColor, kColor, 0}, part.layer);
     }
 }
@@ -177,7 +180,8 @@ UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
             const auto& paint = FrameData<FrPaint>(data);
             const FrRect& r = paint.outer;
             if (paint.Wants(kFrLayerTop))
-                PaintArrow(msg.frame, {0, 0, {r.x1 - 20, r.y0, r.x1 - 8, r.y1}, kFrLayerTop, nullptr}, false, true);
+                PaintArrow(msg.frame, {0, 0, {r.x1 - 20, r.y0, r.x1 - 8, r.y1}, kFrLayerTop, nullptr},
+                           {.isHorizontal = false, .isForward = true});
             break;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {9, 3, 24, 3}; return 0;
@@ -362,8 +366,9 @@ UserWord LookScroll(const FrameMsg& msg, void* data, void* result) {
             else if (part.kind == kCtlScrollPaintTrack)
                 Paint(msg.frame, part, {kField.fill, kField.fill, 5});
             else if (part.kind)
-                PaintArrow(msg.frame, part, msg.style & kCtlScrollIsHorizontal,
-                           part.kind == kCtlScrollPaintForwardArrow);
+                PaintArrow(msg.frame, part,
+                           {.isHorizontal = bool(msg.style & kCtlScrollIsHorizontal),
+                            .isForward = part.kind == kCtlScrollPaintForwardArrow});
             return 0;
         }
         case kFrQueryBase: CtlSetBase(data, CtlScrollProc); break;

@@ -36,6 +36,7 @@ namespace {
 constexpr ImgSize kSize = {480, 360};
 constexpr uint32_t kColumns = 3;
 constexpr float kStep = 1.0f / 30;
+constexpr bool kClearsColor = true;
 bool s_isGood = true;
 
 struct Look {
@@ -165,7 +166,7 @@ void DrawLooks(HGrDevice device, Sheet& sheet) {
         for (int frame = 1; frame <= kFrames; ++frame) {
             scene.Step();
             PostProcUpdate(kStep);
-            PostProcManagerRender(scene.Models(), {}, true, kSceneSky);
+            PostProcManagerRender(scene.Models(), {}, kClearsColor, kSceneSky);
             if (frame == kFrames) sheet.Take(look.name);
             GrDeviceEndFrame(device);
         }
@@ -204,7 +205,7 @@ void DrawYard(HGrDevice device, Sheet& sheet) {
     auto take = [&](Yard& yard, const char16_t* name) {
         constexpr int kFrames = 20;
         for (int frame = 1; frame <= kFrames; ++frame) {
-            PostProcManagerRender(yard.Step(), {}, true, kYardSky);
+            PostProcManagerRender(yard.Step(), {}, kClearsColor, kYardSky);
             if (frame == kFrames) sheet.Take(name);
             GrDeviceEndFrame(device);
         }
@@ -227,7 +228,7 @@ void DrawFigures(HGrDevice device, Sheet& sheet) {
     for (const auto& [name, looks] : kFigures) {
         Figures figures(looks());
         for (bool isLast : {false, true}) {
-            PostProcManagerRender(figures.Show(36, 460), {}, true, kSceneSky);
+            PostProcManagerRender(figures.Show(36, 460), {}, kClearsColor, kSceneSky);
             if (isLast) sheet.Take(name);
             GrDeviceEndFrame(device);
         }

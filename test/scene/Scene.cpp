@@ -124,8 +124,9 @@ void Scene::MakeBall() {
 }
 
 void Scene::MakeShadow() {
-    m_sharpShadow = Keep(GrTextureCreateRenderTarget({512, 512}, true));
-    m_softShadow = Keep(GrTextureCreateRenderTarget({256, 256}, true));
+    constexpr bool kHasAlpha = true;
+    m_sharpShadow = Keep(GrTextureCreateRenderTarget({512, 512}, kHasAlpha));
+    m_softShadow = Keep(GrTextureCreateRenderTarget({256, 256}, kHasAlpha));
 
     // Softens the sharp picture by adding up copies of it that are shifted a little.
     constexpr uint32_t kCopies = 24;
@@ -158,11 +159,12 @@ void Scene::MakeShadow() {
 }
 
 void Scene::DrawInto(HGrTexture target, std::span<const HGrModel> models) {
-    GrDeviceSetRenderTarget(m_device, target, true);
+    constexpr bool kHasDepth = true;
+    GrDeviceSetRenderTarget(m_device, target, kHasDepth);
     GrDeviceClear(m_device, kGrClearColor | kGrClearDepth, 0);
     GrDeviceRenderModels(m_device, models);
     GrDeviceFlush(m_device);
-    GrDeviceSetRenderTarget(m_device, nullptr, true);
+    GrDeviceSetRenderTarget(m_device, nullptr, kHasDepth);
 }
 
 void Scene::DrawShadow() {
