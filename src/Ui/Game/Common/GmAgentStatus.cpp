@@ -214,7 +214,7 @@ class Status : public GmWindow {
         }
         const AvMeter meter = AvGetHealthMeter(m_agent);
         if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
-        return {UiStatusFill::kHealth, GmReadHealth(meter, false),
+        return {UiStatusFill::kHealth, GmReadHealthIgnoringWounds(meter),
                 AvAgentIsValid(m_agent) ? AvGetAgentTeam(m_agent) : kTeamOutOfView};
     }
     void SetBar(Child id, const Bar& now) {
@@ -301,10 +301,15 @@ class Status : public GmWindow {
 
 }  // namespace
 
-GmBarReading GmReadHealth(const AvMeter& meter, bool appliesDeepWound) {
+GmBarReading GmReadHealth(const AvMeter& meter) {
     constexpr float kPointsPerArrow = 2, kLeastPoints = 1, kScaleOfWounded = 0.8f;
-    const bool isWounded = appliesDeepWound && meter.status & kStatusDeeplyWounded;
+    const bool isWounded = meter.status & kStatusDeeplyWounded;
     return Read(meter, kPointsPerArrow, kLeastPoints, isWounded ? kScaleOfWounded : 1);
+}
+GmBarReading GmReadHealthIgnoringWounds(const AvMeter& meter) {
+    AvMeter unwounded = meter;
+    unwounded.status &= ~kStatusDeeplyWounded;
+    return GmReadHealth(unwounded);
 }
 GmBarReading GmReadEnergy(const AvMeter& meter) {
     constexpr float kPointsPerArrow = 0.33f, kLeastPoints = 0;

@@ -45,5 +45,6 @@ struct GmBarReading {
     uint32_t points = 0;
     int32_t arrows = 0;  // how fast the value rises; negative: falls
 };
-GmBarReading GmReadHealth(const AvMeter& meter, bool appliesDeepWound = true);
+GmBarReading GmReadHealth(const AvMeter& meter);
+GmBarReading GmReadHealthIgnoringWounds(const AvMeter& meter);
 GmBarReading GmReadEnergy(const AvMeter& meter);

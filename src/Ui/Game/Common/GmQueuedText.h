@@ -5,6 +5,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/UiFrameQueue.h"
 
+// Asks the queue that `child` is in, and returns its answer.
 inline bool GmAskParentQueue(HFrame child, UiQueuedNotify question) {
     uint32_t answer = 0;
     FrameNotifyParent(child, question, nullptr, &answer);

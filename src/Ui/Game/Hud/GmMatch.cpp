@@ -28,38 +28,38 @@ public:
 
 private:
     enum Child { kName, kRegion, kNumbers, kFigure };
-    static constexpr float kSide = 96;
+    static constexpr float kFigureSize = 96;
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
         constexpr uint32_t kFirstRating = 1000;
-        const auto member = uint32_t(FrameGetId(Frame()));
+        const auto side = uint32_t(FrameGetId(Frame()));
         UiIgnoreMouse(Frame());
         auto add = [&](Child id, uint32_t font, CodedString text) {
             FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
         };
-        add(kName, kStyleLabel, MsCliMemberGetNameText(member));
-        if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetRegion(member))); region != kTextNone)
+        add(kName, kStyleLabel, MsCliMemberGetNameText(side));
+        if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetRegion(side))); region != kTextNone)
             add(kRegion, kStyleList, TextEncodeId(region));
-        const uint32_t rank = MsCliMemberGetRank(member), rating = MsCliMemberGetRating(member);
+        const uint32_t rank = MsCliMemberGetRank(side), rating = MsCliMemberGetRating(side);
         add(kNumbers, kStyleText,
             TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
                              {{kCoded1, rank ? TextEncodeNumber(rank) : TextEncodeId(kTextUnranked)},
                               {kNum1, rating ? rating : kFirstRating}}));
-        AddCape(member);
+        AddCape(side);
         FrameSetAlpha(Frame(), 0);
         FrameSubscribe(Frame(), kFrTick);
     }
-    void AddCape(uint32_t member) const {
+    void AddCape(uint32_t side) const {
         constexpr uint32_t kCapePart = 0x80;
         constexpr uint32_t kStyle = kGmDollHasGlow | kGmDollIsSmall | kGmDollHasUsualHeight | kGmDollIsOverGlow;
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kStyle, kFigure, GmDollProc);
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
         UiIgnoreMouse(doll);
         GmDollHideParts(doll, ~kCapePart);
-        const uint32_t team = MsCliMemberGetTeamValue(member);
+        const uint32_t team = MsCliMemberGetTeamValue(side);
         if (team) GmDollSetGlow(doll, {ConstColorGetTeamColor(team)});
-        if (const MsCape* words = MsCliMemberGetGuildDetails(member)) {
+        if (const MsCape* words = MsCliMemberGetGuildDetails(side)) {
             const auto cape = std::bit_cast<GuildCape>(*words);
             GmDollSetCape(doll, &cape);
         }
@@ -74,9 +74,9 @@ private:
         FrameFade(Frame(), 0, 0, 1, 1);
         FrameSetTimer(Frame(), kVanishes, 10);
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kSide}; }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kFigureSize}; }
     void StackChildren(UiStack& stack) const override {
-        stack.Place(Get(kFigure), kUiFromTopLeft, UiFixed(kSide, kSide));
+        stack.Place(Get(kFigure), kUiFromTopLeft, UiFixed(kFigureSize, kFigureSize));
         stack.Gap(kMarginsLeft, 8);
         stack.Place(Get(kName), kUiLeftLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kStyleLabel)});
         for (Child id : {kRegion, kNumbers}) {
@@ -87,26 +87,26 @@ private:
 };
 
 // Lists the sides, the best rank first and sides without a rank last.
-std::vector<uint32_t> ListMembers() {
+std::vector<uint32_t> ListSides() {
     // How many sides with each key are listed already, because several sides may have the same key.
     std::map<uint32_t, uint32_t> seen;
-    std::vector<uint32_t> members;
-    for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));
+    std::vector<uint32_t> sides;
+    for (uint32_t key : MsCliMemberListKeys()) sides.push_back(MsCliMemberFind(key, seen[key]++));
     // Subtracting 1 turns the 0 of sides without a rank into the largest number.
-    std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetRank(member) - 1; });
-    return members;
+    std::ranges::stable_sort(sides, {}, [](uint32_t side) { return MsCliMemberGetRank(side) - 1; });
+    return sides;
 }
 
 class Match : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        m_members = ListMembers();
-        m_cardsLeft = m_members.size();
+        m_sides = ListSides();
+        m_cardsLeft = m_sides.size();
         float delay = 2;
-        for (uint32_t member : m_members) {
-            const HFrame card = FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>);
+        for (uint32_t side : m_sides) {
+            const HFrame card = FrameCreate(Frame(), kFrArrangedByParent, int32_t(side), UiWindowProc<Card>);
             FrameSetTimer(card, Card::kAppears, delay);
-            if (m_members.size() > 2) delay += 0.2f;  // two cards appear together, more of them in turn
+            if (m_sides.size() > 2) delay += 0.2f;  // two cards appear together, more of them in turn
         }
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -117,10 +117,10 @@ class Match : public UiWindow {
     }
     void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
     void OnArrange(const FrArrange& area) override {
-        const size_t count = m_members.size();
+        const size_t count = m_sides.size();
         const float radius = count <= 2 ? 100 : count <= 4 ? 200 : 240;
         for (size_t i = 0; i < count; ++i) {
-            const HFrame card = Get(int32_t(m_members[i]));
+            const HFrame card = Get(int32_t(m_sides[i]));
             if (!card) continue;
             const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
             const Vec2 size = FrameMeasure(card, area.ClientSize());
@@ -131,7 +131,7 @@ class Match : public UiWindow {
         }
     }
 
-    std::vector<uint32_t> m_members;
+    std::vector<uint32_t> m_sides;
     size_t m_cardsLeft = 0;
 };
 

@@ -380,7 +380,7 @@ private:
 
 // The index of the window record that says where an entry's shortcut is. kPrefWindowByForm means that there is none;
 // kPrefWindowOpen is always set.
-uint32_t RecordOf(GmStartMenuEntry entry) { return GmStartMenuEntryGet(entry).iconPreference; }
+uint32_t ShortcutPreference(GmStartMenuEntry entry) { return GmStartMenuEntryGet(entry).iconPreference; }
 
 HFrame CreateShortcut(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
     if (const HFrame old = FrameGetChild(parent, childId)) FrameDestroy(old);
@@ -394,12 +394,12 @@ UserWord GmStartMenuBarProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 bool GmStartMenuIconShown(GmStartMenuEntry entry) {
-    return !(PrefGetWindow(RecordOf(entry)).flags & kPrefWindowByForm);
+    return !(PrefGetWindow(ShortcutPreference(entry)).flags & kPrefWindowByForm);
 }
 
 HFrame GmStartMenuIconCreate(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
     const HFrame icon = CreateShortcut(entry, parent, childId);
-    FrameSetPlacementRecord(icon, PrefWindowToFrame(PrefGetWindow(RecordOf(entry))));
+    FrameSetPlacementRecord(icon, PrefWindowToFrame(PrefGetWindow(ShortcutPreference(entry))));
     return icon;
 }
 
@@ -408,12 +408,12 @@ void GmStartMenuIconPlace(GmStartMenuEntry entry, HFrame parent, int32_t childId
     const Vec2 room = FrameGetPlacement(icon).parentSize;
     FrameSetRectAnchored(icon, position, {kIconSize, kIconSize},
                          PrefWindowAnchor({position.x, position.y}, {kIconSize, kIconSize}, {room.x, room.y}));
-    PrefWindowRecord record = PrefGetWindowMerged(RecordOf(entry), FrameGetPlacementRecord(icon));
+    PrefWindowRecord record = PrefGetWindowMerged(ShortcutPreference(entry), FrameGetPlacementRecord(icon));
     record.flags = (record.flags & ~kPrefWindowByForm) | kPrefWindowOpen;
-    PrefSetWindow(RecordOf(entry), record);
+    PrefSetWindow(ShortcutPreference(entry), record);
 }
 
 void GmStartMenuIconRemove(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
     if (const HFrame icon = FrameGetChild(parent, childId)) FrameDestroy(icon);
-    PrefSetWindow(RecordOf(entry), {kPrefWindowOpen | kPrefWindowByForm, 0, 0, 0, 0});
+    PrefSetWindow(ShortcutPreference(entry), {kPrefWindowOpen | kPrefWindowByForm, 0, 0, 0, 0});
 }
