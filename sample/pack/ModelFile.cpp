@@ -313,7 +313,7 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
     for (const MdlEmitter& emitter : emitters) {
         static constexpr uint8_t kWrittenKinds[] = {0, 1, 2, 4, 3};  // by GrEmitterKind
         out.Add(MdlEmitterRecord{WritePlace(emitter.place), kWrittenKinds[uint32_t(emitter.kind)], emitter.interval,
-                                 emitter.radius, emitter.velocity, emitter.inherited, emitter.radialSpeed,
+                                 emitter.radius, emitter.velocity, emitter.inherited, emitter.radialSpeedPerUnit,
                                  emitter.scatterSpeed, emitter.mass});
     }
     for (const GrCloudPlane& plane : planes) out.Add(MdlPlaneRecord{plane.plane, plane.friction});

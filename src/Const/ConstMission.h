@@ -64,8 +64,9 @@ struct MapRecord {
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
     uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
-    // `placesForPlayers` is the number of places that heroes and henchmen can't take. Nothing reads `partyLimit`.
-    uint32_t smallestParty = 1, largestParty = 8, placesForPlayers = 1, partyLimit = 8;
+    // `partyPlacesOnlyForPlayers` is the number of places that heroes and henchmen can't take. Nothing reads
+    // `partyLimit`.
+    uint32_t smallestParty = 1, largestParty = 8, partyPlacesOnlyForPlayers = 1, partyLimit = 8;
     // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
     // name appears only when the holder is known.
     uint32_t allianceTownNumber = 0;

@@ -93,7 +93,7 @@ protected:
     std::set<uint32_t> m_given;  // the indexes of the rows that the file has
 
 private:
-    void ForgetFile();  // gives all rows their defaults again
+    void ForgetFileRows();  // gives all rows their defaults again
     // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);

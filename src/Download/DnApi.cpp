@@ -89,7 +89,7 @@ FcStatus Poll(FcProgress& progress) {
 
 // Runs the callbacks that can run now that the downloads have got this far.
 void RunDueCallbacks(FcStatus status, const FcProgress& progress) {
-    if (progress.mayGrow || progress.arrivedFiles != progress.neededFiles) return;
+    if (progress.mayGrow || progress.arrivedFiles != progress.totalFiles) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
     if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kUrgentStored);
@@ -129,9 +129,9 @@ void DnCancelAll() {
 }
 
 void DnSetMode(DnMode mode) {
-    static constexpr FcTransferMode kAtFullSpeed{.minUnpackedGroup = 1, .sparesComputer = false, .sparesLine = false};
-    static constexpr FcTransferMode kBesideTheGame{.minUnpackedGroup = 2, .sparesComputer = true, .sparesLine = false};
-    static constexpr FcTransferMode kInTheWorld{.minUnpackedGroup = 2, .sparesComputer = true, .sparesLine = true};
+    static constexpr FcTransferMode kAtFullSpeed{.minGroupToUnpack = 1, .sparesComputer = false, .sparesLine = false};
+    static constexpr FcTransferMode kBesideTheGame{.minGroupToUnpack = 2, .sparesComputer = true, .sparesLine = false};
+    static constexpr FcTransferMode kInTheWorld{.minGroupToUnpack = 2, .sparesComputer = true, .sparesLine = true};
     static constexpr FcTransferMode kTransfer[] = {kAtFullSpeed, kBesideTheGame, kBesideTheGame, kAtFullSpeed,
                                                    kInTheWorld};  // indexed by DnMode
     EdCheck(size_t(mode) < std::size(kTransfer));

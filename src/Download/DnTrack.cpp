@@ -47,7 +47,7 @@ void CountSkipped(const FcProgress& progress, uint32_t now) {
 
 uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     int64_t transferred = int64_t(progress.arrivedFiles - s_baseline.arrivedFiles) -
-                          int64_t(progress.arrivedWithoutTransfer - s_baseline.arrivedWithoutTransfer);
+                          int64_t(progress.filesWithoutTransfer - s_baseline.filesWithoutTransfer);
     int64_t bytesPerFile = kUsualFileSize;
     if (transferred > 0) {
         // Leaves out the current file. If most of it came before DnTrackStart, the difference is negative.
@@ -55,7 +55,7 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
         // The fewer files have been measured, the less their size counts.
         bytesPerFile += (measured - kUsualFileSize) * std::min<int64_t>(transferred, kFilesToMeasure) / kFilesToMeasure;
     }
-    uint64_t files = progress.neededFiles - progress.arrivedFiles;
+    uint64_t files = progress.totalFiles - progress.arrivedFiles;
     if (files && progress.currentFileSize) --files;  // of the current file, only the missing part is added
     return files * uint64_t(bytesPerFile) + (files ? kReserve : 0) + progress.currentFileSize -
            progress.currentFileReceived;
@@ -66,15 +66,15 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackBarStopped) || progress.mayGrow) return estimate.position;
-    if (progress.doneFiles == progress.neededFiles) estimate.position = kEnd;
+    if (progress.doneFiles == progress.totalFiles) estimate.position = kEnd;
     if (estimate.position == kEnd) return kEnd;  // a full bar stays full, even if more files are requested
-    EdCheck(progress.arrivedFiles <= progress.neededFiles);
+    EdCheck(progress.arrivedFiles <= progress.totalFiles);
 
     CountSkipped(progress, now);
     const uint64_t received = progress.totalReceived - s_baseline.totalReceived,
                    left = EstimateBytesLeft(progress, received);
     const uint32_t uncounted = estimate.skipped + s_baseline.doneFiles;  // files that don't move the bar
-    const uint32_t files = progress.neededFiles - uncounted;
+    const uint32_t files = progress.totalFiles - uncounted;
     // One file ahead of what is stored, rounded to the nearest step.
     const uint32_t limit = files ? ((progress.doneFiles - uncounted + 1) * kEnd + files / 2) / files : kEnd;
     constexpr uint32_t kMostUnfinished = kEnd - 1;
@@ -153,13 +153,13 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     if (IsConnected(status)) {
         figures.bytes = DnTrackBytes(status, progress);
         figures.bytesPerSecond = rate;
-        if (progress.neededFiles != progress.arrivedFiles)
+        if (progress.totalFiles != progress.arrivedFiles)
             figures.phase = DnPhase::kDownloading;
-        else if (progress.neededFiles != progress.doneFiles)
+        else if (progress.totalFiles != progress.doneFiles)
             figures.phase = DnPhase::kUnpacking;
         else if (figures.position == kEnd)
             figures.phase = DnPhase::kLoading;
-        if (!isBarStopped && !progress.mayGrow) figures.filesLeft = int32_t(progress.neededFiles - progress.doneFiles);
+        if (!isBarStopped && !progress.mayGrow) figures.filesLeft = int32_t(progress.totalFiles - progress.doneFiles);
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }

@@ -21,7 +21,7 @@ protected:
 
 TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
     constexpr uint32_t kSize = 1'000'000;
-    progress = {.currentFileSize = kSize, .neededFiles = 1};
+    progress = {.currentFileSize = kSize, .totalFiles = 1};
     uint32_t last = 0;
     for (uint32_t bytes = 0; bytes <= kSize; bytes += kSize / 100) {
         progress.currentFileReceived = bytes;
@@ -43,7 +43,7 @@ TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
 }
 
 TEST_F(DnTrack, DoesntCountFilesThatAreThere) {
-    progress = {.arrivedFiles = 900, .arrivedWithoutTransfer = 900, .doneFiles = 900, .neededFiles = 1000};
+    progress = {.arrivedFiles = 900, .filesWithoutTransfer = 900, .doneFiles = 900, .totalFiles = 1000};
     EXPECT_LE(Query().percent, 2u);
 }
 
@@ -54,7 +54,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
     EXPECT_EQ(figures.filesLeft, -1);
 
     DnTrackStart(kDnTrackBarStopped);
-    progress = {.arrivedFiles = 1, .doneFiles = 1, .neededFiles = 2, .totalReceived = 5'000'000'000};
+    progress = {.arrivedFiles = 1, .doneFiles = 1, .totalFiles = 2, .totalReceived = 5'000'000'000};
     figures = Query();
     EXPECT_EQ(figures.position, 0u);
     EXPECT_EQ(figures.bytes, 5'000'000'000u);
@@ -65,7 +65,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
 TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
     constexpr int kMoments = 8;  // the rate covers this many queries
     constexpr uint32_t kBytes = 1'000'000;
-    progress = {.currentFileSize = 1'000'000'000, .neededFiles = 1};
+    progress = {.currentFileSize = 1'000'000'000, .totalFiles = 1};
     uint32_t before[1 + kMoments], after[1 + kMoments], rate = 0;
     for (int i = 0; i <= kMoments; ++i) {
         progress.totalReceived += kBytes;

@@ -193,7 +193,7 @@ UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
             return 0;
         }
         case CtlDropListGetPopup:
-            CtlDropListGetPopup.Answer(result) = {.proc = LookPopup, .raiseWhenBelow = 2};
+            CtlDropListGetPopup.Answer(result) = {.proc = LookPopup, .yOffsetWhenBelow = 2};
             return 0;
     }
     return FrameDefaultProc(msg, data, result);

@@ -37,14 +37,16 @@ CodedString ErrorText(uint32_t code) {
     constexpr uint32_t kLevelTooLow = 46, kLevelTooHigh = 47, kTooManyHelpers = 68, kLacksFeature = 70;
     constexpr TextId kTextFeature = 82779;
     // The defaults of MapRecord aren't 0.
-    constexpr MapRecord kNowhere = {.largestParty = 0, .placesForPlayers = 0, .lowestLevel = 0, .highestLevel = 0};
+    constexpr MapRecord kNowhere = {
+        .largestParty = 0, .partyPlacesOnlyForPlayers = 0, .lowestLevel = 0, .highestLevel = 0};
     const bool isInMap = MsCliGetInstanceType() != kInstanceNone && MsCliGetMapId() < kMapNone;
     const MapRecord& map = isInMap ? ConstMissionGet(MsCliGetMapId()) : kNowhere;
     const TextId text = kErrorTexts[code];
     switch (code) {
         case kLevelTooLow:
         case kLevelTooHigh: return TextEncodeFormat(text, {{kNum1, map.lowestLevel}, {kNum2, map.highestLevel}});
-        case kTooManyHelpers: return TextEncodeFormat(text, {{kNum1, map.largestParty - map.placesForPlayers}});
+        case kTooManyHelpers:
+            return TextEncodeFormat(text, {{kNum1, map.largestParty - map.partyPlacesOnlyForPlayers}});
         case kLacksFeature: return TextEncodeFormat(text, {{kCoded1, TextEncodeId(kTextFeature)}});
         default: return TextEncodeId(text);
     }

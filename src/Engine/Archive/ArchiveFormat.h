@@ -62,8 +62,8 @@ struct StreamTailHead {
     uint16_t type;
 };
 constexpr uint16_t kStreamTailMustUnderstand = 0x8000;
-constexpr uint16_t kStreamTailCompressed = 0x8001;  // the record ends with the length of the unpacked contents
-struct StreamTailCompressed {
+constexpr uint16_t kStreamTailCompression = 0x8001;  // the record ends with the length of the unpacked contents
+struct StreamTailCompression {
     StreamTailHead record;
     uint32_t length;
 };

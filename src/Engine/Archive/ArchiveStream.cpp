@@ -19,12 +19,12 @@ Tail ReadTail(ExeFileBuffer& stored) {
     Tail tail = {true, 0};
     for (uint32_t at = stored.length - stored.tailRecordsLength; at < stored.length;) {
         uint32_t left = stored.length - at;
-        StreamTailCompressed found = {};  // records of other types may be shorter or longer
+        StreamTailCompression found = {};  // records of other types may be shorter or longer
         std::memcpy(&found, stored.Data() + at, std::min<size_t>(left, sizeof found));
         auto [size, type] = found.record;
         if (size < sizeof found.record || size > left) return kDamaged;
         if (type >= kStreamTailMustUnderstand) {
-            if (type != kStreamTailCompressed || size != sizeof found || found.length > kExeFileMostBytes)
+            if (type != kStreamTailCompression || size != sizeof found || found.length > kExeFileMostBytes)
                 return kDamaged;
             tail.length = found.length;
         }
@@ -39,12 +39,12 @@ ExeFileRef<ExeFileBuffer> ArchivePackStream(const void* data, uint32_t size) {
     Array<uint8_t> packed;
     packed.SetCount(size);
     uint32_t packedSize = CmpCompress(packed, {static_cast<const uint8_t*>(data), size});
-    if (packedSize + sizeof(StreamTailCompressed) > size) return ExeFileBuffer::CreateCopy(data, size);
+    if (packedSize + sizeof(StreamTailCompression) > size) return ExeFileBuffer::CreateCopy(data, size);
     return ArchiveWrapStream({packed.Data(), packedSize}, size);
 }
 
 ExeFileRef<ExeFileBuffer> ArchiveWrapStream(std::span<const uint8_t> packed, uint32_t size) {
-    StreamTailCompressed tail = {{sizeof tail, kStreamTailCompressed}, size};
+    StreamTailCompression tail = {{sizeof tail, kStreamTailCompression}, size};
     ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(uint32_t(packed.size() + sizeof tail), sizeof tail);
     MemCopy(stored->Data(), packed.data(), packed.size());
     MemCopy(stored->Data() + packed.size(), &tail, sizeof tail);

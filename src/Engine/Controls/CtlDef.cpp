@@ -56,7 +56,7 @@ bool IsInGroup(HFrame frame) {
 // Only offers the focus, because a group can be activated below a modal frame. The control then gets the focus when the
 // modal frame closes.
 bool OfferFocus(HFrame control, UserWord) {
-    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocusAfterModal(control);
+    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocusNowOrAfterModal(control);
 }
 
 void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }
@@ -107,8 +107,8 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrActivated:
-            // FrameHoldsFocusAfterModal also counts a focus that the group gets later, when a modal frame closes.
-            if (data && !FrameHoldsFocusAfterModal(msg.frame)) FocusFirst(msg.frame, OfferFocus);
+            // FrameHoldsFocusNowOrAfterModal also counts a focus that the group gets later, when a modal frame closes.
+            if (data && !FrameHoldsFocusNowOrAfterModal(msg.frame)) FocusFirst(msg.frame, OfferFocus);
             break;
         case kFrMouseDown:
             if (!FrameContains(msg.frame, FrameGetFocus())) FocusFirst(msg.frame, CtlDefTakeFocus);

@@ -51,9 +51,9 @@ bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item wit
 
 // Messages that a skin can answer.
 struct CtlDropListPopupParams {
-    FrameProc proc;                        // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
-    float left, right;                     // how far the list's left and right edges are to the right of the control's
-    float raiseWhenBelow, raiseWhenAbove;  // how far up the list is moved when it opens below or above the control
+    FrameProc proc;     // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
+    float left, right;  // how far the list's left and right edges are to the right of the control's
+    float yOffsetWhenBelow, yOffsetWhenAbove;  // how far up the list is moved when it opens below or above the control
 };
 constexpr CtlMessage<CtlDropListPopupParams()> CtlDropListGetPopup{69};
 constexpr CtlMessage<void(FrText)> CtlDropListDrawText{78};

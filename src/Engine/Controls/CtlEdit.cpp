@@ -39,7 +39,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged:
         case kFrTextReady:
-        case kFrLanguageChanged: self().OnHintMessage(msg, data); break;
+        case kFrLanguageChanged: self().ForwardToHint(msg, data); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
 
         case kFrCharacter: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;  // a typed character

@@ -170,8 +170,8 @@ void Completion::Arrange(const FrRect& outer) const {
     const CtlEditWordList params = CtlEditGetWordList(m_frame);
     const float width = std::max(outer.Width() - params.left + params.right, 0.0f);
     const float height = FrameMeasure(list, {width, params.height ? params.height : kListHeight}).y;
-    Vec2 place = {outer.x0 + params.left, outer.y0 + params.raiseWhenBelow - height};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.raiseWhenAbove;  // no room below
+    Vec2 place = {outer.x0 + params.left, outer.y0 + params.yOffsetWhenBelow - height};
+    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.yOffsetWhenAbove;  // no room below
     FrameSetRect(list, place, {width, height});
 }
 

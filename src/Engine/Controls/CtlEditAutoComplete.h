@@ -15,9 +15,9 @@ constexpr CtlMessage<void(std::span<const char16_t>)> CtlEditSetWords{76};
 
 // Messages that a skin can answer.
 struct CtlEditWordList {
-    FrameProc item, list;                  // built on CtlTextSelectableProc and CtlViewProc; null: those procedures
-    float left, right;                     // how far the list's left and right edges are to the right of the box's
-    float raiseWhenAbove, raiseWhenBelow;  // how far up the list is moved when it opens above or below the box
-    float height;                          // the greatest height; 0: the usual one
+    FrameProc item, list;                      // built on CtlTextSelectableProc and CtlViewProc; null: those procedures
+    float left, right;                         // how far the list's left and right edges are to the right of the box's
+    float yOffsetWhenAbove, yOffsetWhenBelow;  // how far up the list is moved when it opens above or below the box
+    float height;                              // the greatest height; 0: the usual one
 };
 constexpr CtlMessage<CtlEditWordList()> CtlEditGetWordList{77};

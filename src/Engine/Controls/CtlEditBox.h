@@ -29,7 +29,7 @@ public:
     void OnFocus(bool hasFocus);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnArrange(const FrArrange& arrange);
-    void OnHintMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
+    void ForwardToHint(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
     Vec2 Measure(Vec2 available) const;
     void DrawElement(const FrDrawElement& part) const;
 
@@ -59,11 +59,11 @@ protected:
     float WidthOf(const std::u16string& shown, uint32_t count) const;
     virtual void ScrollToCaret() {}
 
-    // What is highlighted, such as the selection: from `start` to `end`. The text scrolls so that `revealStart` to
-    // `revealEnd` is in view. While the hint is shown, these are positions in the hint.
+    // What is highlighted, such as the selection: from `start` to `end`. The text scrolls so that `mustShowStart` to
+    // `mustShowEnd` is in view. While the hint is shown, these are positions in the hint.
     struct Highlight {
         uint32_t start, end;
-        uint32_t revealStart, revealEnd;
+        uint32_t mustShowStart, mustShowEnd;
         bool isBlinking;  // the highlight blinks like a caret, for a syllable that is still being composed
         bool hasCaret;
     };

@@ -72,8 +72,8 @@ CtlEditBox::Highlight CtlEditBox::GetHighlight() const {
     const uint32_t caret = m_text.Caret();
     Highlight highlight = {.start = m_text.SelectionStart(),
                            .end = m_text.SelectionEnd(),
-                           .revealStart = caret,
-                           .revealEnd = caret,
+                           .mustShowStart = caret,
+                           .mustShowEnd = caret,
                            .isBlinking = false,
                            .hasCaret = hasCaret};
     if (!m_text.IsComposing()) return highlight;
@@ -88,8 +88,8 @@ CtlEditBox::Highlight CtlEditBox::GetHighlight() const {
     for (const ImeRun& run : m_runs) {
         if (run.style != ImeStyle::kTargetConverted && run.style != ImeStyle::kTargetNotConverted) continue;
         if (std::exchange(isFirst, false))
-            highlight.start = highlight.revealStart = std::min(run.start, m_text.Length());
-        highlight.end = highlight.revealEnd = std::min(run.end, m_text.Length());
+            highlight.start = highlight.mustShowStart = std::min(run.start, m_text.Length());
+        highlight.end = highlight.mustShowEnd = std::min(run.end, m_text.Length());
     }
     return highlight;
 }
@@ -116,7 +116,7 @@ void CtlEditBox::ScrollTo(const Highlight& highlight, const std::u16string& show
     }
     // The start comes last, because it has to be in view even if the range is too long.
     for (bool isStart : {false, true}) {
-        const float x = m_scroll + WidthOf(shown, isStart ? highlight.revealStart : highlight.revealEnd);
+        const float x = m_scroll + WidthOf(shown, isStart ? highlight.mustShowStart : highlight.mustShowEnd);
         if (x > m_size.x) {
             m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
         } else if (x < margin) {

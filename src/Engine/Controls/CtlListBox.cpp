@@ -228,7 +228,7 @@ void CtlListBox::OnBar(const FrNotify& notify) {
     const uint32_t end = window.SeenEnd(m_first), start = std::min(end, m_first + HeaderRowCount());
     const int64_t seen = end - start;
     // Scrolling by a page leaves one row of the old page in view.
-    const int64_t first = m_first, step = RowStepDown(), page = std::max<int64_t>(seen - 1, 1) * step;
+    const int64_t first = m_first, step = DownDirection(), page = std::max<int64_t>(seen - 1, 1) * step;
     switch (notify.code) {
         case kCtlScrollStepForward: return ScrollTo(first + step);
         case kCtlScrollStepBack: return ScrollTo(first - step);

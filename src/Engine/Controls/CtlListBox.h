@@ -46,7 +46,7 @@ public:
 
     // Input.
     void OnKey(uint32_t key);
-    void OnWheel(int32_t amount) { ScrollTo(int64_t(m_first) + (amount > 0 ? -RowStepDown() : RowStepDown())); }
+    void OnWheel(int32_t amount) { ScrollTo(int64_t(m_first) + (amount > 0 ? -DownDirection() : DownDirection())); }
     void OnBar(const FrNotify& notify);
     void OnMouseDown(const FrameMouseMsg& mouse);
     void OnMouseMove(const FrameMouseMsg& mouse);
@@ -68,7 +68,7 @@ private:
     using Row = std::vector<Cell>;
 
     uint32_t HeaderRowCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
-    int32_t RowStepDown() const { return m_style & kCtlListIsReversed ? -1 : 1; }
+    int32_t DownDirection() const { return m_style & kCtlListIsReversed ? -1 : 1; }
     HFrame GetBar() const { return FrameGetChild(m_frame, kBar); }
     bool IsRow(int32_t row) const { return row >= 0 && row < int32_t(Count()); }
     bool IsSelectable(int32_t row) const { return !(m_rows[uint32_t(row)][0].flags & kCtlListCellDisabled); }

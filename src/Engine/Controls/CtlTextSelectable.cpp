@@ -7,12 +7,12 @@
 namespace {
 
 struct Item {
-    bool HasNumber() const { return number.number != CtlNumberLabel::kNone; }
+    bool HasNumber() const { return number.number != CtlNumberInFront::kNone; }
 
     CtlTextStore text;
     bool isSelected = false;
     bool isSelectable = true;
-    CtlNumberLabel number;
+    CtlNumberInFront number;
 };
 
 // Returns a Latin letter as a capital without its accent, so that Ä comes beside A and not after Z. Returns any other

@@ -22,17 +22,17 @@ enum CtlTextSelectableNotify : uint32_t {
 
 constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // only for a selected text
 constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // only for a selectable text that isn't selected yet
-struct CtlNumberLabel {
+struct CtlNumberInFront {
     static constexpr int32_t kNone = -1;
     int32_t number = kNone;
     float width = 0;  // the width of the number's column
-    bool operator==(const CtlNumberLabel&) const = default;
+    bool operator==(const CtlNumberInFront&) const = default;
 };
-constexpr CtlMessage<CtlNumberLabel()> CtlTextSelectableGetNumber{66};
+constexpr CtlMessage<CtlNumberInFront()> CtlTextSelectableGetNumber{66};
 constexpr CtlMessage<bool()> CtlTextSelectableIsSelectable{67};
 constexpr CtlMessage<bool()> CtlTextSelectableIsSelected{68};
 constexpr CtlMessage<std::u16string()> CtlTextSelectableGetText{69};
-constexpr CtlMessage<void(CtlNumberLabel)> CtlTextSelectableSetNumber{70};
+constexpr CtlMessage<void(CtlNumberInFront)> CtlTextSelectableSetNumber{70};
 constexpr CtlMessage<void(bool)> CtlTextSelectableSetSelectable{71};
 constexpr CtlMessage<void(CodedString)> CtlTextSelectableSetText{72};          // null: none
 constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  // shown as it is; null: none

@@ -26,7 +26,7 @@ struct {
     Keys keys;
     uint32_t buttons;
     EvtWindowSize window;
-} s_dispatchedInput;
+} s_inputSeenByGame;
 
 EvtImeState s_imeState;
 
@@ -247,20 +247,20 @@ void EvtOsTrack(const EvtRecord& event) {
         case EvtType::kKeyDown:
         case EvtType::kKeyUp:
             if (auto key = Read<EvtKey>(event).key; key < kKeyCount)  // a recording may hold anything
-                s_dispatchedInput.keys.set(key, event.type == EvtType::kKeyDown);
+                s_inputSeenByGame.keys.set(key, event.type == EvtType::kKeyDown);
             break;
         case EvtType::kMouseDown:
         case EvtType::kMouseUp:
         case EvtType::kMouseMove:
-        case EvtType::kMouseWheel: s_dispatchedInput.buttons = Read<EvtMouse>(event).heldButtons; break;
-        case EvtType::kWindowSize: s_dispatchedInput.window = Read<EvtWindowSize>(event); break;
+        case EvtType::kMouseWheel: s_inputSeenByGame.buttons = Read<EvtMouse>(event).heldButtons; break;
+        case EvtType::kWindowSize: s_inputSeenByGame.window = Read<EvtWindowSize>(event); break;
         default: break;
     }
 }
 
 bool EvtOsIsKeyDown(OsKeyCode key) {
     EdCheck(key < kKeyCount);
-    return s_dispatchedInput.keys[key];
+    return s_inputSeenByGame.keys[key];
 }
 bool EvtOsIsKeyToggled(OsKeyCode key) {
     EdCheck(key == kKeyCapsLock);
@@ -268,9 +268,9 @@ bool EvtOsIsKeyToggled(OsKeyCode key) {
 }
 bool EvtOsIsButtonDown(uint32_t button) {
     EdCheck(button < kEvtButtons);
-    return s_dispatchedInput.buttons >> button & 1;
+    return s_inputSeenByGame.buttons >> button & 1;
 }
-EvtWindowSize EvtOsGetWindowSize() { return s_dispatchedInput.window; }
+EvtWindowSize EvtOsGetWindowSize() { return s_inputSeenByGame.window; }
 
 void EvtOsSetImeState(const EvtImeState& state) { s_imeState = state; }
 uint32_t EvtOsGetImeValue() { return s_imeState.value; }

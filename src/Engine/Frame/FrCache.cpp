@@ -67,7 +67,7 @@ uint32_t WalkChildren(const FrameRecord& frame, uint32_t level) {
 void BuildOrder() {
     s_order.clear();
     uint32_t highest = Walk(IFrameGetRoot(), 0);
-    for (FrameRecord* frame : IFrameListInActivationOrder())
+    for (FrameRecord* frame : IFrameListTopLevelsBackToFront())
         if (IFrameIsSeen(*frame)) highest = std::max(highest, Walk(*frame, highest + 1));
     std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawLevel; });
     s_isOrderValid = true;

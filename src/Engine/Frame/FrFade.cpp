@@ -63,7 +63,7 @@ void Step(FrameRecord& frame, float seconds) {
     }
     frame.alpha = fade.start + done * (fade.target - fade.start);
     Apply(frame, GetAlphaInTree(frame));
-    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameSetFocusAfterModal(handle);
+    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameSetFocusNowOrAfterModal(handle);
 }
 
 }  // namespace

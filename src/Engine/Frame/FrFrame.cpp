@@ -29,7 +29,7 @@ HFrame AddRecord(FrameRecord& frame) {
 void RemoveRecord(HFrame frame) {
     s_frames[frame] = nullptr;
     s_gone.push_back(frame);
-    if (--s_count == 0) IFrameMsgSendClassLast();
+    if (--s_count == 0) IFrameMsgOnNoFramesLeft();
 }
 
 UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {

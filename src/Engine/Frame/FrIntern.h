@@ -165,7 +165,7 @@ void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void*
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
 void IFrameMsgFreeOldHandlers();  // until this call, procedures that are still running can use FrameMsg::user
-void IFrameMsgSendClassLast();    // tells all procedures that the last frame is gone
+void IFrameMsgOnNoFramesLeft();   // tells all procedures that the last frame is gone
 
 // The tree.
 FrameRecord& IFrameGetRoot();
@@ -174,8 +174,8 @@ void IFrameRelationDone(FrameRecord& frame);
 void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
-std::vector<FrameRecord*> IFrameListInActivationOrder();  // the top-level frames; the front one is last
-constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
+std::vector<FrameRecord*> IFrameListTopLevelsBackToFront();  // the top-level frames; the front one is last
+constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;     // children of the root; BringToFront says what they cover
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);  // FrQueueLayout does the same

@@ -280,7 +280,7 @@ bool FrameSetFocus(HFrame frame) {
 
 HFrame FrameGetFocus() { return s_focus; }
 
-bool FrameSetFocusAfterModal(HFrame frame) {
+bool FrameSetFocusNowOrAfterModal(HFrame frame) {
     Modal* over = FindModalOver(frame);
     if (!over) return FrameSetFocus(frame);
     if (!IFrameIsSeen(IFrameGetRecord(frame))) return false;
@@ -288,7 +288,7 @@ bool FrameSetFocusAfterModal(HFrame frame) {
     return true;
 }
 
-bool FrameHoldsFocusAfterModal(HFrame frame) {
+bool FrameHoldsFocusNowOrAfterModal(HFrame frame) {
     const Modal* over = FindModalOver(frame);
     return FrameContains(frame, over ? over->focusBefore : s_focus);
 }

@@ -19,9 +19,9 @@ struct FrameKeyMsg {
 bool FrameSetFocus(HFrame frame);  // frame 0: no frame gets the focus; false: the frame isn't visible
 HFrame FrameGetFocus();
 // Like FrameSetFocus, but a frame below a modal one gets the focus only when the modal one closes.
-bool FrameSetFocusAfterModal(HFrame frame);
+bool FrameSetFocusNowOrAfterModal(HFrame frame);
 // Whether the focus is on this frame or inside it, or will be once the modal frames above it have closed.
-bool FrameHoldsFocusAfterModal(HFrame frame);
+bool FrameHoldsFocusNowOrAfterModal(HFrame frame);
 
 enum FrKeyFlags : uint32_t {
     kFrKeyFirst = 0x1,  // gets the key before the frame with the focus does

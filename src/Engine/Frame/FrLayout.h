@@ -18,7 +18,7 @@ void FrameFormLoad(const char16_t* fileName);
 void FrameSetForm(HFrame frame, const char16_t* form);  // places only the children that exist now
 
 // The rectangle that a child is about to get. When a parent gets kFrArrange, its children still have their old places.
-FrRect FrameGetRectAfterLayout(HFrame child);
+FrRect FrameGetRectAfterNextLayout(HFrame child);
 
 enum FrFormEdge : uint32_t {  // not the same bits as in FrAnchor
     kFrFormBottom = 1,

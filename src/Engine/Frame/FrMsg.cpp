@@ -70,7 +70,7 @@ void IFrameMsgDetach(FrameRecord& frame) {
 
 void IFrameMsgFreeOldHandlers() { s_oldHandlers.clear(); }
 
-void IFrameMsgSendClassLast() {
+void IFrameMsgOnNoFramesLeft() {
     for (std::vector<FrameProc> procs = std::exchange(s_procs, {}); !procs.empty(); procs.pop_back())
         SendToProc(procs.back(), kFrClassLast);
 }

@@ -216,7 +216,7 @@ void QueueChildrenInSight(FrameRecord& frame) {
 
 // Top-level frames follow their parent, even while the parent is out of sight.
 void QueueTopLevelsLeftBehind() {
-    for (FrameRecord* frame : IFrameListInActivationOrder()) {
+    for (FrameRecord* frame : IFrameListTopLevelsBackToFront()) {
         const Vec2 movement = GetParentMovement(*frame);
         if (frame->parent->state & kFrIsPlaced && Vec2Dot(movement, movement) > 0) IRectQueue(*frame);
     }
@@ -418,7 +418,7 @@ FramePlace FrameGetPlacement(HFrame frame) {
     return {{outer.x0, outer.y0}, size, GetParentSize(record), record.placement.flags};
 }
 
-FrRect FrameGetRectAfterLayout(HFrame child) {
+FrRect FrameGetRectAfterNextLayout(HFrame child) {
     FrameRecord& record = IFrameGetRecord(child);
     const Vec2 corner = GetParentCorner(record);
     return Move(ComputeTarget(record), -corner);

@@ -103,7 +103,7 @@ FrameRecord& IFrameGetRoot() {
     return *s_byId.First();
 }
 
-std::vector<FrameRecord*> IFrameListInActivationOrder() {
+std::vector<FrameRecord*> IFrameListTopLevelsBackToFront() {
     std::vector<FrameRecord*> frames;
     for (FrameRecord* frame : s_topLevels) frames.push_back(frame);
     return frames;

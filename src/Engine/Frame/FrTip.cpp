@@ -27,9 +27,11 @@ void DestroyTip() {
 
 // Converts a side to a fraction of the width or height: 0 for the start, 1 for the end, and the middle if neither is
 // set.
-float ToFraction(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
+float SideToFraction(uint32_t sides, uint32_t startSide, uint32_t endSide) {
+    return sides & startSide ? 0 : sides & endSide ? 1 : 0.5f;
+}
 Vec2 ToFractions(uint32_t sides) {
-    return {ToFraction(sides, kFrTipLeft, kFrTipRight), ToFraction(sides, kFrTipBottom, kFrTipTop)};
+    return {SideToFraction(sides, kFrTipLeft, kFrTipRight), SideToFraction(sides, kFrTipBottom, kFrTipTop)};
 }
 
 void Show() {

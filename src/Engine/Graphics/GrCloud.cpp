@@ -25,7 +25,8 @@ struct Particle {
 struct Emitter : GrEmitterDesc {
     explicit Emitter(const GrEmitterDesc& desc) : GrEmitterDesc(desc), time(desc.interval) {
         EdCheck(interval > 0 && mass.min > 0 && kind <= GrEmitterKind::kSphere);
-        for (GrRange range : {radius, inherited, radialSpeed, scatterSpeed, mass}) EdCheck(range.min <= range.max);
+        for (GrRange range : {radius, inherited, radialSpeedPerUnit, scatterSpeed, mass})
+            EdCheck(range.min <= range.max);
         GrMatrixIdentity(transform);
     }
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
@@ -213,8 +214,8 @@ bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
 }
 
 void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& path, float t, float dt) {
-    const GrSpread radius = emitter.radius, inherited = emitter.inherited, radialSpeed = emitter.radialSpeed,
-                   scatterSpeed = emitter.scatterSpeed;
+    const GrSpread radius = emitter.radius, inherited = emitter.inherited,
+                   radialSpeedPerUnit = emitter.radialSpeedPerUnit, scatterSpeed = emitter.scatterSpeed;
     const Vec3 axisA = emitter.Axis(0), axisB = emitter.Axis(1);
     Vec3 position = path.At(t);
     Vec3 offset = {};
@@ -246,7 +247,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
 
     Vec3 velocity = emitter.velocity;
     if (!inherited.IsAlwaysZero()) velocity += path.Slope(t) * (inherited.Draw() / dt);
-    if (!radialSpeed.IsAlwaysZero()) velocity += offset * radialSpeed.Draw();
+    if (!radialSpeedPerUnit.IsAlwaysZero()) velocity += offset * radialSpeedPerUnit.Draw();
     velocity += scatterSpeed.DrawVector();
     float mass = GrSpread(emitter.mass).Draw();
 

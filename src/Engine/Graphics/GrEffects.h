@@ -44,11 +44,11 @@ struct GrEmitterDesc {
     float interval = 1;  // seconds between two particles
     // The distance from the emitter at which particles begin. For kRectangle, half its shorter and its longer side.
     GrRange radius = {};
-    // A particle's velocity is the sum of `velocity`, `inherited`, `radialSpeed` and `scatterSpeed`.
+    // A particle's velocity is the sum of `velocity`, `inherited`, `radialSpeedPerUnit` and `scatterSpeed`.
     Vec3 velocity = {};
-    GrRange inherited = {};     // the emitter's velocity times this factor
-    GrRange radialSpeed = {};   // speed away from the emitter, per unit of distance from it
-    GrRange scatterSpeed = {};  // in any direction
+    GrRange inherited = {};           // the emitter's velocity times this factor
+    GrRange radialSpeedPerUnit = {};  // speed away from the emitter, per unit of distance from it
+    GrRange scatterSpeed = {};        // in any direction
     GrRange mass = {1, 1};
 };
 uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns its index

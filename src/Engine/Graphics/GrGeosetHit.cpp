@@ -67,7 +67,7 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
 }
 
 // The depth at which the segment from `p` to `end` enters the volume. Infinity: the segment misses the volume.
-float SegmentEntryDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
+float DepthWhereSegmentEnters(const Volume& volume, const Vec3& p, const Vec3& end) {
     Vec3 d = end - p;
     // The point p + t * d is on the volume's surface where a * t * t + b * t + c = 0. For a cone, this also holds on
     // its mirror image, behind the apex.
@@ -110,8 +110,8 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
         auto isInner = [&](const Vec3& from, const Vec3& to) { return CrossZ(to - from, contact - from) <= 0; };
         if (isInner(a, b) && isInner(b, c) && isInner(c, a)) return std::max(contact.z, low);
     }
-    return std::min(
-        {SegmentEntryDepth(volume, a, b), SegmentEntryDepth(volume, b, c), SegmentEntryDepth(volume, c, a)});
+    return std::min({DepthWhereSegmentEnters(volume, a, b), DepthWhereSegmentEnters(volume, b, c),
+                     DepthWhereSegmentEnters(volume, c, a)});
 }
 
 // Calls `hit` for each triangle that is hit nearer than `limit`, with the position of its first index, and the depth.

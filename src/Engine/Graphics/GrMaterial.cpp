@@ -231,8 +231,8 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         // For a whole pass, these codes mean the same as those by the texture's alpha.
         static constexpr uint8_t kByTextureAlpha[] = {1, 2, 4, 5, 7, 8};
         uint32_t blend = pass.blendCode;
-        if (blend >= kGrStageFirstOpByEarlierAlpha && blend <= kGrStageLastOpByEarlierAlpha)
-            blend = kByTextureAlpha[blend - kGrStageFirstOpByEarlierAlpha];
+        if (blend >= kGrStageLowestEarlierAlphaOp && blend <= kGrStageHighestEarlierAlphaOp)
+            blend = kByTextureAlpha[blend - kGrStageLowestEarlierAlphaOp];
         records.push_back({.inputs = kGrStageUnused,
                            .colorOp = blend,
                            .alphaOp = kGrStagePassEnd,
@@ -356,7 +356,8 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
         if (auto header = file->GetHeader())
-            needed = header->neededTextures[std::min<size_t>(shaderLevel, std::size(header->neededTextures) - 1)];
+            needed = header->neededTexturesByShaderLevel[std::min<size_t>(
+                shaderLevel, std::size(header->neededTexturesByShaderLevel) - 1)];
     GrIdMarkTextures(device, material.textures->Ids(), needed);
 }
 

@@ -113,16 +113,16 @@ std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
 
 std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRMT"));
-    if (chunk.size() < 8 + sizeof(Header::neededTextures)) return {};
+    if (chunk.size() < 8 + sizeof(Header::neededTexturesByShaderLevel)) return {};
     Header header = {.coordSets = chunk[0],
                      .textures = chunk[1],
                      .transforms = chunk[2],
                      .sortOrder = kGrSortOpaque,
                      .descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags),
                      .cubeMask = uint32_t(chunk[6] | chunk[7] << 8),
-                     .neededTextures = {}};
+                     .neededTexturesByShaderLevel = {}};
     if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
-    std::memcpy(header.neededTextures, &chunk[8], sizeof header.neededTextures);
+    std::memcpy(header.neededTexturesByShaderLevel, &chunk[8], sizeof header.neededTexturesByShaderLevel);
     if (header.coordSets > 8) {
         LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
         return {};

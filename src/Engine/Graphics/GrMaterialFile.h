@@ -22,8 +22,8 @@ public:
         uint32_t coordSets, textures, transforms;  // how many of each the material needs
         uint32_t sortOrder;
         uint32_t descFlags;
-        uint32_t cubeMask;           // a bit for each cube texture
-        uint32_t neededTextures[4];  // for each shader level, a bit for each texture that it needs
+        uint32_t cubeMask;                        // a bit for each cube texture
+        uint32_t neededTexturesByShaderLevel[4];  // for each shader level, a bit for each texture that it needs
     };
     struct Stages {
         GrOpsStages layers;

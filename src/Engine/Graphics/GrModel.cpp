@@ -57,7 +57,7 @@ void Rebuild(CIGrModel& model) {
     static std::vector<GrMatrix> s_slots;
     s_slots.clear();
     for (uint32_t i = 0; i < model.combiner.SlotCount(); ++i) s_slots.push_back(model.combiner.Slot(i));
-    model.ResetMatrices();
+    model.RebuildAndZeroMatrices();
     for (uint32_t i = 0; i < std::min<size_t>(s_slots.size(), model.combiner.SlotCount()); ++i)
         model.combiner.SetSlot(i, s_slots[i]);
     GrIdInvalidate(GrIdType::kModel, model.Id());
@@ -143,7 +143,7 @@ void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
         bumpMatrices.SetCount(part.info.transformCount);  // zeros, so nothing is shifted yet
 }
 
-void CIGrModel::ResetMatrices() {
+void CIGrModel::RebuildAndZeroMatrices() {
     static std::vector<GrCombiner::Part> s_geometry;
     s_geometry.clear();
     for (const GrModelPart& part : parts) s_geometry.push_back({part.geoset.get(), part.dynamic.get()});
@@ -161,14 +161,14 @@ HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts) {
         part.color = desc.color;
         part.isVisible = desc.isVisible;
     }
-    model->ResetMatrices();
+    model->RebuildAndZeroMatrices();
     return Wrap(model);
 }
 
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material) {
     GrRef model(new CIGrModel);
     model->AddPart(std::move(geoset), {}, std::move(material));
-    model->ResetMatrices();
+    model->RebuildAndZeroMatrices();
     return model;
 }
 
@@ -235,7 +235,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
 
     auto* model = new CIGrModel;
     model->AddPart(merged, {}, material);
-    model->ResetMatrices();
+    model->RebuildAndZeroMatrices();
     return Wrap(model);
 }
 

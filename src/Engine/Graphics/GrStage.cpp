@@ -16,7 +16,7 @@ constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
 // `kSwapped` has the operation that then gives the same result. Its numbers from 17 on are
-// kGrStageFirstOpByEarlierAlpha to kGrStageLastOpByEarlierAlpha.
+// kGrStageLowestEarlierAlphaOp to kGrStageHighestEarlierAlphaOp.
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
 constexpr uint32_t kFollows =
     1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << kAddSmoothly | 1u << kGrBlendModulate;
@@ -149,7 +149,7 @@ private:
         if (layer && m_startsOpaque) {
             uint32_t swapped = kSwapped[Op(layer)];
             if (swapped == kNone) return false;
-            const bool readsEarlierAlpha = swapped >= kGrStageFirstOpByEarlierAlpha;
+            const bool readsEarlierAlpha = swapped >= kGrStageLowestEarlierAlphaOp;
             if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;  // no room for an earlier stage
             m_swappedOp = swapped;
             isSwapped = true;

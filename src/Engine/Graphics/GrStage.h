@@ -78,7 +78,7 @@ enum GrMaterialDescFlags : uint32_t {
 
 constexpr uint32_t kGrStageKeep = 16;  // an operation: keeps the result of the earlier stages
 // Operations like 1, 2, 4, 5, 7 and 8 in GrBlend, but with the alpha of the earlier stages instead of the texture's.
-constexpr uint32_t kGrStageFirstOpByEarlierAlpha = 17, kGrStageLastOpByEarlierAlpha = 22;
+constexpr uint32_t kGrStageLowestEarlierAlphaOp = 17, kGrStageHighestEarlierAlphaOp = 22;
 constexpr uint32_t kGrStageBumpOp = 23;   // the highest operation: shifts the texture coordinates of the next stage
 constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a pass
 // Fills fields that have no meaning: the coordSet of a stage without texture, and several in the record that ends a

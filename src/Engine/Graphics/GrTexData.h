@@ -51,7 +51,7 @@ public:
 
     // Loading from files.
     void Load(std::unique_ptr<GrTextureFile> file);
-    void OnLoadedAgain(uint32_t flags);                   // with the flags of the new load
+    void OnRequestedAgain(uint32_t flags);                // with the flags of the new load
     void ReadFile(bool wait, uint32_t* bytes = nullptr);  // adds the file's size to `bytes`
     void WaitForFile();                                   // only if it is being read
     void RestorePixels(bool wait);                        // reads discarded pixels again
@@ -74,10 +74,10 @@ public:
 
     // Pending edits. GrTextureEdit.cpp keeps these counts.
     struct {
-        int32_t count = 0;         // edits that involve this texture
-        int32_t readingCount = 0;  // edits that only read this texture
-        uint32_t neededIn = 0;     // the last GrTextureRunEdits that needed this texture
-        uint32_t blockedIn = 0;    // the last GrTextureRunEdits that left an edit of this texture pending
+        int32_t count = 0;             // edits that involve this texture
+        int32_t readingEditCount = 0;  // edits that only read this texture
+        uint32_t neededIn = 0;         // the last GrTextureRunEdits that needed this texture
+        uint32_t blockedIn = 0;        // the last GrTextureRunEdits that left an edit of this texture pending
     } edits;
 
     void MarkChanged();  // back-ends load the whole texture again

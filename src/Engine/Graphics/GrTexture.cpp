@@ -43,7 +43,7 @@ CIGrTexture* Load(GrTextureKind kind, const char16_t* name, uint32_t flags) {
     const GrTextureFile::Key key = GrTextureFile::MakeKey(name, flags, kind);
     GrRef data(GrTextureFile::Find(key));
     if (data) {
-        data->OnLoadedAgain(flags);
+        data->OnRequestedAgain(flags);
     } else {
         data = GrRef(new CIGrTextureData(kind, flags));
         data->Load(std::make_unique<GrTextureFile>(key, *data));

@@ -71,14 +71,14 @@ void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     if (m_primary == texture) m_primary = nullptr;
     // Without a texture object, nobody sees the results of the pending edits, so they are dropped. But they are needed
     // if another texture still has to copy from this one.
-    if (--m_objects == 0 && edits.count && !edits.readingCount) GrTextureDropUselessEdits();
+    if (--m_objects == 0 && edits.count && !edits.readingEditCount) GrTextureDropUselessEdits();
 }
 
 bool CIGrTextureData::PrepareUnique() {
     if (m_objects > 1) return false;
     // Once the texture is edited, it no longer shows what is in the file.
     if (m_file && m_file->IsPending())
-        m_file->ForgetName();
+        m_file->RemoveFromNameTable();
     else
         m_file = nullptr;
     return true;
@@ -98,7 +98,7 @@ void CIGrTextureData::Load(std::unique_ptr<GrTextureFile> file) {
     ReadFile(false);
 }
 
-void CIGrTextureData::OnLoadedAgain(uint32_t flags) {
+void CIGrTextureData::OnRequestedAgain(uint32_t flags) {
     if (flags & (kGrTextureKeepsPixels | kGrTextureIsWritable)) {
         RestorePixels(false);
         m_flags &= ~kGrTextureIsDiscardable;  // `flags` may set it again, but kGrTextureKeepsPixels wins

@@ -37,7 +37,7 @@ void Count(const Edit& edit, int32_t change) {
     edit.to->edits.count += change;
     if (edit.from == edit.to) return;
     edit.from->edits.count += change;
-    edit.from->edits.readingCount += change;
+    edit.from->edits.readingEditCount += change;
 }
 
 std::list<Edit>::iterator Remove(std::list<Edit>::iterator edit) {
@@ -110,7 +110,7 @@ void GrTextureDropUselessEdits() {
     // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
     for (auto edit = s_edits.end(); edit != s_edits.begin();) {
         --edit;
-        if (!edit->to->IsUsedByTextures() && !edit->to->edits.readingCount) edit = Remove(edit);
+        if (!edit->to->IsUsedByTextures() && !edit->to->edits.readingEditCount) edit = Remove(edit);
     }
 }
 

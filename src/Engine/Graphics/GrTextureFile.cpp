@@ -37,11 +37,11 @@ GrTextureFile::GrTextureFile(Key key, CIGrTextureData& texture)
 }
 
 GrTextureFile::~GrTextureFile() {
-    ForgetName();
+    RemoveFromNameTable();
     HandleCloseSafe(m_file);
 }
 
-void GrTextureFile::ForgetName() {
+void GrTextureFile::RemoveFromNameTable() {
     if (Find(m_key) == &m_texture) s_files.byName.erase(m_key);
 }
 

@@ -22,8 +22,8 @@ public:
 
     bool IsPending() const { return m_pending.IsLinked(); }
     bool IsOpen() const { return m_file != nullptr; }
-    void ForgetName();  // the next load of the name makes a new texture
-    void Requeue();     // reads the file again
+    void RemoveFromNameTable();  // the next load of the name makes a new texture
+    void Requeue();              // reads the file again
     // Passes the file's contents to the texture once they have arrived, and adds their size to `bytes`. Returns false
     // if there is no such file.
     bool Read(bool wait, uint32_t* bytes);

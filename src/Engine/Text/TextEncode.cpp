@@ -54,7 +54,7 @@ void AddParams(Words& to, TextParams params) {
 }
 
 // Removes the end mark of a coded string or replaces it by a separator, so that `next` and further words can follow.
-void PrepareFor(Words& to, char16_t next) {
+void RemoveEndMarkFor(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);
     if (TextIsCodedDigit(next))
@@ -68,7 +68,7 @@ void AddReference(Words& to, TextId id, TextParams params) {
         LogPrintfW(kLogProblem, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
         id = 0;
     }
-    PrepareFor(to, kTextDigit);  // the id comes next, which begins with a digit
+    RemoveEndMarkFor(to, kTextDigit);  // the id comes next, which begins with a digit
     AddNumber(to, id);
     AddParams(to, params);
 }
@@ -91,9 +91,9 @@ void TextAppendIdTo(Words& to, TextId id, TextParams params) { AddReference(to, 
 
 void TextAppendCoded(Words& to, CodedString text) {
     text = Checked(text);
-    if (*text == kTextAnother) ++text;  // PrepareFor adds a separator if one is needed
+    if (*text == kTextAnother) ++text;  // RemoveEndMarkFor adds a separator if one is needed
     if (*text == kTextEnd) text = kEmpty;
-    PrepareFor(to, *text);
+    RemoveEndMarkFor(to, *text);
     AddWords(to, text);
     to.Add(kTextEnd);
 }

@@ -124,9 +124,9 @@ private:
 
 template <class Interface, class Device>
 Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
-    if (!D3DGlAcquireContext()) return nullptr;
+    if (!D3DGlAddContextUser()) return nullptr;
     Interface* direct3D = new Direct3D<Interface, Device>(version, create);
-    D3DGlReleaseContext();  // from now on, the new object keeps it alive
+    D3DGlRemoveContextUser();  // from now on, the new object keeps it alive
     return direct3D;
 }
 

@@ -17,8 +17,8 @@ public:
     }
 
 protected:
-    D3DCounted() { D3DGlAcquireContext(); }  // every object keeps the OpenGL context alive
-    virtual ~D3DCounted() { D3DGlReleaseContext(); }
+    D3DCounted() { D3DGlAddContextUser(); }  // every object keeps the OpenGL context alive
+    virtual ~D3DCounted() { D3DGlRemoveContextUser(); }
 
 private:
     uint32_t m_owners = 1;

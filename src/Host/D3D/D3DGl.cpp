@@ -57,7 +57,7 @@ void Forget(GLuint& bound, GLuint name) {
 
 }  // namespace
 
-bool D3DGlAcquireContext() {
+bool D3DGlAddContextUser() {
     if (s_users) {
         ++s_users;
         return true;
@@ -89,7 +89,7 @@ bool D3DGlAcquireContext() {
     return true;
 }
 
-void D3DGlReleaseContext() {
+void D3DGlRemoveContextUser() {
     if (--s_users == 0) HostGlStop();
 }
 

@@ -6,10 +6,10 @@
 
 #include "Host/D3D/D3DVertexLayout.h"
 
-// Calls are counted, and the last D3DGlReleaseContext destroys the context. Returns false if OpenGL 3.3 isn't
+// Calls are counted, and the last D3DGlRemoveContextUser destroys the context. Returns false if OpenGL 3.3 isn't
 // available.
-bool D3DGlAcquireContext();
-void D3DGlReleaseContext();
+bool D3DGlAddContextUser();
+void D3DGlRemoveContextUser();
 void D3DGlForgetErrors();  // so that glGetError reports only later errors
 
 void D3DGlUseProgram(GLuint program);

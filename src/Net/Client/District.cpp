@@ -8,7 +8,7 @@ namespace {
 
 // Players can meet if their regions belong to the same group.
 constexpr int32_t kRegionGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
-constexpr int32_t kGroupOfAnyRegion = 0;  // kGcAnyRegion stands for all regions of this group
+constexpr int32_t kGroupMeantByAnyRegion = 0;  // kGcAnyRegion stands for all regions of this group
 
 constexpr int32_t kEurope = 2;
 constexpr OsLanguage kEuropean[] = {OsLanguage::kEnglish, OsLanguage::kFrench,  OsLanguage::kGerman,
@@ -22,7 +22,7 @@ bool IsRegion(int32_t region) { return region >= 0 && region < kDistrictRegions;
 
 bool DistrictRegionsCompatible(int32_t a, int32_t b) {
     if (!IsRegion(a)) return false;
-    if (b == kGcAnyRegion) return kRegionGroups[a] == kGroupOfAnyRegion;
+    if (b == kGcAnyRegion) return kRegionGroups[a] == kGroupMeantByAnyRegion;
     return IsRegion(b) && kRegionGroups[a] == kRegionGroups[b];
 }
 

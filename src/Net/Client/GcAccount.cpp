@@ -19,10 +19,10 @@ GcCharacterInfo* FindCharacter(const char16_t* name) {
 
 GcAccount& GcGetAccount() { return s_account; }
 
-bool GcMayListGrow(size_t entries) {
+bool GcMayListGrow(size_t currentEntries) {
     constexpr size_t kMost = 0x1000;
-    if (entries >= kMost) LogPrintf(kLogProblem, "The login server fills a list without end");
-    return entries < kMost;
+    if (currentEntries >= kMost) LogPrintf(kLogProblem, "The login server fills a list without end");
+    return currentEntries < kMost;
 }
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs) {

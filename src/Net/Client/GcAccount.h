@@ -38,7 +38,7 @@ struct GcAccount {
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();
-bool GcMayListGrow(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
+bool GcMayListGrow(size_t currentEntries);  // whether a list that the login server fills may grow any further
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
 // Clears data that the server sends again at the next login. The characters, `bitsA` and `bitsB` stay, because the game

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kFile = 2;
-constexpr uint8_t kStoredIdentity = 1, kStoredServer = 2;  // streams of this file
+constexpr uint8_t kIdentityStream = 1, kServerStream = 2;  // streams of this file
 
 template <class Record>
 bool Read(uint8_t stream, Record& record) {
@@ -47,10 +47,10 @@ GcId FindIdentity() {
     OsGetComputerName(std::size(computer), computer);
     uint32_t hash = StrHashIW(computer);
     IdentityRecord record = {};
-    bool isKnown = Read(kStoredIdentity, record);
+    bool isKnown = Read(kIdentityStream, record);
     if (isKnown && (record.computerHash == hash || record.generation >= kLastGeneration)) return record.id;
     record = {.id = OsCreateGuid(), .generation = record.generation + 1, .computerHash = hash};
-    Write(kStoredIdentity, record);
+    Write(kIdentityStream, record);
     return record.id;
 }
 
@@ -59,14 +59,14 @@ GcId FindIdentity() {
 SocketAddress GcRememberedLoginServer() {
     if (s_loginServer) return *s_loginServer;
     ServerRecord record;
-    if (!Read(kStoredServer, record) || TimeGetUnixSeconds() - record.unixSeconds >= kServerExpirySeconds) return {};
+    if (!Read(kServerStream, record) || TimeGetUnixSeconds() - record.unixSeconds >= kServerExpirySeconds) return {};
     return record.address;
 }
 
 void GcRememberLoginServer(const SocketAddress& address) {
     if (s_loginServer && memcmp(&*s_loginServer, &address, sizeof address) == 0) return;
     s_loginServer = address;
-    Write(kStoredServer, ServerRecord{.address = address, .unixSeconds = TimeGetUnixSeconds()});
+    Write(kServerStream, ServerRecord{.address = address, .unixSeconds = TimeGetUnixSeconds()});
 }
 
 const GcId& GcClientIdentity() {

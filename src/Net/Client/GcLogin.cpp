@@ -131,7 +131,7 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
 }
 
 template <class Record>
-void SetRecordAddress(uint32_t sequence, uint32_t region, const SocketAddress& address) {
+void StoreAddressInRequest(uint32_t sequence, uint32_t region, const SocketAddress& address) {
     if (auto* request = GcFindWaiting<Record>(sequence)) {
         request->record.region = int32_t(region);
         request->record.address = address;
@@ -139,9 +139,9 @@ void SetRecordAddress(uint32_t sequence, uint32_t region, const SocketAddress& a
 }
 
 void OnAddress(uint32_t sequence, uint32_t region, const SocketAddress& address, uint32_t result) {
-    SetRecordAddress<GcLoginResult>(sequence, region, address);
-    SetRecordAddress<GcSelectResult>(sequence, region, address);
-    SetRecordAddress<GcTicket>(sequence, region, address);
+    StoreAddressInRequest<GcLoginResult>(sequence, region, address);
+    StoreAddressInRequest<GcSelectResult>(sequence, region, address);
+    StoreAddressInRequest<GcTicket>(sequence, region, address);
     GcTransactionFinish(sequence, result);
 }
 

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr uint32_t kFlushDelayMs = 0;       // none: GcFlushSends collects a whole frame's messages anyway
-constexpr int32_t kBeforeGameHandlers = 1;  // the priority: OnEvent keeps these events from the game's other handlers
+constexpr uint32_t kFlushDelayMs = 0;              // none: GcFlushSends collects a whole frame's messages anyway
+constexpr int32_t kPriorityAboveGameHandlers = 1;  // OnEvent runs first, and keeps its events from the others
 
 struct Server {
     HashNode<Server> node;
@@ -92,7 +92,7 @@ void GcNetworkStart(uint32_t port, const GcOptions& options) {
     GcGameRegister();
     GcMotdOpenFile();
     GcConnInit(EvtGetContext(), port, options.absoluteNames);
-    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGameHandlers);
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, kPriorityAboveGameHandlers);
     GcConnSelectAuth();
 }
 

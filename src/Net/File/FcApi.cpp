@@ -23,7 +23,7 @@ FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 
 // A file that some request waits for. Requests share it, and it is fetched once.
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
-    explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.neededFiles; }
+    explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.totalFiles; }
     ~Item() {
         if (!hasArrived) CountArrival(Origin::kElsewhere);
         ++s_progress.doneFiles;
@@ -33,7 +33,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     void CountArrival(Origin origin) {
         hasArrived = true;
         ++s_progress.arrivedFiles;
-        if (origin == Origin::kElsewhere) ++s_progress.arrivedWithoutTransfer;
+        if (origin == Origin::kElsewhere) ++s_progress.filesWithoutTransfer;
     }
 
     HashNode<Item> node;
@@ -431,7 +431,7 @@ void FcCancelRequest(uint32_t id) {
 }
 
 bool FcHasFailedFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
-    return std::ranges::any_of(FilesOf(baseIds, flags), FcArchiveCanRetry);
+    return std::ranges::any_of(FilesOf(baseIds, flags), FcArchiveFileHasFailed);
 }
 
 FcStatus FcGetRequestStatus(uint32_t id) {
@@ -462,13 +462,13 @@ FcStatus FcGetProgress(FcProgress& progress) {
     progress.mayGrow = !s_client.clientProgramId;  // no server has answered yet
     for (Request* request : s_client.requests) progress.mayGrow |= !request->hasAllFiles;
     if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return GetStatus();
-    EdCheck(progress.neededFiles == progress.arrivedFiles && progress.neededFiles == progress.doneFiles);
+    EdCheck(progress.totalFiles == progress.arrivedFiles && progress.totalFiles == progress.doneFiles);
     return FcStatus::kDone;
 }
 
 bool FcPumpMainThread() { return FcArchiveStoreOnGameThread(); }
 
 void FcSetTransferMode(const FcTransferMode& mode) {
-    FcArchiveSetThreshold(mode.minUnpackedGroup, mode.sparesComputer);
+    FcArchiveSetThreshold(mode.minGroupToUnpack, mode.sparesComputer);
     FcSrvSetMode(mode.sparesLine);
 }

@@ -47,14 +47,14 @@ FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the program's fi
 
 // The counts of files begin at FcStart.
 struct FcProgress {
-    uint32_t currentFileReceived;     // the received part of the current file
-    uint32_t currentFileSize;         // the size of the current file
-    uint32_t arrivedFiles;            // files whose bytes have arrived; some may not be stored yet
-    uint32_t arrivedWithoutTransfer;  // those of them that an earlier run had fetched, or that were cancelled
-    uint32_t doneFiles;               // files that are stored, or no longer wanted
-    uint32_t neededFiles;             // files that requests have found missing, also those that have arrived since
-    uint64_t totalReceived;           // in bytes
-    bool mayGrow;                     // there may be more files, because some requests don't know all their files yet
+    uint32_t currentFileReceived;   // the received part of the current file
+    uint32_t currentFileSize;       // the size of the current file
+    uint32_t arrivedFiles;          // files whose bytes have arrived; some may not be stored yet
+    uint32_t filesWithoutTransfer;  // those of them that an earlier run had fetched, or that were cancelled
+    uint32_t doneFiles;             // files that are stored, or no longer wanted
+    uint32_t totalFiles;            // files that requests have found missing, also those that have arrived since
+    uint64_t totalReceived;         // in bytes
+    bool mayGrow;                   // there may be more files, because some requests don't know all their files yet
 };
 FcStatus FcGetProgress(FcProgress& progress);
 
@@ -64,7 +64,7 @@ bool FcPumpMainThread();
 // How much of the computer and the connection the downloads may use.
 struct FcTransferMode {
     // The lowest group whose files are unpacked at once. The archive keeps the others packed.
-    uint32_t minUnpackedGroup;
+    uint32_t minGroupToUnpack;
     bool sparesComputer;  // only light work, in small steps
     bool sparesLine;      // leaves the connection to the game's own messages
 };

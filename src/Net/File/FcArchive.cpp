@@ -40,7 +40,7 @@ struct Store {
     Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
     Queue timerQueue;  // every job begins here
     Queue gameQueue;   // jobs whose next step only the game thread can do
-    uint32_t minUnpackedGroup = 0;
+    uint32_t minGroupToUnpack = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
     std::unordered_map<uint32_t, FcFileFailures> failures;  // by file id, for files that arrived but couldn't be stored
@@ -83,7 +83,7 @@ void DeleteJob(FcJob* job) {
 // Goes on without a file, or with its older version if there is one.
 void GiveUp(FcJob* job) {
     LogPrintf(kLogProblem, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
-    FcVersionRestoreOld(s_store.archive, *job);
+    FcVersionReplaceByOld(s_store.archive, *job);
     DeleteJob(job);
 }
 
@@ -97,7 +97,7 @@ enum class Pass {
 Pass RunPass(Queue& queue, bool isGameThread) {
     OsLockGuard hold(s_store.lock);
     while (FcJob* job = queue.First()) {
-        if (job->group < s_store.minUnpackedGroup || !job->hasArrived) return Pass::kIdle;
+        if (job->group < s_store.minGroupToUnpack || !job->hasArrived) return Pass::kIdle;
         FcJobTerms terms = {isGameThread, s_store.sparesComputer};
         hold.Leave();
         if (!isGameThread) ExeFileWaitIo(kMaxWritingBytes);  // the game must not stand still for the disk
@@ -187,14 +187,14 @@ void FcArchiveStop() {
     Finish(s_store.timerQueue, kOnOtherThread);
     Finish(s_store.gameQueue, kOnOtherThread);  // jobs that the timer thread added at the end of OnQuit
     s_store.archive = nullptr;
-    s_store.minUnpackedGroup = 0;
+    s_store.minGroupToUnpack = 0;
     s_store.sparesComputer = false;
     s_store.failures.clear();
 }
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
     olderId = 0;
-    if (!FcMayBeServed(version)) {
+    if (!FcServersMaySend(version)) {
         LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId,
                       version.baseId);
         return FcFileState::kStored;
@@ -218,7 +218,7 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
     return job->hasArrived ? FcFileState::kArrived : FcFileState::kMissing;
 }
 
-bool FcArchiveCanRetry(FcVersion version) {
+bool FcArchiveFileHasFailed(FcVersion version) {
     OsLockGuard hold(s_store.lock);
     const auto failures = s_store.failures.find(version.fileId);
     return failures != s_store.failures.end() && failures->second.MayRecover() &&
@@ -238,7 +238,7 @@ void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
     job->download = std::move(download);
     job->olderId = olderId;
     job->hasArrived = true;
-    if (job->group < s_store.minUnpackedGroup)
+    if (job->group < s_store.minGroupToUnpack)
         FcJobPark(*job, s_store.archive);
     else
         SetHeld(*job, job->download.data.Count());
@@ -251,13 +251,13 @@ bool FcArchiveIsOverloaded() {
     FcJob* first = s_store.timerQueue.First();
     // Many bytes in memory are only a reason to wait if the first file can be stored now. If it hasn't arrived, it may
     // still have to be requested, and the others can't be stored before it.
-    return s_store.heldBytes > kMaxHeldBytes && first && first->hasArrived && first->group >= s_store.minUnpackedGroup;
+    return s_store.heldBytes > kMaxHeldBytes && first && first->hasArrived && first->group >= s_store.minGroupToUnpack;
 }
 
-void FcArchiveSetThreshold(uint32_t minUnpackedGroup, bool sparesComputer) {
+void FcArchiveSetThreshold(uint32_t minGroupToUnpack, bool sparesComputer) {
     OsLockGuard hold(s_store.lock);
     if (!s_store.archive) return;
-    s_store.minUnpackedGroup = minUnpackedGroup;
+    s_store.minGroupToUnpack = minGroupToUnpack;
     s_store.sparesComputer = sparesComputer;
     WakeTimer();
 }

@@ -19,14 +19,14 @@ enum class FcFileState {
 // `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
 // Whether the file is missing because it kept arriving damaged. A new request may succeed.
-bool FcArchiveCanRetry(FcVersion version);
+bool FcArchiveFileHasFailed(FcVersion version);
 // Call this when the file is no longer wanted. If it has already arrived, it is stored all the same.
 void FcArchiveStopExpecting(uint32_t fileId);
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);
 bool FcArchiveIsOverloaded();  // files that have arrived should be stored before more are requested
 
-// Files of groups below `minUnpackedGroup` are put into the archive as they arrive, and unpacked later.
-void FcArchiveSetThreshold(uint32_t minUnpackedGroup, bool sparesComputer);
+// Files of groups below `minGroupToUnpack` are put into the archive as they arrive, and unpacked later.
+void FcArchiveSetThreshold(uint32_t minGroupToUnpack, bool sparesComputer);
 void FcArchiveDemoteAll();          // moves all files to group 0
 void FcArchiveCleanup();            // sets aside files that have a different version in the new dependency list
 bool FcArchiveStoreOnGameThread();  // returns whether a file was stored

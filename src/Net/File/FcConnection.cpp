@@ -48,7 +48,7 @@ void FcReceiveWindow::OnAnswer(uint32_t ms) {
 FcConnection::FcConnection(ExeSocket* socket) : socket(socket), lastReceived(ExeTimeMs()), lastActive(lastReceived) {}
 
 void FcConnection::SendRequests(std::span<const FcFileRequest> files) {
-    AdvanceSequence();
+    AdvanceSequenceIfAnswered();
     Array<uint8_t> out;
     if (uint32_t size = std::exchange(m_unconfirmed, 0)) Append(out, m_sequence, kReceived, {&size, 1});
     Array<uint32_t> words;
@@ -80,14 +80,14 @@ void FcConnection::OnSequenceAnswered() {
 void FcConnection::ConfirmIfNeeded(bool isLast) {
     if (!isLast) {
         if (m_unconfirmed < Window().Size()) return;
-        AdvanceSequence();  // measures how soon more data comes; after the last file, there is none
+        AdvanceSequenceIfAnswered();  // measures how soon more data comes; after the last file, there is none
     }
     const uint32_t received = std::exchange(m_unconfirmed, 0);
     Send(socket, m_sequence, kReceived, {received});
 }
 
 // Begins a new sequence number, unless the server hasn't answered the latest one yet.
-void FcConnection::AdvanceSequence() {
+void FcConnection::AdvanceSequenceIfAnswered() {
     if (m_sequence != stream.AnsweredSequence()) return;
     ++m_sequence;
     m_sequenceTime = ExeTimeMs();

@@ -50,7 +50,7 @@ public:
     uint32_t lastActive;  // when something was received, or a keep-alive was sent
 
 private:
-    void AdvanceSequence();
+    void AdvanceSequenceIfAnswered();
     void AnnounceWindow();
     FcReceiveWindow& Window() { return m_sparesLine ? m_sparingWindow : m_normalWindow; }
 

@@ -223,8 +223,8 @@ bool OnState(FcServer& server, ByteCursor body) {
     if (!ByteCursorTake(body, state)) return false;
     const uint32_t list = state.dependencyListId;
     const uint32_t program = state.preferredProgramId ? state.preferredProgramId : state.clientProgramId;
-    if (list && !FcMayBeServed({list, kFcDependencyList})) return false;
-    if (program && !FcMayBeServed({program, kFcClientProgram})) return false;
+    if (list && !FcServersMaySend({list, kFcDependencyList})) return false;
+    if (program && !FcServersMaySend({program, kFcClientProgram})) return false;
     server.connection->dependencyListId = list;
     server.connection->clientProgramId = program;
     server.latency = ExeTimeMs() - server.lastAttempt;

@@ -28,29 +28,29 @@ bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version) {
            ids.lowest == version.baseId && ids.highest == version.fileId;
 }
 
-uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion version) {
+uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion newVersion) {
     IdRange ids;
     // Each round removes or renames one entry that is in the way.
-    for (uint32_t id : {version.baseId, version.baseId | kFcReplaced}) {
+    for (uint32_t id : {newVersion.baseId, newVersion.baseId | kFcReplaced}) {
         while (GetIds(archive, id, ids)) {
             uint32_t lowest = ids.lowest & ~kFcReplaced, highest = ids.highest & ~kFcReplaced;
-            if (lowest < version.baseId) {  // this id belongs to a different file
+            if (lowest < newVersion.baseId) {  // this id belongs to a different file
                 ExeFileArchiveRemove(archive, ids.lowest);
-            } else if (highest > version.fileId) {  // newer than the servers' version
+            } else if (highest > newVersion.fileId) {  // newer than the servers' version
                 ExeFileArchiveRemove(archive, ids.highest);
-            } else if (ids.lowest < kFcReplaced && ids.lowest != version.fileId) {
+            } else if (ids.lowest < kFcReplaced && ids.lowest != newVersion.fileId) {
                 SetAside(archive, ids.lowest);
-            } else if (ids.highest < kFcReplaced && ids.highest != version.fileId) {
+            } else if (ids.highest < kFcReplaced && ids.highest != newVersion.fileId) {
                 SetAside(archive, ids.highest);
-            } else if (ids.highest == version.fileId) {  // the new version itself, which isn't in use yet
+            } else if (ids.highest == newVersion.fileId) {  // the new version itself, which isn't in use yet
                 return 0;
             } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never finished
                 ExeFileArchiveRemove(archive, ids.highest);
             } else {
                 // An old version that has been set aside. `highest` is its file id, unless that is the new version's:
                 // then `lowest` names the old one.
-                if (highest < version.fileId) return highest;
-                return lowest < version.fileId ? lowest : 0;
+                if (highest < newVersion.fileId) return highest;
+                return lowest < newVersion.fileId ? lowest : 0;
             }
         }
     }
@@ -65,7 +65,7 @@ void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version) {
     EdCheck(isNamed);
 }
 
-void FcVersionRestoreOld(ExeFileArchive* archive, FcVersion version) {
+void FcVersionReplaceByOld(ExeFileArchive* archive, FcVersion version) {
     ExeFileArchiveRemove(archive, version.fileId);
     IdRange ids;
     if (!GetIds(archive, version.baseId | kFcReplaced, ids)) return;
@@ -98,7 +98,7 @@ void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> o
     FcDepParsePairs(newList, now);
     std::ranges::sort(now, {}, &FcVersion::baseId);
     for (FcVersion version : before) {
-        if (!FcMayBeServed(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
+        if (!FcServersMaySend(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
             continue;
         for (uint32_t id : {version.fileId, version.baseId}) {
             ExeFileArchiveRemove(archive, id);

@@ -8,11 +8,11 @@
 
 bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version);
 // Makes way for a new version. An older version is set aside, and its file id returned. Returns 0 if there is none.
-uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion version);
+uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion newVersion);
 // Names a version that has just been stored, and removes the older one.
 void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version);
 // Removes a version, and goes back to the older one if there is one.
-void FcVersionRestoreOld(ExeFileArchive* archive, FcVersion version);
+void FcVersionReplaceByOld(ExeFileArchive* archive, FcVersion version);
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsSetOutdatedAside(ExeFileArchive* archive);

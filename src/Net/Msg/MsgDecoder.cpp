@@ -7,17 +7,17 @@
 #include "Net/Msg/MsgTable.h"
 
 inline bool MsgDecoder::Take(void* to, uint32_t size) {
-    if (m_partialBytes == 0 && m_input.size() >= size) {
+    if (m_partialValueBytes == 0 && m_input.size() >= size) {
         memcpy(to, m_input.data(), size);
         m_input = m_input.subspan(size);
         return true;
     }
-    uint32_t part = std::min(size - m_partialBytes, uint32_t(m_input.size()));
-    std::copy_n(m_input.data(), part, static_cast<uint8_t*>(to) + m_partialBytes);
+    uint32_t part = std::min(size - m_partialValueBytes, uint32_t(m_input.size()));
+    std::copy_n(m_input.data(), part, static_cast<uint8_t*>(to) + m_partialValueBytes);
     m_input = m_input.subspan(part);
-    m_partialBytes += part;
-    if (m_partialBytes < size) return false;
-    m_partialBytes = 0;
+    m_partialValueBytes += part;
+    if (m_partialValueBytes < size) return false;
+    m_partialValueBytes = 0;
     return true;
 }
 
@@ -61,7 +61,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             --m_repeatsLeft;
             m_field = m_repeatStart;
         }
-        if (m_partialBytes == 0) ReadNumberFields();  // otherwise, part of the current field has already been read
+        if (m_partialValueBytes == 0) ReadNumberFields();  // otherwise, part of the current field has already been read
         if (m_field == fields.size()) continue;
 
         const MsgField& field = fields[m_field];
@@ -74,7 +74,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             size *= m_length;
         }
         // A value that is shorter than its slot is followed by zeros.
-        if (m_partialBytes == 0) memset(m_slot, 0, field.slotSize);
+        if (m_partialValueBytes == 0) memset(m_slot, 0, field.slotSize);
         if (!Take(m_slot, size)) return Result::kNeedsInput;
 
         m_hasLength = false;

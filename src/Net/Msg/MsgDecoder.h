@@ -22,7 +22,7 @@ private:
 
     std::shared_ptr<const MsgChannel> m_channel;
     std::span<const uint8_t> m_input;
-    uint32_t m_partialBytes = 0;  // how many bytes the unfinished Take has already read
+    uint32_t m_partialValueBytes = 0;  // how many bytes the unfinished Take has already read
 
     const MsgMessage* m_message = nullptr;  // the one being read, if any
     uint32_t m_field = 0;                   // index of the current field

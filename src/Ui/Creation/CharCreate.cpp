@@ -143,7 +143,7 @@ private:
                 return;
             case kRefusal:
                 if (notify.code == kUiDialogAgreed) Request();  // once more
-                if (notify.code == kUiDialogClosed) FrameSetFocusAfterModal(Get(kName));
+                if (notify.code == kUiDialogClosed) FrameSetFocusNowOrAfterModal(Get(kName));
                 return;
             case kPlayError:
                 if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)

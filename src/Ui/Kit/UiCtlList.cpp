@@ -45,7 +45,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
         case CtlDropListGetPopup:
             CtlDropListGetPopup.Answer(result) = {
-                .proc = UiCtlListBoxProc, .left = 4, .right = -4, .raiseWhenBelow = 5, .raiseWhenAbove = -5};
+                .proc = UiCtlListBoxProc, .left = 4, .right = -4, .yOffsetWhenBelow = 5, .yOffsetWhenAbove = -5};
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),

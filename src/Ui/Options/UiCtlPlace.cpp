@@ -56,7 +56,7 @@ private:
     void Follow() {
         const Vec2 size = GameWindow() ? FrameGetPlacement(GameWindow()).size : Vec2{};
         const bool hasSize = size.x > 0 || size.y > 0;
-        if (hasSize) Place(Frame(), FrameGetRectAfterLayout(GameWindow()));
+        if (hasSize) Place(Frame(), FrameGetRectAfterNextLayout(GameWindow()));
         SetWaiting(!hasSize);
     }
     void Save() const {
@@ -86,8 +86,8 @@ private:
     void OnSizeStartOrEnd(bool hasEnded) override { OnMoveStartOrEnd(hasEnded); }
     void OnMoveStartOrEnd(bool hasEnded) override {
         if (!hasEnded) return;
-        MoveWindow(FrameGetRectAfterLayout(Frame()));  // where the handle will be after the next layout
-        Follow();                                      // the window may have taken another size
+        MoveWindow(FrameGetRectAfterNextLayout(Frame()));  // where the handle will be after the next layout
+        Follow();                                          // the window may have taken another size
         Save();
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
@@ -101,7 +101,7 @@ private:
             default: return;
         }
         if (!GameWindow()) return;
-        const FrRect place = FrameGetRectAfterLayout(GameWindow());
+        const FrRect place = FrameGetRectAfterNextLayout(GameWindow());
         const Vec2 step = way * FrameGetPixelSize();
         for (HFrame frame : {GameWindow(), Frame()})
             Place(frame, {place.x0 + step.x, place.y0 + step.y, place.x1 + step.x, place.y1 + step.y});

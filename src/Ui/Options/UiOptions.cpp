@@ -59,7 +59,8 @@ class Options : public UiWindow {
         FrameSetFocus(0);
     }
     void OnDestroy() override {
-        if (m_typedIn.Get() && (!FrameGetFocus() || FrameHoldsFocusAfterModal(Frame()))) FrameSetFocus(m_typedIn.Get());
+        if (m_typedIn.Get() && (!FrameGetFocus() || FrameHoldsFocusNowOrAfterModal(Frame())))
+            FrameSetFocus(m_typedIn.Get());
     }
 
     void AddPage(int32_t id, const Page& page) const {
@@ -93,7 +94,7 @@ class Options : public UiWindow {
     void OnSizeStartOrEnd(bool hasEnded) override { OnMoveStartOrEnd(hasEnded); }
     void OnMoveStartOrEnd(bool hasEnded) override {
         if (!hasEnded) return;
-        const FrRect place = FrameGetRectAfterLayout(Frame());      // where the window will be after the next layout
+        const FrRect place = FrameGetRectAfterNextLayout(Frame());  // where the window will be after the next layout
         const float top = FrameGetPlacement(Frame()).parentSize.y;  // the record counts downwards from here
         const uint32_t open = PrefGetWindowOpen(Preference()) ? kPrefWindowOpen : 0u;
         PrefSetWindow(Preference(), {kMovedByPlayer | open, place.x0, top - place.y1, place.x1, top - place.y0});

@@ -83,8 +83,8 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
                                                  .list = WordListProc,
                                                  .left = 1,
                                                  .right = kWider,
-                                                 .raiseWhenAbove = 0,
-                                                 .raiseWhenBelow = 0,
+                                                 .yOffsetWhenAbove = 0,
+                                                 .yOffsetWhenBelow = 0,
                                                  .height = 100};
             return 0;
         }

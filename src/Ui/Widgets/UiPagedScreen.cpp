@@ -22,7 +22,7 @@ void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, 
         UiAddBanner(Frame(), kTitle, m_titleName, title);
     FrameSetForm(Frame(), form);
     for (const UiPageChild& child : m_children)
-        if (child.takesFocus && isSeen(child) && !FrameHoldsFocusAfterModal(Get(child.id)))
+        if (child.takesFocus && isSeen(child) && !FrameHoldsFocusNowOrAfterModal(Get(child.id)))
             FrameSetFocus(Get(child.id));
 }
 

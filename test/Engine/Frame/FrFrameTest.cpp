@@ -214,7 +214,7 @@ TEST_F(FrFrame, AreSortedInTwoWays) {
 TEST_F(FrFrame, ComeToTheFrontBelowTheTooltip) {
     auto order = [] {
         std::string ids;
-        for (FrameRecord* frame : IFrameListInActivationOrder()) ids += std::to_string(frame->childId) + ' ';
+        for (FrameRecord* frame : IFrameListTopLevelsBackToFront()) ids += std::to_string(frame->childId) + ' ';
         return ids;
     };
     HFrame windows[3];

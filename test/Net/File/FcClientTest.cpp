@@ -36,14 +36,14 @@ TEST_F(FcClient, FetchesWhatIsNeededAndOnlyOnce) {
         EXPECT_EQ(m_player.Read(13291), "needed");
         FcProgress progress;
         EXPECT_EQ(FcGetProgress(progress), FcStatus::kDone);
-        EXPECT_EQ(progress.neededFiles, 3u);  // including the dependency list
-        EXPECT_EQ(progress.arrivedWithoutTransfer, 0u);
+        EXPECT_EQ(progress.totalFiles, 3u);  // including the dependency list
+        EXPECT_EQ(progress.filesWithoutTransfer, 0u);
     }
     Game game(m_player, servers.port);
     ASSERT_TRUE(game.Fetch({13290, 13291}));
     FcProgress progress;
     FcGetProgress(progress);
-    EXPECT_EQ(progress.neededFiles, 0u);
+    EXPECT_EQ(progress.totalFiles, 0u);
     EXPECT_EQ(progress.totalReceived, 0u);
 }
 
@@ -51,7 +51,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     QmServers servers({Content()});
     {
         Game game(m_player, servers.port);
-        FcSetTransferMode({.minUnpackedGroup = kFcUrgent, .sparesComputer = true, .sparesLine = true});
+        FcSetTransferMode({.minGroupToUnpack = kFcUrgent, .sparesComputer = true, .sparesLine = true});
         uint32_t ids[] = {13290};
         FcRequestFiles(ids, kFcNormal);
         FcProgress progress;
@@ -80,7 +80,7 @@ TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     }
     QmServers servers({Content()});
     Game game(m_player, servers.port);
-    FcSetTransferMode({.minUnpackedGroup = kFcUrgent, .sparesComputer = true, .sparesLine = false});
+    FcSetTransferMode({.minGroupToUnpack = kFcUrgent, .sparesComputer = true, .sparesLine = false});
     FcRequestFiles(mapId, kFcUrgent);
     FcRequestFiles(ids, kFcNormal);
     FcProgress progress;
@@ -98,7 +98,7 @@ TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
     FcProgress progress;
     for (int time = 0; time < 3; ++time) {
         uint32_t all = FcRequestFiles(ids, kFcNormal);
-        game.WaitUntil([&] { return FcGetProgress(progress), progress.neededFiles > ids.size(); });
+        game.WaitUntil([&] { return FcGetProgress(progress), progress.totalFiles > ids.size(); });
         FcCancelRequest(all);
         EXPECT_EQ(FcGetRequestStatus(all), FcStatus::kDone);
         ASSERT_TRUE(game.Fetch({time ? ids[uint32_t(time)] : 20079}, kFcNormal | kFcWithoutDependencies));

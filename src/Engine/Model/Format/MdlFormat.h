@@ -384,7 +384,7 @@ struct MdlEmitterRecord {
     GrRange radius;
     Vec3 velocity;
     GrRange inherited;
-    GrRange radialSpeed;
+    GrRange radialSpeedPerUnit;
     GrRange scatterSpeed;
     GrRange mass;
 };

@@ -97,13 +97,13 @@ bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     emitter.radius = record.radius;
     emitter.velocity = record.velocity;
     emitter.inherited = record.inherited;
-    emitter.radialSpeed = record.radialSpeed;
+    emitter.radialSpeedPerUnit = record.radialSpeedPerUnit;
     emitter.scatterSpeed = record.scatterSpeed;
     emitter.mass = record.mass;
     emitter.place = PlaceOf(record.place);
     return IsAbove0(record.interval) && IsAbove0(record.mass.min) &&
            std::ranges::all_of(
-               std::array{record.radius, record.inherited, record.radialSpeed, record.scatterSpeed, record.mass},
+               std::array{record.radius, record.inherited, record.radialSpeedPerUnit, record.scatterSpeed, record.mass},
                IsRange);
 }
 

@@ -223,7 +223,7 @@ class GuildAlliance : public GmWindow {
         stack.Gap(kUiAllSides, 4);
         // The form places the invitations at the top. Everything else is below them.
         if (Get(kInvitations))
-            stack.rect.y1 = std::max(FrameGetRectAfterLayout(Get(kInvitations)).y0 - kGap, stack.rect.y0);
+            stack.rect.y1 = std::max(FrameGetRectAfterNextLayout(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child id : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw}) {
             const FrRect button = buttons.Place(Get(id), kMarginsBottom | kMarginsLeft | kMarginsSubtractWidth,
