@@ -67,7 +67,7 @@ struct EvtInfo {
     EvtType type;
     uint32_t size;                 // the size of the data, in bytes
     bool* stop;                    // set `*stop` to skip the handlers of lower priority
-    EvtFrameChecksums* checksums;  // null, except for kFrame
+    EvtFrameChecksums* checksums;  // kFrame: its handlers add to these checksums; null for other events
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 

@@ -174,8 +174,8 @@ void IFrameRelationDone(FrameRecord& frame);
 void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
-std::vector<FrameRecord*> IFrameListTopLevelsBackToFront();  // the top-level frames; the front one is last
-constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;     // children of the root; BringToFront says what they cover
+std::vector<FrameRecord*> IFrameListTopLevelsBackToFront();
+constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);  // FrQueueLayout does the same

@@ -355,9 +355,10 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     EnsureHeaderRead(material);
     uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
-        if (auto header = file->GetHeader())
-            needed = header->neededTexturesByShaderLevel[std::min<size_t>(
-                shaderLevel, std::size(header->neededTexturesByShaderLevel) - 1)];
+        if (auto header = file->GetHeader()) {
+            const auto& byLevel = header->neededTexturesByShaderLevel;
+            needed = byLevel[std::min<size_t>(shaderLevel, std::size(byLevel) - 1)];
+        }
     GrIdMarkTextures(device, material.textures->Ids(), needed);
 }
 

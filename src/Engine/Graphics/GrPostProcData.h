@@ -16,8 +16,8 @@ struct PostProcLook {
     uint32_t passes = 0;       // PostProcPasses
     uint32_t mode = 0;         // 0: the normal glow; 1: a softer one
     float amount = 0;          // the glow's strength
-    Vec2 motionBlur = {0, 1};  // like the arguments of PostProcSetMotionBlur and PostProcSetTint
-    Vec2 tint = {0, 1};
+    Vec2 motionBlur = {0, 1};  // how much of the last picture stays, and by what factor it grows
+    Vec2 tint = {0, 1};        // how much shows of `tintColor`, and of the picture's own colours
     Vec3 tintColor = {1, 1, 1};
     bool isDistorted = false;
     Vec4 distortion = {};  // the waves' strength, their number times pi, and their phase
