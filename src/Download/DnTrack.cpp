@@ -7,10 +7,11 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;                // a full bar, as kDnBarFull; reached only when everything is stored
-constexpr uint32_t kCommitMs = 5000;           // how often the archive commits the files that have arrived
-constexpr uint32_t kUsualFileSize = 15 << 10;  // assumed bytes per file, until kFilesToMeasure have been measured
-constexpr uint32_t kFilesToMeasure = 32;
+constexpr uint32_t kEnd = 4096;       // a full bar, as kDnBarFull; reached only when everything is stored
+constexpr uint32_t kCommitMs = 5000;  // how often the archive commits the files that have arrived
+constexpr uint32_t kUsualFileSize =
+    15 << 10;  // assumed bytes per file, until kFileSizeSamples files have been measured
+constexpr uint32_t kFileSizeSamples = 32;
 constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
@@ -53,7 +54,8 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
         // Leaves out the current file. If most of it came before DnTrackStart, the difference is negative.
         const int64_t measured = std::max<int64_t>(int64_t(received) - progress.currentFileReceived, 0) / transferred;
         // The fewer files have been measured, the less their size counts.
-        bytesPerFile += (measured - kUsualFileSize) * std::min<int64_t>(transferred, kFilesToMeasure) / kFilesToMeasure;
+        bytesPerFile +=
+            (measured - kUsualFileSize) * std::min<int64_t>(transferred, kFileSizeSamples) / kFileSizeSamples;
     }
     uint64_t files = progress.totalFiles - progress.arrivedFiles;
     if (files && progress.currentFileSize) --files;  // of the current file, only the missing part is added

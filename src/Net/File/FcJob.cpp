@@ -183,7 +183,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     return FcJobResult::kStored;
 }
 
-bool FcFileFailures::Add(const FcFailureLimit& limit, uint32_t now) {
+bool FcFailuresOfFile::Add(const FcFailureLimit& limit, uint32_t now) {
     constexpr uint32_t kLongestDoubledMs = 600'000;
     if (++m_failures < limit.failures) return false;
     m_givenUpForMs = std::max(limit.givenUpForMs, std::min(2 * m_givenUpForMs, kLongestDoubledMs));

@@ -53,7 +53,7 @@ struct FcFailureLimit {
     uint32_t givenUpForMs;  // how long the file then counts as missing; the server may repair it meanwhile
 };
 // Counts the failures with one file.
-class FcFileFailures {
+class FcFailuresOfFile {
 public:
     // Returns true if the file counts as missing from now on. After further failures, it does so for longer.
     bool Add(const FcFailureLimit& limit, uint32_t now);

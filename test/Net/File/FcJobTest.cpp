@@ -77,8 +77,8 @@ TEST_F(FcJobs, UnpackWhatTheyStore) {
     }
 }
 
-TEST(FcFileFailures, MakeAFileCountAsMissingForLongerEachTime) {
-    FcFileFailures failures;
+TEST(FcFailuresOfFile, MakeAFileCountAsMissingForLongerEachTime) {
+    FcFailuresOfFile failures;
     constexpr FcFailureLimit kLimit = {3, 100};
     EXPECT_FALSE(failures.Add(kLimit, 0) || failures.Add(kLimit, 10) || failures.HasGivenUp(10));
     EXPECT_TRUE(failures.Add(kLimit, 20) && failures.HasGivenUp(119));
