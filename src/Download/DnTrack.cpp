@@ -7,12 +7,11 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;       // a full bar, as kDnBarFull; reached only when everything is stored
-constexpr uint32_t kCommitMs = 5000;  // how often the archive commits the files that have arrived
-constexpr uint32_t kUsualFileSize =
-    15 << 10;  // assumed bytes per file, until kFileSizeSamples files have been measured
-constexpr uint32_t kFileSizeSamples = 32;
-constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
+constexpr uint32_t kEnd = 4096;                // a full bar, as kDnBarFull; reached only when everything is stored
+constexpr uint32_t kCommitMs = 5000;           // how often the archive commits the files that have arrived
+constexpr uint32_t kUsualFileSize = 15 << 10;  // assumed bytes per file, until enough sizes are known
+constexpr uint32_t kFileSizeSamples = 32;      // how many files are enough for that
+constexpr uint32_t kReserve = 128 << 10;       // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
     uint32_t doneFiles;  // FcProgress::doneFiles at the latest estimate: files that are stored, or not wanted any more

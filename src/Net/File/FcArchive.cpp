@@ -43,8 +43,7 @@ struct Store {
     uint32_t minGroupToUnpack = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    std::unordered_map<uint32_t, FcFailuresOfFile>
-        failures;  // by file id, for files that arrived but couldn't be stored
+    std::unordered_map<uint32_t, FcFailuresOfFile> failures;  // by id, for files that arrived but couldn't be stored
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
