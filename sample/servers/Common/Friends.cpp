@@ -84,7 +84,7 @@ void OnlineAccount::ReportFriendIfOnline(const Friend& other) const {
         TellAbout(*this, other.name, there->status, there->character, there->map);
 }
 
-void TellFriendsOfArrival(World& world, const Player& player) {
+void TellFriendsOfNewMap(World& world, const Player& player) {
     OnlineAccount* online = FindOnline(world, player.account);
     if (!online) return;
     online->character = player.character.name;

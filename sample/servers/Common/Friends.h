@@ -38,5 +38,5 @@ bool Ignores(const Player& player, const Player& other);
 std::u16string_view WordingFor(const World& world, const Player& player, std::u16string_view english,
                                std::u16string_view german);
 // Tells a player's friends which map the player has entered.
-void TellFriendsOfArrival(World& world, const Player& player);
+void TellFriendsOfNewMap(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

@@ -29,11 +29,11 @@ struct Ticket {
     // What the player takes to the next map, or gets back after a lost connection.
     std::optional<Id16> character;
     std::optional<Place> place;
-    bool observes = false;        // the player watches, and has no agent
-    uint32_t returnMap = 0;       // the map to which an observer returns
-    uint32_t party = 0;           // the same for all members (Game/Party.h); 0: none yet
-    uint32_t partySeat = 0;       // the member with the lowest seat leads
-    bool isReportedGone = false;  // the connection was lost, and the party was told that the player has left
+    bool observes = false;               // the player watches, and has no agent
+    uint32_t returnMap = 0;              // the map to which an observer returns
+    uint32_t party = 0;                  // the same for all members (Game/Party.h); 0: none yet
+    uint32_t partySeat = 0;              // the member with the lowest seat leads
+    bool wasPartyToldOfLeaving = false;  // the connection was lost, and the party was told that the player has left
     // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
     std::optional<std::array<uint32_t, 2>> companionBehaviours;
 };

@@ -22,7 +22,7 @@ std::u16string Escape(std::u16string_view text) {
 
 }  // namespace
 
-void Chat::OnEnter() { TellFriendsOfArrival(m_world, m_player); }
+void Chat::OnEnter() { TellFriendsOfNewMap(m_world, m_player); }
 
 // The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {

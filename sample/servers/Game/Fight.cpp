@@ -36,7 +36,7 @@ constexpr uint32_t kDead = 0x10;
 constexpr float kBlowReach = 100, kMissileReach = 900;  // how far blows reach, and missiles
 constexpr float kLeash = 1500;                          // how far from its home a foe fights
 constexpr float kEnergyPerSecond = 1;
-constexpr int32_t kAbsentMs = 3000;                 // from the removal of a foe's corpse to the arrival of the next foe
+constexpr int32_t kSpawnAfterRemovalMs = 3000;      // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
 constexpr int32_t kBlowMs = 500;                    // until a blow lands
 constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
@@ -106,7 +106,7 @@ void Fight::OnEnter() {
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes()) {
-        const bool isCorpseThere = foe.restMs >= kAbsentMs;
+        const bool isCorpseThere = foe.restMs >= kSpawnAfterRemovalMs;
         if (foe.health > 0 || isCorpseThere) Show(foe);
     }
 }
@@ -313,7 +313,7 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
     CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
         // Stays true until the foe returns, but only the first call of Remove has an effect.
-        if (foe.restMs < kAbsentMs)
+        if (foe.restMs < kSpawnAfterRemovalMs)
             for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;

@@ -22,7 +22,7 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool KeepsCurrentAction(uint32_t skill);  // whether the character goes on with what it is doing
+    static bool CanUseDuringAction(uint32_t skill);  // the character goes on with what it is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanBeHealed() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void HealPlayer(uint32_t healer);

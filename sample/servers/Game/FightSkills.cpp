@@ -35,7 +35,7 @@ float ValueAt(uint32_t rank, const SkillScale& scale) {
 
 }  // namespace
 
-bool Fight::KeepsCurrentAction(uint32_t id) {
+bool Fight::CanUseDuringAction(uint32_t id) {
     const SkillRecord* skill = FindSkill(id);
     return skill && ConstSkillTypeKeepsAction(skill->type);
 }

@@ -265,7 +265,7 @@ bool Moving::StepAside() {
 bool Moving::IsNewPlan(const ClientMessage& message) {
     constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,       kTalkTo,   kMoveByKeys,
                                    kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveByServer, kUseGadget};
-    const bool keepsCurrentAction = message.id == kUseSkill && Fight::KeepsCurrentAction(message.Number(0));
+    const bool keepsCurrentAction = message.id == kUseSkill && Fight::CanUseDuringAction(message.Number(0));
     return std::ranges::count(kPlans, message.id) && !keepsCurrentAction;
 }
 

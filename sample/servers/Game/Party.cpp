@@ -58,7 +58,7 @@ std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : s
 
 void Party::OnEnter() {
     if (!m_player.ticket.party) StartParty();
-    const bool isBack = std::exchange(m_player.ticket.isReportedGone, false);
+    const bool isBack = std::exchange(m_player.ticket.wasPartyToldOfLeaving, false);
     TellPartyOfJoining(isBack ? InChat::kSaid : InChat::kSilent);
 }
 
@@ -67,7 +67,7 @@ void Party::OnLeave() {
     const bool isLost = !m_player.Get<Travel>().IsLeaving();
     TellOthersOfLeaving(isLost ? InChat::kSaid : InChat::kSilent);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
-    if (wayBack != m_world.tickets.end()) wayBack->second.isReportedGone = true;
+    if (wayBack != m_world.tickets.end()) wayBack->second.wasPartyToldOfLeaving = true;
 }
 
 void Party::StartParty() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }

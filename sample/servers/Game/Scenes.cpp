@@ -298,7 +298,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
-void Scenes::MeetOrFollow() {
+void Scenes::BeginMeetingOrFollowAgent() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
     Moving& moving = m_player.Get<Moving>();
@@ -314,7 +314,7 @@ void Scenes::MeetOrFollow() {
 }
 
 // Makes `person` look at a player who has come to talk and is still near: at this player, or else at a friend.
-void Scenes::MakeLookAtPlayer(uint32_t person) {
+void Scenes::MakeLookAtSpeaker(uint32_t person) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
     const std::optional<Place> place = moving.PlaceOf(person);
@@ -334,13 +334,13 @@ void Scenes::MakeLookAtPlayer(uint32_t person) {
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) MeetOrFollow();
+    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) BeginMeetingOrFollowAgent();
     // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_scenesByRequest)
-        if (request.first == kTalkTo) MakeLookAtPlayer(request.second);
+        if (request.first == kTalkTo) MakeLookAtSpeaker(request.second);
     for (auto next = m_areas.begin(); next != m_areas.end();) {
         const auto found = next++;
         const auto [place, radius] = found->second;

@@ -26,7 +26,7 @@ void Trade::Open(uint32_t agent) {
     }
 }
 
-void Trade::ResetBothSides() {
+void Trade::ForgetPartnersAndOffers() {
     m_partner->m_offer = m_offer = {};
     m_partner->m_partner = nullptr;
     m_partner = nullptr;
@@ -35,7 +35,7 @@ void Trade::ResetBothSides() {
 void Trade::Cancel() {
     if (!m_partner) return;
     m_partner->Send(MakeResult(kEnded));
-    ResetBothSides();
+    ForgetPartnersAndOffers();
 }
 
 void Trade::Submit(uint32_t gold) {
@@ -123,7 +123,7 @@ void Trade::Complete() {
         to.AddGold(side->m_offer.gold);
     }
     for (const auto& [to, item] : handed) to->Give(item);
-    ResetBothSides();
+    ForgetPartnersAndOffers();
 }
 
 void Trade::OnMessage(const ClientMessage& message) {

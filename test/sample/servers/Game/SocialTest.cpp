@@ -279,7 +279,7 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     mira.character.Rename(u"Mira Rose");
     mira.account->characters[0] = mira.character;
     ada.heard = "";
-    TellFriendsOfArrival(*world, mira);
+    TellFriendsOfNewMap(*world, mira);
     EXPECT_TRUE(
         ada.heard.starts_with(Bytes().U16(11).U32(1).CountedText(u"Mira Thorn").CountedText(u"Mira Rose").ToString()))
         << "a renamed player stays a friend";
