@@ -22,7 +22,7 @@ void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer laye
 
 // A map from a server must not read the player's own files. Their names are replaced by one that no file has, so that
 // the indices of the others stay the same.
-void ReplaceLocalFileNames(const char16_t* mapName, std::vector<std::u16string>& files) {
+void InvalidateLocalFileNames(const char16_t* mapName, std::vector<std::u16string>& files) {
     const bool isFromServer = FileNameGetId(mapName);  // the player's own files have no id
     if (!isFromServer) return;
     for (std::u16string& file : files) {
@@ -60,7 +60,7 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
         std::optional files = std::vector<std::u16string>();  // a layer without a list needs no files
         if (!list.empty()) files = MapPathImport(list);
         if (!files) return refuse("corrupt", MapChunk::kDependencies);
-        ReplaceLocalFileNames(name, *files);
+        InvalidateLocalFileNames(name, *files);
         if (!take(entry.layer, MapLayerSource{name, data, *files, progress}, !list.empty()))
             return refuse("corrupt", MapChunk::kData);
     }

@@ -116,12 +116,13 @@ bool ImportVisData(MapObject& map, Source source) {
     map.visData = MapVisDataImport(map.params, source.data);
     if (!map.visData) return true;
     map.vis.SetObjectHeight(float(map.visData->objectHeight));
-    map.vis.SetTileRaiser([&map](uint32_t column, uint32_t row, std::span<MapVis::Cell, kMapVisDataChunkCells> cells) {
-        float tops[kMapVisDataChunkCells];
-        for (size_t i = 0; i < cells.size(); ++i) tops[i] = cells[i].top;
-        MapVisDataDecode(*map.visData, column, row, tops);
-        for (size_t i = 0; i < cells.size(); ++i) cells[i].top = tops[i];
-    });
+    map.vis.SetTileRaiser(
+        [&map](uint32_t column, uint32_t row, std::span<MapVis::Cell, kMapVisDataCellsPerChunk> cells) {
+            float tops[kMapVisDataCellsPerChunk];
+            for (size_t i = 0; i < cells.size(); ++i) tops[i] = cells[i].top;
+            MapVisDataDecode(*map.visData, column, row, tops);
+            for (size_t i = 0; i < cells.size(); ++i) cells[i].top = tops[i];
+        });
     return true;
 }
 

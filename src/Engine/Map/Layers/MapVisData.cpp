@@ -7,7 +7,7 @@ namespace {
 
 // Each chunk has an offset to its block. The block has a byte for each cell, run-length encoded: after two equal bytes
 // comes the number of further repetitions.
-bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataChunkCells> tops) {
+bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataCellsPerChunk> tops) {
     constexpr uint32_t kNoBlock = 0xFFFFFFFF, kNoCode = 256;
     MsReader offsets(bytes), in(bytes);
     offsets.Take(chunk * sizeof(uint32_t));
@@ -38,7 +38,7 @@ std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor d
     MapVisData visData = {MathCeilUInt((params.rect.z - params.rect.x) / kMapChunkSize),
                           MathCeilUInt((params.rect.w - params.rect.y) / kMapChunkSize), in.U32(),
                           in.Many<uint8_t>(in.U32())};
-    float tops[kMapVisDataChunkCells] = {};  // not used: this only checks that every chunk can be decoded
+    float tops[kMapVisDataCellsPerChunk] = {};  // not used: this only checks that every chunk can be decoded
     for (uint32_t chunk = 0; chunk < visData.columns * visData.rows && in.Ok(); ++chunk)
         in.Require(Decode(visData.bytes, chunk, tops));
     if (in.Ok()) return visData;
@@ -47,6 +47,6 @@ std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor d
 }
 
 void MapVisDataDecode(const MapVisData& visData, uint32_t column, uint32_t row,
-                      std::span<float, kMapVisDataChunkCells> tops) {
+                      std::span<float, kMapVisDataCellsPerChunk> tops) {
     if (column < visData.columns && row < visData.rows) Decode(visData.bytes, row * visData.columns + column, tops);
 }

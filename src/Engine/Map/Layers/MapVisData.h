@@ -18,6 +18,6 @@ constexpr uint32_t kMapVisDataMagic = 0x44534956, kMapVisDataVersion = 0;
 std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);  // nothing: damaged, and logged
 
 // Raises the tops of a chunk's 16 x 16 cells to those in the data, where these are higher. A smaller z is higher.
-constexpr size_t kMapVisDataChunkCells = 256;
+constexpr size_t kMapVisDataCellsPerChunk = 256;
 void MapVisDataDecode(const MapVisData& visData, uint32_t column, uint32_t row,
-                      std::span<float, kMapVisDataChunkCells> tops);
+                      std::span<float, kMapVisDataCellsPerChunk> tops);

@@ -22,7 +22,7 @@ namespace {
 constexpr int32_t kChunksAround = 5;  // west and south of the camera's chunk; one less in the east and the north
 constexpr float kUnitsPerTexel = 6.0f / 7;
 
-int32_t ChunkOf(float length) { return MathFloorInt(length / kMapChunkSize); }
+int32_t ChunkAt(float fromMapEdge) { return MathFloorInt(fromMapEdge / kMapChunkSize); }
 
 // Returns the direction across the shore, averaged over a few segments, so that the strip doesn't follow every kink.
 Vec2 NormalAt(const ShoreChain& chain, size_t point) {
@@ -75,12 +75,12 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
 }
 
-ShoreCell BuildChunk(ShoreLayer& layer, ShoreLayer::Place place) {
+ShoreChunk BuildChunk(ShoreLayer& layer, ShoreLayer::Place place) {
     const float left = layer.rect.x + kMapChunkSize * float(place.column);
     const float bottom = layer.rect.y + kMapChunkSize * float(place.row);
     const Vec4 rect = {left, bottom, left + kMapChunkSize, bottom + kMapChunkSize};
 
-    ShoreCell chunk;
+    ShoreChunk chunk;
     std::vector<std::pair<Owned<HGrGeoset>, Owned<HGrMaterial>>> held;
     std::vector<GrModelPartDesc> parts;
     for (ShoreChain& chain : layer.chains) {
@@ -103,13 +103,13 @@ ShoreCell BuildChunk(ShoreLayer& layer, ShoreLayer::Place place) {
 
 void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     const float width = layer.rect.z - layer.rect.x, height = layer.rect.w - layer.rect.y;
-    const ShoreLayer::Place at = {ChunkOf(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
-                                  ChunkOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
+    const ShoreLayer::Place at = {ChunkAt(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
+                                  ChunkAt(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
     if (!Assign(layer.cameraChunk, at)) return;
 
-    const int32_t endRow = std::min(at.row + kChunksAround, ChunkOf(height));
-    const int32_t endColumn = std::min(at.column + kChunksAround, ChunkOf(width));
-    std::map<ShoreLayer::Place, ShoreCell> chunks;
+    const int32_t endRow = std::min(at.row + kChunksAround, ChunkAt(height));
+    const int32_t endColumn = std::min(at.column + kChunksAround, ChunkAt(width));
+    std::map<ShoreLayer::Place, ShoreChunk> chunks;
     for (int32_t row = std::max(at.row - kChunksAround, 0); row < endRow; ++row)
         for (int32_t column = std::max(at.column - kChunksAround, 0); column < endColumn; ++column) {
             auto kept = layer.chunks.find({row, column});
@@ -119,7 +119,7 @@ void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     layer.chunks = std::move(chunks);
 }
 
-void Animate(const ShoreLayer& layer, const ShoreCell& chunk, HGrModel model, bool isSecond) {
+void Animate(const ShoreLayer& layer, const ShoreChunk& chunk, HGrModel model, bool isSecond) {
     if (!model) return;
     GrModelSetTransform(model, 0);
     for (uint32_t part = 0; part < chunk.frequencies.size(); ++part) {
@@ -226,7 +226,7 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
     constexpr int32_t kUnitsPerChunk = 2 << kShoreVisibilityLevel;  // world units; a cell of level 0 has two
     constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
-    const int32_t lastRow = ChunkOf(layer.rect.w - layer.rect.y) - 1;
+    const int32_t lastRow = ChunkAt(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, chunk] : layer.chunks) {
         // For a chunk north or west of the window, these wrap around to huge numbers.
         auto row = uint32_t(lastRow - place.row - visible.originRow / kUnitsPerChunk);

@@ -24,7 +24,7 @@ struct ShoreChain {
     ImgSize textureSize;  // 0 until it is needed
 };
 
-struct ShoreCell {                   // the foam of one chunk of the map
+struct ShoreChunk {                  // the foam of one chunk of the map
     std::vector<float> frequencies;  // waves per second, for each part of the models
     Owned<HGrModel> waves[2];        // null: no foam here
 };
@@ -39,7 +39,7 @@ struct ShoreLayer {
         int32_t row, column;  // of a chunk, from the south and from the west
     };
     std::optional<Place> cameraChunk;
-    std::map<Place, ShoreCell> chunks;
+    std::map<Place, ShoreChunk> chunks;
 
     double clock = 0;
     GrColorBytes color = {255, 255, 255};

@@ -7,12 +7,12 @@ namespace {
 
 // How fast the props' animations run. The speeds differ, so that neighbours with the same model don't move in step.
 constexpr float kSpeeds[] = {1.00f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
-constexpr float kTooLowToHide = 36;
+constexpr float kTooLowToBlockView = 36;
 
 bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
     const PropModelFile& file = *prop.file;
     // The height and the radius are those of the file, without the prop's scale.
-    const bool isTall = file.bounds.top > kTooLowToHide;
+    const bool isTall = file.bounds.top > kTooLowToBlockView;
     if (!layer.fadesForView || file.staysOpaque || !isTall) return false;
     const Circle around = {{prop.placement.position.x, prop.placement.position.y}, file.bounds.radius};
     float enters, leaves;

@@ -11,7 +11,7 @@ constexpr float kUsualObjectHeight = 240;
 constexpr int32_t kTileSamplesASide = kTileSide;  // signed, because the window may begin outside the map
 constexpr int32_t kWindowTiles = MapVis::kWindowCells / MapVis::kTileCells;
 // No line of sight gets past a cell with one of these heights. The cells outside the map and those on the window's rim
-// differ, because CastRayAndFindNearHill takes only the former for sea.
+// differ, because MarkSeenAndFindNearHill takes only the former for sea.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kWindowCells >> level; }
@@ -113,7 +113,7 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
 
 // Casts a ray between two corners of cells. If a whole cell rises above the line of sight, the line is lifted to the
 // cell's lowest point. A cell is hidden only if even its highest point is below the line.
-bool MapVis::CastRayAndFindNearHill(Point from, Point to, float cutoff) {
+bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const int32_t length = std::max(dx, dy), width = std::min(dx, dy);
@@ -194,13 +194,13 @@ void MapVis::CastRays() {
     Point at = first;
     bool wasNear = false;
     do {
-        // As in CastRayAndFindNearHill, due north counts as north-east, and due west as north-west.
+        // As in MarkSeenAndFindNearHill, due north counts as north-east, and due west as north-west.
         const bool isEast = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
         const bool isNorth = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
         // The corners of a cell on the right and on the left, as seen from the eye.
         const Point right = {isNorth ? 1 : 0, isEast ? 1 : 0}, left = {isNorth ? 0 : 1, isEast ? 0 : 1};
-        const bool isNear = CastRayAndFindNearHill(cornerOf(eye, left), cornerOf(at, right), cutoff);
-        if (wasNear || isNear) CastRayAndFindNearHill(cornerOf(eye, right), cornerOf(at, left), cutoff);
+        const bool isNear = MarkSeenAndFindNearHill(cornerOf(eye, left), cornerOf(at, right), cutoff);
+        if (wasNear || isNear) MarkSeenAndFindNearHill(cornerOf(eye, right), cornerOf(at, left), cutoff);
         wasNear = isNear;
 
         // Goes clockwise around the rim.

@@ -12,8 +12,8 @@ using namespace IZones;
 namespace {
 
 constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbours don't move in step
-constexpr uint32_t kFirstLevelToHide = 2;
-constexpr float kTooLowToHide = 36;
+constexpr uint32_t kFirstLevelBlockingView = 2;
+constexpr float kTooLowToBlockView = 36;
 constexpr float kSeeThrough = 0.2f;
 constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
 constexpr float kReturnSeconds = 0.5f;
@@ -33,7 +33,7 @@ uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 
 bool HidesTarget(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
     const ModelInfo& info = *plant.kind->model;
-    const bool isTall = info.height > kTooLowToHide;
+    const bool isTall = info.height > kTooLowToBlockView;
     if (layer.mode == ZnCameraMode::kCinematic || info.staysOpaque || !isTall) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
@@ -48,7 +48,7 @@ void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const 
     float before = plant.alpha, near = plant.group->fadeStart, distanceSq = EyeDistanceSq(layer, PlaceOf(plant));
     if (distanceSq > near * near)
         plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadedAt(plant.group->level));
-    else if (plant.group->level < kFirstLevelToHide)
+    else if (plant.group->level < kFirstLevelBlockingView)
         plant.alpha = 1;
     else
         ZnFadeForView(plant, HidesTarget(layer, plant, itsModels), seconds);

@@ -67,11 +67,11 @@ bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
     return child == BspNode::kLeaf ? isInFront : ContainsCircle(child, circle);
 }
 
-void ZoneShape::FindSidesOf(int32_t index, Segment segment, Sides& found) const {
+void ZoneShape::ClassifySegment(int32_t index, Segment segment, Sides& found) const {
     const BspNode& node = m_nodes[size_t(index)];
     auto testBeside = [&](bool isInFront, Segment part) {
         if (int32_t child = node.Child(isInFront); child != BspNode::kLeaf)
-            FindSidesOf(child, part, found);
+            ClassifySegment(child, part, found);
         else if (isInFront)
             found.inside = true;
         else
@@ -94,7 +94,7 @@ Coverage ZoneShape::Classify(Vec2 southWest, float side) const {
     bool isAllInside = true;
     for (const Segment& edge : edges) {
         Sides found;
-        FindSidesOf(0, edge, found);
+        ClassifySegment(0, edge, found);
         if (found.inside && found.outside) return kAcross;
         isAllInside &= !found.outside;
     }

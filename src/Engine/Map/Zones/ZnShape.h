@@ -49,7 +49,7 @@ private:
     void Insert(int32_t node, Segment edge);
     void InsertBeside(int32_t node, bool isInFront, Segment edge);
     bool ContainsCircle(int32_t node, const Circle& circle) const;
-    void FindSidesOf(int32_t node, Segment segment, Sides& found) const;
+    void ClassifySegment(int32_t node, Segment segment, Sides& found) const;
 
     std::vector<BspNode> m_nodes;  // the root first
 };

@@ -37,7 +37,7 @@ TEST(MapVisData, DecodesRunsAndRefusesDamagedData) {
         bytes[12] = uint8_t(bytes.size() - 16);
         return MapVisDataImport({{0, 0, 3072, 3072}}, bytes);
     };
-    float tops[kMapVisDataChunkCells] = {0, -600};
+    float tops[kMapVisDataCellsPerChunk] = {0, -600};
     MapVisDataDecode(import("4", "5 5 3 0 0 F9").value(), 0, 0, tops);
     EXPECT_TRUE(std::ranges::equal(std::span(tops, 6), std::array{-510, -600, -510, -510, -510, 0}));
     EXPECT_FALSE(import("4", "5 5 3 0 0 FA"));
