@@ -213,7 +213,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         }
         pieces.AddAll(cloth.coarseIndices);
         pieces.AddAll(cloth.followWeights);
-        pieces.AddAll(cloth.followedTriangles);
+        pieces.AddAll(cloth.followedParticles);
     }
     out.Add(uint32_t(pieces.Size()));
     out.Add(CountOf(geometry.cloth));

@@ -33,7 +33,7 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
 
 // The slots of the texture transforms that never change. They come after those of the animations.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
-uint32_t GeneratedCoordsSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
+uint32_t GeneratedCoordsTransformSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);
 }
 
@@ -45,7 +45,7 @@ void ResolveStage(ModelFileAnim& anim, const ModelFileGeometry& geometry, MdlSta
     if (found) {
         anim.textureAnims[stage.transform].flags |= kMdlTextureAnimGeneratedCoords;
     } else {
-        stage.transform = GeneratedCoordsSlot(anim, geometry);
+        stage.transform = GeneratedCoordsTransformSlot(anim, geometry);
         stage.flags |= kGrStageHasTransform;
     }
 }
@@ -61,7 +61,7 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
         for (MdlMaterialTransform& transform : material.transforms) {
             const uint32_t found = FindTrack(anim.textureAnims, transform.textureAnim);
             transform.transform = found                            ? found - 1
-                                  : transform.takesGeneratedCoords ? GeneratedCoordsSlot(anim, geometry)
+                                  : transform.takesGeneratedCoords ? GeneratedCoordsTransformSlot(anim, geometry)
                                                                    : IdentitySlot(anim);
         }
     }
@@ -141,7 +141,7 @@ void MakeCloth(CIModel& model) {
         if (!desc.boneWeights.empty()) GrClothSetWeights(cloth, desc.boneWeights);
         for (const GrClothCollider& collider : desc.colliders) GrClothAddCollider(cloth, collider);
         if (!desc.coarseCount) continue;
-        GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.followWeights, desc.followedTriangles);
+        GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.followWeights, desc.followedParticles);
         GrClothSetConstraints(cloth, 1, desc.coarseConstraints.pairs, desc.coarseConstraints.lengths);
     }
 }
@@ -271,7 +271,7 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) 
     return fileSlot == kMdlNoBone ? geometry.slotCount : fileSlot;
 }
 
-bool MdlMakeGraphicsOnce(const ModelFiles& files) {
+bool MdlMakeGraphicsIfMissing(const ModelFiles& files) {
     if (files.geometry->graphics) return false;
     Resolve(*files.anim, *files.geometry);
     files.geometry->graphics = MakeGraphics(*files.geometry);
@@ -289,7 +289,7 @@ void MdlBuild(CIModel& model) {
         LogPrintf(kLogProblem, "Model: effects of '%s' sit at link points that it lacks",
                   FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
-    MdlMakeGraphicsOnce({model.anim, model.geometry});
+    MdlMakeGraphicsIfMissing({model.anim, model.geometry});
     model.isAnimated = anim.flags & kMdlAnimIsAnimated || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
                        !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
                        !geometry.constants.empty();
@@ -330,9 +330,11 @@ void MdlUnbuild(CIModel& model) {
     if (model.presence == ModelPresence::kFadingIn) model.presence = ModelPresence::kWaiting;
 }
 
-uint32_t MdlGeneratedCoordsSlot(const CIModel& model) { return GeneratedCoordsSlot(*model.anim, *model.geometry); }
+uint32_t MdlGeneratedCoordsTransformSlot(const CIModel& model) {
+    return GeneratedCoordsTransformSlot(*model.anim, *model.geometry);
+}
 
-void MdlMapGeneratedCoords() {
+void MdlApplyGeneratedCoordsTransform() {
     GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
     GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
 }
@@ -340,8 +342,8 @@ void MdlMapGeneratedCoords() {
 void MdlSetGeneratedCoordsTransform(CIModel& model) {
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
-    MdlMapGeneratedCoords();
-    GrModelCaptureTransform(model.model, MdlGeneratedCoordsSlot(model));
+    MdlApplyGeneratedCoordsTransform();
+    GrModelCaptureTransform(model.model, MdlGeneratedCoordsTransformSlot(model));
     GrTransPop(kGrStackTexture);
 }
 

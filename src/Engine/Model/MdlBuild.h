@@ -27,9 +27,9 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 
 // The slot of the texture transform that maps -1 to 1 onto the texture. MdlSetGeneratedCoordsTransform sets this
 // transform, if the file or an effect needs it.
-uint32_t MdlGeneratedCoordsSlot(const CIModel& model);
+uint32_t MdlGeneratedCoordsTransformSlot(const CIModel& model);
 void MdlSetGeneratedCoordsTransform(CIModel& model);
-void MdlMapGeneratedCoords();  // applies this transform to the texture stack
+void MdlApplyGeneratedCoordsTransform();  // applies this transform to the texture stack
 
 std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
 

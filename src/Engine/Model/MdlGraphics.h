@@ -34,4 +34,4 @@ struct MdlGraphics {
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
 // Creates the graphics objects for the first model of a file. Returns false if they exist already.
-bool MdlMakeGraphicsOnce(const ModelFiles& files);
+bool MdlMakeGraphicsIfMissing(const ModelFiles& files);

@@ -34,7 +34,7 @@ public:
           m_set(set),
           m_effects(MdlGetEffects(model.geometry->flags & kMdlIsLocal)) {
         if (!HasEffect()) return;
-        m_effect = m_effects.FindEffect(Key(), MdlGeneratedCoordsSlot(model));
+        m_effect = m_effects.FindEffect(Key(), MdlGeneratedCoordsTransformSlot(model));
         if (!m_effect) return;
         for (GrMaterialStage& stage : m_effect->stages)
             if (!stage.texture) stage.texture = MdlFallbackTexture(MdlFallback::kWhite);

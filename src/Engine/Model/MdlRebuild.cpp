@@ -166,7 +166,7 @@ bool ModelAhead::LoadNextPiece(std::span<const std::u16string> names) {
     return false;
 }
 
-bool ModelAhead::PrepareNext(HModel handle, std::span<const uint32_t> files) {
+bool ModelAhead::DoNextStep(HModel handle, std::span<const uint32_t> files) {
     const CIModel& model = ModelGet(handle);
     if (files.empty()) return false;
     const std::vector<std::u16string> names = NamesOf(files);
@@ -175,6 +175,6 @@ bool ModelAhead::PrepareNext(HModel handle, std::span<const uint32_t> files) {
     const ModelFiles body = known ? known->files : Combine(model, names).files;
     m_anim = body.anim;
     m_geometry = body.geometry;
-    if (known) return MdlMakeGraphicsOnce(body);
+    if (known) return MdlMakeGraphicsIfMissing(body);
     return body.geometry->HasAnythingToDraw();  // true: the next call makes the graphics
 }

@@ -52,7 +52,7 @@ void MoveTextures(CIModel& model, float secondSequenceWeight) {
         GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
         if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
         GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});  // the pivot is the middle of the texture
-        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) MdlMapGeneratedCoords();
+        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) MdlApplyGeneratedCoordsTransform();
         GrModelCaptureTransform(model.model, i);
         GrTransPop(kGrStackTexture);
     }

@@ -1,6 +1,6 @@
 // Prepares a new body for a combined model, step by step, before it is shown.
 //
-//     while (ahead.PrepareNext(model, files)) co_await nextFrame;
+//     while (ahead.DoNextStep(model, files)) co_await nextFrame;
 //     ModelCombineFileIds(model, files);  // has little left to do
 //     ahead = {};
 #pragma once
@@ -15,7 +15,7 @@ struct ModelFileGeometry;
 class ModelAhead {
 public:
     // Does one step, such as loading a file. Returns false if there is nothing left to prepare.
-    bool PrepareNext(HModel model, std::span<const uint32_t> files);
+    bool DoNextStep(HModel model, std::span<const uint32_t> files);
 
 private:
     std::vector<std::shared_ptr<ModelFileGeometry>> m_pieces;

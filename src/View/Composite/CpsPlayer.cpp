@@ -278,7 +278,7 @@ bool CICompositePlayer::Step() {
         PaintIfDirty(i);
         if (m_body[i].Id() || m_items[i].Id()) return true;  // empty components take no time, so they aren't a step
     }
-    return m_geometryDirty && m_ahead.PrepareNext(Model(), ChoosePieces().files);
+    return m_geometryDirty && m_ahead.DoNextStep(Model(), ChoosePieces().files);
 }
 
 CICompositePlayer::Pieces CICompositePlayer::ChoosePieces() const {

@@ -157,7 +157,7 @@ private:
 
 }  // namespace
 
-bool MdlBloatNeededBy(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
+bool MdlBloatForDependents(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
     const MdlChunks source(bytes);
     if (!source.IsModelFile()) return true;  // there is nothing to expand
     dependents.push_back(id);
@@ -173,7 +173,7 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
         if (hasPictures) StorePictures(id, MdlChunks(bytes));
         return isWhole;
     }
-    const bool isWhole = MdlBloatNeededBy({}, id, bytes);
+    const bool isWhole = MdlBloatForDependents({}, id, bytes);
     if (hasPictures && job)
         *job = isWhole ? &s_succeeded : &s_failed;
     else if (hasPictures)

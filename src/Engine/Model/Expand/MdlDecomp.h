@@ -34,7 +34,7 @@ void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
 // Like MdlBloat, for a file whose sequences the files in `dependents` need.
-bool MdlBloatNeededBy(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
+bool MdlBloatForDependents(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
 
 // Decoding numbers of variable length: times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);

@@ -111,7 +111,7 @@ private:
             return {};
         }
         if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel))
-            MdlBloatNeededBy(m_chain, id, FileLoad(FileIdToName(id)));
+            MdlBloatForDependents(m_chain, id, FileLoad(FileIdToName(id)));
         return ReadSkeleton(LoadChunk(id, kMdlStreamModel, kMdlAnimChunk));
     }
 

@@ -108,7 +108,7 @@ struct MdlCloth : GrClothDesc {
     MdlClothConstraints coarseConstraints;
     // For each particle that the coarser mesh lacks: the three that it follows, and how much.
     std::span<const float> followWeights;
-    std::span<const uint16_t> followedTriangles;
+    std::span<const uint16_t> followedParticles;
 };
 
 // Effects.

@@ -72,9 +72,9 @@ bool ReadClothPiece(MdlGeometryReader& reader, MdlCloth& cloth) {
     // The first `coarse` particles are those of the coarser mesh, which can refer to no others.
     const uint32_t dropped = particles - coarse;
     cloth.coarseCount = coarse;
-    return in.Take(3 * dropped, cloth.followWeights) && in.Take(3 * dropped, cloth.followedTriangles) &&
+    return in.Take(3 * dropped, cloth.followWeights) && in.Take(3 * dropped, cloth.followedParticles) &&
            MdlAreTriangles(cloth.coarseIndices, coarse) && AreBelow(cloth.coarseConstraints.pairs, coarse) &&
-           AreBelow(cloth.followedTriangles, coarse);
+           AreBelow(cloth.followedParticles, coarse);
 }
 
 // Lightning. Returns false if the end isn't valid. Unknown shapes count as discs.

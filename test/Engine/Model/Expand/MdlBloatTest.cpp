@@ -170,7 +170,7 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
     for (size_t i = 0; i < cloth.particleCount - cloth.coarseCount; ++i) {
         Vec3 miss = position(cloth.coarseCount + i);
         for (size_t k = 3 * i; k < 3 * i + 3; ++k)
-            miss -= position(cloth.followedTriangles[k]) * cloth.followWeights[k];
+            miss -= position(cloth.followedParticles[k]) * cloth.followWeights[k];
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
     // A cloth of two triangles has five edges and a bend between the triangles. It keeps the length of each, except for
