@@ -109,7 +109,7 @@ TEST_F(UiLoginParts, AccountsToChooseFromAreSortedAndTheOneInPlayIsRefused) {
 }
 
 TEST_F(UiLoginParts, TheInterfaceHidesWhileNobodyPlays) {
-    HFrame button = Make(UiHideUiWhenIdleProc);
+    HFrame button = Make(UiHideUiWhenIdleCheckBoxProc);
     CtlBtnSetChecked(button, true);
     auto wait = [&](uint32_t seconds) {
         for (uint32_t i = 0; i < seconds * 10; ++i) Step(100);

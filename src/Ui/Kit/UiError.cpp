@@ -184,7 +184,7 @@ std::u16string AddressText(const SocketAddress& server) {
     return text;
 }
 
-CodedString ServerFullText(int32_t region, const std::u16string& address) {
+CodedString ServerIsFullText(int32_t region, const std::u16string& address) {
     constexpr TextId kTextRegionIsFull = 1295, kTextServerIsFull = 1296;
     const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kTextGame);
     if (address.empty()) return TextEncodeFormat(kTextRegionIsFull, {{kCoded1, place}, {kCoded2, game}});
@@ -212,7 +212,7 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     const std::u16string address = AddressText(error.server);
     CodedString text = nullptr;
     if (error.code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
-        return ServerFullText(error.region, address);
+        return ServerIsFullText(error.region, address);
     if (error.code == kAccountClosed && request == GcPosted::kLogin)
         text = EncodeAccountClosed(error.minutes, error.reason);
     else if (error.code == kNoPlace && request == GcPosted::kTicket && error.isReturning)

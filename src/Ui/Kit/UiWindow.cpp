@@ -39,7 +39,7 @@ bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* resul
         case kFrQueryDrop: return window.AnswersDropQuery(FrameData<FrameDragMsg>(data));
         case kFrDropOver: window.OnDropOver(data); break;
         case kFrDrop: window.OnDrop(FrameData<FrameDragMsg>(data)); break;
-        case kFrDragMove: window.OnDragPointerMove(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragMove: window.OnPointerMoveWhileDragging(FrameData<FrameDragMsg>(data)); break;
         case kFrDragEnd: window.OnDragEnd(FrameData<FrameDragMsg>(data)); break;
         case kFrChildNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
         case kFrNotify: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;

@@ -117,7 +117,7 @@ public:
 
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
-    virtual void OnDragPointerMove(const FrameDragMsg&) {}  // a drag that began in this window
+    virtual void OnPointerMoveWhileDragging(const FrameDragMsg&) {}  // a drag that began in this window
     virtual void OnDragEnd(const FrameDragMsg&) {}
 
 private:

@@ -1,4 +1,4 @@
-// The check box that hides the interface while the player does nothing: UiHideUiWhenIdleProc of UiLogin.h.
+// The check box that hides the interface while the player does nothing: UiHideUiWhenIdleCheckBoxProc of UiLogin.h.
 #include <optional>
 
 #include "Engine/Controls/CtlBtn.h"
@@ -100,6 +100,6 @@ private:
 
 }  // namespace
 
-UserWord UiHideUiWhenIdleProc(const FrameMsg& msg, void* data, void* result) {
+UserWord UiHideUiWhenIdleCheckBoxProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<HideUiWhenIdle>(msg, data, result);
 }

@@ -109,4 +109,4 @@ enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's ve
 FrameProcedure UiMotdProc;
 
 // A check box that hides the interface and the cursor while the player does nothing. A new one destroys the old.
-FrameProcedure UiHideUiWhenIdleProc;
+FrameProcedure UiHideUiWhenIdleCheckBoxProc;

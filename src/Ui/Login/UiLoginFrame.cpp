@@ -99,7 +99,7 @@ private:
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
-        const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideUiWhenIdleProc, 0, u"HideUi");
+        const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideUiWhenIdleCheckBoxProc, 0, u"HideUi");
         FrameHandlerPush(hide, UiCtlTipProc, 0);
         FrameHandlerPush(hide, UiCtlImageBorderProc, kUiBorderIsBright);
         CtlBtnSetChecked(hide, PrefGetFlag(kPrefAutoHideUi));

@@ -123,7 +123,7 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
     return bounds.Width();
 }
 
-void UiBarPainter::Arrows(uint32_t layer, int32_t count, float gap) {
+void UiBarPainter::Arrows(uint32_t layer, int32_t count, float textWidth) {
     if (!m_paint.Wants(layer) || count == 0) return;
     const bool rises = count > 0;
     const float arrows = std::abs(float(count));
@@ -131,7 +131,7 @@ void UiBarPainter::Arrows(uint32_t layer, int32_t count, float gap) {
     const float half = rect.Width() / 2, middle = rect.x0 + half, y = (rect.y0 + rect.y1 - height) / 2;
     // An arrow's width stays free on each side of the text. Without a text, three stay free in the middle. All
     // arrows are nearer to the middle if they would otherwise come too close to the end of the bar.
-    const float freeMiddle = gap > 0 ? 2 * width + gap : 3 * width;
+    const float freeMiddle = textWidth > 0 ? 2 * width + textWidth : 3 * width;
     float distance = std::min(freeMiddle / 2, half - (arrows + 1) * width);
     // Draws the arrows from the middle outwards, as long as they fit on the bar.
     for (float i = 0; i < arrows && distance >= -half && distance + width <= half; ++i, distance += width) {

@@ -47,9 +47,9 @@ public:
                uint32_t op = kGrBlendByAlpha, GrArgb color = kWhite);
     void Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity = 1);
     float Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags);  // returns the text's width; 0: not drawn
-    // Draws arrows from the middle outwards: to the right for a rising value, and to the left for a falling one. `gap`
-    // is the width of the text in the middle.
-    void Arrows(uint32_t layer, int32_t count, float gap);
+    // Draws arrows from the middle outwards: to the right for a rising value, and to the left for a falling one.
+    // `textWidth` is the width of the text in the middle.
+    void Arrows(uint32_t layer, int32_t count, float textWidth);
 
     FrRect rect;
     uint32_t value, maximum;

@@ -59,7 +59,7 @@ class BkCodexSlot : public UiWindow {
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_dragDetector.Press(mouse); }
     void OnMouseMove(const FrameMouseMsg& mouse) override { m_dragDetector.Pull(Frame(), mouse, m_item); }
     void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         if (*drag.result) BkDropChoice(BkGetBookFrame());

@@ -38,7 +38,7 @@ class BkGridSlot : public UiWindow {
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmBookPageDrag{BkContextGet().item, m_page - 1});
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
 
     uint32_t m_page;

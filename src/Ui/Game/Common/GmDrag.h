@@ -7,7 +7,7 @@
 //         if (auto* dragged = GmDragAs<GmItemDrag>(drag); dragged && Fits(dragged->item)) *drag.result = kGmDropPut;
 //         return true;
 //     }
-//     void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+//     void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
 #pragma once
 
 #include "Client/Agent/Agent.h"

@@ -55,7 +55,7 @@ private:
         else
             GmDragBegin(Frame(), GmStoredGoldDrag());
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { SetCursor(); }
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }

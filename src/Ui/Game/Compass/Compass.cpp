@@ -263,7 +263,7 @@ class Compass : public UiWindow {
         if (wasClick) m_canvas->Ping(place);
     }
 
-    void OnDragPointerMove(const FrameDragMsg& drag) override {
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override {
         // A flag that has just been placed is no longer armed, although its drag hasn't ended yet.
         const uint32_t flag = m_armed == kCompassNoFlag ? kCompassPartyFlag : m_armed;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});

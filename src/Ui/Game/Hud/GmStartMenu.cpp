@@ -107,7 +107,7 @@ private:
         Icon::SetHeld(Get(kIcon), false);
         if (m_press.End() && mouse.isInside) CtlNotify(Frame(), kGmMenuChosen, m_entry);
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         m_press.End();
         FrameClearCursor(Frame());

@@ -81,7 +81,7 @@ private:
         if (m_dragDetector.Pull(Frame(), mouse, m_item)) m_isDragged = true;
     }
     void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
         InvShowHand(Frame(), m_item);

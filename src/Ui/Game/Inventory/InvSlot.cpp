@@ -154,7 +154,7 @@ private:
         m_isDragged = true;
         UpdateLook();
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override {
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
         uint32_t picture = kArtCursorAim;
         if (drag.value == kGmDragSalvageKit)

@@ -200,7 +200,7 @@ class Slot : public UiWindow {
         const bool isStillThere = ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill;
         if (isStillThere) ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         FrameCursorDetach();

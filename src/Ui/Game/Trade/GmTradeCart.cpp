@@ -175,7 +175,7 @@ private:
         SetLook(kItemImageIsRefused);  // marks where the item comes from
         GmDragBegin(Frame(), GmCartItemDrag{item});
     }
-    void OnDragPointerMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
