@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint16_t kHasPoint = 0x8000;
-constexpr uint32_t kDivisionBits = 6, kDivisions = 63;  // also the mask for these bits
+constexpr uint32_t kCellDivisionBits = 6, kCellDivisions = 63;  // also the mask for these bits
 
 TrailGrid s_trail;
 
@@ -14,8 +14,8 @@ TrailGrid s_trail;
 std::optional<Vec2> TrailGrid::PointAt(uint32_t column, uint32_t row) const {
     const uint32_t code = cells[row * columns + column];
     if (!code) return {};
-    return Vec2{(float(code & kDivisions) / kDivisions + float(column)) * kCellSize + rect.x,
-                (float(code >> kDivisionBits & kDivisions) / kDivisions + float(row)) * kCellSize + rect.y};
+    return Vec2{(float(code & kCellDivisions) / kCellDivisions + float(column)) * kCellSize + rect.x,
+                (float(code >> kCellDivisionBits & kCellDivisions) / kCellDivisions + float(row)) * kCellSize + rect.y};
 }
 
 void AvTrailReset(const Vec4& mapRect) {
@@ -43,8 +43,8 @@ void AvTrailAddPoint(Vec2 point) {
         }
     }
     s_trail.cells[row * s_trail.columns + column] =
-        uint16_t(kHasPoint | uint32_t((y - float(row)) * kDivisions) << kDivisionBits |
-                 uint32_t((x - float(column)) * kDivisions));
+        uint16_t(kHasPoint | uint32_t((y - float(row)) * kCellDivisions) << kCellDivisionBits |
+                 uint32_t((x - float(column)) * kCellDivisions));
 }
 
 const TrailGrid& AvGetTrailGrid() { return s_trail; }
