@@ -13,7 +13,7 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kToEnter = 0, kToPreload = 3;  // kinds of manifests
+enum ManifestKind : uint32_t { kToEnter = 0, kToPreload = 3 };
 
 }  // namespace
 
