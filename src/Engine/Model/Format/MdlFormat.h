@@ -272,7 +272,7 @@ struct [[gnu::packed]] MdlClothRecord {
     uint32_t indices;
     uint32_t pinned;
     uint32_t colliders;
-    uint16_t boneWeights;
+    uint16_t boneWeights;  // one for each vertex that isn't pinned; 0: none
     uint16_t constraints;
     uint16_t coarseConstraints;
     uint16_t coarseVertices;

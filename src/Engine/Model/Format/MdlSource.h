@@ -81,7 +81,7 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint32_t indices;
     uint16_t pinned;  // how many vertices are pinned; they come first
     uint8_t colliders;
-    uint16_t boneWeights;
+    uint16_t boneWeights;  // how many MdlSourceClothWeight follow
 };
 struct [[gnu::packed]] MdlSourceClothWeight {
     uint16_t vertex;
