@@ -17,7 +17,7 @@ constexpr uint32_t kUiFullRow = kMarginsTop | kMarginsFillWidth | kMarginsSubtra
 constexpr uint32_t kUiLeftLine = kMarginsTop | kMarginsLeft | kMarginsSubtractHeight;
 constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsSubtractHeight;
 constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsSubtractHeight;
-constexpr uint32_t kUiFromTopLeft = kMarginsTop | kMarginsLeft | kMarginsSubtractWidth;
+constexpr uint32_t kUiFromTopLeft = kMarginsTop | kMarginsLeft | kMarginsSubtractWidth;  // leaves the room beside it
 constexpr uint32_t kUiFromLeft = kMarginsLeft | kMarginsCenter | kMarginsSubtractWidth;
 constexpr uint32_t kUiFromRight = kMarginsRight | kMarginsCenter | kMarginsSubtractWidth;
 
