@@ -42,10 +42,10 @@ void MakeRoom(AgentId agent) {
 }
 
 // Hides what a character holds, or shows it again. Dead NPCs stay empty-handed.
-void HideHeldItems(AvCharView& view, bool hides) {
-    if (!hides && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
+void SetHeldItemsHidden(AvCharView& view, bool areHidden) {
+    if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
-        if (hides)
+        if (areHidden)
             view.actions.Queue(AvAction::Unequip{hand});
         else if (const uint32_t item = ChCliAgentGetViewSlotItem(view.Id(), hand))
             view.actions.Queue(AvAction::Equip{hand, item});
@@ -188,7 +188,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         ::AvEndCinematic();
         AvForEachChar([](AvCharView& view) {
             view.motion.EndScripted();
-            HideHeldItems(view, false);
+            SetHeldItemsHidden(view, false);
         });
     }
     bool AvAgentIsValid(AgentId agent) override { return ::AvAgentIsValid(agent); }
@@ -198,7 +198,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         WithChar(agent, [=](AvCharView& view) { view.FadeTo(opacity, ms); });
     }
     void AvCharacterHideHeldItems(AgentId agent, bool isHidden) override {
-        WithChar(agent, [=](AvCharView& view) { HideHeldItems(view, isHidden); });
+        WithChar(agent, [=](AvCharView& view) { SetHeldItemsHidden(view, isHidden); });
     }
     void AvCharacterAnimate(AgentId agent, uint32_t sequence, bool loops, uint32_t variant) override {
         WithChar(agent, [=](AvCharView& view) { view.motion.PlayScripted(sequence, variant, loops); });

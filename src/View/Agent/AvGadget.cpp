@@ -117,10 +117,10 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
     const int32_t index = AvSeqPickIndex(Model(), kActivating);
     if (index != kAvNoSequence)
         ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
-    const float opens = AvSeqKeyTime(Model(), index, kAvKeyBlow);
+    const float openSeconds = AvSeqKeyTime(Model(), index, kAvKeyBlow);
     m_isActivated = true;
     m_timers.Add(
-        opens == kAvNever ? 0 : opens, [this] { DropItems(); }, kOpened);
+        openSeconds == kAvNever ? 0 : openSeconds, [this] { DropItems(); }, kOpened);
 }
 
 void AvGadgetView::PlayIdle(uint32_t flags) {
@@ -147,10 +147,10 @@ void AvGadgetView::PlayLaunch() {
         if (!ModelGetSequenceIds(Model()).empty()) index = 0;
     }
     if (index != kAvNoSequence) ModelPlaySequenceIndex(Model(), uint32_t(index), kModelPlayOnce);
-    const float shoots = AvSeqKeyTime(Model(), index, kAvKeyBlow);
-    if (shoots == kAvNever) LogPrintf(kLogProblem, "Gadget launch animation lacks execute trigger");
+    const float shotSeconds = AvSeqKeyTime(Model(), index, kAvKeyBlow);
+    if (shotSeconds == kAvNever) LogPrintf(kLogProblem, "Gadget launch animation lacks execute trigger");
     m_timers.Add(
-        shoots == kAvNever ? 0 : shoots, [this] { LaunchProjectiles(); }, kShot);
+        shotSeconds == kAvNever ? 0 : shotSeconds, [this] { LaunchProjectiles(); }, kShot);
 }
 
 void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {

@@ -66,7 +66,8 @@ AvDescription AvCharView::Describe(bool withSecondLine) {
     AvDescription description = {.name = GetDisplayName(), .color = color, .nearColor = WithAlpha(color, 0xC0)};
     if (withSecondLine && IsPlayer() && AvMapGetInstanceType() == kAvInTown)
         if (const uint32_t title = ChCliPlayerGetTitle(m_player)) {
-            description.secondLine = ChCliGetTitleLabel(title, HasSecondBodyType(), true);
+            constexpr bool kWithRank = true;
+            description.secondLine = ChCliGetTitleLabel(title, HasSecondBodyType(), kWithRank);
             description.secondColor = Dimmed(color);
         }
     return description;
