@@ -95,10 +95,11 @@ MapSource MapParse(const std::string& source, const MapFolder& folder);
 
 // A layer that is being written.
 struct MapLayerOut {
-    // Returns the file's index in `files`, after adding the file if necessary. Returns 0xFFFF for file 0, which means
-    // none.
+    static constexpr uint16_t kNoFile = 0xFFFF;
+
+    // Returns the file's index in `files`, after adding the file if necessary. File 0 means none.
     uint16_t Index(uint32_t file) {
-        if (!file) return 0xFFFF;
+        if (!file) return kNoFile;
         auto found = std::ranges::find(files, file);
         if (found == files.end()) found = files.insert(found, file);
         return uint16_t(found - files.begin());

@@ -282,9 +282,9 @@ void ModelParser::ReadCloth() {
 
 void ModelParser::CheckParticlesHaveEmitter() const {
     const ModelFileGeometry& geometry = m_model.geometry;
-    const size_t clouds = geometry.clouds.size();
-    if (clouds && (geometry.emitters.empty() || geometry.emitters.back().cloud + 1 < clouds))
-        Refuse("the last particles have no emitter");
+    if (geometry.clouds.empty()) return;
+    const size_t last = geometry.clouds.size() - 1;
+    if (!std::ranges::count(geometry.emitters, last, &MdlEmitter::cloud)) Refuse("the last particles have no emitter");
 }
 
 void ModelParser::ReadParticles() {

@@ -1,4 +1,4 @@
-// Writes the records of a model as the file from which the game reads them.
+// Writes the records of a model as a file, in one of two forms.
 #pragma once
 
 #include "Engine/Model/Format/MdlFileGeometry.h"
@@ -8,8 +8,8 @@ struct ModelRecords {
     ModelFileGeometry geometry;
 
     // Only the compact form of a file has these fields.
-    float reduction[2] = {};  // how much each coarser level of detail may differ from the mesh
-    std::vector<std::u16string> mergedNames;
+    float reduction[2] = {};                  // how much each coarser level of detail may differ from the mesh
+    std::vector<std::u16string> mergedNames;  // the files whose sequences are added
     std::vector<MdlSoundKey> sequenceSounds;  // `sequence` is the sequence's id, because it may be in a merged file
     std::vector<ModelOutlinePoint> outline;
     struct SightHull {
@@ -19,8 +19,8 @@ struct ModelRecords {
     std::vector<SightHull> sightHulls;
     std::string image, mask;  // picture files
 };
-std::string ModelWriteCompactFile(const ModelRecords& model);   // the compact form that servers deliver
-std::string ModelWriteExpandedFile(const ModelRecords& model);  // the expanded form, for tests
+std::string ModelWriteCompactFile(const ModelRecords& model);   // as servers deliver models
+std::string ModelWriteExpandedFile(const ModelRecords& model);  // as the game loads models; for tests
 
 // These return the codes that files have for the operations and flags of texture stages.
 uint32_t ModelWriteStageOp(uint32_t op);

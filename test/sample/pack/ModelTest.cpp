@@ -51,12 +51,12 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"outline 0 0 0 0 lnik 1 1 9 0 0 9 9 0", "line 1: no such word here: lnik"},
         {"material wood 12\ninclude part", "line 2: part.txt, line 2: something is missing on this line"},
     };
-    const ModelReadFile folder = [](const std::string& name) {
+    const ModelReadFile readFile = [](const std::string& name) {
         return name == "part.txt" ? "use wood\nbox" : "include again";
     };
-    EXPECT_THROW(ModelParse("include again", folder), std::exception);
+    EXPECT_THROW(ModelParse("include again", readFile), std::exception);
     for (const auto& [source, error] : cases) try {
-            ModelParse(source, folder);
+            ModelParse(source, readFile);
             ADD_FAILURE() << source;
         } catch (const std::exception& found) {
             EXPECT_STREQ(found.what(), error);
