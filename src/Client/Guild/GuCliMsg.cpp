@@ -119,16 +119,19 @@ void RemoveInvitation(uint32_t slot) {
     FrameBroadcast(kGuildInvitationRemoved, slot);
 }
 
-void OnInvitationGone(const GuildKey& key, uint32_t kind) {
-    auto isMeant = [&](const Invitation& other) { return other.key == key && uint32_t(other.kind) == kind; };
-    if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
+const Invitation* FindInvitation(const GuildKey& key, uint32_t kind) {
+    return State().invitations.Find(
+        [&](const Invitation& other) { return other.key == key && uint32_t(other.kind) == kind; });
 }
 
-// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once. While the
-// list is full, this changes nothing.
+void OnInvitationGone(const GuildKey& key, uint32_t kind) {
+    if (const Invitation* invitation = FindInvitation(key, kind)) RemoveInvitation(invitation->slot);
+}
+
+// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once.
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
-    if (!GameMsgRequire(State().invitations.HasRoom())) return;
+    if (!GameMsgRequire(FindInvitation(key, kind) || State().invitations.HasRoom())) return;
     OnInvitationGone(key, kind);
     Invitation invitation = {.key = key,
                              .guildName = guildName,

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Client/Guild/GuCli.h"
+#include "Client/Guild/GuCliContext.h"
 #include "Const/ConstMission.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
@@ -233,6 +233,14 @@ TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     GuCliLeaveAlliance(10);
     EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{8, 17}}));
     EXPECT_EQ(world.Sent(), Hex(Bytes().U16(187).U32(9).Add(Key(6)).U8(1)));
+}
+
+TEST_F(Guilds, AFullListTakesOnlyRepeatedInvitations) {
+    Tell({Invitation(5, 1)});
+    auto& invitations = GuCliState::Get().invitations;
+    while (invitations.HasRoom()) invitations.Add({}, &GuildClient::Invitation::slot);
+    EXPECT_EQ(Tell({Invitation(5, 1)}), (Codes{0xD3, 0xD2}));
+    EXPECT_EQ(Tell({Invitation(6, 1)}), Codes{});
 }
 
 TEST_F(Guilds, InvalidMessagesChangeNothing) {
