@@ -39,7 +39,7 @@ const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map:
 
 // Whether `key` is at most the highest number that the server has used. All smaller numbers are valid, even without an
 // entry.
-bool IsUpToHighestKey(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
+bool HasKeyOrHigher(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
 // GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgToNotice posts a message's fields
 // as the record of a notice.

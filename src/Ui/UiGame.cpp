@@ -71,7 +71,7 @@ class Game : public UiGameScreens {
         Listen(kMsGameLost, &Game::OnGameLost);
         Listen(kMsMapLoad, &Game::OnMapLoad);
         Listen(kMsCreationReady, &Game::ShowCreation);
-        Listen(kChCliInitDone, &Game::ShowView);
+        Listen(kChCliGameCanBeShown, &Game::ShowView);
         // Observers have no character to wait for. Their view opens when the camera has a place to look at.
         Listen(kAvMapMarkerFollowed, [this] {
             if (!Get(kView)) ShowView();
@@ -81,8 +81,9 @@ class Game : public UiGameScreens {
             if (BeginsInCinematic()) FinishLoading();
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
-        Listen(kMsCharacterSummaryDue,
-               [this](const MsCharacterSummaryDue& due) { UiWorldUploadSummary(m_summary, due.map, due.serverValue); });
+        Listen(kMsCharacterSummaryRequested, [this](const MsCharacterSummaryRequest& request) {
+            UiWorldUploadSummary(m_summary, request.map, request.serverValue);
+        });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
         Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);  // the warning for Travel

@@ -37,8 +37,8 @@ void DrawUnseen(const GmCamView& view) {
 GcId OwnHallIfInside() {
     const uint32_t index = GuCliGetOwnGuildIndex();  // 0: the player has no guild
     const GuildClient::Guild* guild = index ? GuCliGetGuild(index) : nullptr;
-    const bool isAtHome =
-        MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall && !guild->visitsHall;
+    const bool isAtHome = MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall &&
+                          !guild->visitsCurrentHall;
     return isAtHome ? guild->key : GcId{};
 }
 

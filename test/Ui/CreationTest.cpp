@@ -57,7 +57,7 @@ TEST_F(Creation, AsksForOneThingAtATimeOnceThePlayerPauses) {
               "1000 99:2 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n"
               "1075 99:4 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n");
 
-    const auto answer = [] { FrameBroadcast(kItemExchangedOld, 0u); };
+    const auto answer = [] { FrameBroadcast(kItemReplacedOld, 0u); };
     At(3000, dye(0));
     At(3010, dye(2));
     At(3020, dye(1));

@@ -72,7 +72,7 @@ bool IsInRange(const SkillTemplate& build) {
 }
 
 // Whether the build's professions allow its attributes and skills.
-bool ProfessionsAllowBuild(const SkillTemplate& build) {
+bool FitsItsProfessions(const SkillTemplate& build) {
     auto isOwn = [&](uint32_t profession) { return profession == build.primary || profession == build.secondary; };
     auto hasAttribute = [&](const SkillTemplate::Attribute& attribute) {
         const uint32_t profession = ConstAttribGetProfession(attribute.id);
@@ -101,7 +101,7 @@ std::optional<SkillTemplate> ReadSkillTemplate(CodeReader& reader) {
     }
     const uint32_t skillBits = reader.Read(4) + 8;
     for (uint32_t& skill : build.skills) skill = reader.Read(skillBits);
-    if (reader.IsShort() || !IsInRange(build) || !ProfessionsAllowBuild(build)) return {};
+    if (reader.IsShort() || !IsInRange(build) || !FitsItsProfessions(build)) return {};
     return build;
 }
 

@@ -17,8 +17,8 @@ SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
 // The latest status and map that arrived for somebody who isn't listed. For a new friend, they may arrive before the
 // answer that adds the friend to the list.
-GcFriendStatus s_unlistedStatus;
-GcFriendValue s_unlistedMap;
+GcFriendStatus s_unlistedPlayerStatus;
+GcFriendValue s_unlistedPlayerMap;
 
 // Whether only the client has entries of this type, not the server.
 bool IsLocal(FriendType type) { return type > kIgnored; }
@@ -59,7 +59,7 @@ void OnMap(const GcFriendValue& told) {
     if (told.value >= kConstMaps) return LogPrintf(kLogProblem, "Friends: there is no map %u", told.value);
     Friend* entry = FindAccount(told.account.text);
     if (!entry) {
-        s_unlistedMap = told;
+        s_unlistedPlayerMap = told;
         return;
     }
     entry->map = told.value;
@@ -69,7 +69,7 @@ void OnMap(const GcFriendValue& told) {
 void OnStatus(const GcFriendStatus& told) {
     Friend* entry = FindAccount(told.account.text);
     if (!entry) {
-        s_unlistedStatus = told;
+        s_unlistedPlayerStatus = told;
         return;
     }
     Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
@@ -94,8 +94,8 @@ void OnResult(const GcFriendResult& told) {
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
         // If the stored status and map are somebody else's, OnStatus and OnMap store them again.
-        OnStatus(std::exchange(s_unlistedStatus, {}));
-        OnMap(std::exchange(s_unlistedMap, {}));
+        OnStatus(std::exchange(s_unlistedPlayerStatus, {}));
+        OnMap(std::exchange(s_unlistedPlayerMap, {}));
     }
 }
 
@@ -125,8 +125,8 @@ void FriendApiStop() {
 void FriendListReset() {
     for (uint32_t cursor = 0; const Friend* entry = s_table.Next(cursor);) Remove(entry->index);
     s_table.Clear();  // makes the indices begin at 1 again
-    s_unlistedStatus = {};
-    s_unlistedMap = {};
+    s_unlistedPlayerStatus = {};
+    s_unlistedPlayerMap = {};
 }
 
 const Friend& FriendTableGet(uint32_t index) {

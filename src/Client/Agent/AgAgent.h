@@ -45,7 +45,7 @@ struct AgAgentState {
     Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
-    float radius, friendRadius;  // friends may come as close as `friendRadius`
+    float radius, radiusForFriends;  // friends may come as close as `radiusForFriends`
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;

@@ -46,7 +46,7 @@ void AgWorldAdvance(uint32_t elapsedMs) {
     EdCheck(int32_t(elapsedMs) >= 0);
     AgWorld& world = AgGetWorld();
     uint32_t scaled = world.clockRate.AdvanceAndScale(elapsedMs);
-    world.tracks.FollowAll();
+    world.tracks.MoveAgentsAlongTracks();
     world.Advance(world.client, scaled);
 }
 

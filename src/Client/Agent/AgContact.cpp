@@ -41,7 +41,7 @@ float MsToEdge(float position, float halfSize, float velocity, float low, float 
 float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
     if (kind != other.kind) return Square(radius + other.radius);
     bool areFriends = allegiance && allegiance == other.allegiance && target != other.id && other.target != id;
-    if (areFriends) return Square(2 * std::min(friendRadius, other.friendRadius));
+    if (areFriends) return Square(2 * std::min(radiusForFriends, other.radiusForFriends));
     return Square(radius + other.radius + kAgKindSpacing);
 }
 

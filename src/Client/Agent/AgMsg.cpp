@@ -48,8 +48,8 @@ bool IsValid(const AgAgentState& agent) {
         !agent.arrivalTime || (agent.style.IsValid() && IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
                                AgIsInsideWorld(agent.destination.Place()));
     return agent.id && AgIsInsideWorld(agent.location.Place()) && IsMeasure(agent.speed) &&
-           IsMeasure(agent.friendRadius) && agent.friendRadius <= agent.radius && isUnsetOrAhead(agent.arrivalTime) &&
-           isUnsetOrAhead(agent.turnEndTime) && isMoveValid;
+           IsMeasure(agent.radiusForFriends) && agent.radiusForFriends <= agent.radius &&
+           isUnsetOrAhead(agent.arrivalTime) && isUnsetOrAhead(agent.turnEndTime) && isMoveValid;
 }
 
 void OnTick(uint32_t elapsedMs) {
@@ -69,7 +69,7 @@ struct Spawn {
     uint32_t facingMode;
     float speed, speedFactor, radius;
     uint32_t allegiance;
-    float friendRadius;
+    float radiusForFriends;
     uint32_t arrivalTime, turnEndTime, stateTime;
     // The remaining fields are only valid if the agent is moving.
     uint32_t detours;
@@ -93,7 +93,7 @@ void OnSpawn(const Spawn& told) {
                           {told.speedFactor, told.facingMode},
                           told.speed,
                           told.radius,
-                          told.friendRadius,
+                          told.radiusForFriends,
                           told.allegiance,
                           told.stateTime,
                           told.turnEndTime,

@@ -190,7 +190,7 @@ void AgTracks::MoveAllToServer() {
     }
 }
 
-void AgTracks::Follow(Track& track, AgAgent& agent) {
+void AgTracks::MoveAlong(Track& track, AgAgent& agent) {
     AgLocation here = agent.Position();
     Course course = track.AdvanceToFollower(agent.Now(), here.Place(), agent.State().velocity == Vec2{});
     if (here != course.expected && AgGetGround().Distance(here, course.expected, kLeeway) > kLeeway) {
@@ -206,12 +206,12 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
     agent.MoveToGoal(course.destination, 0);
 }
 
-void AgTracks::FollowAll() {
+void AgTracks::MoveAgentsAlongTracks() {
     for (AgentId id = 1; id < m_tracks.size(); ++id) {
         Track& track = m_tracks[id];
         AgAgent* agent = track.nodes.empty() ? nullptr : m_world.client.Find(id);
         if (!agent) continue;
-        if (!track.isLocal) Follow(track, *agent);
+        if (!track.isLocal) MoveAlong(track, *agent);
         const AgAgent& recorded = track.isLocal ? *agent : m_world.server[id];
         if (MsFromTo(track.nodes.back().time, agent->Now()) > kRenewAfterMs) track.Record(recorded);
     }

@@ -22,7 +22,7 @@ public:
     void ReleaseControl(AgentId id);
 
     void RecordOrVerify(const AgAgent& agent, const AgView& view);
-    void FollowAll();  // call this before the client view's clock advances
+    void MoveAgentsAlongTracks();  // call this before the client view's clock advances
     void MoveAllToServer();
 
 private:
@@ -53,7 +53,7 @@ private:
         Course AdvanceToFollower(uint32_t now, Vec2 follower, bool isFollowerStanding);
         bool DropUntilNear(const AgLocation& point);
     };
-    void Follow(Track& track, AgAgent& agent);
+    void MoveAlong(Track& track, AgAgent& agent);
     // Returns false if the server contradicts the track. Drops the nodes that the server's agent has passed.
     bool ConfirmPrediction(Track& track, const AgAgent& serverAgent) const;
 

@@ -90,7 +90,7 @@ constexpr UiEventCode<PlayerNumber> kChCliPlayerGroupChanged{0x10000048};
 constexpr UiEventCode<ChCliPlayerTitle> kChCliPlayerTitleChanged{0x10000064};
 
 // The player's character.
-constexpr UiEventCode<> kChCliInitDone{0x10000013};  // everything is known, so the game can be shown
+constexpr UiEventCode<> kChCliGameCanBeShown{0x10000013};  // everything is known, so the game can be shown
 constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
 Vec2 ChCliOwnGetFacing();        // the direction that the character should face
 bool ChCliOwnRecentlySourced();  // has attacked within the last few seconds

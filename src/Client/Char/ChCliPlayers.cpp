@@ -117,14 +117,14 @@ void OnShownProfessions(AgentId agent, uint32_t primary, uint32_t secondary) {
 }
 
 void OnMinion(AgentId agent, uint32_t ownerKey, OwnerCode npc) {
-    if (!GameMsgRequire(OwnerIsNpc(npc) && IsUpToHighestKey(ChCliMap().npcs, OwnerNumber(npc)))) return;
+    if (!GameMsgRequire(OwnerIsNpc(npc) && HasKeyOrHigher(ChCliMap().npcs, OwnerNumber(npc)))) return;
     const ChCliMinion minion = {ownerKey, npc};
     if (ChCliMap().minions.try_emplace(agent, minion).second) ForOwnersParties(minion, agent, PyCliPartyAddMinion);
 }
 
 void OnTransformed(AgentId agent, uint32_t npc) {
     CharAgent* character = CharAgentFind(agent);
-    if (!GameMsgRequire(character && (!npc || IsUpToHighestKey(ChCliMap().npcs, npc)))) return;
+    if (!GameMsgRequire(character && (!npc || HasKeyOrHigher(ChCliMap().npcs, npc)))) return;
     character->transformedInto = npc ? kOwnerNpc + npc : 0;
     if (npc)
         Views().AvBeginTransformation(agent, character->transformedInto);
@@ -145,7 +145,7 @@ void OnGroup(PlayerNumber leader, uint32_t partySize) {
 void OnGroupJoined(PlayerNumber number, PlayerNumber leader) {
     ChCliTable<ChCliPlayer>& players = ChCliMap().players;
     // The leader must be a known player. All numbers up to `number` count as known, because it gets an entry below.
-    if (!GameMsgRequire(leader <= number || IsUpToHighestKey(players, leader))) return;
+    if (!GameMsgRequire(leader <= number || HasKeyOrHigher(players, leader))) return;
     const PlayerNumber oldLeader = std::exchange(players[number].leader, leader);
     if (oldLeader == leader) return;
     // Leader 0 means that the player is in no group. These players are listed under 0, which is nobody's number.

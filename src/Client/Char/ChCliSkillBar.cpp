@@ -21,13 +21,13 @@ constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
 
 // Finds a bar for the interface, where agent 0 stands for the player's character.
-SkillBar* BarOfAgentOrOwn(AgentId agent, uint32_t slot = 0) {
+SkillBar* BarForUi(AgentId agent, uint32_t slot = 0) {
     EdCheck(slot < kSkillBarSlots);
     if (agent == 0 && !BarOf(0)) agent = ChCliGetOwnAgentId();
     return BarOf(agent);
 }
 SkillBarSlot SlotForUi(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
+    const SkillBar* bar = BarForUi(agent, slot);
     return bar ? bar->slots[slot] : SkillBarSlot{};
 }
 
@@ -263,12 +263,12 @@ uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return SlotF
 bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return SlotForUi(agent, slot).isOff; }
 
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
+    const SkillBar* bar = BarForUi(agent, slot);
     return bar && bar->pendingUses.contains(bar->slots[slot].skill);
 }
 
 bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot) {
-    const SkillBar* bar = BarOfAgentOrOwn(agent, slot);
+    const SkillBar* bar = BarForUi(agent, slot);
     return bar && bar->activeSlot == slot;
 }
 
@@ -280,7 +280,7 @@ uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot) {
 }
 
 void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
-    SkillBar* bar = BarOfAgentOrOwn(agent, slot);
+    SkillBar* bar = BarForUi(agent, slot);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<95>(bar->agent, slot, skill.skill, skill.copy);
     bar->slots[slot] = {skill};  // also resets `isOff`
@@ -288,7 +288,7 @@ void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
 }
 
 void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
-    SkillBar* bar = BarOfAgentOrOwn(agent);
+    SkillBar* bar = BarForUi(agent);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<96>(bar->agent, skills);
     bar->slots = {};
@@ -301,7 +301,7 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
 
 // Doesn't ask MayRearrange, because players can change the order of their skills outside towns, too.
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
-    SkillBar* bar = BarOfAgentOrOwn(agent, std::max(slot, otherSlot));  // checks both slots at once
+    SkillBar* bar = BarForUi(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;
     const SkillCopy one = bar->slots[slot].skill, other = bar->slots[otherSlot].skill;
     if (one.skill && other.skill)
@@ -321,7 +321,7 @@ bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOu
     const SkillRecord& record = ConstSkillGet(skill.skill);
     if (record.type == kSkillTypeNone || record.type == kSkillTypePassive) return false;
     if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.CancelMove();
-    SkillPendingAdd(*BarOfAgentOrOwn(agent), skill);
+    SkillPendingAdd(*BarForUi(agent), skill);
     if (record.type == kSkillTypeAttack)
         CharMsgSend<43>(skill.skill, skill.copy, target, isCalledOut);
     else

@@ -38,7 +38,7 @@ void OnLine(PlayerNumber speaker, uint32_t channel) {
     CodedString text = TakeLine(NameOf(speaker));
     if (!text || !GameMsgRequire(channel < kChatChannels)) return;
     if (!speaker) speaker = ChCliMap().ownPlayer;
-    if (speaker && *text && IsUpToHighestKey(ChCliMap().players, speaker)) {
+    if (speaker && *text && HasKeyOrHigher(ChCliMap().players, speaker)) {
         const bool isFemale = CharDataUnpackField(kAppearanceBodyType, ChCliPlayerGetCharRecord(speaker).appearance);
         text = TextAppendId(text, isFemale ? kTextFemale : kTextMale);
     }
@@ -105,7 +105,7 @@ void OnObservingBegins() {
     map.notices.clear();
     map.objectives.clear();
     map.reportedLocation = kAgNowhere;
-    FrameBroadcast(kChCliInitDone);
+    FrameBroadcast(kChCliGameCanBeShown);
 }
 
 void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedString text) {

@@ -56,7 +56,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
         map.ownPlayer = player;
         map.own = &character;
     }
-    if (beginsGame) FrameBroadcast(kChCliInitDone);
+    if (beginsGame) FrameBroadcast(kChCliGameCanBeShown);
     if (isOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
     Views().AvSetControlledAgent(character.id);  // even if it isn't the player's
 }
@@ -81,8 +81,8 @@ void CharAgentNotify(const AgNotifyRecord& notification) {
 AgOwner CharAgentCreate(AgentId id, OwnerCode owner, uint32_t allegiance) {
     ChCliMapState& map = ChCliMap();
     const uint32_t number = OwnerNumber(owner);
-    bool isKnown = OwnerIsNpc(owner) ? IsUpToHighestKey(map.npcs, number)
-                                     : OwnerIsPlayer(owner) && IsUpToHighestKey(map.players, number);
+    bool isKnown = OwnerIsNpc(owner) ? HasKeyOrHigher(map.npcs, number)
+                                     : OwnerIsPlayer(owner) && HasKeyOrHigher(map.players, number);
     bool isOwn = map.ownPlayer && owner == kOwnerPlayer + map.ownPlayer;
     if (!isKnown || (isOwn && allegiance != map.ownAllegiance)) return {};
     CharAgent& character = ChCli().records.try_emplace(id, id, owner).first->second;

@@ -49,8 +49,8 @@ private:
     bool m_followsPath = true;
     float m_speedFactor = 1;
     float m_keyTurnFraction = 0;  // the speed of a turn by keys; 0: there is none
-    // The latest turn that was sent to the server. A move ends every turn, and sets m_sentFraction to 0.
-    float m_sentHeading = 0, m_sentFraction = 0;
+    // The latest turn that was sent to the server. A move ends every turn, and sets m_sentTurnFraction to 0.
+    float m_sentHeading = 0, m_sentTurnFraction = 0;
     bool m_followsWantedFacing = false;
     uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
     std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check

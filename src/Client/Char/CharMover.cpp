@@ -59,7 +59,7 @@ bool CharMover::SetWayUnlessTooShort(const AgLocation& from, std::span<const AgL
 
 // Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
 void CharMover::WalkToNextCorner(const AgLocation& from) {
-    m_sentFraction = 0;
+    m_sentTurnFraction = 0;
     const AgLocation next = m_waypoints.front();
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;
@@ -147,7 +147,7 @@ void CharMover::CancelMove() {
 
 void CharMover::SendTurn(float heading, float speedFraction) {
     m_sentHeading = heading;
-    m_sentFraction = speedFraction;
+    m_sentTurnFraction = speedFraction;
     CharMsgSend<68>(heading, speedFraction);
 }
 
@@ -167,7 +167,7 @@ void CharMover::Turn(float speedFraction) {
         AgAgentStopTurn(id, 0);
     }
     // While the character walks, only its moves are sent.
-    if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentFraction))
+    if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentTurnFraction))
         SendTurn(heading, fraction);
 }
 

@@ -16,13 +16,13 @@ struct SentLines {
     size_t next = 0;
 } s_sent;
 
-void OnLineToForward(uint32_t slot) {
+void OnLineForLoginServer(uint32_t slot) {
     if (slot < s_sent.lines.size() && !s_sent.lines[slot].empty()) GcSendFilterText(s_sent.lines[slot].c_str());
 }
 
 constexpr uint16_t kSay = 103;
 using Sends = SendTable<S<kSay, Str<138>, Agent>>;
-constexpr MsgRecvDef kReceives[] = {R<263, OnLineToForward, U32>};
+constexpr MsgRecvDef kReceives[] = {R<263, OnLineForLoginServer, U32>};
 
 }  // namespace
 

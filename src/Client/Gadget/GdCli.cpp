@@ -70,7 +70,7 @@ void OnNotification(const AgNotifyRecord& notification) {
 
 AgOwner CreateGadget(AgentId agent, uint32_t type, uint32_t) {
     GdCliContext& context = State::Get();
-    if (!IsUpToHighestKey(context.types, type)) return {};
+    if (!HasKeyOrHigher(context.types, type)) return {};
     GadgetRecord& gadget = context.gadgets[agent];
     gadget = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)};
     return {OnNotification, &gadget};

@@ -45,9 +45,9 @@ struct Guild {
     uint32_t rating = 0, score = 0;  // the two numbers in the guild window's status line
     uint32_t serverValue = 0;        // as the server sent it
     bool isAllied = false;
-    bool isComplete = false;   // the server has sent the full description, not only the short one
-    bool visitsHall = false;   // in a guild hall: the guild is the visitor there
-    bool isHallOwner = false;  // in a guild hall: the hall belongs to the guild
+    bool isComplete = false;         // the server has sent the full description, not only the short one
+    bool visitsCurrentHall = false;  // in a guild hall: the guild is the visitor there
+    bool ownsCurrentHall = false;    // in a guild hall: the hall belongs to the guild
 };
 struct AllianceRecord {
     uint32_t guild;  // 0 until the server has sent the guild's number on this map

@@ -49,9 +49,9 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     guild.name = name;
     guild.tag = StoredTag(tag);
     // Once set, these stay until OnGuild describes the guild again.
-    if (flags & kVisitsHall) guild.visitsHall = true;
-    if (flags & kOwnsHall) guild.isHallOwner = true;
-    if (guild.isHallOwner) State().hallOwner = guild.index;
+    if (flags & kVisitsHall) guild.visitsCurrentHall = true;
+    if (flags & kOwnsHall) guild.ownsCurrentHall = true;
+    if (guild.ownsCurrentHall) State().hallOwner = guild.index;
 
     // The alliance is kept when the player travels. Its guilds get their new numbers here.
     if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {

@@ -52,15 +52,15 @@ ItItemInfo InfoOf(const Basics& basics) {
     return {basics.file & ~kFetchNow, basics.type, basics.tint, basics.dye, basics.value, basics.flags};
 }
 
-bool AreValid(const Basics& basics, CodedString name = nullptr) {
+bool AreValid(const Basics& basics, CodedString nameForLog = nullptr) {
     constexpr size_t kMostItems = 0x40000;
     const bool hasRoom = HasRoomFor(ItCliState::Get().items, basics.id, kMostItems);
     const bool hasFile = InfoOf(basics).file != 0;
     if (hasFile) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
-    if (name) {
+    if (nameForLog) {
         // The log identifies the name by its first two words. The first may already be the terminator.
-        const int secondWord = name[0] ? name[1] : 0;
-        LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", name[0] | secondWord << 16, basics.type);
+        const int secondWord = nameForLog[0] ? nameForLog[1] : 0;
+        LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", nameForLog[0] | secondWord << 16, basics.type);
     } else {
         LogPrintf(kLogProblem, "FileId=0, type=%d", basics.type);
     }
@@ -181,12 +181,12 @@ void OnRenewed(uint32_t newItem, uint32_t oldItem) {
 }
 
 void OnExchanged(uint32_t newItem, uint32_t oldItem) {
-    if (newItem && newItem == oldItem) return FrameBroadcast(kItemExchangedSame, newItem);
+    if (newItem && newItem == oldItem) return FrameBroadcast(kItemReplacedSame, newItem);
     if (CItem* item = ItCliFindItem(oldItem)) {
         Destroy(*item);
-        FrameBroadcast(kItemExchangedOld, oldItem);
+        FrameBroadcast(kItemReplacedOld, oldItem);
     }
-    if (newItem) FrameBroadcast(kItemExchangedNew, newItem);
+    if (newItem) FrameBroadcast(kItemReplacedNew, newItem);
 }
 
 void OnBookPage(uint32_t book, uint32_t page, CodedString title, CodedString emptyTitle, CodedString text,

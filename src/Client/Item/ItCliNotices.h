@@ -8,11 +8,11 @@
 // Items.
 constexpr UiEventCode<uint32_t> kItemChanged{0x10000103};
 constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
-// The server has replaced an item, for example when a new character gets other clothes: kItemExchangedOld reports the
-// old item, and kItemExchangedNew the new one. If they are the same item, kItemExchangedSame is posted instead.
-constexpr UiEventCode<uint32_t> kItemExchangedOld{0x100000F6};
-constexpr UiEventCode<uint32_t> kItemExchangedNew{0x100000F5};
-constexpr UiEventCode<uint32_t> kItemExchangedSame{0x100000F8};
+// The server has replaced an item, for example when a new character gets other clothes: kItemReplacedOld reports the
+// old item, and kItemReplacedNew the new one. If they are the same item, kItemReplacedSame is posted instead.
+constexpr UiEventCode<uint32_t> kItemReplacedOld{0x100000F6};
+constexpr UiEventCode<uint32_t> kItemReplacedNew{0x100000F5};
+constexpr UiEventCode<uint32_t> kItemReplacedSame{0x100000F8};
 constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};  // for example after it was dyed
 
 // Bags. Only carried bags are reported as attached, detached or compacted.

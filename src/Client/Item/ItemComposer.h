@@ -47,7 +47,7 @@ enum class LineStyle : TextId {
 enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {
-    void AppendToLine(LineSection where, LineStyle how, const Coded& text);
+    void AppendToLine(LineSection lineSection, LineStyle lineStyle, const Coded& text);
     void AddInBrackets(const Coded& text);  // the brackets follow the line
     void EndLine();
     // Unique items keep their names, except for those for PvP.

@@ -46,7 +46,7 @@ void When(Reader& r) {
 }
 template <TextId Id, auto... Parts>
 void Needs(Reader& r) {
-    r.AddRequirement(Say<Id, Parts...>(r));
+    r.AddRequirementInBrackets(Say<Id, Parts...>(r));
 }
 template <TextId Id>
 void NeedsSkillType(Reader& r) {
@@ -71,20 +71,20 @@ void AddNamePart(Reader& r) {
     }
     const TextId text = ConstItemGetNamePartText(PartIndex(r));
     if (Value(r) & kIsWhole) {
-        r.namePartHere = NamePart::kWhole;
+        r.namePartOfThisModifier = NamePart::kWhole;
         if (std::exchange(r.hasWholeName, true)) return;
         r.out.wholeName = text;
         if (text == kTextNone || r.out.item.type == kItemTypeUpgrade) return;
         r.AddBonusLine(Coded(kTextInscription, Coded(text)));
         r.out.EndLine();
     } else if (Value(r) & kIsSuffix) {
-        r.namePartHere = NamePart::kSuffix;
+        r.namePartOfThisModifier = NamePart::kSuffix;
         const bool isFirst = !std::exchange(r.hasSuffix, true);
-        if (isFirst && text != kTextNone) r.SetNameSuffix(Coded(text));
+        if (isFirst && text != kTextNone) r.SetNameSuffixOnce(Coded(text));
     } else {
-        r.namePartHere = NamePart::kPrefix;
+        r.namePartOfThisModifier = NamePart::kPrefix;
         const bool isFirst = !std::exchange(r.hasPrefix, true);
-        if (isFirst && text != kTextNone) r.SetNamePrefix(Coded(text));
+        if (isFirst && text != kTextNone) r.SetNamePrefixOnce(Coded(text));
     }
 }
 
@@ -97,26 +97,26 @@ void KeepAttribute(Reader& r) {
 // Whether the item is named after the creatures that the damage bonus harms. If so, two modifiers come before the
 // bonus: the kind of creature, and a name part without a text.
 bool IsNamedForCreatures(const Reader& r) {
-    return r.namePartBefore == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
+    return r.namePartOfPreviousModifier == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
 }
 template <TextId FormAbove0, TextId FormBelow0>
 void DamageBonus(Reader& r) {
     r.AddBonusLine(Signed<kWeaponDamage, SignedArg, FormAbove0, FormBelow0>(r));
-    if (IsNamedForCreatures(r)) r.SetNameSuffix(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
+    if (IsNamedForCreatures(r)) r.SetNameSuffixOnce(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
 }
 
 void AttributeBonus(Reader& r) {
     Plus<Attribute<Arg>>(r);
-    r.SetNameSuffixIfLeftOpen(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
+    r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
 }
 void AttributeAtTimes(Reader& r) {
     Plus<Attribute<Arg>, One>(r);
-    r.SetNameSuffixIfLeftOpen(Attribute<Arg>(r));
+    r.FillPendingNameSuffix(Attribute<Arg>(r));
 }
 void AttributeForSkill(Reader& r) {
     Plus<Attribute<KeptAttribute>, Kept>(r);
-    r.SetNameSuffixIfLeftOpen(Say<kAsItIs, Skill>(r));
+    r.FillPendingNameSuffix(Say<kAsItIs, Skill>(r));
 }
 
 void HalvedRecharge(Reader& r) {
@@ -135,8 +135,8 @@ void Customized(Reader& r) {
 
 void DamageKind(Reader& r) {
     r.damageKind = Arg(r);
-    if (r.namePartBefore == NamePart::kPrefix) {
-        r.SetNamePrefix(Coded(ConstCharGetDamagePrefix(Arg(r))));
+    if (r.namePartOfPreviousModifier == NamePart::kPrefix) {
+        r.SetNamePrefixOnce(Coded(ConstCharGetDamagePrefix(Arg(r))));
         r.damageKindIsBonus = true;
     }
     if (r.out.item.type == kItemTypeUpgrade) r.AddBonusLine(Say<kDetailed, kDamage, DamageKindName<Arg>>(r));
@@ -156,7 +156,7 @@ void DamageWithoutRequirement(Reader& r) {
 void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attributes) {
     for (TextId attribute : attributes) {
         write(r);
-        r.AddRequirement(Coded(kRequires, Coded(attribute), RequiredRank(r)));
+        r.AddRequirementInBrackets(Coded(kRequires, Coded(attribute), RequiredRank(r)));
         r.out.EndLine();
     }
 }
@@ -178,14 +178,14 @@ void Dye(Reader& r) {
     const Coded name(ConstItemGetDyeName(Arg(r)));
     // Other dyes have no line for the colour.
     if (Arg(r) == kMixed) r.AddMainLine(Coded(kLabelled, Coded(kColor), name));
-    r.SetNameSuffix(Coded(kAsItIs, name));
+    r.SetNameSuffixOnce(Coded(kAsItIs, name));
     r.out.suffixIsDye = true;
 }
 
 // A skill's description serves as the line. Grades 1 to 3 stand for the ranks 0, 8 and 15.
 void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     const SkillRecord& skill = ConstSkillGet(id);
-    r.SetNameSuffixIfLeftOpen(Coded(kAsItIs, WithGrade(skill.name, grade)));
+    r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
         r.out.AddInBrackets(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
     const uint32_t rank = ((grade - 1) * 15 + 1) / 2;  // 7.5 for each grade after the first, rounded up
@@ -295,7 +295,7 @@ bool HasValidCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.ke
 bool HasSkillAndAttribute(const Reader& r) { return IsSkill<Value>(r) && IsAttribute<KeptAttribute>(r); }
 bool HasValidBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
 bool HasValidDamageKind(const Reader& r) {
-    const bool isNamed = r.namePartBefore == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
+    const bool isNamed = r.namePartOfPreviousModifier == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
     return Arg(r) < kConstDamageKinds || (Arg(r) == kConstDamageKinds && !isNamed);
 }
 bool LaterAttributeIsValidIfAny(const Reader& r) {
@@ -442,9 +442,9 @@ constexpr Rule kRules[] = {
     {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<RequiredAttribute>},
     {638, GradedSkill, nullptr, IsSkill<ShortSkill>},
     {639, Minus<kDamageTaken, Arg>},
-    {640, Bonus<HalvedForAttribute<kCastingTime>>, ByChance},
+    {640, Bonus<HalvedForSpellsOfAttribute<kCastingTime>>, ByChance},
     {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<RequiredAttribute>},
-    {642, Bonus<HalvedForAttribute<kRechargeTime>>, ByChance},
+    {642, Bonus<HalvedForSpellsOfAttribute<kRechargeTime>>, ByChance},
     {643, Plus<RequiredAttributeName, One>, ByChance},
     {644, Plus<LaterAttributeName>, When<kStacks>, LaterAttributeIsValidIfAny},
     {645, ShortensOne, nullptr, NumbersAreBelow<kConstConditions + 1, Arg>},
@@ -468,13 +468,13 @@ void Apply(Reader& r) {
 
 void ItemLinesWrite(ItemComposer& composer) {
     for (Reader r = {composer, composer.item.modifiers}; r.at < r.all.size(); ++r.at) {
-        r.namePartBefore = std::exchange(r.namePartHere, NamePart::kNone);
+        r.namePartOfPreviousModifier = std::exchange(r.namePartOfThisModifier, NamePart::kNone);
         const bool isSkipped = std::exchange(r.skipsNext, false);
         if (!isSkipped && !r.Word().IsHidden()) Apply(r);
         if (!r.Word().EndsGroup()) continue;
         composer.EndLine();
         r.groupStart = r.at + 1;
-        r.namePartHere = NamePart::kNone;
+        r.namePartOfThisModifier = NamePart::kNone;
         r.skipsNext = false;
     }
     composer.EndLine();

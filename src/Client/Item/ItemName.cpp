@@ -160,9 +160,9 @@ Coded Name(const ItemComposer& composer, uint32_t count) {
 
 }  // namespace
 
-void ItemComposer::AppendToLine(LineSection where, LineStyle how, const Coded& text) {
-    section = where;
-    style = how;
+void ItemComposer::AppendToLine(LineSection lineSection, LineStyle lineStyle, const Coded& text) {
+    section = lineSection;
+    style = lineStyle;
     line.Append(text);
 }
 

@@ -125,7 +125,7 @@ struct Reader {
     void AddMainLine(const Coded& text) { out.AppendToLine(kLinesMain, LineStyle::kBasic, text); }
     void AddBonusLine(const Coded& text) { out.AppendToLine(kLinesBonus, LineStyle::kBonus, text); }
     void AddNoteLine(const Coded& text) { out.AppendToLine(kLinesNotes, LineStyle::kDull, text); }
-    void AddRequirement(const Coded& text) {
+    void AddRequirementInBrackets(const Coded& text) {
         out.AddInBrackets(text);
         out.bracketsHoldRequirement = true;
     }
@@ -133,23 +133,23 @@ struct Reader {
         out.AddInBrackets(textInBrackets);
         out.EndLine();
     }
-    void SetNamePrefix(const Coded& text) {
+    void SetNamePrefixOnce(const Coded& text) {
         if (out.prefix.IsEmpty() && out.TakesNameParts()) out.prefix = text;
     }
-    void SetNameSuffix(const Coded& text) {
+    void SetNameSuffixOnce(const Coded& text) {
         if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
     }
     // If a name part has no text of its own, the modifier after it supplies the suffix.
-    void SetNameSuffixIfLeftOpen(const Coded& text) {
-        if (namePartBefore == NamePart::kSuffix) SetNameSuffix(text);
+    void FillPendingNameSuffix(const Coded& text) {
+        if (namePartOfPreviousModifier == NamePart::kSuffix) SetNameSuffixOnce(text);
     }
 
     ItemComposer& out;
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    NamePart namePartBefore = NamePart::kNone;  // the name part that the modifier before this one has added
-    NamePart namePartHere = NamePart::kNone;    // the one that this modifier adds
+    NamePart namePartOfPreviousModifier = NamePart::kNone;
+    NamePart namePartOfThisModifier = NamePart::kNone;
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;
@@ -218,7 +218,7 @@ inline Coded RequiredAttributeName(const Reader& r) {
     return RequiredAttribute(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<RequiredAttribute>(r);
 }
 template <auto What>
-Coded HalvedForAttribute(const Reader& r) {
+Coded HalvedForSpellsOfAttribute(const Reader& r) {
     return RequiredAttribute(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
                                                   : Say<kHalvedFor, What, Attribute<RequiredAttribute>>(r);
 }

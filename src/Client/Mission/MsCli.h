@@ -156,7 +156,7 @@ constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // true: the server has chosen mode 2
 
-struct MsCharacterSummaryDue {  // asks for a new MsCharacterSummary with these values
+struct MsCharacterSummaryRequest {  // the server wants a new MsCharacterSummary with these values
     uint32_t map, unused, serverValue;
 };
-constexpr UiEventCode<MsCharacterSummaryDue> kMsCharacterSummaryDue{0x10000098};
+constexpr UiEventCode<MsCharacterSummaryRequest> kMsCharacterSummaryRequested{0x10000098};

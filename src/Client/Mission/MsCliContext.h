@@ -206,7 +206,7 @@ void MsCliSendReady();
 std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();
-void MsCliStopReconnectRecordUpdates();  // the file stays
+void MsCliStopWritingReconnectRecord();  // the file stays
 
 void MsCliManCollectSkillImageIds();  // called when a game begins
 void MsCliManSendNext();

@@ -62,7 +62,7 @@ void MsCliManOnDownloaded() {
 }
 
 // Returns whether a fetch may start now. If a less important one is running, it is cancelled first.
-bool ClaimFetch(const FetchRule& rule) {
+bool MakeWayForFetch(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
     if (!running) return true;
@@ -71,7 +71,7 @@ bool ClaimFetch(const FetchRule& rule) {
     return runningOrder <= rule.order;
 }
 
-void OnManifestPhase(uint32_t phase) {
+void OnManifestPhaseBegins(uint32_t phase) {
     Manifests().phases[phase].clear();
     Manifests().receivingPhase = phase;
 }
@@ -95,7 +95,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     auto files = TakePhase(kFiles);
     const auto composites = TakePhase(kComposites);
     const FetchRule& rule = kRules[kind];
-    if (!GameMsgRequire(files && composites) || !ClaimFetch(rule)) return;
+    if (!GameMsgRequire(files && composites) || !MakeWayForFetch(rule)) return;
 
     // In a town, the player may meet characters of any kind.
     if (kind == kToEnter && instance == kInstanceTown) Views().CpsCollectAllFiles(*files);
@@ -140,7 +140,7 @@ void ChangeLanguage(uint32_t language) {
 constexpr MsgRecvDef kReceives[] = {
     R<405, OnManifestBytes, Bytes<1024>>,
     R<406, OnManifest, Below<kFetchKinds, U8>, U16, U32>,
-    R<407, OnManifestPhase, Below<kPhases, U8>>,
+    R<407, OnManifestPhaseBegins, Below<kPhases, U8>>,
     R<413, OnVersions, Versions>,
 };
 

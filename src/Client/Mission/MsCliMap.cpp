@@ -163,7 +163,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<424, OnFireworks, U8>,
     R<425, OnServerValue, U32>,
     R<430, OnDistrict, U32>,
-    R<431, GameMsgToNotice<kMsCharacterSummaryDue>, U16, U8, U32>,
+    R<431, GameMsgToNotice<kMsCharacterSummaryRequested>, U16, U8, U32>,
 };
 
 }  // namespace

@@ -61,7 +61,7 @@ void MsCliStartReconnectRecord() {
     if (!std::exchange(MsCliVisit().travel.keepsRecord, true)) EvtTimerAdd(Rewrite, 0, kRewriteSeconds);
 }
 
-void MsCliStopReconnectRecordUpdates() {
+void MsCliStopWritingReconnectRecord() {
     if (std::exchange(MsCliVisit().travel.keepsRecord, false)) EvtTimerRemove(Rewrite, 0);
 }
 

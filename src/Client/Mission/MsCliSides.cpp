@@ -22,7 +22,7 @@ std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
 
 void CheckIsInField() { EdCheck(MsCliGetInstanceType() == kInstanceField); }
 
-const MsSide* SideInField(uint32_t index) {
+const MsSide* CheckFieldAndFindSide(uint32_t index) {
     CheckIsInField();
     return SideAt(index);
 }
@@ -196,7 +196,7 @@ std::vector<uint32_t> MsCliMemberListKeys() {
 }
 
 CodedString MsCliMemberGetNameText(uint32_t index) {
-    const MsSide* side = SideInField(index);
+    const MsSide* side = CheckFieldAndFindSide(index);
     if (!side) return TextEncodeId(kTextUnknown);
     if (side->player) return TextEncodePlain(side->player->name.c_str());
     if (const auto& guild = side->guild)
@@ -205,28 +205,28 @@ CodedString MsCliMemberGetNameText(uint32_t index) {
 }
 
 uint32_t MsCliMemberGetTeamValue(uint32_t index) {
-    const MsSide* side = SideInField(index);
+    const MsSide* side = CheckFieldAndFindSide(index);
     return side ? side->team : 0;
 }
 
 uint32_t MsCliMemberGetRegion(uint32_t index) {
     constexpr uint32_t kNoRegion = 7;
-    const MsSide* side = SideInField(index);
+    const MsSide* side = CheckFieldAndFindSide(index);
     return side ? side->region : kNoRegion;
 }
 
 uint32_t MsCliMemberGetRank(uint32_t index) {
-    const MsSide::Details* details = DetailsOf(SideInField(index));
+    const MsSide::Details* details = DetailsOf(CheckFieldAndFindSide(index));
     return details ? details->rank : 0;
 }
 
 uint32_t MsCliMemberGetRating(uint32_t index) {
-    const MsSide::Details* details = DetailsOf(SideInField(index));
+    const MsSide::Details* details = DetailsOf(CheckFieldAndFindSide(index));
     return details ? details->rating : 0;
 }
 
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {
-    const MsSide* side = SideInField(index);
+    const MsSide* side = CheckFieldAndFindSide(index);
     return side && side->flags & MsSide::kShowsCape && side->guild ? &side->guild->cape : nullptr;
 }
 

@@ -36,7 +36,7 @@ void JoinGame() {
 void LeaveGame() {
     if (!MsCliHasJoinedGame()) return;
     MsCliManStop();
-    MsCliStopReconnectRecordUpdates();
+    MsCliStopWritingReconnectRecord();
     MsCliVisit() = {};
     ServiceResetMapState();
 }
@@ -83,7 +83,7 @@ void OnGameLost(uint32_t reason) {
         MsCliWriteReconnectRecord();
     else
         MsCliDeleteReconnectRecord();
-    MsCliStopReconnectRecordUpdates();
+    MsCliStopWritingReconnectRecord();
     FrameBroadcast(kMsGameLost, reason);
     LeaveGame();
 }

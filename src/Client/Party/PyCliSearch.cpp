@@ -59,7 +59,7 @@ void OnOwnEntry(uint32_t id) {
 
 // Only links from or to the player's own entry are kept.
 template <bool IsLinked>
-void OnJoinRequest(uint32_t from, uint32_t to) {
+void OnJoinRequestChanged(uint32_t from, uint32_t to) {
     if (!PyCliSearchGet(from) || !PyCliSearchGet(to)) return;
     if (from == State().ownId) {
         State().linkedTo.SetBits(to, 1, IsLinked);
@@ -71,8 +71,8 @@ void OnJoinRequest(uint32_t from, uint32_t to) {
 }
 
 constexpr MsgRecvDef kReceives[] = {
-    R<473, OnJoinRequest<true>, U16, U16>,
-    R<474, OnJoinRequest<false>, U16, U16>,
+    R<473, OnJoinRequestChanged<true>, U16, U16>,
+    R<474, OnJoinRequestChanged<false>, U16, U16>,
     R<475, OnEntry, U16, U16, U8, U8, U8, U8, U8, Str<32>, Str<20>, U8, U8, U8, U32>,
     R<476, OnOwnEntry, U16>,
     R<477, OnEntryGone, U16>,

@@ -117,7 +117,7 @@ void OnOpened(uint32_t partner) {
     FrameBroadcast(kTrdOpened, {PartnerAsks, partner});
 }
 
-void OnPartnerItemCount(uint32_t, uint32_t count) { FrameBroadcast(kTrdPartnerItemCount, count); }
+void OnPartnerItemCount(uint32_t /*zero*/, uint32_t itemCount) { FrameBroadcast(kTrdPartnerItemCount, itemCount); }
 void OnPartnerItem(uint32_t item, uint32_t count) {
     std::vector<TrdOffer::Item>& items = TheTrade().partner.items;
     if (GameMsgRequire(count && ItCliItemExists(item) && HasRoom(items))) items.push_back({item, count});

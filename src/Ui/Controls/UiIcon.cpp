@@ -61,7 +61,7 @@ struct Icons {
                 FrameBroadcast(kUiItemIconChanged, item);
             });
         changes.Listen(kItemRemoved, [](const ItSlot& removed) { UiIconForgetItem(removed.item); });
-        changes.Listen(kItemExchangedOld, UiIconForgetItem);
+        changes.Listen(kItemReplacedOld, UiIconForgetItem);
     }
 
     UiIconCache items{54}, pvpItems{54}, pvpUpgrades{54}, skills{64};

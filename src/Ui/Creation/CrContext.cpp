@@ -44,8 +44,8 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
         if (now.agent == ChCliGetCreatedAgent()) OnProfessionConfirmed(now.primary);
     });
-    m_listener.Listen(kItemExchangedOld, [this](uint32_t item) { OnItemConfirmed(item, false); });
-    for (auto notice : {kItemExchangedNew, kItemExchangedSame, kItemRenewed})
+    m_listener.Listen(kItemReplacedOld, [this](uint32_t item) { OnItemConfirmed(item, false); });
+    for (auto notice : {kItemReplacedNew, kItemReplacedSame, kItemRenewed})
         m_listener.Listen(notice, [this](uint32_t item) { OnItemConfirmed(item, true); });
 }
 

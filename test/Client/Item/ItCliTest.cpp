@@ -35,7 +35,7 @@ protected:
         for (auto notice : {kWeaponSetChosen, kWeaponSetChanged})
             Note(notice, [](auto r) { return Numbers{r.owner, r.set}; });
         Note(kMarketListChanged, [](auto r) { return Numbers{r.list, r.count}; });
-        for (auto notice : {kItemChanged, kItemFilesArrived, kItemExchangedOld, kItemExchangedNew, kItemExchangedSame})
+        for (auto notice : {kItemChanged, kItemFilesArrived, kItemReplacedOld, kItemReplacedNew, kItemReplacedSame})
             Note(notice, [](uint32_t item) { return Numbers{item}; });
         m_opening = Tell({Owners(325).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
     }

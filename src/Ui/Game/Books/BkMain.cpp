@@ -31,7 +31,7 @@ class BkMain : public UiWindow {
             else
                 Refresh();
         });
-        Listen(kItemExchangedOld, [this](uint32_t item) {  // the server has replaced the book with another item
+        Listen(kItemReplacedOld, [this](uint32_t item) {  // the server has replaced the book with another item
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {

@@ -124,7 +124,7 @@ UserWord GuildProc(const FrameMsg& msg, void* data, void* result) {
 
 GuildContext& GuildContextGet() { return GmContextGet().Get<GuildContext>(); }
 
-bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGetOrBlank(kOwnGuild).visitsHall; }
+bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGetOrBlank(kOwnGuild).visitsCurrentHall; }
 
 bool GuildCanTravel() {
     if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kRegionOfBeginners;
