@@ -10,7 +10,7 @@
 namespace {
 
 // Checks are put off to the end of the 64 ms in which they are due, so that many agents wake together.
-constexpr uint32_t kTimeSlotMask = 63;
+constexpr uint32_t PutOffToWakeTogether(uint32_t due) { return due | 63; }
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
 Vec2 Towards(float heading) { return {std::cos(heading), std::sin(heading)}; }
@@ -287,7 +287,8 @@ void AgAgent::Schedule() {
         if (due) delay = std::min(delay.value_or(kAgNever), AgTimerLongestDelay(Now(), due, putOffUntil));
     };
     for (uint32_t time : {arrivalTime, turnEndTime}) add(time, time);
-    for (uint32_t time : {m_nextCellCheck, m_nextObstacleCheck, m_nextContactCheck}) add(time, time | kTimeSlotMask);
+    for (uint32_t time : {m_nextCellCheck, m_nextObstacleCheck, m_nextContactCheck})
+        add(time, PutOffToWakeTogether(time));
     if (delay)
         m_view.timer.Schedule(*this, Now() + *delay);
     else

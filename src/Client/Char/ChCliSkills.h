@@ -146,6 +146,7 @@ struct ChCliBuffExtended {
     int32_t level;
     float seconds;
 };
+// These are posted for any agent, not only for the player's character.
 constexpr UiEventCode<ChCliBuffAdded<BuffTargetEntry>> kChCliSufferedBuffAdded{0x10000055};
 constexpr UiEventCode<ChCliBuffExtended> kChCliSufferedBuffExtended{0x10000056};
 constexpr UiEventCode<uint32_t> kChCliSufferedBuffRemoved{0x10000057};
