@@ -237,8 +237,8 @@ constexpr MsgRecvDef kReceives[] = {
 };
 
 bool IsInOwnParty(const CharAgent& character) {
-    return OwnerIsPlayer(character.owner) ? PyCliPartyFindMemberByPlayer(0, OwnerNumber(character.owner))
-                                          : PyCliPartyFindMemberByAgent(0, character.id);
+    return OwnerIsPlayer(character.owner) ? PyCliPartyFindMemberByPlayer(kPartyOwn, OwnerNumber(character.owner))
+                                          : PyCliPartyFindMemberByAgent(kPartyOwn, character.id);
 }
 
 }  // namespace

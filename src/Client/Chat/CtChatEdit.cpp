@@ -30,7 +30,7 @@ std::u16string ListNames() {
         if (!name.empty() && name != own) names.append(TextEncodePlain(name.c_str())).push_back(0);
     };
     for (const std::u16string& partner : s_memory.partners) add(partner);
-    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(0).players)
+    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kPartyOwn).players)
         if (const char16_t* name = ChCliPlayerGetName(player.number);
             name && player.isPresent && player.number != MsCliGetPlayerNumber())
             add(CtApiCopyUntilBracket(name));

@@ -38,7 +38,7 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 // Whether the player knows the sender: from the party, as a friend, or from an earlier party. Earlier whispers don't
 // count, because anybody can send one.
 bool IsKnown(const char16_t* sender) {
-    if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player))
+    if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(kPartyOwn, player))
         return true;
     const Friend* entry = FriendTableFindByAccount(sender);
     if (!entry) entry = FriendTableFindByName(sender);

@@ -170,7 +170,7 @@ void ItCliSalvageFinish();
 void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
-void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
+void ItCliUpgradeChoose(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
 void ItCliUpgradeCancel();   // when the player closes the question whether to replace an upgrade
 void ItCliUpgradeConfirm();  // when the player answers it with yes
 

@@ -87,7 +87,7 @@ struct ItChoices {
     std::array<uint32_t, 3> choices;  // items, or 0
 };
 struct ItUpgradeReplaceAsked {
-    uint32_t kind, upgrade;  // as in ItCliUpgradeApply
+    uint32_t kind, upgrade;  // as in ItCliUpgradeChoose
 };
 constexpr UiEventCode<ItBookOpened> kBookOpened{0x100000F1};
 constexpr UiEventCode<uint32_t> kBookClosed{0x100000F0};  // the file of a sound, or 0

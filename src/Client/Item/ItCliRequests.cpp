@@ -136,7 +136,7 @@ void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
     if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Required(item));
 }
-void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeApply>(kind, Required(upgrade)); }
+void ItCliUpgradeChoose(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeChoose>(kind, Required(upgrade)); }
 void ItCliUpgradeCancel() { ItMsgSend<kItSendUpgradeCancel>(); }
 void ItCliUpgradeConfirm() { ItMsgSend<kItSendUpgradeConfirm>(); }
 

@@ -13,6 +13,7 @@
 void PyCliRegister();
 void PyCliReset();
 
+constexpr uint32_t kPartyOwn = 0;         // stands for the player's party, whatever its number is
 constexpr uint32_t kPartyMostHeroes = 7;  // for each player
 
 namespace PartyClient {

@@ -77,7 +77,7 @@ const Party& PyCliGetPartyOrBlank(uint32_t party) {
     return found ? *found : kNobody;
 }
 
-uint32_t PyCliGetOwnPartyId() { return PyCliGetPartyOrBlank(0).id; }
+uint32_t PyCliGetOwnPartyId() { return PyCliGetPartyOrBlank(kPartyOwn).id; }
 bool PyCliIsLeader() { return Roster().isLeader; }
 bool PyCliIsInHardMode() { return Roster().isInHardMode; }
 
@@ -114,7 +114,7 @@ const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) {
 // Skips players who have left since they called a target, even if they have come back.
 const Player* PyCliGetMarkedPlayer(uint32_t age) {
     for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number) {
-        const Player* player = PyCliPartyFindPlayer(0, *number);
+        const Player* player = PyCliPartyFindPlayer(kPartyOwn, *number);
         if (!player || !player->markedAgent) continue;
         if (age == 0) return player;
         --age;
@@ -180,7 +180,7 @@ void PyCliSetReady(bool isReady) {
 }
 
 void PyCliLeaveParty() {
-    const Party& own = PyCliGetPartyOrBlank(0);
+    const Party& own = PyCliGetPartyOrBlank(kPartyOwn);
     const bool isAlone = own.players.size() + own.henchmen.size() + own.heroes.size() <= 1;
     if (!isAlone) PyMsgSend<kPyLeave>();
 }

@@ -14,7 +14,7 @@ namespace {
 using namespace MsgTable;
 
 PyCliContext::Entering& State() { return PyCliState::Get().entering; }
-bool HasParty() { return PyCliFindParty(0) != nullptr; }
+bool HasParty() { return PyCliFindParty(kPartyOwn) != nullptr; }
 
 // Errors.
 

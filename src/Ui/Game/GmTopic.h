@@ -20,7 +20,7 @@
 #include "Engine/Frame/FrMouse.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmNotices.h"
-#include "Ui/Game/GmWindowPrefs.h"
+#include "Ui/Game/Common/GmWindowPrefs.h"
 #include "Ui/Kit/UiKit.h"
 
 enum GmPlayerRole : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = kGmPlaying | kGmObserving };

@@ -128,8 +128,7 @@ void AddToMetPlayers(const PartyClient::Player& player) {
 }
 
 void AddPartyToMetPlayers() {
-    constexpr uint32_t kOwnParty = 0;
-    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kOwnParty).players) AddToMetPlayers(player);
+    for (const PartyClient::Player& player : PyCliGetPartyOrBlank(kPartyOwn).players) AddToMetPlayers(player);
 }
 
 void OnJoinRequest(uint32_t id) {

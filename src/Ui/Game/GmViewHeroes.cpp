@@ -14,7 +14,6 @@ namespace {
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
 // The heroes' slots are in two groups, because their key commands aren't consecutive.
 constexpr uint32_t kFirstHeroCount = 3, kOtherHeroCount = kPartyMostHeroes - kFirstHeroCount;
-constexpr uint32_t kOwnParty = 0;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
     return {GmNth(kGmHeroCommander, slot),
@@ -88,11 +87,11 @@ void FollowParty() {
         if (!GmHeroCommanderGetBySlot(slot)) GmViewDestroy(GmNth(kGmHeroCommander, slot));
 }
 void OnHeroJoined(const WithParty<PartyClient::Hero>& joined) {
-    if (joined.party == kOwnParty && joined.entry.owner == MsCliGetPlayerNumber())
+    if (joined.party == kPartyOwn && joined.entry.owner == MsCliGetPlayerNumber())
         GmHeroCommanderOnHeroAdded(joined.entry.hero);
 }
 void OnHeroLeft(const PartyHeroLeft& left) {
-    if (left.party != kOwnParty || left.owner != MsCliGetPlayerNumber()) return;
+    if (left.party != kPartyOwn || left.owner != MsCliGetPlayerNumber()) return;
     FrameBroadcast(kGmCloseHeroCommander, left.hero);  // while the hero still has a slot
     GmHeroCommanderOnHeroRemoved(left.hero);
 }

@@ -11,7 +11,6 @@
 namespace {
 
 using PartyClient::Member;
-constexpr uint32_t kOwnParty = 0;
 
 struct Targeting {
     bool isSelectKeyHeld = false;
@@ -25,13 +24,13 @@ bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
 // Observers can watch anybody. Others can watch themselves and, while they are dead, their party.
 bool CanWatchPlayer(PlayerNumber player) {
     return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
-                      (GmViewIsOwnDead() && PyCliPartyFindPlayer(kOwnParty, player)));
+                      (GmViewIsOwnDead() && PyCliPartyFindPlayer(kPartyOwn, player)));
 }
 
 bool CanWatchAgent(AgentId agent) {
     if (const PlayerNumber player = AvGetAgentPlayerNumber(agent)) return CanWatchPlayer(player);
     return agent && (MsCliIsObserving() || agent == ChCliGetOwnAgentId() ||
-                     (GmViewIsOwnDead() && (PyCliPartyFindMemberByAgent(kOwnParty, agent) || ChCliIsMinion(agent))));
+                     (GmViewIsOwnDead() && (PyCliPartyFindMemberByAgent(kPartyOwn, agent) || ChCliIsMinion(agent))));
 }
 
 void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
@@ -73,14 +72,14 @@ AgentId GetAgent(const Member& member) {
 }
 
 void SelectMember(size_t index) {
-    const std::span<const Member> members = PyCliPartyGetMembers(kOwnParty);
+    const std::span<const Member> members = PyCliPartyGetMembers(kPartyOwn);
     if (index >= members.size()) return;
     const Member member = members[index];
     FrameBroadcast(member.kind == Member::kPlayer ? kGmSelectPlayer : kGmSelectAgent, {kGmClickOnlySelects, member.id});
 }
 
 void CycleParty(bool isForward) {
-    const std::span<const Member> members = PyCliPartyGetMembers(kOwnParty);
+    const std::span<const Member> members = PyCliPartyGetMembers(kPartyOwn);
     const size_t count = members.size();
     const bool isWatching = GmViewIsOwnDead();  // dead players watch the members, even those out of view
     const AgentId current = isWatching ? AvGetControlledAgent() : AvSelectGetTarget();
@@ -114,7 +113,7 @@ void Cycle(GmKey key) {
 }
 
 void SelectCalledTarget(GmKey) {
-    if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(kOwnParty))
+    if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(0))
         FrameBroadcast(kGmSelectAgent, {kGmClickOnlySelects, caller->markedAgent});
 }
 

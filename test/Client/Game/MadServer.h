@@ -108,8 +108,8 @@ inline void LookAround() {
     if (MsCliGetInstanceType() == kInstanceField)
         for (uint32_t key : MsCliMemberListKeys()) MsCliMemberGetNameText(MsCliMemberFind(key));
     EdCheck(PyCliIsLocked() == (PyCliIsChoosingBattle() || PyCliIsEntering()));
-    for (const PartyClient::Member& member : PyCliPartyGetMembers(0))
-        EdCheck(member.kind != member.kPlayer || PyCliPartyFindPlayer(0, member.id));
+    for (const PartyClient::Member& member : PyCliPartyGetMembers(kPartyOwn))
+        EdCheck(member.kind != member.kPlayer || PyCliPartyFindPlayer(kPartyOwn, member.id));
     if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(0)) EdCheck(caller->markedAgent);
     EdCheck(GuCliAllianceGetFaction().faction <= kGuildNoFaction);
     EdCheck(std::isfinite(CiCliUpdate(0.05f).eye.x));

@@ -55,7 +55,7 @@ protected:
     }
     static Codes Members() {
         Codes ids;
-        for (const PartyClient::Member& member : PyCliPartyGetMembers(0)) ids.push_back(member.id);
+        for (const PartyClient::Member& member : PyCliPartyGetMembers(kPartyOwn)) ids.push_back(member.id);
         return ids;
     }
 
@@ -72,13 +72,13 @@ TEST_F(Parties, MembersFollowTheRoster) {
     EXPECT_EQ(Tell({Words(462, {7, 3})}), Codes{0x125});
     EXPECT_EQ(left.records.at(0).party, 0u);
     EXPECT_EQ(Members(), (Codes{4, 22}));
-    EXPECT_EQ(PyCliGetPartyOrBlank(0).heroes.size(), 1u);
+    EXPECT_EQ(PyCliGetPartyOrBlank(kPartyOwn).heroes.size(), 1u);
 
     EXPECT_EQ(Tell({Henchman(22), Henchman(4), Hero(4, 24, 0)}), (Codes{0x118, 0x11B}));
     for (int twice = 0; twice < 2; ++twice) PyCliPartyAddMinion(7, 30);
     EXPECT_EQ(trail.Take(), Codes{0x138});
     EXPECT_EQ(Members(), (Codes{4, 24, 22, 4, 30}));
-    EXPECT_EQ(PyCliPartyFindMemberByAgent(0, 4)->position, 3u);
+    EXPECT_EQ(PyCliPartyFindMemberByAgent(kPartyOwn, 4)->position, 3u);
     EXPECT_EQ(PyCliPartyFindMemberByPlayer(7, 4)->position, 0u);
 
     EXPECT_EQ(Tell({Words(449, {7, 4, 24}), Words(449, {7, 3, 21}), Words(446, {7, 22}), Words(447, {7})}),
@@ -96,7 +96,7 @@ TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
 }
 
 TEST_F(Parties, APartyThatIsSentAgainKeepsItsPlaceAndItsMinions) {
-    const PartyClient::Party* before = &PyCliGetPartyOrBlank(0);
+    const PartyClient::Party* before = &PyCliGetPartyOrBlank(kPartyOwn);
     PyCliPartyAddMinion(0, 30);
     EXPECT_EQ(Tell({Words(464, {7}), Player(7, 9)}), Codes{});
     EXPECT_EQ(Members().size(), 5u);
@@ -107,7 +107,7 @@ TEST_F(Parties, APartyThatIsSentAgainKeepsItsPlaceAndItsMinions) {
 
 TEST_F(Parties, PlayersFlagsChange) {
     EXPECT_EQ(Tell({Words(459, {7, 3}), Words(461, {7, 3}), Words(463, {7, 3}).U8(1)}), (Codes{0x124, 0x123, 0x126}));
-    const PartyClient::Player& player = *PyCliPartyFindPlayer(0, 3);
+    const PartyClient::Player& player = *PyCliPartyFindPlayer(kPartyOwn, 3);
     EXPECT_TRUE(player.isFlagged && !player.isPresent && player.isReady);
     EXPECT_EQ(Tell({Words(458, {7, 3}), Words(460, {7, 3})}), (Codes{0x122, 0x121}));
     EXPECT_TRUE(!player.isFlagged && player.isPresent);

@@ -16,7 +16,6 @@
 namespace {
 
 constexpr uint32_t kTeamOutOfView = 7;  // unlike kUiStatusNoTeam, it has a colour
-constexpr uint32_t kOwnParty = 0;
 constexpr float kEnergyHeight = 12;
 
 // `scale` is the part of the bar that the meter can fill.
@@ -77,7 +76,7 @@ class Status : public GmWindow {
         });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) { FollowTarget(change.chosen); });
         Listen(kPartyPlayerReadyChanged, [this](const WithParty<PartyClient::Player>& player) {
-            if (player.party == kOwnParty && player.entry.number == m_player) ShowReadyFlag();
+            if (player.party == kPartyOwn && player.entry.number == m_player) ShowReadyFlag();
         });
     }
     void AddBar(Child id) const {
@@ -143,7 +142,7 @@ class Status : public GmWindow {
         Tell(kConditions, GmAgentConditionsSetAgent, agent);
         Tell(kConditions, FrameShow, true);
         DestroyChild(kReadyFlag);
-        const bool isOtherMember = PyCliPartyFindPlayer(kOwnParty, player) && player != MsCliGetPlayerNumber();
+        const bool isOtherMember = PyCliPartyFindPlayer(kPartyOwn, player) && player != MsCliGetPlayerNumber();
         if (isOtherMember && IsTown() && !MsCliIsObserving()) {
             FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
             ShowReadyFlag();
@@ -153,7 +152,7 @@ class Status : public GmWindow {
         FrameInvalidateLayout(Frame());
         FollowTarget(AvSelectGetExplicitTarget());
     }
-    void ShowReadyFlag() const { Tell(kReadyFlag, FrameShow, PyCliPartyIsPlayerReady(kOwnParty, m_player)); }
+    void ShowReadyFlag() const { Tell(kReadyFlag, FrameShow, PyCliPartyIsPlayerReady(kPartyOwn, m_player)); }
     void TakeMouse(bool takes) const {
         FrameSetMouseFlags(Frame(), takes ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
     }

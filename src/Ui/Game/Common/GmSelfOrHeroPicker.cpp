@@ -54,7 +54,7 @@ class Picker : public GmWindow {
     // Keeps the dolls of agents that are still in the party.
     void Rebuild() {
         std::vector<int32_t> ids = {kFirstDoll + int32_t(ChCliGetOwnAgentId())};
-        for (const PartyClient::Hero& hero : PyCliGetPartyOrBlank(0).heroes)
+        for (const PartyClient::Hero& hero : PyCliGetPartyOrBlank(kPartyOwn).heroes)
             if (hero.owner == MsCliGetPlayerNumber()) ids.push_back(kFirstDoll + int32_t(hero.agent));
         for (int32_t empty = 0; ids.size() < kPlaces;) ids.push_back(empty++);
 

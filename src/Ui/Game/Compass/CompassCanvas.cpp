@@ -34,7 +34,7 @@ AgentId CompassIntHeroAgent(uint32_t flag) { return FindHero(flag) ? FindHero(fl
 bool CompassFlagIsAvailable(uint32_t flag) {
     if (MsCliGetInstanceType() == kInstanceTown) return false;
     if (flag != kCompassPartyFlag) return FindHero(flag);
-    const PartyClient::Party& own = PyCliGetPartyOrBlank(0);
+    const PartyClient::Party& own = PyCliGetPartyOrBlank(kPartyOwn);
     return ChCliHeroCount() || (PyCliIsLeader() && !(own.henchmen.empty() && own.heroes.empty()));
 }
 

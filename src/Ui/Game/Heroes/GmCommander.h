@@ -5,6 +5,7 @@
 #include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Game/Common/GmContext.h"
+#include "Ui/Game/Common/GmWindowPrefs.h"
 
 // Each of the player's heroes has one of seven slots while it is in the party. Each slot has a window.
 void GmHeroCommanderSync();  // updates the slots from the party, and opens the commanders that were open before
@@ -12,9 +13,10 @@ void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
 const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is free
 AgentId GmHeroGetAgent(uint32_t hero);                      // 0: the hero isn't in this map
-// Returns the number of the slot's window in the preferences: a GmWindowPref. The first three slots have their own
-// range.
-constexpr uint32_t GmHeroCommanderGetWindowPref(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
+// Returns the number of the slot's window in the preferences. The first three slots have a range of their own.
+constexpr uint32_t GmHeroCommanderGetWindowPref(uint32_t slot) {
+    return slot < 3 ? kGmPrefHeroCommander + slot : kGmPrefHeroCommander4 + slot - 3;
+}
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};  // the number in the commander's title has changed
 
 FrameProcedure GmHeroCommanderProc;                               // the window of a slot

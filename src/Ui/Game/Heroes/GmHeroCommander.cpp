@@ -9,9 +9,8 @@
 namespace {
 
 std::vector<uint32_t> ListOwnHeroes() {
-    constexpr uint32_t kOwnParty = 0;
     std::vector<uint32_t> heroes;
-    for (const PartyClient::Hero& hero : PyCliGetPartyOrBlank(kOwnParty).heroes)
+    for (const PartyClient::Hero& hero : PyCliGetPartyOrBlank(kPartyOwn).heroes)
         if (hero.owner == MsCliGetPlayerNumber() && hero.hero) heroes.push_back(hero.hero);
     return heroes;
 }

@@ -268,7 +268,8 @@ TEST(Companions, AreInThePartyFromItsFirstMessageOn) {
     LocalGame game(2);
     size_t heroes = 0;
     NoticeListener listener;
-    listener.Listen(kPartyOwnChanged, [&](const PartyOwnChanged&) { heroes = PyCliGetPartyOrBlank(0).heroes.size(); });
+    listener.Listen(kPartyOwnChanged,
+                    [&](const PartyOwnChanged&) { heroes = PyCliGetPartyOrBlank(kPartyOwn).heroes.size(); });
     game.Own().ticket.companionBehaviours = {1, 1};
     game.Tick();
     EXPECT_EQ(heroes, 1u);

@@ -87,7 +87,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer) << "in the next map";
 
     mira.Say(u"/invite Ada Lovelock");
-    EXPECT_EQ(PyCliGetPartyOrBlank(0).players.size(), 2u);
+    EXPECT_EQ(PyCliGetPartyOrBlank(kPartyOwn).players.size(), 2u);
     EXPECT_FALSE(PyCliIsLeader());
 
     for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
@@ -100,12 +100,12 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
             arriving->hasEntered = true;
             arriving->Get<Party>().OnEnter();
         }
-        EXPECT_EQ(PyCliGetPartyOrBlank(0).players.size(), 2u);
+        EXPECT_EQ(PyCliGetPartyOrBlank(kPartyOwn).players.size(), 2u);
         EXPECT_FALSE(PyCliIsLeader());
     }
 
     mira.Say(u"/leave");
-    EXPECT_EQ(PyCliGetPartyOrBlank(0).players.size(), 1u);
+    EXPECT_EQ(PyCliGetPartyOrBlank(kPartyOwn).players.size(), 1u);
     EXPECT_TRUE(PyCliIsLeader());
 }
 
