@@ -70,6 +70,6 @@ int main(int count, char** words) {
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
     HostError error = HostFileReplace(words[2], OsPatchSign(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
-    if (build != kOsPatchLibraryBuild) std::cout << ProductFileId(build) << '\n';
+    if (build != kOsPatchBuildOfAnyLibrary) std::cout << ProductFileId(build) << '\n';
     return 0;
 }

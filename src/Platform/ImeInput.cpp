@@ -68,7 +68,7 @@ void ApplyMode() {
 }
 
 // Tells the input method which text is in the edit box, as some methods can convert it.
-void SendTextToHost() {
+void SendTextToInputMethod() {
     if (!s_isEnabled || s_box.isComposing) return;
     const uint32_t otherEnd = s_box.caret == s_box.start ? s_box.end : s_box.start;
     HostImeSetText(s_box.text, s_box.caret, otherEnd);
@@ -89,7 +89,7 @@ void EndComposition() {
     s_box.start = s_box.caret = s_box.end;
     s_box.isComposing = s_box.isSingleCharacter = false;
     s_box.runs.clear();
-    SendTextToHost();
+    SendTextToInputMethod();
 }
 
 // Divides the composition into runs. The marked part, which begins at the caret, is the clause that the user is
@@ -167,7 +167,7 @@ void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {
     s_box.start = std::min(start, end);
     s_box.end = std::max(start, end);
     LimitToText();
-    SendTextToHost();
+    SendTextToInputMethod();
 }
 
 void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {

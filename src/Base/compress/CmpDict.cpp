@@ -39,20 +39,20 @@ public:
     }
     void AddMatch(uint32_t length, uint32_t distance) {
         uint16_t excess = uint16_t(length - kCmpWindowLimits.minLength);
-        ++m_symbolCounts[kCmpFirstMatch + LengthClass(excess)];
+        ++m_symbolCounts[kCmpFirstMatchSymbol + LengthClass(excess)];
         ++m_distanceCounts[MagnitudeClass(distance - 1)];
         ++m_matchCount;
         m_predictor.Advance(length);
-        Add({kCmpFirstMatch, excess, int32_t(distance - 1)});
+        Add({kCmpFirstMatchSymbol, excess, int32_t(distance - 1)});
     }
     void AddReferenceMatch(uint32_t length, uint32_t position) {
         uint16_t excess = uint16_t(length - kCmpReferenceLimits.minLength);
         int32_t offset = int32_t(int64_t(position) - m_predictor.PredictedPosition());
-        ++m_symbolCounts[kCmpFirstMatchInReference + LengthClass(excess)];
+        ++m_symbolCounts[kCmpFirstReferenceMatchSymbol + LengthClass(excess)];
         ++m_offsetCounts[OffsetSymbol(offset)];
         ++m_matchCount;
         m_predictor.LearnFromMatch(position, length);
-        Add({kCmpFirstMatchInReference, excess, offset});
+        Add({kCmpFirstReferenceMatchSymbol, excess, offset});
     }
     void Write();
 
@@ -93,7 +93,7 @@ private:
 
 void Block::Write() {
     if (m_symbols.empty()) return;
-    CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstMatchInReference),
+    CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstReferenceMatchSymbol),
                        m_writer);
     CmpEncoder distances(m_distanceCounts, m_writer);
     CmpEncoder offsets = m_hasReference ? CmpEncoder(m_offsetCounts, m_writer) : CmpEncoder(std::span<const uint8_t>());
@@ -101,7 +101,7 @@ void Block::Write() {
 
     auto writeExtra = [&](uint32_t value, const CmpClass& type) { m_writer.Write(value - type.base, type.extraBits); };
     for (const Symbol& symbol : m_symbols) {
-        if (symbol.first < kCmpFirstMatch) {
+        if (symbol.first < kCmpFirstMatchSymbol) {
             symbols.Write(m_writer, symbol.first);
             continue;
         }
@@ -110,7 +110,7 @@ void Block::Write() {
         writeExtra(symbol.excess, kCmpLengths[lengthClass]);
         uint32_t value = std::abs(symbol.offset);
         uint32_t valueClass = MagnitudeClass(value);
-        if (symbol.first == kCmpFirstMatch)
+        if (symbol.first == kCmpFirstMatchSymbol)
             distances.Write(m_writer, valueClass);
         else
             offsets.Write(m_writer, OffsetSymbol(symbol.offset));

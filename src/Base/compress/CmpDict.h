@@ -9,10 +9,10 @@
 
 #include "Base/compress/CmpBits.h"
 
-constexpr uint32_t kCmpFirstMatch = 256;
+constexpr uint32_t kCmpFirstMatchSymbol = 256;
 constexpr uint32_t kCmpLengthCount = 29;
-constexpr uint32_t kCmpFirstMatchInReference = kCmpFirstMatch + kCmpLengthCount;
-constexpr uint32_t kCmpSymbolCount = kCmpFirstMatchInReference + kCmpLengthCount;
+constexpr uint32_t kCmpFirstReferenceMatchSymbol = kCmpFirstMatchSymbol + kCmpLengthCount;
+constexpr uint32_t kCmpSymbolCount = kCmpFirstReferenceMatchSymbol + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
 // Two symbols for each class in kCmpMagnitudes: the first for positive offsets, the second for all other offsets.
 constexpr uint32_t kCmpOffsetCount = 124;

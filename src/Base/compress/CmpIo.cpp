@@ -45,11 +45,11 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
         CmpReader bits = reader;  // only inline functions use this copy, so it can stay in registers
         for (; symbolsLeft && out < end; --symbolsLeft) {
             uint32_t symbol = symbols.Read(bits);
-            if (symbol < kCmpFirstMatch) {
+            if (symbol < kCmpFirstMatchSymbol) {
                 *out++ = uint8_t(symbol);
                 predictor.Advance(1);
-            } else if (symbol < kCmpFirstMatchInReference) {
-                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatch]) + minLength;
+            } else if (symbol < kCmpFirstReferenceMatchSymbol) {
+                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatchSymbol]) + minLength;
                 uint32_t distanceSymbol = distances.Read(bits);
                 if (distanceSymbol >= kCmpDistanceCount) return false;
                 uint32_t distance = ReadNumber(bits, kCmpMagnitudes[distanceSymbol]) + 1;
@@ -58,7 +58,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
                 predictor.Advance(length);
             } else if (HasReference && symbol < kCmpSymbolCount) {
                 uint32_t length =
-                    ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatchInReference]) + minReferenceLength;
+                    ReadNumber(bits, kCmpLengths[symbol - kCmpFirstReferenceMatchSymbol]) + minReferenceLength;
                 uint32_t offsetSymbol = offsets.Read(bits);
                 if (offsetSymbol >= kCmpOffsetCount) return false;
                 int64_t offset = ReadNumber(bits, kCmpMagnitudes[offsetSymbol / 2]);

@@ -60,7 +60,7 @@ void KeepMessage(int level, const char16_t* text) {
 }
 
 // Frees the messages that every cursor has passed.
-void DropPassedMessages() {
+void DropMessagesReadByAll() {
     while (!s_log.store.IsEmpty() && !s_log.store.First()->IsCursor()) DropOldestMessage();
 }
 
@@ -108,7 +108,7 @@ void LogVPrintfW(int level, const char16_t* format, StrArgs args) {
     LogDispatch(level, text);
 }
 
-void LogVPrintfThrottled(int level, const char* file, int line, const char* format, StrArgs args) {
+void LogVPrintfUnlessRepeated(int level, const char* file, int line, const char* format, StrArgs args) {
     CheckArguments(level, format);
     char16_t text[kMaxText];
     FormatWide(text, format, args);
@@ -151,10 +151,10 @@ const char16_t* LogCursorNext(LogCursor* cursor, int& level) {
         if (!cursor->hasReadNext) break;
         cursor->hasReadNext = false;  // skips the message that the previous call returned
     }
-    // The cursor stays in front of the message, so that DropPassedMessages keeps it while the caller uses its text. If
-    // there is no message, the cursor moves to the end.
+    // The cursor stays in front of the message, so that DropMessagesReadByAll keeps it while the caller uses its text.
+    // If there is no message, the cursor moves to the end.
     s_log.store.InsertBefore(cursor, found);
-    DropPassedMessages();
+    DropMessagesReadByAll();
     cursor->hasReadNext = found != nullptr;
     level = found ? found->level : kLogNoMessage;
     return found ? found->text.get() : nullptr;
@@ -164,7 +164,7 @@ void LogCursorClose(LogCursor* cursor) {
     EdCheck(cursor);
     OsLockGuard hold(s_log.lock);
     delete cursor;
-    DropPassedMessages();
+    DropMessagesReadByAll();
     if (--s_log.cursors == 0) LogRemoveCallback(KeepMessage);
 }
 

@@ -177,7 +177,7 @@ bool LoadLibrary() {
     std::vector<uint8_t> library = FileLoad(FileIdToName(kLibraryFile));
     if (library.empty()) return false;
     std::string error = "not signed";
-    if (OsPatchIsTrusted(library, kOsPatchLibraryBuild)) s_library = HostLibraryLoad(library, error);
+    if (OsPatchIsTrusted(library, kOsPatchBuildOfAnyLibrary)) s_library = HostLibraryLoad(library, error);
     if (!s_library) LogPrintf(kLogProblem, "Failed to load Portal .dll '%u' err=%s", kLibraryFile, error.c_str());
     return s_library;
 }

@@ -235,7 +235,7 @@ void GmViewPrepareWorld(float seconds) {
     ModelViewChanged(eye, direction);
 
     MapSetEnvLightPass(MapLightPass::kFigures);
-    const AvFigureRange figures = AvDraw(models, seconds);
+    const AvFigureModelRange figures = AvDraw(models, seconds);
     GrModelResetLightZone(models);
     MapSetEnvLightPass(MapLightPass::kDefault);
     GmViewHover();  // here, because it needs the camera's matrices

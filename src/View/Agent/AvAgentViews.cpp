@@ -166,7 +166,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
     void AvAlternateNextAttack(AgentId agent) override {
-        if (AvCharLookup(agent)) AvCharGiveNextAttackTwoBlows();
+        if (AvCharLookup(agent)) AvGiveNextAttackTwoBlows();
     }
     void AvSetAttackTiming(AgentId agent, float seconds, float factor) override {
         WithChar(agent, [=](AvCharView& view) { view.combat.SetAttackTiming(seconds, factor); });

@@ -17,7 +17,7 @@
 
 namespace {
 
-AvVfx s_groundMarker, s_flags[kAvGroundFlagCount];
+AvVfx s_groundMarker, s_flags[kAvMostPlacedFlags];
 std::optional<uint32_t> s_shadowsOutsideCinematic;
 
 void PlaceOnGround(AvVfx& ghost, uint32_t file, float seconds, const MapPoint& point) {
@@ -123,7 +123,7 @@ void AvUpdate(float seconds) {
     AvShadowCommitSwaps();
 }
 
-AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds) {
+AvFigureModelRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     if (!AvIsStarted()) return {models.size(), 0};
     CpsUpdate(AvMapHasJustAppeared());
     AvShadowAssignTextures(AvGetControlledAgent());
@@ -133,7 +133,7 @@ AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     const size_t first = models.size();
     CharHealthBar::AdvanceArrowBob(seconds);
     AvManagerDraw(models, seconds, [](std::vector<HGrModel>& drawn) { AvMannequinDraw(AvCameraGetEye(), drawn); });
-    const AvFigureRange figures = {first, models.size() - first};
+    const AvFigureModelRange figures = {first, models.size() - first};
 
     AvProjDraw(models, seconds);
     AvStreakUpdateAll(models, seconds);
@@ -268,11 +268,11 @@ void AvSelectPlaceMarker(const MapPoint& point) {
 }
 
 void AvFlagPlace(uint32_t flag, const MapPoint& point) {
-    constexpr uint32_t kFiles[kAvGroundFlagCount] = {254690, 254695, 254696, 254697};
-    EdCheck(flag < kAvGroundFlagCount);
+    constexpr uint32_t kFiles[kAvMostPlacedFlags] = {254690, 254695, 254696, 254697};
+    EdCheck(flag < kAvMostPlacedFlags);
     PlaceOnGround(s_flags[flag], kFiles[flag], kAvNever, point);
 }
 
 void AvFlagRemove(uint32_t flag) {
-    if (flag < kAvGroundFlagCount) AvGhostRelease(std::exchange(s_flags[flag], {}));
+    if (flag < kAvMostPlacedFlags) AvGhostRelease(std::exchange(s_flags[flag], {}));
 }

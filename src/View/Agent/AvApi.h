@@ -28,11 +28,11 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvFigureRange {         // which of the models are figures, for water that mirrors them
+struct AvFigureModelRange {    // which of the models are figures, for water that mirrors them
     size_t first, count;
 };
 // Call this after MapUpdate, with the camera on the matrix stacks.
-AvFigureRange AvDraw(std::vector<HGrModel>& models, float seconds);
+AvFigureModelRange AvDraw(std::vector<HGrModel>& models, float seconds);
 
 void AvSetControlledAgent(AgentId agent);
 void AvFollowMapMarker(uint32_t marker);
@@ -93,7 +93,7 @@ AvProfessions AvGetAgentProfessions(AgentId agent);
 uint32_t AvGetAgentFlags(AgentId agent);  // ChCliStatus
 
 // Markers on the ground: where the player clicked, and the flags to which the party is sent.
-constexpr uint32_t kAvGroundFlagCount = 4;
+constexpr uint32_t kAvMostPlacedFlags = 4;
 void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);
 void AvFlagRemove(uint32_t flag);

@@ -49,7 +49,7 @@ public:
     bool IsControlled() const { return m_isControlled; }
     bool IsInParty() const { return m_isInParty; }
     // There are two types of bodies, which differ in their emotes, footprints and titles.
-    bool HasSecondBodyType() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
+    bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;
     uint32_t GetColor(bool isForText) const;

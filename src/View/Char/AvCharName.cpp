@@ -67,7 +67,7 @@ AvDescription AvCharView::Describe(bool withSecondLine) {
     if (withSecondLine && IsPlayer() && AvMapGetInstanceType() == kAvInTown)
         if (const uint32_t title = ChCliPlayerGetTitle(m_player)) {
             constexpr bool kWithRank = true;
-            description.secondLine = ChCliGetTitleLabel(title, HasSecondBodyType(), kWithRank);
+            description.secondLine = ChCliGetTitleLabel(title, IsFemale(), kWithRank);
             description.secondColor = Dimmed(color);
         }
     return description;

@@ -57,7 +57,7 @@ CharAction::~CharAction() {
     Close(*this);
 }
 
-void AvCharGiveNextAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
+void AvGiveNextAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
 CharAction* AvCharGetOpenReport() { return s_order.openReport; }
 
 void AvCharDefer(void (*callback)()) {
@@ -187,7 +187,7 @@ CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTimer& timer
     return std::ranges::find(m_waiting, timer.number, &CharAction::timerNumber);
 }
 
-void CharActions::CancelUnusedMoment(CharMoment moment) {
+void CharActions::CancelMomentIfUnused(CharMoment moment) {
     AvTimer* unused = m_view.timers.FindIf([&](const AvTimer& timer) {
         return CharMoment(timer.type) == moment && FirstWaitingFor(timer) == m_waiting.end();
     });

@@ -179,7 +179,7 @@ void CharCombat::CancelSwingMoments() {
     m_view.attachments.Remove(CharAttachment::kArrow);
     s_nextCastSeconds.reset();  // a time that no cast has used by now isn't meant for later ones
     for (CharMoment moment : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
-        m_view.actions.CancelUnusedMoment(moment);
+        m_view.actions.CancelMomentIfUnused(moment);
 }
 
 void CharCombat::StopAttack() {
@@ -191,7 +191,7 @@ void CharCombat::StopAttack() {
 
 // Skills.
 
-void CharCombat::BeginSkillEffects(uint32_t id, float seconds) {
+void CharCombat::BeginSkillEffects(uint32_t id, float activationSeconds) {
     constexpr uint32_t kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
     constexpr float kLongChantSeconds = 1.5f;
     m_skill = id;
@@ -201,7 +201,7 @@ void CharCombat::BeginSkillEffects(uint32_t id, float seconds) {
         if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
 
     if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
-        play(seconds >= kLongChantSeconds ? kLongChant : kShortChant);
+        play(activationSeconds >= kLongChantSeconds ? kLongChant : kShortChant);
     const uint32_t first = skill.effects[0];  // 0 also means none here
     if (first && first < kConstEffects) play(first);
     if (skill.type == kSkillTypeAttack) play(kAttackSkill);
@@ -268,8 +268,8 @@ void CharCombat::StopSkill() {
 
 void CharCombat::InterruptCast() {
     s_nextCastSeconds.reset();
-    m_view.actions.CancelUnusedMoment(CharMoment::kCastBegins);
-    m_view.actions.CancelUnusedMoment(CharMoment::kHit);
+    m_view.actions.CancelMomentIfUnused(CharMoment::kCastBegins);
+    m_view.actions.CancelMomentIfUnused(CharMoment::kHit);
     if (m_view.motion.Has(kCharCasts)) m_view.motion.PlayMovementOrIdle();
     AvPlayInterruptSound(m_view.SoundPlace());
     ShowInterruption();

@@ -56,7 +56,7 @@ private:
 
     Timing PlaySwing(const Swing& swing);  // delays the swing or speeds it up, so that it hits at the right time
     void PlayLater(CharMoment moment, float delay, CharState state, CharSequence sequence, uint32_t streakKind = 0);
-    void BeginSkillEffects(uint32_t skill, float seconds);
+    void BeginSkillEffects(uint32_t skill, float activationSeconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
     void CancelSwingMoments();
     void ShowInterruption();

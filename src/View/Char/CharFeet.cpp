@@ -73,7 +73,7 @@ void CharFeet::Step(uint32_t foot) {
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
     const bool isRight = foot == 1;
     AvFootprintAdd(m_view.Location(), sole.value_or(position),
-                   {m_view.Facing(), ModelGetScale(m_view.Model()), isRight, m_view.HasSecondBodyType()});
+                   {m_view.Facing(), ModelGetScale(m_view.Model()), isRight, m_view.IsFemale()});
 }
 
 void CharFeet::UpdateWater() {

@@ -42,7 +42,7 @@ const Profession& ProfessionOf(const AvCharView& view) {
     return kProfessions[profession < std::size(kProfessions) ? profession : 0];
 }
 
-size_t BodyOf(const AvCharView& view) { return view.HasSecondBodyType() ? 1 : 0; }
+size_t BodyOf(const AvCharView& view) { return view.IsFemale() ? 1 : 0; }
 
 constexpr uint32_t kPropKey = ~0u;  // no aura from the server has this key
 

@@ -109,10 +109,11 @@ void CharMotion::Start(CharSequence sequence, float stretchedSeconds) {
     if (!goesOn) m_mustRestart = true;
     m_sequence = sequence;
     m_duration = AvSeqDuration(m_view.Model(), sequence.index);
-    m_speed = sequence.index == kAvNoSequence || stretchedSeconds == kAvNever ? 1 : m_duration / stretchedSeconds;
-    if (m_speed > 0 && m_speed <= kMostSpeed) return;
+    m_playbackSpeed =
+        sequence.index == kAvNoSequence || stretchedSeconds == kAvNever ? 1 : m_duration / stretchedSeconds;
+    if (m_playbackSpeed > 0 && m_playbackSpeed <= kMostSpeed) return;
     m_view.Log("Animation scale limit exceeded");
-    m_speed = 1;
+    m_playbackSpeed = 1;
 }
 
 void CharMotion::ForgetModel() {
@@ -139,7 +140,7 @@ void CharMotion::ResumeLoop() {
 
 float CharMotion::KeyDelay(AvSeqKey key) const {
     const float time = AvSeqKeyTime(m_view.Model(), m_sequence.index, key);
-    return time == kAvNever ? 0 : time / m_speed;
+    return time == kAvNever ? 0 : time / m_playbackSpeed;
 }
 
 void CharMotion::BeginChosenSequence() {
@@ -150,7 +151,7 @@ void CharMotion::BeginChosenSequence() {
     if (!std::exchange(m_mustBegin, false)) return;
     m_loops = !(playFlags & kModelPlayOnce);
     m_view.feet.PlanSteps(m_sequence.index);
-    m_view.timers.Add(CharMoment::kSequenceEnd, m_duration / m_speed, [this] { OnSequenceEnd(); });
+    m_view.timers.Add(CharMoment::kSequenceEnd, m_duration / m_playbackSpeed, [this] { OnSequenceEnd(); });
 }
 
 void CharMotion::OnSequenceEnd() {

@@ -15,7 +15,7 @@ public:
     bool Has(CharStateFlags flag) const { return m_flags & flag; }
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
-    float PlaybackSpeed() const { return m_speed; }
+    float PlaybackSpeed() const { return m_playbackSpeed; }
     float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if the sequence lacks it
     void SetActionsHeld(bool areHeld) { m_flags = areHeld ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
@@ -71,7 +71,7 @@ private:
 
     CharSequence m_sequence;
     uint32_t m_variant = 0;  // from the last PlayById
-    float m_duration = 1, m_speed = 1;
+    float m_duration = 1, m_playbackSpeed = 1;
     bool m_loops = false;      // the sequence that has begun is a loop
     bool m_mustBegin = false;  // `m_sequence` begins with the next draw
     bool m_mustRestart = false;

@@ -81,7 +81,7 @@ public:
 
     // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
     AvTimer& Plan(CharMoment moment, float delay, uint32_t key = 0);
-    void CancelUnusedMoment(CharMoment moment);  // cancels the oldest one of this kind for which no action waits
+    void CancelMomentIfUnused(CharMoment moment);  // cancels the oldest one of this kind for which no action waits
 
 private:
     using Actions = std::list<CharAction>;
@@ -100,7 +100,7 @@ private:
 };
 
 // For all characters.
-void AvCharGiveNextAttackTwoBlows();   // the next attack to be reported, whoever makes it, has two blows
+void AvGiveNextAttackTwoBlows();       // the next attack to be reported, whoever makes it, has two blows
 void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null

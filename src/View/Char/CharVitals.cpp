@@ -24,7 +24,7 @@ void CharVitals::ShowHealthChange(AgentId source, float shownDelta, uint32_t ski
     const int32_t points = MathRoundInt(
         std::clamp(float(m_shown.meters[kAvHealth].maximum) * shownDelta, -kMathMaxRoundInt, kMathMaxRoundInt));
     const bool hurtsOwnSide = kind != kAvFloatGain && (isWatched || !m_view.IsHostile());
-    if (hurtsOwnSide && points <= 0) FrameBroadcast(kAvOwnSideDamage, {-points, skill});
+    if (hurtsOwnSide && points <= 0) FrameBroadcast(kAvDamageToOwnSide, {-points, skill});
     if (m_view.Alpha() && skill)
         m_view.PostOverheadSkill(skill, points, source, kind);
     else if (m_view.Alpha())

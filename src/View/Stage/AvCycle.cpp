@@ -17,13 +17,13 @@ Cycle& s_cycle = *new Cycle;
 // Returns the agent's distance, plus penalties for its direction, and if the mask prefers other agents. The agent with
 // the lowest cost is the best target. Returns nothing if the agent can't be a target.
 std::optional<float> CostOf(AgentId agent) {
-    constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kRanksLastCost = 750, kMostCost = 4500;
+    constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kLastRankPenalty = 750, kMostCost = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
     const std::optional<AvRank> rank = view ? view->Filter(s_cycle.mask) : std::nullopt;
     if (!rank) return {};
     const Vec2 offset = view->Location().Place() - origin.Location().Place();
     const float angle = std::abs(AvWrapAngle(std::atan2(offset.y, offset.x) - origin.FacingAngle()));
-    const float cost = angle * kByAngle + (rank == kAvRanksLast ? kRanksLastCost : 0) + Vec2Length(offset);
+    const float cost = angle * kByAngle + (rank == kAvRanksLast ? kLastRankPenalty : 0) + Vec2Length(offset);
     return cost <= kMostCost ? std::optional(cost) : std::nullopt;
 }
 

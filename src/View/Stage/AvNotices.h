@@ -33,7 +33,7 @@ constexpr UiEventCode<AvAgentValue> kAvLevelChanged{0x10000014};
 constexpr UiEventCode<AvProfessions> kAvProfessionsChanged{0x1000001D};
 
 // Fights.
-struct AvOwnSideDamage {  // damage to the player or to somebody on the player's side
+struct AvDamageToOwnSide {  // damage to the player or to somebody on the player's side
     int32_t amount;
     uint32_t skill;
 };
@@ -51,7 +51,7 @@ struct AvSkillStart {
     float seconds;  // until the skill takes effect
     float animationSeconds;
 };
-constexpr UiEventCode<AvOwnSideDamage> kAvOwnSideDamage{0x1000000B};
+constexpr UiEventCode<AvDamageToOwnSide> kAvDamageToOwnSide{0x1000000B};
 constexpr UiEventCode<AvScreenFlash> kAvScreenFlash{0x1000001F};
 constexpr UiEventCode<AvSkillUse> kAvSkillFinished{0x10000024};
 constexpr UiEventCode<AvSkillUse> kAvSkillInterrupted{0x10000026};

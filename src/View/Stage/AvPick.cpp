@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kRanksLastCost = 200;  // added to the distance of agents that rank after the others
+constexpr float kLastRankPenalty = 200;  // added to the distance of agents that rank after the others
 // How far from a view the mouse may be to hover over it, per unit of distance from the camera. Hovering begins within
 // the first margin, and ends outside the second.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
@@ -55,7 +55,7 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
 
         auto offer = [&](Best& best, float distance, float nearest) {
             // At most `length`, so that agents that rank after the others are found if there are no others.
-            const float cost = std::min((rank == kAvRanksLast ? kRanksLastCost : 0) + distance, length);
+            const float cost = std::min((rank == kAvRanksLast ? kLastRankPenalty : 0) + distance, length);
             if (cost > nearest && cost <= best.cost) best = {view.Id(), cost};
         };
         // `distance` is first the limit, and then the distance of the hit.

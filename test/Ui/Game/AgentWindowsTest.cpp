@@ -167,13 +167,13 @@ TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
     auto count = [&](int32_t row) { return ReadCoded(CtlTextGetCodedText(At(monitor, {row, 2})).c_str()); };
     for (uint32_t skill : {1, 3, 3, 1, 1, 0}) {
         Live(100);
-        FrameBroadcast(kAvOwnSideDamage, {5, skill});
+        FrameBroadcast(kAvDamageToOwnSide, {5, skill});
     }
     EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 2)");
-    FrameBroadcast(kAvOwnSideDamage, {5, 4});
+    FrameBroadcast(kAvDamageToOwnSide, {5, 4});
     EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 1)");
     Live(5500);
-    FrameBroadcast(kAvOwnSideDamage, {5, 1});
+    FrameBroadcast(kAvDamageToOwnSide, {5, 1});
     EXPECT_EQ(count(0), "(55319 1)");
     EXPECT_EQ(UiGetChildren(monitor).size(), 2u);
 }

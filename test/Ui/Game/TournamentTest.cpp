@@ -9,7 +9,7 @@ namespace {
 
 std::string Place(const std::vector<MsTournamentRow>& parties, AtnGroup group, AtnSort sort) {
     std::string text;
-    for (const AtnSortedParty& place : AtnSortParties(parties, group, sort))
+    for (const AtnPartyListEntry& place : AtnSortParties(parties, group, sort))
         text += std::to_string(place.index) + "abcd-"[place.slot] + " ";
     return text;
 }

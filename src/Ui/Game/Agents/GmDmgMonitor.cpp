@@ -104,7 +104,7 @@ class Row : public GmWindow {
 class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        Listen(kAvOwnSideDamage, [this](const AvOwnSideDamage& damage) {
+        Listen(kAvDamageToOwnSide, [this](const AvDamageToOwnSide& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);
             RowHit(FindOrAddRow(damage.skill), damage.skill);

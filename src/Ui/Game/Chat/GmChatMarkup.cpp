@@ -8,7 +8,7 @@
 namespace {
 
 using View = std::u16string_view;
-constexpr View kQuoteAll = u"<quote>", kQuoteLength = u"<quote=", kParagraph = u"<p>";
+constexpr View kQuoteAllTag = u"<quote>", kQuoteLengthTag = u"<quote=", kParagraphTag = u"<p>";
 
 View Take(View& text, size_t count) {
     const View taken = text.substr(0, count);
@@ -30,9 +30,9 @@ public:
             const size_t end = line.find(u'>');
             if (end == View::npos) return false;
             const View tag = Take(line, end + 1);
-            if (tag == kQuoteAll) return true;
-            if (tag.starts_with(kQuoteLength)) {
-                const size_t length = StrToUIntW(tag.data() + kQuoteLength.size(), nullptr, 10);
+            if (tag == kQuoteAllTag) return true;
+            if (tag.starts_with(kQuoteLengthTag)) {
+                const size_t length = StrToUIntW(tag.data() + kQuoteLengthTag.size(), nullptr, 10);
                 Quote(Take(line, length));
             } else {
                 m_out.text += tag;
@@ -52,9 +52,9 @@ private:
     void WriteParagraphs(View& words) {
         for (;;) {
             const size_t tag = words.find(u'<');
-            if (tag == View::npos || !words.substr(tag).starts_with(kParagraph)) return;
+            if (tag == View::npos || !words.substr(tag).starts_with(kParagraphTag)) return;
             Quote(Take(words, tag));
-            words.remove_prefix(kParagraph.size());
+            words.remove_prefix(kParagraphTag.size());
         }
     }
     void WriteTemplates(View& words) {

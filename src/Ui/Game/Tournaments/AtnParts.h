@@ -48,14 +48,14 @@ constexpr CtlMessage<void(MsTournamentListRef)> AtnPartyListShow{65};  // the to
 
 enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // values of kPrefAutoTournPartySort
 enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
-struct AtnSortedParty {
+struct AtnPartyListEntry {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
     // The parties of a pair have the slots 0 and 1, those of the next pair 2 and 3, and then 0 and 1 again, so that
     // neighbouring pairs get different colours. kUnpaired: no pair.
     uint32_t slot;
-    bool operator==(const AtnSortedParty&) const = default;
+    bool operator==(const AtnPartyListEntry&) const = default;
 };
-std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
+std::vector<AtnPartyListEntry> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
 void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gapAbove);  // along the bottom

@@ -122,7 +122,7 @@ class PartyRow : public GmWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 32}; }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        if (m_slot < AtnSortedParty::kUnpaired) {
+        if (m_slot < AtnPartyListEntry::kUnpaired) {
             stack.Gap(kMarginsLeft, 11);
             stack.Gap(m_slot % 2 ? kMarginsBottom : kMarginsTop, 4);
         }
@@ -143,12 +143,12 @@ class PartyRow : public GmWindow {
                                    kLayerBracket);
     }
 
-    uint32_t m_slot = AtnSortedParty::kUnpaired;
+    uint32_t m_slot = AtnPartyListEntry::kUnpaired;
 };
 
 struct GroupData {
     std::span<const MsTournamentRow> parties;
-    std::span<const AtnSortedParty> sorted;
+    std::span<const AtnPartyListEntry> sorted;
     AtnListKind kind;
 };
 
@@ -169,7 +169,7 @@ class AtnPartyCategory : public UiStackWindow {
                 IsOpen());
         }
         const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
-        for (const AtnSortedParty& entry : group.sorted) {
+        for (const AtnPartyListEntry& entry : group.sorted) {
             const RowData row = {group.parties[entry.index], Group(), group.kind, entry.slot};
             CtlFrameListAddItem(rows, {0, int32_t(entry.index), UiWindowProc<PartyRow>, UserWord(&row)});
         }
@@ -223,7 +223,7 @@ class AtnPartyList : public GmWindow {
         FrameShow(Get(kNobody), parties.empty());
 
         const auto add = [&](AtnGroup id, AtnSort sort) {
-            const std::vector<AtnSortedParty> sorted = AtnSortParties(parties, id, sort);
+            const std::vector<AtnPartyListEntry> sorted = AtnSortParties(parties, id, sort);
             const GroupData group = {parties, sorted, kind};
             if (!sorted.empty())
                 CtlFrameListAddItem(Get(kGroups), {0, id, UiWindowProc<AtnPartyCategory>, UserWord(&group)});
@@ -240,9 +240,9 @@ class AtnPartyList : public GmWindow {
 
 }  // namespace
 
-std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
+std::vector<AtnPartyListEntry> AtnSortParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
     constexpr uint32_t kStateOut = 5;
-    std::vector<AtnSortedParty> sorted, unpaired;
+    std::vector<AtnPartyListEntry> sorted, unpaired;
     std::vector<bool> isListed(parties.size());
     for (uint32_t index = 0; index < parties.size(); ++index) {
         const MsTournamentRow& party = parties[index];
@@ -256,7 +256,7 @@ std::vector<AtnSortedParty> AtnSortParties(std::span<const MsTournamentRow> part
             for (uint32_t paired : {index, other}) sorted.push_back({paired, uint32_t(sorted.size() % 4)});
             isListed[other] = true;
         } else {
-            unpaired.push_back({index, AtnSortedParty::kUnpaired});
+            unpaired.push_back({index, AtnPartyListEntry::kUnpaired});
         }
     }
     sorted.insert(sorted.end(), unpaired.begin(), unpaired.end());
