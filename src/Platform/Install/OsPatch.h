@@ -11,7 +11,7 @@
 
 // Programs and libraries from other sources are only used if their makers have signed them. The signature is at the end
 // of the file, and includes the build number, so nobody can pass off an old version as new.
-constexpr uint32_t kOsPatchBuildOfAnyLibrary = 0;             // the build number of all libraries
+constexpr uint32_t kOsPatchBuildOfAnyLibrary = 0;             // all libraries are signed with this number
 void OsPatchSetPublicKey(const HostSignatureKey& publicKey);  // replaces kPublisherKey
 bool OsPatchHasPublicKey();                                   // false: no program is trusted
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build);

@@ -48,7 +48,7 @@ public:
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
     bool IsInParty() const { return m_isInParty; }
-    // There are two types of bodies, which differ in their emotes, footprints and titles.
+    // Also decides which emotes, footprints and titles the character has.
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kEffectStatsLayer = 2;
+constexpr uint32_t kEffectStatsLayer = 2;  // only for statistics, which count triangles by layer
 
 // Returns the link points at which an object is attached. 0 stands for the one that the object's file asks for.
 std::vector<uint32_t> PointsOf(CharAttachment kind) {

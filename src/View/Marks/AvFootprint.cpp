@@ -159,7 +159,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     const Vec3 along = forward * (kHalfLength * foot.size);
 
     const float mirror = foot.isRight ? -1 : 1;
-    // A row has two pictures for the first body type, followed by two for the second.
+    // A row has two pictures of men's prints, followed by two of women's.
     const uint32_t variant = RandomGetU32() & 1, column = foot.isFemale ? 2 + variant : variant;
     const uint32_t row = s_footprints->hasRelief ? surface.reliefRow : surface.plainRow;
     const Vec2 middle = {kHalfPicture.x * float(2 * column + 1), kHalfPicture.y * float(2 * row + 1)};

@@ -13,7 +13,7 @@ struct AvFoot {
     Vec2 facing;
     float size;  // the scale of the character's model
     bool isRight = false;
-    bool isFemale = false;  // the character's prints have another shape
+    bool isFemale = false;  // women's prints have another shape
 };
 // `ground` is where the character stands, `position` where its foot is. Hard ground and props take no prints.
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot);

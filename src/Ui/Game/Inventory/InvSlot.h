@@ -85,8 +85,8 @@ struct InvSlotFacts {
     bool isLocked = false;
 };
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
-bool InvSlotHoldsUsualBag(
-    const InvSlotFacts& slot);  // whether the cell holds a carried bag that takes any kind of item
+// Returns whether the cell holds a carried bag that takes any kind of item.
+bool InvSlotHoldsUsualBag(const InvSlotFacts& slot);
 
 // Returns true if the owner is the player's character, not a hero. The account's storage belongs to the character, too.
 bool InvIsOwn(uint32_t owner);
