@@ -46,9 +46,9 @@ void GmTradeRules::Remove(uint32_t item) {
 }
 
 // The player may lose gold while an offer is being submitted. Such an offer is withdrawn when the server has answered.
-void GmTradeRules::WithdrawIfUnaffordable(uint32_t availableGold) {
+void GmTradeRules::WithdrawIfUnaffordable(uint32_t affordableGold) {
     const bool isOffered = m_state == kOffered || m_state == kAccepted;
-    if (m_request == kSubmit || (isOffered && availableGold < TrdCliGetOwnOffer().gold)) WithdrawWhenPossible();
+    if (m_request == kSubmit || (isOffered && affordableGold < TrdCliGetOwnOffer().gold)) WithdrawWhenPossible();
 }
 
 void GmTradeRules::SubmitOrWithdraw(uint32_t gold) {

@@ -44,8 +44,8 @@ public:
     void AcceptPrompt();
     void Add(TrdOffer::Item item);
     void Remove(uint32_t item);
-    void WithdrawIfUnaffordable(uint32_t availableGold);
-    void SubmitOrWithdraw(uint32_t gold);  // submits the offer, or takes it back
+    void WithdrawIfUnaffordable(uint32_t affordableGold);  // how much of the offered gold the player still has
+    void SubmitOrWithdraw(uint32_t gold);                  // submits the offer, or takes it back
     void Accept();
     void CancelTrade();
     void StopListening();  // call this when the display is being destroyed: it gets no more calls
