@@ -66,15 +66,15 @@ GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item) {
 }
 
 void DxLoadCamera(DxDevice& device, GrViewId view) {
-    DxBatchView& state = device.batchView;
-    if (state.view == view) return;
-    state.view = view;
-    device.layer.viewGetCamera(view, state.camera);
-    state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
+    DxBatchView& batch = device.batchView;
+    if (batch.view == view) return;
+    batch.view = view;
+    device.layer.viewGetCamera(view, batch.camera);
+    batch.viewProjection = DxMultiply(batch.camera.view, batch.camera.projection);
     if (device.clipPlanes.IsEmpty()) return;
     EdCheck(device.clipPlanes.Count() == 1);  // the projection has room for only one
-    state.camera.projection = FoldPlane(state.camera.projection, state.viewProjection, device.clipPlanes[0]);
-    state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
+    batch.camera.projection = FoldPlane(batch.camera.projection, batch.viewProjection, device.clipPlanes[0]);
+    batch.viewProjection = DxMultiply(batch.camera.view, batch.camera.projection);
 }
 
 Vec4 DxColorOf(GrArgb argb) {

@@ -27,14 +27,14 @@ public:
     }
 
     void SetMatrices(uint32_t uses) {
-        const DxBatchView& state = m_device.batchView;
+        const DxBatchView& batch = m_device.batchView;
         const GrMatrix4x4 world = DxWorldOf(m_device, m_item);
-        if (uses & kDx8UsesWorldViewProj) Set(kDx8WorldViewProj, DxMultiply(world, state.viewProjection), 4);
+        if (uses & kDx8UsesWorldViewProj) Set(kDx8WorldViewProj, DxMultiply(world, batch.viewProjection), 4);
         if (uses & kDx8UsesWorld) Set(kDx8World, world, 3);
-        if (uses & kDx8UsesView) Set(kDx8View, state.camera.view, 3);
-        if (uses & kDx8UsesWorldView) Set(kDx8WorldView, DxMultiply(world, state.camera.view), 3);
-        if (uses & kDx8UsesViewProj) Set(kDx8ViewProj, state.viewProjection, 4);
-        if (uses & kDx8UsesCamera) Set(kDx8Camera, state.camera.position);
+        if (uses & kDx8UsesView) Set(kDx8View, batch.camera.view, 3);
+        if (uses & kDx8UsesWorldView) Set(kDx8WorldView, DxMultiply(world, batch.camera.view), 3);
+        if (uses & kDx8UsesViewProj) Set(kDx8ViewProj, batch.viewProjection, 4);
+        if (uses & kDx8UsesCamera) Set(kDx8Camera, batch.camera.position);
     }
 
     Vec4 Get(uint32_t id) const {

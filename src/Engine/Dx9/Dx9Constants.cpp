@@ -23,7 +23,7 @@ public:
 
     void Send(const Dx9Constant& constant) {
         const uint32_t id = constant.id;
-        const DxBatchView& state = m_device.batchView;
+        const DxBatchView& batch = m_device.batchView;
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
             // A register without a value keeps its old one. For pixel shaders, such registers become 0.
@@ -35,14 +35,14 @@ public:
         if (id >= kDx9TexTrans && id < kDx9CameraPosition) return SendTextureTransform(constant, id - kDx9TexTrans);
         if (id >= kDx9LightDirDiffuse && id < kDx9TexTrans) return Send(constant, LightValue(id));
         switch (id) {
-            case kDx9Projection: return Send(constant, state.camera.projection);
-            case kDx9View: return Send(constant, state.camera.view);
-            case kDx9ViewProj: return Send(constant, state.viewProjection);
+            case kDx9Projection: return Send(constant, batch.camera.projection);
+            case kDx9View: return Send(constant, batch.camera.view);
+            case kDx9ViewProj: return Send(constant, batch.viewProjection);
             case kDx9World: return Send(constant, World());
-            case kDx9WorldView: return Send(constant, DxMultiply(World(), state.camera.view));
-            case kDx9WorldViewProj: return Send(constant, DxMultiply(World(), state.viewProjection));
+            case kDx9WorldView: return Send(constant, DxMultiply(World(), batch.camera.view));
+            case kDx9WorldViewProj: return Send(constant, DxMultiply(World(), batch.viewProjection));
             case kDx9LightAmbient: return Send(constant, m_lights.ambient);
-            case kDx9CameraPosition: return Send(constant, state.camera.position);
+            case kDx9CameraPosition: return Send(constant, batch.camera.position);
             case kDx9ModelColor: return Send(constant, DxColorOf(m_item.draw->color));
             case kDx9Time: return Send(constant, TimeValue());
             case kDx9HazeColor: return Send(constant, haze.color);
