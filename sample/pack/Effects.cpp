@@ -213,8 +213,8 @@ std::string Parser::Write() {
         const uint32_t entries = blob.Size();
         blob.Add(std::vector<uint32_t>(kEntryWords * oldFiles.size()));
         for (const auto& [oldFile, replacement] : effects[i]->replacements) {
-            const auto place = uint32_t(std::ranges::find(oldFiles, oldFile) - oldFiles.begin());
-            FillReplacement(blob, entries + 4 * kEntryWords * place, replacement);
+            const auto index = uint32_t(std::ranges::find(oldFiles, oldFile) - oldFiles.begin());
+            FillReplacement(blob, entries + 4 * kEntryWords * index, replacement);
         }
     });
     blob.AddPointerTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });

@@ -170,9 +170,9 @@ void WriteSounds(const ModelRecords& model, ModelBytes& out) {
     out.Add(CountOf(model.anim.keyedSounds));
     for (const MdlSoundKey& key : model.anim.soundKeys) {
         // Sounds of the whole model have an index beyond the sequences.
-        const size_t place = std::min<size_t>(key.sequence, sequences.size());
-        const uint32_t id = place < sequences.size() ? sequences[place].id : kMdlAmbientSequence;
-        const auto earlier = std::span(sequences).first(place);
+        const size_t sequence = std::min<size_t>(key.sequence, sequences.size());
+        const uint32_t id = sequence < sequences.size() ? sequences[sequence].id : kMdlAmbientSequence;
+        const auto earlier = std::span(sequences).first(sequence);
         write(key, id, std::ranges::count(earlier, id, &MdlSequence::id));
     }
     for (const MdlSoundKey& key : model.sequenceSounds) write(key, key.sequence, 0);

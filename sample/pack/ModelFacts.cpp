@@ -16,9 +16,9 @@ void ModelParser::ReadInclude() {
 
 uint32_t ModelParser::ReadFileNameIndex(std::vector<std::u16string>& names) {
     const std::u16string name(FileIdToName(ReadFileId()));
-    const auto place = uint32_t(std::ranges::find(names, name) - names.begin());
-    if (place == names.size()) names.push_back(name);
-    return place;
+    const auto index = uint32_t(std::ranges::find(names, name) - names.begin());
+    if (index == names.size()) names.push_back(name);
+    return index;
 }
 
 void ModelParser::ReadImpostor() {

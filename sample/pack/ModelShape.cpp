@@ -184,13 +184,13 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
 }
 
 void ModelShape::AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices) {
-    std::vector<std::pair<size_t, size_t>> places;
+    std::vector<std::pair<size_t, size_t>> corners;
     for (const NetVertex& vertex : net) {
         Follow(vertex.bones);
-        places.emplace_back(m_group, CurrentGroup().vertices.size());
+        corners.emplace_back(m_group, CurrentGroup().vertices.size());
         CurrentGroup().vertices.push_back({CheckPlace(vertex.position), vertex.normal, vertex.texture});
     }
-    for (uint32_t index : indices) m_netCorners.push_back(places[index]);
+    for (uint32_t index : indices) m_netCorners.push_back(corners[index]);
 }
 
 std::vector<Vec3> ModelShape::Positions() const {

@@ -77,9 +77,9 @@ bool SplitNumber(const std::string& text, std::string_view name, uint32_t& numbe
 }
 
 uint32_t ComponentOf(char letter) {
-    const size_t place = std::string_view("xyzwrgba").find(letter);
-    if (place == std::string_view::npos) Refuse(std::string("no such component: ") + letter);
-    return uint32_t(place % 4);
+    const size_t index = std::string_view("xyzwrgba").find(letter);
+    if (index == std::string_view::npos) Refuse(std::string("no such component: ") + letter);
+    return uint32_t(index % 4);
 }
 
 // Cuts the components off an operand such as "corner.xxzz", and returns them.
@@ -171,8 +171,8 @@ void ShaderAssembler::AddSourceOperand(std::string text, uint32_t rows) {
     if (!components.empty()) {
         swizzle = 0;
         for (uint32_t i = 0; i < 4; ++i) {
-            const size_t place = std::min<size_t>(i, components.size() - 1);  // the last component fills the rest
-            swizzle |= ComponentOf(components[place]) << (16 + 2 * i);
+            const size_t index = std::min<size_t>(i, components.size() - 1);  // the last component fills the rest
+            swizzle |= ComponentOf(components[index]) << (16 + 2 * i);
         }
     }
 
