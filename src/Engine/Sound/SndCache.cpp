@@ -136,7 +136,7 @@ void CSndCacheImp::Load() {
     // Starting a voice may delete others from the list, so each search begins at its front.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
-            if (voice->IsWaiting() && (!IsStreamed() || voice->PrepareStream())) return voice;
+            if (voice->IsWaiting() && (!IsStreamed() || voice->PollStreamLoading())) return voice;
         return nullptr;
     };
     while (CSoundImp* voice = nextReady()) {

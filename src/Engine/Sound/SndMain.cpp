@@ -123,7 +123,7 @@ bool StartDevice(const char* verb) {
     return false;
 }
 
-void ResetListener() {
+void SetUpNewDevice() {
     SndUpdateMaxVoices();
     SndSetDistanceModel(1, 0.3f, 100, 1080);  // full volume up to 0.3 * 1080 units
     s_listener = {.lastCommit = s_now};
@@ -140,7 +140,7 @@ void SndReinit() {
     s_device->Shutdown();
     s_device = &ChooseDevice(Start::kAgain);
     if (!StartDevice("re-initialize")) return;
-    ResetListener();
+    SetUpNewDevice();
     SndSendEnvironment();
     for (const SndLoopingSound& loop : loops) SndCacheRequest(loop.file.c_str(), loop.owner, loop.params);
 }
@@ -253,7 +253,7 @@ void SndStartup(uint32_t seed) {
     s_device = &ChooseDevice(Start::kFirst);
     if (SndIsOff() || !StartDevice("init")) return;
     SndUpdateHardwareMode();
-    ResetListener();
+    SetUpNewDevice();
     OsSystemInfoSetSound(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->GetHardware2dChannels(),
                          s_device->GetHardware3dChannels(), s_device->GetEaxLevel());
     SndSetMusicState(0, 0);

@@ -88,7 +88,7 @@ void CSoundImp::DetachHandle() {
     m_handle = nullptr;
 }
 
-bool CSoundImp::PrepareStream() {
+bool CSoundImp::PollStreamLoading() {
     const bool isFirstCall = !(Flags() & kSndStreamed);
     if (isFirstCall) m_task.Reset(m_entry.CreateStreamTask(Flags()));
     m_params.flags |= kSndStreamed;

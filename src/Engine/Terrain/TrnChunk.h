@@ -38,7 +38,7 @@ struct TrnChunk {
     bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same splits
     // Boxes of the neighbour on each side. The neighbour has to cut its triangles there at least as small as these
     // boxes, or there would be a crack at the common edge.
-    std::array<std::vector<uint16_t>, 4> splitRequests;
+    std::array<std::vector<uint16_t>, 4> requestsToNeighbours;
     std::array<bool, 4> isRequestQueued{};
 
     // In which of the work lists the chunk is.

@@ -112,7 +112,7 @@ private:
         const uint16_t across = box.neighbours[side];
         if (!box.IsOnBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
         if (!m_table.HasPlaceBeside(m_chunk, side)) return;
-        m_chunk.splitRequests[side].push_back(across);
+        m_chunk.requestsToNeighbours[side].push_back(across);
         // A neighbour that isn't built yet gets the request later, from TrnChunkDecimate.
         if (m_table.BuiltNeighbour(m_chunk, side)) QueueRequests(m_chunk, side, m_work);
     }
@@ -142,7 +142,7 @@ void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChun
 }
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work) {
-    const auto requestsBefore = std::exchange(chunk.splitRequests, {});
+    const auto requestsBefore = std::exchange(chunk.requestsToNeighbours, {});
     chunk.splits.triangles.reset();
     Decimator decimator(chunk, table, work);
     chunk.splits.ForEachLeaf([&](uint32_t box) { decimator.TriangulateBox(box); });
@@ -156,9 +156,10 @@ void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& w
         if (!neighbour) continue;
         // Requests can add cuts to a neighbour's triangles, but not remove them. If a request is withdrawn, the
         // neighbour has to start again.
-        auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.splitRequests[side], box); };
+        auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.requestsToNeighbours[side], box); };
         if (std::ranges::any_of(requestsBefore[side], isWithdrawn)) QueueDecimation(neighbour, work);
-        if (!neighbour->splitRequests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);
+        if (!neighbour->requestsToNeighbours[TrnOpposite(side)].empty())
+            QueueRequests(*neighbour, TrnOpposite(side), work);
     }
 }
 
@@ -167,7 +168,7 @@ TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable
     TrnChunk& to = *table.BuiltNeighbour(from, request.side);
     from.isRequestQueued[request.side] = false;
     Decimator decimator(to, table, work);
-    for (uint16_t box : from.splitRequests[request.side]) decimator.ForceSplit(box, TrnOpposite(request.side));
+    for (uint16_t box : from.requestsToNeighbours[request.side]) decimator.ForceSplit(box, TrnOpposite(request.side));
     decimator.Finish();
     return to;
 }

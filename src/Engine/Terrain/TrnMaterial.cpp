@@ -61,7 +61,7 @@ constexpr std::string_view kWetnessVertexCode = R"(
     dp3 r1.w, r1, r1
     rsq r1.w, r1.w
     mul r1.xyz, r1, r1.w)";
-constexpr std::string_view kSmoothVertexProgram = R"(
+constexpr std::string_view kSmoothShineVertexCode = R"(
     worldnormal r3
     dp3 r3.w, r3, r3
     rsq r3.w, r3.w
@@ -69,11 +69,11 @@ constexpr std::string_view kSmoothVertexProgram = R"(
     dp3 r3.w, r1, r3
     add r3.w, r3.w, r3.w
     mad oT0.xyz, r3, r3.w, -r1)";
-constexpr std::string_view kSmoothPixelProgram = R"(
+constexpr std::string_view kSmoothShinePixelProgram = R"(
     tex t0
     mul r0, t0, v0)";
 // r4, r3 and the normal are the axes that rotate the normal map into the world.
-constexpr std::string_view kBumpyVertexProgram = R"(
+constexpr std::string_view kBumpyShineVertexCode = R"(
     mul oT0.xy, r0, trnShinyScale
     mov r3.x, -normal.z
     mov r3.y, normal.y
@@ -91,7 +91,7 @@ constexpr std::string_view kBumpyVertexProgram = R"(
     mov oT1.w, r1.x
     mov oT2.w, r1.y
     mov oT3.w, r1.z)";
-constexpr std::string_view kBumpyPixelProgram = R"(
+constexpr std::string_view kBumpyShinePixelProgram = R"(
     tex t0
     texm3x3pad t1, t0_bx2
     texm3x3pad t2, t0_bx2
@@ -201,7 +201,7 @@ private:
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearMirror, kGrFileGroundNearMirrorBright},
                             {kGrFileGroundFarMirror, kGrFileGroundFarMirrorBright}, {around});
-        return WithShinePass(kSmoothVertexProgram, kSmoothPixelProgram, {{around}});
+        return WithShinePass(kSmoothShineVertexCode, kSmoothShinePixelProgram, {{around}});
     }
 
     HGrMaterial Bumpy(HGrTexture around) {
@@ -213,7 +213,7 @@ private:
             return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
                             {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});
         // Of the three stages with the normal map, the program reads only the first.
-        return WithShinePass(kBumpyVertexProgram, kBumpyPixelProgram, {{slopes}, {slopes}, {slopes}, {around}});
+        return WithShinePass(kBumpyShineVertexCode, kBumpyShinePixelProgram, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
     // Returns the material if the device supports it. Each kind is only tried once.

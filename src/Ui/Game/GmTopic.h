@@ -70,7 +70,7 @@ struct GmWindowDesc {
 };
 
 struct GmKey {
-    bool IsBackward() const { return modifiers & kEvtShift; }  // for commands that go through a list
+    bool CyclesBackward() const { return modifiers & kEvtShift; }  // for commands that go through a list
     uint32_t index;  // which of the row's commands the player gives; 0: the first
     uint32_t modifiers;
 };

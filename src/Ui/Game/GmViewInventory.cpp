@@ -80,13 +80,13 @@ void OnUpgradeOpened() {
     if (AreThere({upgrade.item, upgrade.upgrade, upgrade.replaced})) GmViewOpenWindow(kGmUpgrade, &upgrade);
 }
 
-constexpr uint32_t kBagsWithKeys = kInvEquipmentPack;  // all bags before the equipment pack
+constexpr uint32_t kBagKeyCount = kInvEquipmentPack;  // all bags before the equipment pack
 void OpenBag(uint32_t position) {
     if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
 }
 
 // Shows beginners where their first item has gone.
-void ShowFirstItem(const AvItemTaken& taken) {
+void OpenBagForFirstItem(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
     const uint32_t type = ItCliItemGetInfo(taken.item).type;
@@ -135,7 +135,7 @@ extern const GmTopic kGmInventoryTopic = {
         },
     // The inventory handles the bags' keys itself while it is open. Maps that give skills also give equipment, so the
     // player's own bags stay closed there.
-    .commands = {{{kCmdBag, kBagsWithKeys},
+    .commands = {{{kCmdBag, kBagKeyCount},
                   kGmPlaying,
                   [](GmKey key) {
                       if (!GmViewGet(kGmInventory) && !MsCliMapGivesSkills()) OpenBag(key.index);
@@ -159,7 +159,7 @@ extern const GmTopic kGmInventoryTopic = {
         {
             GmOn(kChCliOpenStorage, OnStorageOffered),
             GmOn(kBookOpened, OnBookOpened),
-            GmOn(kAvItemTaken, ShowFirstItem),
+            GmOn(kAvItemTaken, OpenBagForFirstItem),
             GmOn(kGmSalvageChanged, [](const GmItemPair& salvage) { s_salvage = salvage; }),
             GmOn(kSalvageOffered, OnSalvageOffered),
             GmOn(kSalvagedMaterials, ItCliSalvageFinish),

@@ -170,7 +170,7 @@ void OnVendor(const ChCliVendor& vendor) {
 }
 
 // Opens the window in which the leader chooses a battle.
-void OpenBattleChoice() {
+void OpenBattleChoiceIfLeader() {
     if (PyCliIsLeader()) GmViewOpenWindow(kGmPartyBattle);
 }
 
@@ -249,16 +249,16 @@ extern const GmTopic kGmPlaceholderTopic = {
             GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
             GmOn(kPartyOtherMissionOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
-            GmOn(kGmOpenPartyBattle, OpenBattleChoice),
+            GmOn(kGmOpenPartyBattle, OpenBattleChoiceIfLeader),
             // While the leader is choosing a battle, the party waits. The window comes back when the waiting ends, or
             // when the party couldn't enter a battle and goes on waiting.
             GmOn(kPartyChoosingBattleChanged,
                  [](bool isOn) {
-                     if (!isOn) OpenBattleChoice();
+                     if (!isOn) OpenBattleChoiceIfLeader();
                  }),
             GmOn(kPartyEnteringChanged,
                  [](bool isEntering) {
-                     if (!isEntering && PyCliIsChoosingBattle()) OpenBattleChoice();
+                     if (!isEntering && PyCliIsChoosingBattle()) OpenBattleChoiceIfLeader();
                  }),
             GmOn(kPartyLockChanged,
                  [](bool isLocked) {

@@ -89,7 +89,7 @@ extern const GmTopic kGmSkillTopic = {
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
             {kCmdDropBundle, kGmPlaying, [](GmKey) { ChCliDropBundle(); }},
             {kCmdNextWeaponSet, kGmPlaying,
-             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsBackward()); }},
+             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.CyclesBackward()); }},
         },
     .drops = {{kGmDragSkill, GmSkAnswerDropOffBar}},  // the skill's slot then empties itself
     .notices =

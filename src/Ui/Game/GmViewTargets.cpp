@@ -105,7 +105,7 @@ void SelectNearest(GmKey) {
 template <GmNameGroup kGroup, bool kIsForward>
 void Cycle(GmKey key) {
     const uint32_t mask = GmViewNameMask(kGroup, GmNameMaskUse::kTargets);
-    const bool isForward = key.IsBackward() ? !kIsForward : kIsForward;
+    const bool isForward = key.CyclesBackward() ? !kIsForward : kIsForward;
     if (isForward)
         AvSelectCycleNext(mask);
     else
@@ -217,8 +217,8 @@ extern const GmTopic kGmTargetTopic = {
 
             {{kCmdPartyMember, 8}, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
             {{kCmdPartyMember9, 4}, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
-            {kCmdNextMember, kGmPlaying, [](GmKey key) { CycleParty(!key.IsBackward()); }},
-            {kCmdPreviousMember, kGmPlaying, [](GmKey key) { CycleParty(key.IsBackward()); }},
+            {kCmdNextMember, kGmPlaying, [](GmKey key) { CycleParty(!key.CyclesBackward()); }},
+            {kCmdPreviousMember, kGmPlaying, [](GmKey key) { CycleParty(key.CyclesBackward()); }},
         },
     .notices =
         {

@@ -38,7 +38,7 @@ World s_world;
 
 bool IsPlaying() { return GmViewGetPlayerRole() == kGmPlaying; }
 
-void LogInvalidFrustum() {
+void LogIfFrustumIsInvalid() {
     constexpr float kFarthest = 1'000'000;
     std::array<Vec3, 8> corners;
     bool isValid = true;
@@ -63,7 +63,7 @@ void LogInvalidFrustum() {
 void Update(float seconds) {
     GmCamUpdate(seconds, s_world.camera);
     GmViewLoadCameraMatrices();
-    if (GmViewGetSize() != Vec2{}) LogInvalidFrustum();
+    if (GmViewGetSize() != Vec2{}) LogIfFrustumIsInvalid();
     AvSetCamera(s_world.camera.eye, s_world.camera.lookAt);
 }
 

@@ -135,7 +135,7 @@ void FadeCharacter(const GmCamView& view) {
 }
 
 // In the boxing rings, these skills make the camera show both fighters.
-bool IsDuelSkill(uint32_t skill) {
+bool IsDuelSkillHere(uint32_t skill) {
     const uint32_t map = MsCliGetMapId();
     return map >= 686 && map <= 688 &&
            ((skill >= 2310 && skill <= 2327) || (skill >= 2401 && skill <= 2408) || skill == 2410);
@@ -230,7 +230,7 @@ void GmCamResetOrderTimer() { s_state.since.order = 0; }
 void GmCamResetInteractTimer() { s_state.since.selection = 0; }
 
 void GmCamOnSkillStarted(uint32_t skill, uint32_t buff) {
-    if (IsDuelSkill(skill)) GmCamSetModeRequest(kGmCamDuel, true);
+    if (IsDuelSkillHere(skill)) GmCamSetModeRequest(kGmCamDuel, true);
     s_camera.skills[buff] = skill;
     if (s_camera.mode) s_camera.mode->OnEffect(skill, true);
 }
@@ -239,7 +239,7 @@ void GmCamOnSkillEnded(uint32_t buff) {
     const auto entry = s_camera.skills.extract(buff);
     if (!entry) return;
     if (s_camera.mode) s_camera.mode->OnEffect(entry.mapped(), false);
-    if (IsDuelSkill(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
+    if (IsDuelSkillHere(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
 }
 
 void GmCamForgetSkills() {

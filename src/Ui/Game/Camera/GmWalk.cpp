@@ -22,7 +22,7 @@ constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squa
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kFollowBeginsMs = 750, kFollowRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
-constexpr uint32_t kWalkLocationList = 1;  // the list of the map's points to which developers can walk
+constexpr uint32_t kDeveloperWalkList = 1;  // the list of the map's points to which developers can walk
 
 using Moment = std::optional<uint32_t>;
 bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since < ms; }
@@ -394,6 +394,6 @@ void GmWalkToCursorDirect(Vec2 point) {
 }
 
 void GmWalkToMapLocation(uint32_t index) {
-    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocationList, index))
+    if (const MapMissionPoint* point = MapGetMissionPoint(kDeveloperWalkList, index))
         ChCliMoveByServer({point->x, point->y});
 }

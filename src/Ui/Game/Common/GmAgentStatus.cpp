@@ -213,7 +213,7 @@ class Status : public GmWindow {
         }
         const AvMeter meter = AvGetHealthMeter(m_agent);
         if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
-        return {UiStatusFill::kHealth, GmReadHealthIgnoringWounds(meter),
+        return {UiStatusFill::kHealth, GmReadHealthIgnoringDeepWound(meter),
                 AvAgentIsValid(m_agent) ? AvGetAgentTeam(m_agent) : kTeamOutOfView};
     }
     void SetBar(Child id, const Bar& now) {
@@ -305,7 +305,7 @@ GmBarReading GmReadHealth(const AvMeter& meter) {
     const bool isWounded = meter.status & kStatusDeeplyWounded;
     return Read(meter, kPointsPerArrow, kLeastPoints, isWounded ? kScaleOfWounded : 1);
 }
-GmBarReading GmReadHealthIgnoringWounds(const AvMeter& meter) {
+GmBarReading GmReadHealthIgnoringDeepWound(const AvMeter& meter) {
     AvMeter unwounded = meter;
     unwounded.status &= ~kStatusDeeplyWounded;
     return GmReadHealth(unwounded);

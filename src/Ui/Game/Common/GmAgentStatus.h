@@ -46,5 +46,5 @@ struct GmBarReading {
     int32_t arrows = 0;  // how fast the value rises; negative: falls
 };
 GmBarReading GmReadHealth(const AvMeter& meter);
-GmBarReading GmReadHealthIgnoringWounds(const AvMeter& meter);
+GmBarReading GmReadHealthIgnoringDeepWound(const AvMeter& meter);
 GmBarReading GmReadEnergy(const AvMeter& meter);

@@ -18,7 +18,7 @@ struct GmHeroSlot {
 
 struct GmContext {
     // The skills that are selected in the deck builder: one for the player's character, then one for each hero.
-    std::array<uint32_t, 1 + kPartyMostHeroes> deckBuilderSkills = {};
+    std::array<uint32_t, 1 + kPartyMostHeroes> selectedInDeckBuilder = {};
     std::vector<GmHeroSlot> heroes;                        // sorted by hero id
     std::array<uint32_t, kPartyMostHeroes> slotHero = {};  // the hero in each commander slot; 0: free
     float worldMapZoom = 1;

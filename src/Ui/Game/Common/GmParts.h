@@ -13,9 +13,9 @@
 constexpr TextId kTextSomeone = 704;
 
 namespace GmText {
-// For marked-up texts: make text appear exactly as it is. EscapedToEnd also escapes everything that follows it.
+// For marked-up texts: make text appear exactly as it is. EscapedUnclosed also escapes everything that follows it.
 CodedString Escaped(std::u16string_view text);
-CodedString EscapedToEnd(CodedString text);
+CodedString EscapedUnclosed(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;

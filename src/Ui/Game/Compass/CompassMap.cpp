@@ -97,17 +97,18 @@ bool CompassTerrain::Update(Vec2 center) {
     if (!(CompassHypot(texel) < kFarthest)) return false;  // also if `center` isn't finite
     const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };
     const auto up = [](float at) { return int32_t(std::ceil((at + kReach) / kStep) * kStep); };
-    const TexelRect wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};
-    if (m_filled.Contains(wanted.x0, wanted.y0) && m_filled.Contains(wanted.x1 - 1, wanted.y1 - 1)) return false;
+    const MapTexelRect wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};
+    if (m_loadedPart.Contains(wanted.x0, wanted.y0) && m_loadedPart.Contains(wanted.x1 - 1, wanted.y1 - 1))
+        return false;
 
     ++m_updates;
     for (int32_t y = wanted.y0; y < wanted.y1; y += kBlockSide)
         for (int32_t x = wanted.x0; x < wanted.x1; x += kBlockSide) {
-            if (m_filled.Contains(x, y)) continue;
+            if (m_loadedPart.Contains(x, y)) continue;
             const uint64_t block = GetBlock(x, y);
             std::memcpy(FindBlock(m_picture, x, y), &block, sizeof block);
         }
-    m_filled = wanted;
+    m_loadedPart = wanted;
     return true;
 }
 

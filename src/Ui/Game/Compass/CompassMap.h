@@ -23,13 +23,13 @@ public:
     using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // may return any format; empty: no such file
     CompassTerrain(const Source& source, Loader load);
 
-    struct TexelRect {  // in texels from the map's upper left corner
+    struct MapTexelRect {  // in texels from the map's upper left corner
         bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
-        bool operator==(const TexelRect&) const = default;
+        bool operator==(const MapTexelRect&) const = default;
         int32_t x0, y0, x1, y1;
     };
     bool Update(Vec2 center);  // true: the picture has changed
-    TexelRect GetFilledRect() const { return m_filled; }
+    MapTexelRect GetLoadedPartOfMap() const { return m_loadedPart; }
     const ImgView& GetPicture() const { return m_picture; }
     Vec2 ToTexture(Vec2 world) const;
 
@@ -45,7 +45,7 @@ private:
 
     Source m_source;
     Loader m_load;
-    TexelRect m_wholeMap, m_filled = {};
+    MapTexelRect m_wholeMap, m_loadedPart = {};
     ImgPicture m_picture, m_pattern, m_minimap;
     std::array<Tile, 4> m_tiles;
     uint32_t m_updates = 0;

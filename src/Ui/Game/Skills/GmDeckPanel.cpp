@@ -55,7 +55,7 @@ std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
 
 // Returns where GmContext remembers the skill that is selected for this agent.
 uint32_t* FindChosenSkill(AgentId agent) {
-    auto& chosen = GmContextGet().deckBuilderSkills;
+    auto& chosen = GmContextGet().selectedInDeckBuilder;
     if (agent && agent == ChCliGetOwnAgentId()) return &chosen[0];
     uint32_t cursor = 0;
     for (size_t place = 1; place < chosen.size(); ++place)

@@ -60,12 +60,12 @@ struct Terrain : testing::Test {
 
 TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
     EXPECT_TRUE(terrain.Update({1000, 2000}));
-    EXPECT_EQ(terrain.GetFilledRect(), (CompassTerrain::TexelRect{32, 0, 160, 128}));
+    EXPECT_EQ(terrain.GetLoadedPartOfMap(), (CompassTerrain::MapTexelRect{32, 0, 160, 128}));
     EXPECT_EQ(At(156, 8), 2 * kBlocks + 39);
     EXPECT_FALSE(terrain.Update({1100, 2100}));
 
     EXPECT_TRUE(terrain.Update({-9000, 9000}));
-    EXPECT_EQ(terrain.GetFilledRect(), (CompassTerrain::TexelRect{-64, -64, 64, 64}));
+    EXPECT_EQ(terrain.GetLoadedPartOfMap(), (CompassTerrain::MapTexelRect{-64, -64, 64, 64}));
     EXPECT_EQ(At(4, 4), kBlocks + 1);
     EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block is kept from the old window
     EXPECT_EQ(At(-4, 4), kPattern);
