@@ -102,7 +102,7 @@ bool CBsp::IsCovered(double from, double to) const {
     return std::ranges::any_of(m_covered, [&](RangeEntry range) { return range.low <= from && range.high >= to; });
 }
 
-// Removes the cuts inside covered stretches, and all but one at each place.
+// Removes the cuts inside covered stretches, and all but one at each place. Also sets CutPoint::isCovered.
 void CBsp::SortAndFilterCutPoints() {
     std::erase_if(m_cutPoints, [&](const CutPoint& cut) {
         return std::ranges::any_of(m_covered,

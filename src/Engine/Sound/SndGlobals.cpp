@@ -12,7 +12,7 @@ struct SndGlobalWatcher {
 };
 
 std::map<uint32_t, int32_t> s_values;
-std::multimap<uint32_t, SndGlobalWatcher> s_scriptCallbacks;
+std::multimap<uint32_t, SndGlobalWatcher> s_scriptCallbacks;  // by the key with which scripts call them
 
 auto OldestCallback(uint32_t key) {
     auto found = s_scriptCallbacks.lower_bound(key);  // watchers with the same key stay in the order of their insertion

@@ -68,8 +68,8 @@ bool s_hasFocus = true;
 Channel s_channels[kSndChannels];
 Listener s_listener;
 float s_maxDistanceSquared;
-int32_t s_voiceLimit;  // set by SndUpdateMaxVoices
-float s_freeVoiceShare = 1;
+int32_t s_voiceLimit;        // set by SndUpdateMaxVoices
+float s_freeVoiceShare = 1;  // smoothed by SndUpdateVoicePressure
 
 std::atomic<uint32_t (*)()> s_clock = ExeTimeMs;
 uint32_t s_now, s_lastFadeStep;

@@ -32,7 +32,7 @@ public:
 
     // Called by the cache entry. If Start or AttachScript returns false, the caller must delete the voice.
     bool IsWaiting() const { return m_isWaiting; }
-    bool PollStreamLoading();  // true: the stream is ready, or has failed
+    bool PollStreamLoading();  // the first call begins to load; true: the stream is ready, or has failed
     bool Start();
     bool AttachScript(HSndScriptCode code);
 

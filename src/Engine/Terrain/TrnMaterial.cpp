@@ -61,6 +61,7 @@ constexpr std::string_view kWetnessVertexCode = R"(
     dp3 r1.w, r1, r1
     rsq r1.w, r1.w
     mul r1.xyz, r1, r1.w)";
+// The rest of the vertex program, and the pixel program: first for smooth shine, then for shine with a normal map.
 constexpr std::string_view kSmoothShineVertexCode = R"(
     worldnormal r3
     dp3 r3.w, r3, r3

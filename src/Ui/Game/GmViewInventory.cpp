@@ -80,7 +80,7 @@ void OnUpgradeOpened() {
     if (AreThere({upgrade.item, upgrade.upgrade, upgrade.replaced})) GmViewOpenWindow(kGmUpgrade, &upgrade);
 }
 
-constexpr uint32_t kBagKeyCount = kInvEquipmentPack;  // all bags before the equipment pack
+constexpr uint32_t kBagKeyCount = kInvEquipmentPack;  // the equipment pack is the first bag without a key
 void OpenBag(uint32_t position) {
     if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
 }

@@ -90,7 +90,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
 }
 
 bool CompassTerrain::Update(Vec2 center) {
-    // The filled rectangle moves in steps, so that the picture doesn't change all the time. It is never wider than
+    // The loaded part moves in steps, so that the picture doesn't change all the time. It is never wider than
     // kTextureSide.
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
     const Vec2 texel = ToTexture(center) * kTextureSide;
