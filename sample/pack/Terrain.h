@@ -4,7 +4,7 @@
 //     sun 38                          # degrees above the western horizon
 //     view 8                          # how many chunks around the viewer are drawn
 //     shine 70 0.4                    # ground up to this height is wet, and reflects this much
-//     ground sand 1400002 8           # its name, texture and surface code. The first ground covers everything.
+//     ground sand 1400002 16          # its name, texture and surface code. The first ground covers everything.
 //     ground grass 1400001 4          # Where two meet, the later one is drawn over the earlier
 //
 //     seed 7                          # for the noise of the following lines

@@ -76,7 +76,7 @@ enum ItemFlags : uint32_t {
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
     kItemAltKey = 0x40,    // the item's key comes from ItCliItemGetCollectionKeyAlt, not from ItCliItemGetCollectionKey
-    kItemNotPlain = 0x80,  // set by the server; only ItCliItemIsPlain reads it
+    kItemNotPlain = 0x80,  // only changes the answer of ItCliItemIsPlain; players see no difference
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
     kItemTakesSuffix = 0x400,

@@ -53,7 +53,7 @@ void CtChatEditStartNameUpdates() {
     if (s_listener) return;
     s_listener.emplace();
     auto follow = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
-    // After changes in the guild, the chat window calls CtChatEditRebuildNames.
+    // After changes in the guild, the interface calls CtChatEditRebuildNames.
     follow(kFriendAdded, kFriendChanged, kFriendRemoved, kPartyPlayerPresent, kPartyPlayerAbsent);
 }
 

@@ -94,6 +94,7 @@ void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uin
                   flags & kImgBltKeepAlpha ? " (preserve alpha)" : "");
 }
 
+// The log calls both functions GrImageBlt().
 void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags) {
     if (ImgBltConvert(to, from, flags) != kImgBltDirect)
         GrReportMissingBlitter("GrImageBlt()", to.format, from.format, flags);

@@ -17,6 +17,7 @@ bool GrImageSaveMemory(Array<uint8_t>& file, const char16_t* extension, const Im
 // These work like ImgBltConvert and ImgBltConvertRect, but log slow conversions, which have no direct converter.
 void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags = 0);
 void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags = 0);
+// Logs that a conversion was slow, because it had no direct converter. `where` names the function that converted.
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags = 0);
 
 // Both make the levels from `first` on, each from the next larger one. GrImageGenerateMips uses a fine filter;

@@ -25,7 +25,7 @@ void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);  // 64 bytes at most
-void GcCharacterScreenQuery();  // not used; only the server knows what the answer's value means
+void GcCharacterScreenQuery();  // nothing calls this; the answer is a GcValueResult
 
 // Answers from the login server. The comment on each record names the GcPosted event that carries it.
 struct GcSelectResult {  // kCharacterSelected

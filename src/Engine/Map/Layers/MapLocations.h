@@ -9,7 +9,7 @@
 
 struct MapLocation {
     float x, y;
-    float value;  // only the servers know its meaning
+    float value;  // from 0 to 65534
     float heading;
 };
 using MapLocations = std::array<std::vector<MapLocation>, 2>;

@@ -164,7 +164,7 @@ class Roster : public GmWindow {
         FrameEnable(Get(kEnlist), canEnlist);
         FrameEnable(Get(kDismiss), mercenary);
     }
-    // Shows the costume as it is outside towns, even in a town, because new mercenaries are dressed like that.
+    // Shows the costume as it is outside towns, even in a town.
     static GmLook GetUnarmedLook() {
         GmLook look = GmGetOwnLook(ChCliGetOwnFlags() & kOwnShowsCostume, ChCliGetOwnFlags() & kOwnShowsCostumeHead);
         look.items[kEquipMainHand] = look.items[kEquipOffHand] = 0;
