@@ -169,7 +169,7 @@ private:
             float all = 0, soFar = 0;
             for (const Plant& plant : group.plants) all += plant.share;
             for (const Plant& plant : group.plants) {
-                const bool isGrass = LevelOfSize(group.size) == 0;
+                const bool isGrass = LevelOfRadius(group.size) == 0;
                 if (isGrass) m_slots.push_back({m_models.size(), plant.sizeClass});
                 m_models.push_back(plant.model);
                 soFar += plant.share;

@@ -31,7 +31,7 @@ struct TwoDigits {
 
 CodedString UnitName(TimeUnit unit) { return TextEncodeId(kTextSeconds + uint32_t(unit)); }
 
-uint32_t Pick(std::span<const uint32_t> rotation, uint32_t minutes) {
+uint32_t GetEventOfWeek(std::span<const uint32_t> rotation, uint32_t minutes) {
     constexpr uint32_t kMinutesOfWeek = 7 * 24 * 60;
     constexpr uint32_t kFirstMinute = 222660;  // Monday, 4 June 2001, 15:00 UTC
     const uint32_t week = (minutes - kFirstMinute) / kMinutesOfWeek;
@@ -93,9 +93,9 @@ CodedString ConstTimeGetPart(uint32_t seconds) {
 
 uint32_t ConstWeekRotationA(uint32_t minutes) {
     constexpr uint32_t kRotation[] = {12, 130, 25, 24, 131, 129, 23, 132, 128};
-    return Pick(kRotation, minutes);
+    return GetEventOfWeek(kRotation, minutes);
 }
 uint32_t ConstWeekRotationB(uint32_t minutes) {
     constexpr uint32_t kRotation[] = {28, 9, 14, 92, 6, 30};
-    return Pick(kRotation, minutes);
+    return GetEventOfWeek(kRotation, minutes);
 }

@@ -87,7 +87,7 @@ private:
         Definition definition = {ReadGroups(m_in)};
         size_t takenBefore = m_taken.size();
         for (Group& group : definition.groups) {
-            group.level = LevelOfSize(group.size);
+            group.level = LevelOfRadius(group.size);
             uint32_t reach = m_layer.reach.Distance(group.level);
             uint32_t fadeLength = group.fadeClass == 0 ? 500 : group.fadeClass == 2 ? 2000 : 1000;
             uint32_t longestFade = reach - reach / 2;

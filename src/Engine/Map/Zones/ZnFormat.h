@@ -53,9 +53,9 @@ enum GroundFlags : int32_t { kGroundIsBarren = 0x2, kGroundIsLush = 0x40 };
 constexpr uint32_t kLevels = 5;
 constexpr float CellSize(uint32_t level) { return float(96 << level); }
 // Below the highest level, a plant's radius is less than a tenth of its cell.
-constexpr uint32_t LevelOfSize(float size) {
+constexpr uint32_t LevelOfRadius(float radius) {
     uint32_t level = 0;
-    while (level + 1 < kLevels && CellSize(level) * 0.1f <= size) ++level;
+    while (level + 1 < kLevels && CellSize(level) * 0.1f <= radius) ++level;
     return level;
 }
 

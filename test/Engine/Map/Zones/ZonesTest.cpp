@@ -49,9 +49,9 @@ TEST_F(Zones, TheSmallestLayerHasTheKnownBytesAndPlants) {
 TEST(ZoneRules, NoiseLevelsAndShapesKeepTheirOddities) {
     EXPECT_NEAR(Noise(7 ^ -3, 7 ^ 5, 0.5f), 0.9051, 1e-6);
     EXPECT_NEAR(Noise(7 ^ -3, 7 ^ 5, 0.125f), 0.33293, 1e-5);
-    EXPECT_EQ(LevelOfSize(9.59f), 0u);
-    EXPECT_EQ(LevelOfSize(9.6f), 1u);
-    EXPECT_EQ(LevelOfSize(76.8f), 4u);
+    EXPECT_EQ(LevelOfRadius(9.59f), 0u);
+    EXPECT_EQ(LevelOfRadius(9.6f), 1u);
+    EXPECT_EQ(LevelOfRadius(76.8f), 4u);
 
     const Vec2 concave[] = {{2250, -60}, {470, -1980}, {-750, 860}, {880, 360}, {2850, 420}, {1650, 10}};
     EXPECT_TRUE(ZoneShape(concave).ContainsPoint({2800, -180}));
