@@ -151,7 +151,7 @@ class Loading : public UiWindow {
         constexpr float kFadeSeconds = 3;
         FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        FrameFadeOutAndDestroy(Frame(), kFadeSeconds);
     }
     static void LimitFrameRate(uint32_t limit) {
         for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})

@@ -110,7 +110,7 @@ class RatingNotice : public UiWindow {
         FrameFade(Frame(), kFrFadeFromStart, 0, 1, kFadeSeconds);
         FrameSetTimer(Frame(), 0, kShownSeconds);
     }
-    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); }
+    void OnTimer(const FrTimer&) override { FrameFadeOutAndDestroy(Frame(), kFadeSeconds); }
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPictureFile kRating = {106033, {256, 128}};
         if (paint.Wants(kFrLayerImage)) UiDrawPicture(Frame(), paint.Client(), kRating, kFrLayerImage);

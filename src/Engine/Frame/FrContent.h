@@ -60,6 +60,10 @@ enum FrFadeFlags : uint32_t {
     kFrFadeFromStart = 4,   // begins at `start`; otherwise the fade continues from the current alpha
 };
 void FrameFade(HFrame frame, uint32_t flags, float start, float target, float seconds);
+// Between invisible and opaque. These continue from the current alpha.
+inline void FrameFadeIn(HFrame frame, float seconds) { FrameFade(frame, 0, 0, 1, seconds); }
+inline void FrameFadeOut(HFrame frame, float seconds) { FrameFade(frame, 0, 1, 0, seconds); }
+inline void FrameFadeOutAndDestroy(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1, 0, seconds); }
 
 // Image lists: pictures of one size, such as icons. The pictures of a loaded list share its texture. In a list that was
 // created empty, nearly every picture has a texture of its own.

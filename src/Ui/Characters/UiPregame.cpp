@@ -107,7 +107,7 @@ private:
     void ShowCharacters() {
         if (const HFrame login = Get(kLogin)) {
             FrameEnable(login, false);
-            FrameFade(login, kFrFadeDestroys, 1, 0, kFadeSeconds);
+            FrameFadeOutAndDestroy(login, kFadeSeconds);
         }
         FrameBroadcast(kUiCharactersShown);
         m_camera.SetMode(UiCameraMode::kFree);

@@ -69,7 +69,7 @@ private:
     }
     void OnTimer(const FrTimer&) override {
         if (!FileExists(m_file)) return FrameSetTimer(Frame(), 0, kPollSeconds);
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.75f);
+        FrameFadeOutAndDestroy(Frame(), 0.75f);
         FrameNotifyParent(Frame(), kArrived);
     }
     void OnPaint(const FrPaint& paint) override {

@@ -57,7 +57,7 @@ private:
                       kFadeSeconds);
             m_entries.push_back({slot, PlaceOf(m_entries.size())});
         } else if (code == Remove && found != m_entries.end()) {
-            FrameFade(Get(IconOf(slot)), kFrFadeDestroys, 1, 0, kFadeSeconds);
+            FrameFadeOutAndDestroy(Get(IconOf(slot)), kFadeSeconds);
             m_entries.erase(found);
         } else {
             return true;

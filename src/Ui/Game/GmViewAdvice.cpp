@@ -38,7 +38,7 @@ private:
         CtlTextSetGlyphFlags(Frame(), kGrTextOutline);
         FrameSetTimer(Frame(), 0, kSeconds);
     }
-    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kSeconds); }
+    void OnTimer(const FrTimer&) override { FrameFadeOutAndDestroy(Frame(), kSeconds); }
 };
 
 void ShowIfError(const ChatLine& line) {

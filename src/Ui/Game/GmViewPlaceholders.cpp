@@ -104,7 +104,7 @@ void OpenWorldMap() {
     if (!map) map = GmViewAddChild(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
     s_worldMapState = WorldMapState::kOpening;
     FrameActivate(map);
-    FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
+    FrameFadeIn(map, WorldMap::kFadeSeconds);
     FrameSetTimer(map, WorldMap::kFadedIn, WorldMap::kFadeSeconds);
 }
 
@@ -118,7 +118,7 @@ void CloseWorldMap() {
     s_worldMapState = WorldMapState::kClosed;
     if (wasCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
-    FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFadeSeconds);
+    FrameFadeOutAndDestroy(GmViewGet(kGmWorldMap), WorldMap::kFadeSeconds);
 }
 
 void ToggleWorldMap(GmKey) {

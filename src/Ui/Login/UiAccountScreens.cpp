@@ -32,7 +32,7 @@ protected:
     }
     virtual void Close() {
         EnableChildren(false);
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.25f);
+        FrameFadeOutAndDestroy(Frame(), 0.25f);
         CtlNotify(Frame(), kActClosed);
     }
 

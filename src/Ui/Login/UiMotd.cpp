@@ -119,7 +119,7 @@ class Motd : public UiWindow {
     void Build() const {
         std::vector<UiAnnouncement> announcements;
         if (m_region >= 0) announcements = UiAnnouncementsGet(TextGetLanguage(), m_region, TimeGetUnixSeconds());
-        if (announcements.empty()) return FrameFade(Frame(), 0, 1, 0, kFadeSeconds);
+        if (announcements.empty()) return FrameFadeOut(Frame(), kFadeSeconds);
         CtlViewSetContent(m_list, {0, CtlFrameListProc});
         int32_t id = 0;
         for (const UiAnnouncement& announcement : announcements) {

@@ -171,7 +171,7 @@ class Wait : public Still<s_wait> {
     }
     void OnTimer(const FrTimer&) override {
         if (FileExists(m_file))
-            FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f);
+            FrameFadeOutAndDestroy(Frame(), 1.5f);
         else
             FrameSetTimer(Frame(), 0, 1);
     }

@@ -75,7 +75,7 @@ class Row : public GmWindow {
         m_hits.age += update.stepTime;
         const bool isDead = !MsCliIsObserving() && AvGetHealthMeter(ChCliGetOwnAgentId()).status & kStatusDead;
         if (!m_hits.skill || m_hits.age <= kFreshSeconds || isDead || FrameIsMouseOver(Get(kIcon))) return;
-        FrameFade(Frame(), 0, 1, 0, 0.25f);  // continues the fade that the last tick began
+        FrameFadeOut(Frame(), 0.25f);  // continues the fade that the last tick began
         if (FrameGetAlpha(Frame()) < 0.05f) m_hits.skill = 0;
     }
     // Near the right edge of the screen, the row is mirrored.

@@ -101,14 +101,14 @@ class NoticeList : public GmWindow {
 
     void Show() {
         FrameKillAllTimers(Frame());
-        FrameFade(Frame(), 0, 0, 1, kFadeSeconds);
+        FrameFadeIn(Frame(), kFadeSeconds);
         FrameSetTimer(Frame(), kRead, kFadeSeconds + kReadSeconds);
         if (std::exchange(m_isUnheard, false)) UiPlaySound(FileIdToName(kSoundNotice));
         FrameActivate(Frame());
     }
     void FadeOut() const {
         FrameKillAllTimers(Frame());
-        FrameFade(Frame(), 0, 1, 0, kFadeSeconds);
+        FrameFadeOut(Frame(), kFadeSeconds);
         FrameSetTimer(Frame(), kFaded, kFadeSeconds);
     }
     void End() const {

@@ -48,12 +48,12 @@ private:
     void OnTimer(const FrTimer& timer) override {
         switch (timer.id) {
             case kShowTitle:
-                FrameFade(Get(kTitle), 0, 0, 1, kFadeSeconds);
+                FrameFadeIn(Get(kTitle), kFadeSeconds);
                 FrameSetTimer(Frame(), kShowSubtitle, 1);
                 FrameSetTimer(Frame(), kEnd, m_seconds);
                 break;
-            case kShowSubtitle: FrameFade(Get(kSubtitle), 0, 0, 1, kFadeSeconds); break;
-            case kEnd: FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); break;
+            case kShowSubtitle: FrameFadeIn(Get(kSubtitle), kFadeSeconds); break;
+            case kEnd: FrameFadeOutAndDestroy(Frame(), kFadeSeconds); break;
         }
     }
 
@@ -125,6 +125,6 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
 void GmLabelFadeAll() {
     for (HFrame banner : std::exchange(s_banners, {})) {
         FrameKillAllTimers(banner);
-        FrameFade(banner, kFrFadeDestroys, 1, 0, 1);
+        FrameFadeOutAndDestroy(banner, 1);
     }
 }

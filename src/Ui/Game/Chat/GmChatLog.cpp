@@ -120,7 +120,7 @@ class Log : public GmWindow {
     }
     void OnTimer(const FrTimer& timer) override {
         m_lines[timer.id].isOld = true;
-        if (!m_isPinned) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
+        if (!m_isPinned) FrameFadeOut(m_lines[timer.id].frame, kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlListItemNotified) {

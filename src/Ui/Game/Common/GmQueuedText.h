@@ -41,12 +41,12 @@ private:
     static constexpr float kFadeSeconds = 1;
 
     void Show() {
-        FrameFade(Frame(), 0, 0, 1, kFadeSeconds);
+        FrameFadeIn(Frame(), kFadeSeconds);
         GmRestartTimer(Frame(), 0, Begin(m_readingSeconds));
     }
     void FadeOut() const {
         FrameKillTimer(Frame(), 0);
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        FrameFadeOutAndDestroy(Frame(), kFadeSeconds);
     }
 
     float m_readingSeconds = 0;

@@ -127,12 +127,12 @@ class Effects : public UiWindow {
         if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, kBelowLabel), 0);
         Fill(Get(kVeil), fade.color, fade.blend);
         if (fade.seconds > 0)
-            FrameFade(Get(kVeil), 0, 0, 1, fade.seconds);
+            FrameFadeIn(Get(kVeil), fade.seconds);
         else
             GmSetAlphaNow(Get(kVeil), 1);
     }
     void FadeIn(float seconds) {
-        if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);
+        if (Get(kVeil)) FrameFadeOutAndDestroy(Get(kVeil), seconds);
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }

@@ -70,8 +70,8 @@ private:
     // The doll's model doesn't fade with its frame.
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kFigure), FrameGetAlpha(Frame())); }
     void OnTimer(const FrTimer& timer) override {
-        if (timer.id == kVanishes) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.5f);
-        FrameFade(Frame(), 0, 0, 1, 1);
+        if (timer.id == kVanishes) return FrameFadeOutAndDestroy(Frame(), 0.5f);
+        FrameFadeIn(Frame(), 1);
         FrameSetTimer(Frame(), kVanishes, 10);
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kFigureSize}; }

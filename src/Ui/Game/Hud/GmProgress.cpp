@@ -112,7 +112,7 @@ class MissionProgress : public UiWindow {
         UiIgnoreMouse(Frame());
         Listen(kMsProgressAdded, &MissionProgress::Add);
         Listen(kMsProgressRemoved, [this](uint32_t index) {
-            if (const HFrame entry = Get(int32_t(index))) FrameFade(entry, kFrFadeDestroys, 1, 0, 0.3f);
+            if (const HFrame entry = Get(int32_t(index))) FrameFadeOutAndDestroy(entry, 0.3f);
         });
         for (uint32_t index = 0; index < kMsProgressBars; ++index)
             if (MsCliProgressGet(index)) Add(index);
@@ -123,7 +123,7 @@ class MissionProgress : public UiWindow {
             Entry::Renew(Get(id));
         else
             FrameSetAlpha(FrameCreate(Frame(), kUiStacked, id, UiWindowProc<Entry>), 0);
-        FrameFade(Get(id), 0, 0, 1, 0.2f);
+        FrameFadeIn(Get(id), 0.2f);
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }

@@ -168,7 +168,7 @@ class QuestComplete : public UiWindow {
         if (timer.id == kModel)
             DestroyChild(kModel);
         else if (timer.id != kTimerCheck)
-            FrameFade(Get(int32_t(timer.id)), kFrFadeDestroys, 1, 0, 1);
+            FrameFadeOutAndDestroy(Get(int32_t(timer.id)), 1);
         else if (FrameEnumChild(Frame(), FrEnum::kFirst))
             FrameSetTimer(Frame(), kTimerCheck, 1);
         else

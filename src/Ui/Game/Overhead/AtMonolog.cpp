@@ -93,7 +93,7 @@ class AtMonolog : public AtFrame {
         return true;
     }
 
-    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1); }
+    void OnTimer(const FrTimer&) override { FrameFadeOutAndDestroy(Frame(), 1); }
     void OnGetInsets(FrInsets& insets) override { insets = {kRim, kTailHeight, kRim, kRim}; }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = m_textSize + Vec2{2, 2}; }
 

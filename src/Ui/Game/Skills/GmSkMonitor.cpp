@@ -11,8 +11,6 @@
 
 namespace {
 
-void FadeAway(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1, 0, seconds); }
-
 // Bars on top of each other: a new one covers those that are still fading.
 class BarStack : public UiWindow {
 protected:
@@ -57,10 +55,10 @@ class Warmup : public BarStack {
         const HFrame bar = agent == ChCliGetOwnAgentId() ? TakeRunning() : 0;
         if (!bar) return;
         how(bar);
-        FadeAway(bar, fadeOutSeconds);
+        FrameFadeOutAndDestroy(bar, fadeOutSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kSkProgressDone) FadeAway(notify.child, 1);
+        if (notify.code == kSkProgressDone) FrameFadeOutAndDestroy(notify.child, 1);
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kLeastHeight = 20, kHeightPerWidth = 0.08f;
@@ -105,7 +103,7 @@ class Monitor : public BarStack {
         else
             SkProgressMsgFinish(bar);
     }
-    void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
+    void OnTimer(const FrTimer& timer) override { FrameFadeOutAndDestroy(Get(int32_t(timer.id)), 1); }
     void OnArrange(const FrArrange& arrange) override {
         // Instant skills stand a little to the lower right, so that they don't hide the skill that is still running.
         const float aside = std::min(arrange.width, arrange.height) / 2;
@@ -137,10 +135,10 @@ class MonitorGroup : public UiWindow {
         Listen(kAvCharacterRemoved, [this](AgentId agent) { DestroyChild(int32_t(agent)); });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) {
             if (change.target == m_shown) return;
-            if (const HFrame before = Get(int32_t(m_shown))) FrameFade(before, 0, 1, 0, 0.1f);
+            if (const HFrame before = Get(int32_t(m_shown))) FrameFadeOut(before, 0.1f);
             m_shown = change.target;
             if (const HFrame now = Get(int32_t(m_shown))) {
-                FrameFade(now, 0, 0, 1, 0.1f);
+                FrameFadeIn(now, 0.1f);
                 ++m_topKey;
                 FrameSetSortKey(now, m_topKey);
             }

@@ -26,9 +26,9 @@ class Bundle : public GmWindow {
         constexpr float kFadeSeconds = 0.15f;
         FrameEnable(Get(0), isShown);
         if (isShown)
-            FrameFade(Get(0), 0, 0, 1, kFadeSeconds);
+            FrameFadeIn(Get(0), kFadeSeconds);
         else
-            FrameFade(Get(0), 0, 1, 0, kFadeSeconds);
+            FrameFadeOut(Get(0), kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnActivated) ChCliDropBundle();
