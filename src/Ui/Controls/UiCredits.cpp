@@ -18,7 +18,7 @@ class Category : public UiStackWindow {
 
     void OnCreate(UserWord param) override {
         m_credit = *reinterpret_cast<const ConstCredit*>(param);
-        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameLetMouseThrough(Frame());
         for (Part part : {kHeading, kTitle})
             if (Has(part))
                 CtlTextSetText(Add(part, part == kHeading ? kStyleTitle : kStyleLabel),
@@ -85,7 +85,7 @@ class Credits : public UiWindow {
     void OnCreate(UserWord) override {
         if (!FrameGetStyle(Frame(), kCreditsAreBrowsed)) {
             const HFrame list = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc);
-            for (HFrame frame : {Frame(), list}) FrameSetMouseFlags(frame, 0, kFrTakesAll);
+            for (HFrame frame : {Frame(), list}) FrameLetMouseThrough(frame);
             return FrameSubscribe(Frame(), kFrTick);
         }
         const CtlViewChild list = {0, CtlFrameListProc};

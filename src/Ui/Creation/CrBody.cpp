@@ -87,7 +87,7 @@ class Height : public CrWindow {
     void Build() override {
         constexpr TextId kTextHeight = 418;
         constexpr CtlSliderRange kRange = {-8, 7};
-        LetMouseThrough();
+        FrameLetMouseThrough(Frame());
         AddHeading(kLabel, u"Label", kTextHeight);
         UiIgnoreMouse(FrameCreate(Frame(), 0, kRule, HeightRuleProc, 0, u"SliderMarker"));
         FrameCreate(Frame(), 0, kSlider, HeightSliderProc, UserWord(&kRange), u"ScaleSlider");
@@ -196,7 +196,7 @@ class ItemColors : public CrWindow {
                                                          {u"Legs", u"LegsLabel"},
                                                          {u"Hands", u"HandsLabel"},
                                                          {u"Feet", u"FeetLabel"}};
-        LetMouseThrough();
+        FrameLetMouseThrough(Frame());
         for (int32_t slot = 0; slot < kPickers; ++slot) {
             const auto& [picker, label] = kNames[slot];
             FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), picker);

@@ -31,7 +31,6 @@ protected:
     virtual void Build() = 0;
 
     HFrame AddHeading(int32_t id, const char16_t* name, TextId text) const;  // a caption on a decorative strip
-    void LetMouseThrough() const { FrameSetMouseFlags(Frame(), 0, kFrTakesAll); }
 
     CrContext* m_context = nullptr;
 };

@@ -18,8 +18,9 @@ constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrS
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
 
+// FrameLetMouseThrough for calls that pass the frame on.
 inline HFrame UiIgnoreMouse(HFrame frame) {
-    FrameSetMouseFlags(frame, 0, kFrTakesAll);
+    FrameLetMouseThrough(frame);
     return frame;
 }
 

@@ -14,7 +14,7 @@ protected:
     void CreateText(CodedString text) const {
         EdCheck(text);
         const HFrame child = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlTextMlProc, UserWord(text));
-        FrameSetMouseFlags(child, 0, kFrTakesAll);
+        FrameLetMouseThrough(child);
     }
 
 private:

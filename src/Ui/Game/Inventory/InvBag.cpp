@@ -78,7 +78,7 @@ class InvBag : public UiWindow {
 
     void OnCreate(UserWord position) override {
         m_position = uint32_t(position);
-        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameLetMouseThrough(Frame());
         FrameSubscribe(Frame(), kFrKeysChanged);
         MakeSlots();
         ShowTitle();

@@ -33,7 +33,7 @@ class AtParty : public AtFrame {
         const HFrame professions =
             FrameCreate(Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter),
                         kProfessions, GmAgentNameProc);
-        FrameSetMouseFlags(professions, 0, kFrTakesAll);
+        FrameLetMouseThrough(professions);
         GmAgentNameSetPlayer(professions, marker.player);
         GmAgentNameSetColor(professions, marker.color);
         GmAgentNameSetGlyphFlags(professions, kGrTextShadow);
