@@ -48,7 +48,8 @@ protected:
         AddButton(kCancel, u"Cancel", buttons.cancel, kCtlBtnTakesEscape);
     }
     void End(UiChDialogNotify code, const void* data = nullptr) const {
-        if (CtlNotify(Frame(), code, UserWord(data))) FrameDestroy(Frame());
+        CtlNotify(Frame(), code, UserWord(data));
+        FrameDestroy(Frame());
     }
 
     // The player confirms the action by typing the character's name.

@@ -34,7 +34,9 @@ class Message : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kDlgMsgLink) OpenLink(FrameValue(notify.data));
-        if (notify.code == kDlgMsgOk && CtlNotify(Frame(), kUiDialogClosed)) FrameDestroy(Frame());
+        if (notify.code != kDlgMsgOk) return;
+        CtlNotify(Frame(), kUiDialogClosed);
+        FrameDestroy(Frame());
     }
 
     static void OpenLink(UserWord link) {
@@ -51,7 +53,8 @@ class Choice : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kDlgMsgOk && notify.code != kDlgMsgCancel) return;
-        if (CtlNotify(Frame(), notify.code == kDlgMsgOk ? kUiDialogAgreed : kUiDialogClosed)) FrameDestroy(Frame());
+        CtlNotify(Frame(), notify.code == kDlgMsgOk ? kUiDialogAgreed : kUiDialogClosed);
+        FrameDestroy(Frame());
     }
 };
 
@@ -96,10 +99,9 @@ private:
         const auto passed = uint32_t(std::lrint(timer.seconds));
         const uint32_t left = passed < timer.id ? timer.id - passed : 0;
         DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{kCoded1, m_text.c_str()}, {kNum1, left}}));
-        if (left)
-            FrameSetTimer(Frame(), left, 1);
-        else if (CtlNotify(Frame(), kDlgMsgNo))
-            FrameDestroy(Frame());
+        if (left) return FrameSetTimer(Frame(), left, 1);
+        CtlNotify(Frame(), kDlgMsgNo);
+        FrameDestroy(Frame());
     }
 
     std::u16string m_text;

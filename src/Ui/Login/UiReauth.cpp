@@ -93,8 +93,8 @@ class ReauthScreen : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != Reauth::kDone && notify.code != Reauth::kCancelled) return;
-        const bool isAlive = CtlNotify(Frame(), notify.code == Reauth::kDone ? kUiDialogAgreed : kUiDialogClosed);
-        if (isAlive) FrameDestroy(Frame());
+        CtlNotify(Frame(), notify.code == Reauth::kDone ? kUiDialogAgreed : kUiDialogClosed);
+        FrameDestroy(Frame());
     }
 };
 

@@ -107,7 +107,9 @@ class Entry : public UiWindow {
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !CtlNotify(Frame(), kCtlListItemWantsSelect)) return;
+        if (mouse.button) return;
+        CtlNotify(Frame(), kCtlListItemWantsSelect);
+        if (!IsAlive()) return;
         if (const HFrame image = SkDragOffer(Frame(), m_entry.skill, m_agent, kSkPartAsksMayDrag, kSkPartAsksDragSize))
             Dress(image);
     }

@@ -104,7 +104,8 @@ private:
         return 0;
     }
     void Pick(int32_t action) const {
-        if (Notify(kGmCharActionPicked, UserWord(action))) DestroyChild(kList);
+        Notify(kGmCharActionPicked, UserWord(action));
+        if (IsAlive()) DestroyChild(kList);
     }
 
     uint32_t m_mask = 0;

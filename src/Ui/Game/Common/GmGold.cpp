@@ -262,7 +262,8 @@ private:
     void FollowGold() {
         if (!Assign(m_maximum, GmGoldGetAvailable(GmGoldMode(FrameGetStyle(Frame(), kModes))))) return;
         Change(m_value);
-        if (IsAlive() && Notify(kGmGoldMaximumChanged, m_maximum) && m_maximum < m_minimum) Notify(kGmGoldIsShort);
+        Notify(kGmGoldMaximumChanged, m_maximum);
+        if (m_maximum < m_minimum) Notify(kGmGoldIsShort);
     }
 
     uint32_t m_value = 0, m_minimum = 0, m_maximum = 0;

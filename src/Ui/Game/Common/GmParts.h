@@ -37,8 +37,8 @@ protected:
     HFrame AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
-    // Notifies the parent. Returns false if that destroyed the window.
-    bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
+    // Notifies the parent, which may destroy the window. Does nothing if the window has been destroyed.
+    void Notify(uint32_t code, UserWord data = 0) const { CtlNotify(Frame(), code, data); }
 };
 
 using GmStackedWindow = UiStacksChildren<GmWindow, UiStackSize::kFits>;

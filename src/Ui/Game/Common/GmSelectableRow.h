@@ -33,7 +33,8 @@ protected:
         if (Get(kHighlight)) SelectionSetHovered(Get(kHighlight), isOver);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !Notify(kCtlListItemWantsSelect)) return;
+        if (mouse.button) return;
+        Notify(kCtlListItemWantsSelect);
         if (mouse.isDoubleClick) Notify(kGmRowDoubleClicked);
     }
 };

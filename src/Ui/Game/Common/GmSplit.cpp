@@ -30,7 +30,8 @@ protected:
         AddButton(kCancel, kCtlBtnTakesEscape, kTextCancel, u"BtnCancel");
     }
     void Agree(UserWord answer) const {
-        if (Notify(kGmSplitChosen, answer)) FrameDestroy(Frame());
+        Notify(kGmSplitChosen, answer);
+        FrameDestroy(Frame());
     }
 };
 

@@ -111,7 +111,8 @@ class SelectMission : public UiWindow {
         const uint32_t map = selectedMap == kAnyMap ? chooseRandom(m_choices.maps) : selectedMap;
         const auto option = row == kAnyOption ? chooseRandom(m_choices.options) : m_choices.options[row - 1];
         const GmMissionPick pick = {map, option.value};
-        if (CtlNotify(Frame(), kGmMissionPicked, UserWord(&pick))) FrameDestroy(Frame());
+        CtlNotify(Frame(), kGmMissionPicked, UserWord(&pick));
+        FrameDestroy(Frame());
     }
     void OnChildNotify(const FrNotify& notify) override {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };

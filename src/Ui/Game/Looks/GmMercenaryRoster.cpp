@@ -65,9 +65,11 @@ private:
             GmNameCollapseSpace(typed);
             FrameEnable(Get(kConfirm), typed == m_name);
         } else if (notify.childId == kConfirm && notify.code == kCtlBtnActivated) {
-            if (Notify(kConfirmed)) FrameDestroy(Frame());
+            Notify(kConfirmed);
+            FrameDestroy(Frame());
         } else if (notify.childId == kCancel && notify.code == kCtlBtnActivated) {
-            if (Notify(kCancelled)) FrameDestroy(Frame());
+            Notify(kCancelled);
+            FrameDestroy(Frame());
         }
     }
     void OnMeasure(const FrMeasure& measure) override {

@@ -218,7 +218,8 @@ private:
         }
         if (!IsViewed()) {
             BuildOffers();
-            if (!Notify(kGmTradeViewed)) return;
+            Notify(kGmTradeViewed);
+            if (!IsAlive()) return;
         }
         if (state != GmTradeRules::kOffered) DestroyChild(kQuestion);
         GmCartSetLocked(Get(kOwnCart), !isFree || !isComposing);
@@ -269,7 +270,8 @@ private:
             CommCliShowCodedText(kChatSystem, TextEncodeId(kTextCancelled));
         }
         UiPlaySound(FileIdToName(isCompleted ? kSoundCompleted : kSoundCancelled));
-        if (!IsViewed() || Notify(kGmTradeEnded)) FrameDestroy(Frame());
+        if (IsViewed()) Notify(kGmTradeEnded);
+        FrameDestroy(Frame());
     }
 
     // The window is only as wide as the carts and the buttons, so that it doesn't reach under the bags. Longer texts
