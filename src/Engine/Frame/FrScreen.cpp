@@ -74,7 +74,7 @@ void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin) {
     if (IsEmpty(clip)) return;
     // The models lie at depth 1, which `scale` moves to the near plane. x and y are scaled by `near`, too, because the
     // perspective divides them by the depth.
-    const float near = GrTransUnprojectPoint(false, 0, 0).z;
+    const float near = GrTransUnprojectPoint(GrDepth::kNear, 0, 0).z;
     const Vec3 scale = {2 / clip.Width() * near, 2 / clip.Height() * near, near};
     GrTransScaleOffset(kGrStackProjection, scale,
                        {-(clip.x0 + clip.x1) / 2 * scale.x, -(clip.y0 + clip.y1) / 2 * scale.y, 0});

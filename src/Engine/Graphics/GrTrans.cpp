@@ -320,9 +320,9 @@ void GrTransTransformPlanes(std::span<GrPlane> planes) {
     }
 }
 
-Vec3 GrTransUnprojectPoint(bool isFar, float x, float y) {
-    float depth = isFar ? 1 : kNearDepth;
-    Vec3 inCamera = GrTransForwardPoint(s_inverseProjection.Top(), {depth * x, depth * y, depth});
+Vec3 GrTransUnprojectPoint(GrDepth depth, float x, float y) {
+    float z = depth == GrDepth::kFar ? 1 : kNearDepth;
+    Vec3 inCamera = GrTransForwardPoint(s_inverseProjection.Top(), {z * x, z * y, z});
     return GrTransInversePoint(GrTransGetCurrent(kGrStackView), inCamera);
 }
 

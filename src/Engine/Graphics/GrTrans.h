@@ -50,7 +50,8 @@ void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> point
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
 // Multiplies each plane by the projection that back-ends use, as if (a, b, c, d) were a point.
 void GrTransTransformPlanes(std::span<GrPlane> planes);
-Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
+enum class GrDepth { kNear, kFar };                           // of the view's near and far planes
+Vec3 GrTransUnprojectPoint(GrDepth depth, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the width and height of the view at distance 1
 Vec3 GrTransTriangleNormal(const Vec3& a, const Vec3& b, const Vec3& c);

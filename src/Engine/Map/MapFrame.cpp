@@ -194,8 +194,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
     GrTransPush(kGrStackView);
     MapLookAt(view);
     // The centre of the near plane stands for the place of the mirrored camera.
-    constexpr bool kIsFar = false;
-    ModelViewChanged(GrTransUnprojectPoint(kIsFar, 0, 0), GrTransUnprojectDirection(0, 0));
+    ModelViewChanged(GrTransUnprojectPoint(GrDepth::kNear, 0, 0), GrTransUnprojectDirection(0, 0));
 
     std::vector<HGrModel> models;
     if (mirrored & kEnvMirrorsFigures) models.assign(others.begin(), others.end());

@@ -45,8 +45,8 @@ void StepLocation(bool isForward) {
 void NameProp() {
     const std::optional<Vec2> pointer = GmViewGetLastPointer();
     if (!pointer) return;
-    const Vec3 start = GrTransUnprojectPoint(false, pointer->x, pointer->y);
-    const Vec3 direction = MathVec3Normalize(GrTransUnprojectPoint(true, pointer->x, pointer->y) - start);
+    const Vec3 start = GrTransUnprojectPoint(GrDepth::kNear, pointer->x, pointer->y);
+    const Vec3 direction = MathVec3Normalize(GrTransUnprojectPoint(GrDepth::kFar, pointer->x, pointer->y) - start);
     float distance = 25'000;  // how far to look; each hit reduces it
     MapIntersectTerrain(start, direction, distance);
     const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);

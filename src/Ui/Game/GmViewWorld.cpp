@@ -43,9 +43,9 @@ void LogIfFrustumIsInvalid() {
     std::array<Vec3, 8> corners;
     bool isValid = true;
     for (uint32_t i = 0; i < corners.size(); ++i) {
-        const bool isFar = i & 4;
+        const GrDepth depth = i & 4 ? GrDepth::kFar : GrDepth::kNear;
         const float x = i & 1 ? 1 : -1, y = i & 2 ? 1 : -1;
-        const Vec3 corner = GrTransUnprojectPoint(isFar, x, y);
+        const Vec3 corner = GrTransUnprojectPoint(depth, x, y);
         corners[i] = corner;
         for (float value : {corner.x, corner.y, corner.z}) isValid &= std::abs(value) <= kFarthest;
     }

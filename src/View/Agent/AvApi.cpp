@@ -161,8 +161,8 @@ void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha) {
 
 AgentId AvPickAgent(uint32_t mask, Vec2 point) {
     if (!AvIsStarted()) return 0;
-    const Vec3 nearest = GrTransUnprojectPoint(false, point.x, point.y),
-               farthest = GrTransUnprojectPoint(true, point.x, point.y);
+    const Vec3 nearest = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
+               farthest = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
     const AvAgentView* view = AvPick(mask, {nearest, MathVec3Normalize(farthest - nearest)});
     return view ? view->Id() : 0;
 }

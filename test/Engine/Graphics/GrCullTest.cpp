@@ -27,7 +27,7 @@ TEST_F(GrCull, FindsTheCellsThatACameraSees) {
         int seen = 0, cells = 0;
         bool isHit[kRows][200] = {};
         for (int i = 0; i < 20000; ++i) {
-            const Vec3 end = GrTransUnprojectPoint(true, RandomRange(-1, 1), RandomRange(-1, 1));
+            const Vec3 end = GrTransUnprojectPoint(GrDepth::kFar, RandomRange(-1, 1), RandomRange(-1, 1));
             const Vec3 place = eye + (end - eye) * std::sqrt(RandomGetFloat());
             const int x = int(std::floor(place.x / kCell)), y = int(std::floor(place.y / kCell));
             ASSERT_TRUE(x >= rect.left && x < rect.right && y >= rect.top && y < rect.bottom);

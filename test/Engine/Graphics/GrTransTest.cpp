@@ -44,7 +44,7 @@ TEST_F(GrTrans, FindsPlacesBehindTheScreen) {
     Vec2 slopes = GrTransGetProjectionSlopes();
     EXPECT_NEAR(slopes.x, 0.8f, 1e-5f);
     EXPECT_NEAR(slopes.y, 0.6f, 1e-5f);
-    ExpectNear(GrTransUnprojectPoint(true, 0.5f, 0.5f), {400, 900, -350}, 0.01f);
+    ExpectNear(GrTransUnprojectPoint(GrDepth::kFar, 0.5f, 0.5f), {400, 900, -350}, 0.01f);
     ExpectNear(GrTransUnprojectDirection(0, 0), {0, 1, 0}, 0.01f);
 }
 

@@ -74,8 +74,8 @@ float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector())); }
 
 std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
-    const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
-               far = GrTransUnprojectPoint(true, point.x, point.y);
+    const Vec3 near = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
+               far = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
     const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
     return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
 }

@@ -177,8 +177,8 @@ class Compass : public UiWindow {
     }
 
     static std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
-        const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
-                   far = GrTransUnprojectPoint(true, point.x, point.y);
+        const Vec3 near = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
+                   far = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
         const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
         return hit ? std::optional(AgLocation{hit->point.x, hit->point.y, hit->plane}) : std::nullopt;
     }
