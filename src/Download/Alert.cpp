@@ -11,7 +11,7 @@ namespace {
 class AlertDialog final : public DnDialog {
 public:
     AlertDialog(const char* message, const char* question, uint32_t page) : m_page(page) {
-        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), 600, 200, true)) return;
+        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), 600, 200)) return;
         struct Rows {
             int32_t top, bottom;
         };

@@ -87,7 +87,7 @@ HArchive OpenDisc(const char16_t* folder, uint32_t number) {
 class DiscWindow : public DnDialog {
 public:
     DiscWindow() {
-        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, true)) return;
+        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight)) return;
         ShowProgress();
     }
 

@@ -43,7 +43,7 @@ public:
     explicit Dialog(DiagProgress& progress) : m_progress(progress) {
         int32_t top = kMargin;
         int32_t buttonTop = kMargin + int32_t(kDiagSteps) * kRow + kMargin;
-        if (!DnDialogCreate(*this, "Quellmark", kWidth, buttonTop + kButtonHeight + kMargin, true)) return;
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, buttonTop + kButtonHeight + kMargin)) return;
         for (uint32_t step = 0; step < kDiagSteps; ++step, top += kRow)
             DnDialogAdd(*this, {{.kind = DnKind::kText,
                                  .place = {kMargin, top, kStatusLeft - 10, top + kRow},

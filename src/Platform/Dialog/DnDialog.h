@@ -89,7 +89,7 @@ public:
     uint32_t fonts[kDnFontCount];
 };
 
-bool DnDialogCreate(DnDialog& dialog, const char* title, int32_t width, int32_t height, bool isClosable);
+bool DnDialogCreate(DnDialog& dialog, const char* title, int32_t width, int32_t height, bool isClosable = true);
 void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls);
 void DnDialogClear(DnDialog& dialog);
 void DnDialogFocus(DnDialog& dialog, uint32_t id);

@@ -40,7 +40,7 @@ enum Id : uint32_t {
 class ReportDialog : public DnDialog {
 public:
     ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
-        if (!DnDialogCreate(*this, "Quellmark", kWidth, kFirstHeight, true)) return;
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, kFirstHeight)) return;
         const bool hasCrashed = m_input.kind[0];
         if (!hasCrashed)
             ShowText(m_report);

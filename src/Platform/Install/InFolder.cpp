@@ -28,7 +28,7 @@ bool IsEscape(const OsInputRecord& record) {
 class MessageDialog : public DnDialog {
 public:
     MessageDialog(InText title, const std::string& text) {
-        if (!DnDialogCreate(*this, InString(title).c_str(), 480, 220, true)) return;
+        if (!DnDialogCreate(*this, InString(title).c_str(), 480, 220)) return;
         DnDialogAdd(*this, {{.kind = DnKind::kText, .place = {24, 24, 456, 156}, .text = text, .textFlags = kTextWrap},
                             {.kind = DnKind::kButton,
                              .place = {368, 172, 456, 200},
@@ -75,7 +75,7 @@ private:
 };
 
 FolderDialog::FolderDialog(const char16_t* path) {
-    if (!DnDialogCreate(*this, InString(InText::kSelectFolder).c_str(), 560, 440, true)) return;
+    if (!DnDialogCreate(*this, InString(InText::kSelectFolder).c_str(), 560, 440)) return;
     DnDialogAdd(
         *this,
         {{.kind = DnKind::kText, .place = {24, 20, 536, 40}, .text = Label(InText::kLocation)},

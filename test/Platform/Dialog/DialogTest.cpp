@@ -10,7 +10,7 @@ namespace {
 class Dialog : public DnDialog {
 public:
     Dialog() {
-        DnDialogCreate(*this, "Test", 400, 300, true);
+        DnDialogCreate(*this, "Test", 400, 300);
         OsWindowPumpStep(false);  // handles the events of the new window
     }
     void Command(uint32_t id) override { commands.push_back(id); }
