@@ -100,7 +100,7 @@ ItTexts ItCliItemGetTextsDefault(uint32_t item, uint32_t flags, uint32_t quantit
 CodedString ItCliItemComposeText(uint32_t item, uint32_t flags, uint32_t quantity = 0);  // only the name
 CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t level);
 CodedString ItCliItemKindGetName(uint32_t kind);
-CodedString ItCliFormatGold(uint32_t amount, bool omitsAnd);
+CodedString ItCliFormatGold(uint32_t amount, bool omitsAnd = false);
 
 // Equipment for PvP. `pvpItem` and `upgrade` are rows of the tables in ConstItem.h.
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags);

@@ -43,7 +43,8 @@ const Fonts* FindFonts(uint32_t set, int32_t size) {
 FrOpenFont Open(const Definition& definition) {
     const FrFont& font = definition.font;
     if (definition.ranges.empty()) return {GrFontCreateBuiltin(), font.glyphFlags, font.height};
-    HGrFont opened = GrFontCreate(true, {font.maxGlyphWidth, font.height});
+    constexpr bool kFindsThresholds = true;
+    HGrFont opened = GrFontCreate(kFindsThresholds, {font.maxGlyphWidth, font.height});
     for (const Range& range : definition.ranges)
         if (!range.glyphFile.empty()) GrFontAddRange(opened, range.first, range.end, range.glyphFile.c_str());
     return {opened, font.glyphFlags, GrFontGetMetrics(opened).lineHeight};

@@ -34,12 +34,14 @@ ImgSize SizeFor(const ModelBounds& bounds) {
     return {64, 64};
 }
 
+constexpr bool kHasDepth = true;  // for render targets
+
 // While this object exists, the device draws into the view's region, without haze.
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
         GrDeviceFlush(nullptr);  // ends the scene, because the target can't change in the middle of one
-        GrDeviceSetRenderTarget(nullptr, view.region, true);
+        GrDeviceSetRenderTarget(nullptr, view.region, kHasDepth);
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);
@@ -49,7 +51,7 @@ public:
     }
     Studio(const Studio&) = delete;
     ~Studio() {
-        GrDeviceSetRenderTarget(nullptr, nullptr, true);
+        GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
         GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
         GrDevicePopHaze(nullptr);
         if (m_debugView != kPerformance) GrDeviceSetDebugView(nullptr, m_debugView);

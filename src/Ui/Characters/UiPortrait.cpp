@@ -11,13 +11,13 @@
 #include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiPicture.h"
 
-constexpr bool kHasDepth = true;  // for GrDeviceSetRenderTarget
+constexpr bool kHasDepth = true;  // for render targets
 
 std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     if (!GrDeviceHasCaps(kGrCapsRenderTargets)) return {};
     UiPortrait portrait;
     portrait.m_aspect = float(size.width) / float(size.height);
-    portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, true));
+    portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, kHasDepth));
     if (!portrait.m_target) return {};
     // Some devices make the texture, but can't draw into it. An attempt shows that.
     GrDeviceSetRenderTarget(nullptr, portrait.m_target, kHasDepth);

@@ -87,7 +87,8 @@ void BeginEnd(AvVfx id) {
     if (const std::function<void()> onEnd = std::exchange(Find(id)->onEnd, nullptr)) onEnd();
     Ghost* ghost = Find(id);
     if (!ghost) return;  // released by `onEnd`
-    const float secondsLeft = ModelStopEmitters(ghost->model, true);
+    constexpr bool kHidesMeshes = true;
+    const float secondsLeft = ModelStopEmitters(ghost->model, kHidesMeshes);
     if (secondsLeft == 0) return AvGhostRelease(id);
     ghost->isEnding = true;
     ghost->timers.Add(secondsLeft, [id] { AvGhostRelease(id); });

@@ -56,7 +56,8 @@ class GoldSplit : public Split {
     }
     void Refresh(HFrame entry) const {
         FrameEnable(Get(kOk), GmGoldEditGetValue(entry));
-        const CodedString most = ItCliFormatGold(GmGoldEditGetMaximum(entry), true);
+        constexpr bool kOmitsAnd = true;
+        const CodedString most = ItCliFormatGold(GmGoldEditGetMaximum(entry), kOmitsAnd);
         CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllGold, {{kCoded1, most}}));
     }
 };

@@ -193,8 +193,7 @@ class GuildInviteEdit : public GmWindow {
         DestroyChild(kQuestion);
         m_asked = CtlEditGetText(Get(kName));
         const auto compose = [this](TextId text, uint32_t gold) {
-            return TextEncodeFormat(
-                text, {{kCoded1, ItCliFormatGold(gold, false)}, {kStr2, CtlTextMlQuote(m_asked).c_str()}});
+            return TextEncodeFormat(text, {{kCoded1, ItCliFormatGold(gold)}, {kStr2, CtlTextMlQuote(m_asked).c_str()}});
         };
         const uint32_t carried = GmGoldGetAvailable(kGmGoldCarried);
         if (carried < m_mode->price)

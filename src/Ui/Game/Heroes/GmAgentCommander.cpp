@@ -74,7 +74,8 @@ private:
         if (!m_agent) return;
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         const GmHeroSlot* entry = hero ? GmContextFindHero(hero->hero) : nullptr;
-        const TextParam professions(kCoded1, GmAgentTextProfessions(m_agent, true));
+        constexpr bool kWithLevel = true;
+        const TextParam professions(kCoded1, GmAgentTextProfessions(m_agent, kWithLevel));
         const TextParam name(kCoded2, GmTextAgentName(m_agent));
         FrameSetTitle(Frame(), entry ? TextEncodeFormat(kTextHeroTitle, {{kNum1, entry->order + 1}, professions, name})
                                      : TextEncodeFormat(kTextTitle, {professions, name}));

@@ -54,7 +54,7 @@ CodedString Describe(const TrdOffer& offer) {
                 : ItCliItemComposeText(item.id, kItTextsColored);
         line = Join(line, name, kTextComma);
     }
-    return Join(line, offer.gold ? ItCliFormatGold(offer.gold, false) : nullptr, kTextComma);
+    return Join(line, offer.gold ? ItCliFormatGold(offer.gold) : nullptr, kTextComma);
 }
 
 // Warns of items that may be worth less than they seem. Returns null if there are none.
