@@ -17,7 +17,7 @@ Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
         {"dirt", {150, 124, 88}}, {"paving", {160, 154, 140}}, {"cobbles", {144, 138, 128}},
     };
     constexpr Vec3 kSand = {178, 164, 124}, kShallows = {62, 122, 140}, kDeeps = {30, 66, 98};
-    const float depth = terrain.Altitude(place);
+    const float depth = terrain.Altitude(place);  // below the sea's surface; negative on land
     if (depth > 0) return Mix(kShallows, kDeeps, depth / 160);
     const auto known = s_colors.find(terrain.Ground(place));
     // How much the ground rises away from the light, which comes from the north-west.

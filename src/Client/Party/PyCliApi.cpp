@@ -130,9 +130,9 @@ void PyCliSetMarkedAgent(uint32_t number, uint32_t agent) {
     std::erase(Roster().markOrder, number);
     if (agent) {
         Roster().markOrder.push_back(number);
-        return FrameBroadcast(kPartyMarked, {number, agent, 0});
+        return FrameBroadcast(kPartyMarked, {.player = number, .agent = agent, .withdrawnBy = 0});
     }
-    PartyMarked withdrawn = {0, 0, number};
+    PartyMarked withdrawn = {.player = 0, .agent = 0, .withdrawnBy = number};
     if (const Player* next = PyCliGetMarkedPlayer(0); next && wasNewest) {  // the call before this one counts again
         withdrawn.player = next->number;
         withdrawn.agent = next->markedAgent;

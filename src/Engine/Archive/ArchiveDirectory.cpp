@@ -7,7 +7,9 @@ namespace {
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint32_t kMinBuckets = 512;
 
-uint32_t& Bucket(ArchiveDirectory& directory, uint32_t fileId) {
+// Returns the first slot of the file's bucket.
+template <class Directory>
+auto& Bucket(Directory& directory, uint32_t fileId) {
     return directory.buckets[fileId & (directory.buckets.Count() - 1)];
 }
 
@@ -37,7 +39,7 @@ uint32_t AddSlot(ArchiveDirectory& directory) {
 uint32_t FindSlot(const ArchiveDirectory& directory, uint32_t fileId) {
     EdCheck(fileId != 0);
     if (directory.slots.IsEmpty()) return kNone;
-    uint32_t slot = directory.buckets[fileId & (directory.buckets.Count() - 1)];
+    uint32_t slot = Bucket(directory, fileId);
     while (slot != kNone && directory.slots[slot].fileId != fileId) slot = directory.links[slot].nextInBucket;
     return slot;
 }
@@ -123,7 +125,7 @@ bool ArchiveDirRemove(ArchiveDirectory& directory, uint32_t fileId, uint32_t& fr
 }
 
 void ArchiveDirRemoveAllFor(ArchiveDirectory& directory, uint32_t base) {
-    for (uint32_t slot; (slot = FirstSlotOf(directory, base)) != kNone;) EmptySlot(directory, slot);
+    while (FirstSlotOf(directory, base) != kNone) EmptySlot(directory, FirstSlotOf(directory, base));
 }
 
 ArchiveIdRange ArchiveDirIdRange(const ArchiveDirectory& directory, uint32_t base) {

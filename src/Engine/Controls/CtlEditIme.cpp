@@ -51,7 +51,7 @@ void CtlEditBox::SendTextToIme() const {
 
 void CtlEditBox::OnImeState(const EvtImeState& state) {
     if (!m_isImeOn) return;
-    const CtlEditIndicatorState before = std::exchange(m_ime, {state.flags, state.value});
+    const CtlEditIndicatorState before = std::exchange(m_ime, {.language = state.flags, .status = state.value});
     if (before.language != m_ime.language || before.status != m_ime.status) CtlRefresh(m_frame);
 }
 

@@ -30,7 +30,7 @@ void Send(HFrame frame, uint32_t code, const Drag& drag, const EvtMouse& event) 
 }
 
 void SetDropTarget(HFrame frame) {
-    if (frame != s_target) IFrameMoveMark(s_target, frame, kFrIsDropTarget, kFrDropOver);
+    if (frame != s_target) IFrameMoveMark(s_target, frame, kFrIsDropTarget, kFrDropOver);  // sets s_target, too
 }
 
 void AskTarget(const EvtMouse& event) {
@@ -66,7 +66,7 @@ bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
     const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isHeld;
     if (!isOver) return false;
     const HFrame target = s_target;
-    AskTarget(event);
+    AskTarget(event);  // while the target answers, it may end the drag or be destroyed
     if (s_result && s_target == target) Send(target, kFrDrop, s_drag, event);
     if (IFrameDragIsOn()) End(event);  // the target may have ended the drag already
     return true;

@@ -168,7 +168,7 @@ GrMatrix4x4 GrMatrixToRows4x4(const GrMatrix& matrix) {
 }
 
 GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix) {
-    constexpr float kNear = 1.0f / 1024, kStretch = 1024.0f / 1023;
+    constexpr float kNear = 1.0f / 1024, kStretch = 1 / (1 - kNear);
     const auto& m = matrix.m;
     EdCheck(m[2][0] == 0 && m[2][1] == 0 && m[2][2] != 0 && m[2][3] == 0);
     GrMatrix4x4 out;

@@ -45,8 +45,12 @@ void SetTargets(AgentId chosen, AgentId automatic) {
     MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
     const AgentId oldSecondary = std::exchange(s_selection.secondary, now.Secondary());
     MoveMark(&AvAgentView::SetSecondaryMark, oldSecondary, now.Secondary());
-    FrameBroadcast(kAvTargetChanged, {now.Current(), now.Current() != old.Current(), now.automatic,
-                                      now.automatic != old.automatic, now.chosen, now.chosen != old.chosen});
+    FrameBroadcast(kAvTargetChanged, {.target = now.Current(),
+                                      .hasTargetChanged = now.Current() != old.Current(),
+                                      .automatic = now.automatic,
+                                      .hasAutomaticChanged = now.automatic != old.automatic,
+                                      .chosen = now.chosen,
+                                      .hasChosenChanged = now.chosen != old.chosen});
 }
 
 void SetAutomatic(AgentId agent) { SetTargets(s_selection.targets.chosen, agent); }

@@ -123,8 +123,8 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    // Measures the visible parts from left to right, beginning at `x`, and returns where they end.
     enum class Pass { kMeasures, kPlaces };
+    // Goes through the visible parts from left to right, beginning at `x`, and returns where they end.
     float WalkThroughParts(float x, float side, Pass pass) const {
         constexpr float kNumberBottom = 1, kGapAfterPlatinum = 4;
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {

@@ -25,7 +25,7 @@ constexpr float kPi = std::numbers::pi_v<float>;
 bool IsExplored(Vec2 place) {
     constexpr float kCell = 32;
     const ChCliGridSize grid = ChCliGetGridSize();
-    if (CompassAIControlIsOn() || !grid.width) return true;
+    if (CompassAIControlIsOn() || !grid.width) return true;  // all places count as explored
     const MapRecord::Rect onWorld = CompassGetWorldMapRect();
     // On a map without a rectangle, all places count as its corner.
     Vec2 texel = {float(onWorld.left), float(onWorld.top)};
@@ -126,11 +126,13 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
 }
 
 uint32_t CompassMarker::GetAlpha(float distanceFromMiddle) {
-    // Icons are 62% opaque. Towards the rim, this rises to 75%. Towards the middle, it falls to 0.
+    constexpr float kUsual = 0.62f * 255, kAtRim = 0.75f * 255;  // at the middle, the alpha is 0
     constexpr float kNearRim = 0.328125f;
-    if (distanceFromMiddle > kCompassRadius) return 191;
-    if (distanceFromMiddle > kNearRim) return uint32_t(158.1f + (distanceFromMiddle - kNearRim) * 424.31992f);
-    return distanceFromMiddle < kNearMiddle ? uint32_t(distanceFromMiddle * 1556.677f) : 158;
+    constexpr float kRise = (kAtRim - kUsual) / (kCompassRadius - kNearRim);
+    if (distanceFromMiddle > kCompassRadius) return uint32_t(kAtRim);
+    if (distanceFromMiddle > kNearRim) return uint32_t(kUsual + (distanceFromMiddle - kNearRim) * kRise);
+    if (distanceFromMiddle < kNearMiddle) return uint32_t(distanceFromMiddle * (kUsual / kNearMiddle));
+    return uint32_t(kUsual);
 }
 
 void CompassMarker::Update(const CompassView& view) {
