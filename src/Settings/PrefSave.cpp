@@ -51,7 +51,7 @@ void PrefScheduleSave(PrefScope scope, PrefUrgency urgency) {
     if (EvtIsPlayback()) return;  // a replay must not change what the player has saved
     SaveState& save = SaveOf(scope);
     const uint32_t now = TimeGetMs(), delay = kDelayMs[uint32_t(urgency)];
-    if (!save.isPending) save = {true, now, now + delay};
+    if (!save.isPending) save = {.isPending = true, .firstChange = now, .due = now + delay};
     // While a window's change waits for its long delay, a choice brings the save forward.
     const uint32_t latest = save.firstChange + delay;
     const bool isSooner = int32_t(latest - save.due) < 0;  // right even if the clock has wrapped

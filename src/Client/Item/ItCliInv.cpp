@@ -54,7 +54,7 @@ void TellHand(const Inventory& inventory, uint32_t hand) {
         FrameBroadcast(kItemEquipped, {inventory.owner, item->id, hand, inventory.IsOnBody(*item)});
     // A bundle in both hands is reported for the main hand.
     if (const CItem* held = inventory.held; held && hand == kEquipMainHand && held->info.type == kItemTypeBundle)
-        FrameBroadcast(kItemEquipped, {inventory.owner, held->id, hand, true});
+        FrameBroadcast(kItemEquipped, {.owner = inventory.owner, .item = held->id, .slot = hand, .isOnBody = true});
 }
 
 void Hold(Inventory& inventory, CItem* item) {

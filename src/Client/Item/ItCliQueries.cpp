@@ -152,8 +152,10 @@ ItRequirement ItCliPvpItemGetRequirement(uint32_t pvpItem) {
     ItRequirement requirement;
     for (uint32_t word : ConstItemPvpGetItem(pvpItem).modifiers) {
         const ItemModifier modifier{word};
-        if (modifier.Id() == kModifierRequirement) return {modifier.Argument(), modifier.Low(), true};
-        if (modifier.Id() == kModifierRequires) requirement = {modifier.Argument(), modifier.Low(), false};
+        if (modifier.Id() == kModifierRequirement)
+            return {.attribute = modifier.Argument(), .rank = modifier.Low(), .isOfItem = true};
+        if (modifier.Id() == kModifierRequires)
+            requirement = {.attribute = modifier.Argument(), .rank = modifier.Low(), .isOfItem = false};
     }
     return requirement;
 }

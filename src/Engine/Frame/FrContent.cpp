@@ -119,7 +119,7 @@ void IFrameContentOnFrameState(FrameRecord& frame, uint32_t oldState) {
         const bool hasFocus = frame.state & kFrHasFocus;
         ShowCaret(frame.handle, hasFocus);
         if (hasFocus)
-            s_caret = {frame.handle, true, 0};
+            s_caret = {.frame = frame.handle, .isVisible = true, .seconds = 0};
         else if (s_caret.frame == frame.handle)
             s_caret = {};
     }

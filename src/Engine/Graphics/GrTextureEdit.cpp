@@ -77,7 +77,7 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
     fromData->RestorePixels(false);  // `to` is writable, so it never discards its pixels
     if (toData->IsLoaded() && fromData->IsLoaded() && (isFree || s_spent < s_budget)) return change(*toData, *fromData);
     toData->MarkChanged();  // so that the back-end asks for the texture before drawing it, which makes the edit
-    Queue({toData, fromData, std::move(change), true});
+    Queue({.to = toData, .from = fromData, .change = std::move(change), .needsTarget = true});
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
 void GrTextureCopy(Data to, Data from) {
     Change change = [](CIGrTextureData& target, CIGrTextureData& source) { target.ProcessCopy(source); };
     if (from->IsLoaded()) return change(*to, *from);
-    Queue({to, from, std::move(change), false});
+    Queue({.to = to, .from = from, .change = std::move(change), .needsTarget = false});
 }
 
 void GrTextureRunEdits(CIGrTextureData* texture) {

@@ -18,7 +18,7 @@ uint32_t StartOfInterval(uint32_t now) { return now & ~(kIntervalMs - 1); }
 void MsgRate::Add(uint32_t now, uint32_t bytes) {
     if (Bucket last = m_buckets[m_current]; !last.isUsed || last.start != StartOfInterval(now)) {
         m_current = (m_current + 1) % m_buckets.size();
-        m_buckets[m_current] = {StartOfInterval(now), last.total, true};
+        m_buckets[m_current] = {.start = StartOfInterval(now), .total = last.total, .isUsed = true};
     }
     m_buckets[m_current].total += bytes;
 }

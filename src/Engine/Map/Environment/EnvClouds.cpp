@@ -109,7 +109,8 @@ EnvClouds::Deck EnvClouds::CreateDeck(const EnvCloudSettings& clouds) {
     if (!m_disc) m_disc.Reset(EnvCloudsBuildDisc());
     Owned texture(GrTextureLoad(clouds.texture.c_str()));
     if (HGrTexture holes = FindHoleTexture(clouds.height))
-        if (Owned material = EnvCloudsCreateMaterial(texture, holes)) return {EnvCreateModel(m_disc, material), true};
+        if (Owned material = EnvCloudsCreateMaterial(texture, holes))
+            return {.model = EnvCreateModel(m_disc, material), .hasHoles = true};
     if (Owned material = EnvCloudsCreateMaterial(texture, nullptr)) return {EnvCreateModel(m_disc, material)};
     return {};
 }
