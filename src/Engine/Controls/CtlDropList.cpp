@@ -235,7 +235,7 @@ int32_t DropList::FindEnabled(int32_t from, int32_t step) const {
 
 // Finds the first item that begins with the typed letters. After a second without typing, a new search begins.
 int32_t DropList::Search(uint32_t key) {
-    const char16_t letter = CtlKeyLetter(key);
+    const char16_t letter = CtlShortcutLetter(key);
     const bool isText = (letter >= u'0' && letter <= u'9') || (letter >= u'A' && letter <= u'Z');
     if (!isText && key != kKeySpace) return m_selected;
     if (m_search.size() < kSearchLength) m_search += isText ? letter : u' ';

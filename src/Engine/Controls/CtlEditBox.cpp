@@ -31,7 +31,7 @@ void CtlEditBox::OnEdited() {
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
-void CtlEditBox::Refresh() const {
+void CtlEditBox::RefreshBoxAndIme() const {
     SendTextToIme();
     CtlRefresh(m_frame);
 }
@@ -42,13 +42,13 @@ void CtlEditBox::SetText(const char16_t* text) {
     EdCheck(text);
     CompleteComposition();
     m_text.Set(text);
-    Refresh();
+    RefreshBoxAndIme();
 }
 
 void CtlEditBox::Select(CtlEditSelectionEnds ends) {
     EdCheck(ends.caret <= m_text.Length() && ends.anchor <= m_text.Length());
     m_text.Select(ends.caret, ends.anchor);
-    Refresh();
+    RefreshBoxAndIme();
 }
 
 void CtlEditBox::SetReadOnly(bool isReadOnly) {
@@ -61,7 +61,7 @@ void CtlEditBox::SetMaxCount(uint32_t countWithEnd) {
     EdCheck(countWithEnd);
     const uint32_t before = m_text.Length();
     m_text.SetMaxLength(countWithEnd - 1);
-    if (m_text.Length() != before) Refresh();
+    if (m_text.Length() != before) RefreshBoxAndIme();
 }
 
 void CtlEditBox::SetCharMarks(std::span<const uint32_t> marks) {
@@ -98,7 +98,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
     const uint32_t caret = m_text.Caret();
     auto moveTo = [&](uint32_t place) {
         m_text.MoveTo(place, isShift);
-        Refresh();
+        RefreshBoxAndIme();
     };
     auto erase = [&](uint32_t start, uint32_t end) {
         if (m_isReadOnly) return;
@@ -125,12 +125,12 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
             if (isCtrl) return moveTo(m_text.NextWord(caret));
             return moveTo(collapses ? m_text.SelectionEnd() : m_text.Next(caret));
     }
-    if (isCtrl) OnShortcut(CtlKeyLetter(key.code));
+    if (isCtrl) OnShortcut(CtlShortcutLetter(key.code));
 }
 
 void CtlEditBox::OnShortcut(char16_t letter) {
     switch (letter) {
-        case u'A': m_text.Select(m_text.Length(), 0); return Refresh();
+        case u'A': m_text.Select(m_text.Length(), 0); return RefreshBoxAndIme();
         case u'C': Copy(); return;
         case u'V': return Paste();
         case u'X':
@@ -163,7 +163,7 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
     if (mouse.button) return;
     if (m_text.IsComposing()) {
         CompleteComposition();  // the click does nothing else
-        return Refresh();
+        return RefreshBoxAndIme();
     }
     // Gaining the focus selects everything. So take the focus before selecting the word. After a single click,
     // CtlDefProc takes it, and everything may be selected.
@@ -179,14 +179,14 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         m_text.MoveTo(hit.caret, mouse.modifiers & kEvtShift);
     }
     m_dragAnchor = m_text.Anchor();
-    Refresh();
+    RefreshBoxAndIme();
 }
 
 void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
     const Vec2 place = {mouse.x, mouse.y};
     if (!(mouse.heldButtons & 1) || m_text.IsComposing() || place == m_press) return;
     m_text.Select(HitTest(place).caret, m_dragAnchor);
-    Refresh();
+    RefreshBoxAndIme();
 }
 
 void CtlEditBox::OnFocus(bool hasFocus) {
@@ -196,7 +196,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
     if (hasFocus) {
         if (!m_isReadOnly && !(m_style & kCtlEditKeepsSelection)) m_text.Select(m_text.Length(), 0);
         if (m_style & kCtlEditComposes) TurnImeOn();
-        Refresh();
+        RefreshBoxAndIme();
     } else {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();

@@ -84,7 +84,7 @@ protected:
     void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
     void OnEdited();                // call this after the player has changed the text; the frame may be gone afterwards
-    void Refresh() const;           // after any change of the text or the selection
+    void RefreshBoxAndIme() const;  // after any change of the text or the selection
     void SendTextToIme() const;     // also the selection
     void SetImeAnchor(Vec2 place);  // the input method's windows are placed below this point
     void CompleteComposition();
@@ -104,7 +104,7 @@ private:
     void TurnImeOn();
     void TurnImeOff();
     void PlaceImeWindows();
-    void ScrollTo(const Highlight& highlight, const std::u16string& shown, float width);
+    void ScrollTo(const Highlight& highlight, const std::u16string& shown, float textWidth);
 
     CtlTextStore m_hint;
     std::vector<uint32_t> m_charMarks;

@@ -108,9 +108,9 @@ std::vector<CtlEditBox::TextBackground> CtlEditBox::GetTextBackgrounds() const {
 }
 
 // Keeps a range in view, or at least its start. The text moves in steps of kScrollStep, and not with every letter.
-void CtlEditBox::ScrollTo(const Highlight& highlight, const std::u16string& shown, float width) {
+void CtlEditBox::ScrollTo(const Highlight& highlight, const std::u16string& shown, float textWidth) {
     const float margin = IndicatorRoom();
-    if (width <= m_size.x - margin) {
+    if (textWidth <= m_size.x - margin) {
         m_scroll = margin;
         return;
     }
@@ -125,7 +125,7 @@ void CtlEditBox::ScrollTo(const Highlight& highlight, const std::u16string& show
             m_scroll += kScrollStep * (isStart ? std::ceil(steps) : std::floor(steps));
         }
     }
-    m_scroll = std::min(std::max(m_scroll, m_size.x - width), margin);
+    m_scroll = std::min(std::max(m_scroll, m_size.x - textWidth), margin);
 }
 
 void CtlEditBox::Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value) const {

@@ -123,7 +123,7 @@ bool CtlEditText::Type(char16_t typed) {
     typed = Filter(typed, previous, SelectionEnd() < Length() ? m_text[SelectionEnd()] : 0);
     if (!typed) return false;
     ReplaceSelection({&typed, 1});
-    if (LooksAtNeighbours()) FilterAll();
+    if (FilterDependsOnNeighbours()) FilterAll();
     return true;
 }
 
@@ -135,7 +135,7 @@ void CtlEditText::Paste(std::u16string_view pasted) {
 void CtlEditText::Erase(uint32_t start, uint32_t end) {
     m_text.erase(start, end - start);
     MoveTo(start, false);
-    if (LooksAtNeighbours()) FilterAll();
+    if (FilterDependsOnNeighbours()) FilterAll();
 }
 
 void CtlEditText::Set(std::u16string_view text) {
@@ -157,7 +157,7 @@ void CtlEditText::Compose(std::u16string_view wholeText, uint32_t caret, uint32_
     m_text = wholeText;
     m_isComposing = isComposing;
     Select(caret, anchor);
-    if (!isComposing && LooksAtNeighbours()) FilterAll();
+    if (!isComposing && FilterDependsOnNeighbours()) FilterAll();
     Limit();
 }
 

@@ -49,7 +49,7 @@ private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
     void FilterAll();
     // Whether a change can make the characters beside it wrong, so that the whole text has to be filtered.
-    bool LooksAtNeighbours() const { return m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks); }
+    bool FilterDependsOnNeighbours() const { return m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks); }
     // Doesn't filter, because a blank beside the selection may be allowed only together with the new text.
     void ReplaceSelection(std::u16string_view text);
     void Limit();

@@ -30,9 +30,9 @@ void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrivedNo
     }
 }
 
-void CtlTextStore::Set(HFrame frame, CodedString text, uint32_t item) {
+void CtlTextStore::Set(HFrame frame, CodedString text, uint32_t requestId) {
     m_coded = text;
-    Request(frame, item);
+    Request(frame, requestId);
 }
 
 void CtlTextStore::SetPlain(std::u16string_view text) {
@@ -53,15 +53,15 @@ bool CtlTextStore::OnReady(const FrTextReady& ready) {
     return true;
 }
 
-void CtlTextStore::DecodeAgain(HFrame frame, uint32_t item) {
-    if (m_state == kRequested || m_state == kDecoded) Request(frame, item);
+void CtlTextStore::DecodeAgain(HFrame frame, uint32_t requestId) {
+    if (m_state == kRequested || m_state == kDecoded) Request(frame, requestId);
 }
 
-void CtlTextStore::Request(HFrame frame, uint32_t item) {
+void CtlTextStore::Request(HFrame frame, uint32_t requestId) {
     m_shown.clear();
-    m_requestId = item;
+    m_requestId = requestId;
     m_state = kRequested;
-    FrameRequestText(frame, m_coded.c_str(), item);
+    FrameRequestText(frame, m_coded.c_str(), requestId);
 }
 
 void CtlTintedText::Draw(HFrame frame, const FrText& text) {
@@ -105,7 +105,7 @@ void CtlDrawSolid(HFrame frame, const FrDrawElement& part, GrArgb color) {
     if (part.model) *part.model = model;
 }
 
-char16_t CtlKeyLetter(uint32_t key) {
+char16_t CtlShortcutLetter(uint32_t key) {
     const char16_t printed = CharToUpper(OsInputKeyChar(OsKeyCode(key)));
     return printed >= u'A' && printed <= u'Z' ? printed : char16_t(key);
 }

@@ -66,8 +66,8 @@ public:
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrivedNotify = 0);
 
     // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its
-    // own `item`.
-    void Set(HFrame frame, CodedString text, uint32_t item = 0);
+    // own `requestId`.
+    void Set(HFrame frame, CodedString text, uint32_t requestId = 0);
     void SetPlain(std::u16string_view text);
     void Clear();
     void ReplaceShown(std::u16string text) {
@@ -77,7 +77,7 @@ public:
     // Stores a text that was decoded. Returns false if the text is outdated, because another one has been requested
     // since.
     bool OnReady(const FrTextReady& ready);
-    void DecodeAgain(HFrame frame, uint32_t item = 0);
+    void DecodeAgain(HFrame frame, uint32_t requestId = 0);
 
     bool IsReady() const { return m_state == kDecoded || m_state == kPlain; }
     bool IsPlain() const { return m_state == kPlain; }
@@ -86,7 +86,7 @@ public:
     const std::u16string& Source() const { return IsPlain() ? m_shown : m_coded; }
 
 private:
-    void Request(HFrame frame, uint32_t item);
+    void Request(HFrame frame, uint32_t requestId);
 
     enum State { kUnset, kRequested, kDecoded, kPlain };
     State m_state = kUnset;
@@ -104,7 +104,7 @@ std::u16string CtlFormat(const char16_t* format, const Args&... args) {
 
 // Returns the letter that a key stands for in shortcuts. Key codes are positions on a US keyboard, but shortcuts use
 // the letter that the user's layout has there, if it is a Latin one.
-char16_t CtlKeyLetter(uint32_t key);
+char16_t CtlShortcutLetter(uint32_t key);
 
 // A text whose tint can change without laying the text out again.
 class CtlTintedText {

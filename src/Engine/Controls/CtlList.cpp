@@ -9,7 +9,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
         case kFrCreate:
             CtlInstanceCreate<CtlListBox>(msg, msg.frame, msg.style);
-            self().Begin(CtlCreateParam<const CtlListColumns*>(data));
+            self().SetUp(CtlCreateParam<const CtlListColumns*>(data));
             break;
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlListBox>(msg); break;

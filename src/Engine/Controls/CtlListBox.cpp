@@ -6,7 +6,7 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 
-void CtlListBox::Begin(const CtlListColumns* columns) {
+void CtlListBox::SetUp(const CtlListColumns* columns) {
     EdCheck(!(m_style & kCtlListHasHeader) || (columns && !(m_style & kCtlListIsReversed)));
     const uint32_t count = columns ? columns->count : 1;
     EdCheck(count);
@@ -87,15 +87,15 @@ void CtlListBox::Delete(int32_t row) {
     if (m_selected > row)
         --m_selected;
     else if (m_selected == row)
-        SelectNeighbour(row);
+        SelectAfterDeleting(row);
 }
 
 // Selects the row that has moved to the place of a deleted one. If it is disabled, looks upward first, then downward.
-void CtlListBox::SelectNeighbour(int32_t row) {
+void CtlListBox::SelectAfterDeleting(int32_t deletedRow) {
     m_selected = -1;  // so that Select sees a change, even if the row's number stays the same
-    int32_t neighbour = IsRow(row) && IsSelectable(row) ? row : FindSelectable(row, -1);
-    if (neighbour == -1) neighbour = FindSelectable(row, 1);
-    SelectAndNotify(neighbour);
+    int32_t next = IsRow(deletedRow) && IsSelectable(deletedRow) ? deletedRow : FindSelectable(deletedRow, -1);
+    if (next == -1) next = FindSelectable(deletedRow, 1);
+    SelectAndNotify(next);
 }
 
 void CtlListBox::Move(const CtlListRowMove& move) {

@@ -13,7 +13,7 @@ public:
     CtlListBox(const CtlListBox&) = delete;
     ~CtlListBox() { HandleCloseSafe(m_images); }
     void OnDetached();
-    void Begin(const CtlListColumns* columns);
+    void SetUp(const CtlListColumns* columns);
     void OnCreated() const;
 
     // Rows.
@@ -75,7 +75,7 @@ private:
     int32_t FindSelectable(int32_t from, int32_t step) const;  // -1: none
     const Cell& At(const CtlListSpot& spot) const { return m_rows[uint32_t(spot.row)][uint32_t(spot.column)]; }
     void Apply(Cell& cell, const CtlListCellInfo& info);
-    void SelectNeighbour(int32_t row);
+    void SelectAfterDeleting(int32_t deletedRow);
 
     FrRect GetArea(const CtlListMetrics& metrics) const;
     const CtlRowWindow& GetWindow() const;

@@ -265,7 +265,7 @@ GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command) {
     if (!command.skipPresent && device.direct3D->Present() == D3DERR_DEVICELOST) device.isLost = true;
     KeepFrameInterval(device);
     DxBufferEndFrame(device);
-    DxTextureKeepWithinBudget(device, otherBytes);
+    DxTextureAdjustDetailToBudget(device, otherBytes);
     if (++device.frame == 0) device.frame = 1;
     device.textures.frameBytes = 0;
     if (std::exchange(device.needsReset, false)) OsInputPost({.kind = OsInputKind::kDeviceFailed});

@@ -232,7 +232,7 @@ void DxApplyHazeColor(DxDevice& device, DxHazeColor hazeColor) {
     DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(hazeColor)]);
 }
 
-int32_t DxTextureTransformOf(const GrStageRecord& record) {
+int32_t DxTextureTransformIndexOf(const GrStageRecord& record) {
     if (record.texture < 0 || record.transform < 0) return -1;
     return record.flags & kGrStageBump ? record.transform | kDxTransformBump : record.transform;
 }

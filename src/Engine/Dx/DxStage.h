@@ -32,7 +32,7 @@ inline bool DxIsProjected(const GrStageRecord& record) {
     return record.flags & kGrStageProjected && isGenerated;
 }
 // Returns the index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none.
-int32_t DxTextureTransformOf(const GrStageRecord& record);
+int32_t DxTextureTransformIndexOf(const GrStageRecord& record);
 
 // Turns a material into passes. `compile` makes a pass from a number of records, or returns nothing if the device can't
 // draw so many at once. The pass is then tried with fewer records. Returns no passes if the material can't be drawn.

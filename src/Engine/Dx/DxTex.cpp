@@ -371,7 +371,7 @@ void DxTextureDestroyAll(DxDevice& device) {
 
 // If the textures of a frame need more than the budget, a few of them lose their largest mip level: first those with
 // the most detail, and of these the farthest. After a while below the budget, one texture per frame gets a level back.
-void DxTextureKeepWithinBudget(DxDevice& device, uint64_t otherBytes) {
+void DxTextureAdjustDetailToBudget(DxDevice& device, uint64_t otherBytes) {
     constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
     DxTextures& textures = device.textures;
     const uint64_t budget = device.adapter.videoMemory;

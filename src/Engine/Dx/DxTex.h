@@ -1,5 +1,5 @@
 // Textures on the device. Each is created when it is first needed, in the best format that the device supports. When
-// video memory runs short, some textures lose their largest mip level (DxTextureKeepWithinBudget).
+// video memory runs short, some textures lose their largest mip level (DxTextureAdjustDetailToBudget).
 #pragma once
 
 #include <memory>
@@ -59,7 +59,7 @@ GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*
 
 void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels);
 // Keeps the textures within the video memory; called once per frame. `otherBytes` is what everything else uses.
-void DxTextureKeepWithinBudget(DxDevice& device, uint64_t otherBytes);
+void DxTextureAdjustDetailToBudget(DxDevice& device, uint64_t otherBytes);
 
 void DxTextureReleaseDefaultPool(DxDevice& device);  // before a reset of the device
 void DxTextureRecreateMissing(DxDevice& device);     // after a reset of the device

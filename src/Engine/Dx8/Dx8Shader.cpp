@@ -43,7 +43,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
     for (const GrStageRecord& record : records.first(records.size() - 1)) {
         const uint32_t stage = uint32_t(pass.coords.size());
         pass.coords.push_back(CoordsOf(record, stage));
-        pass.transforms.push_back(DxTextureTransformOf(record));
+        pass.transforms.push_back(DxTextureTransformIndexOf(record));
         // Refuses a texture transform in later stages, because only the first ones have registers for it.
         if (pass.coords.back().transform && stage >= kDx8MostTextureTransforms) return {};
     }

@@ -38,7 +38,7 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
             pass.lighting = kDx9VsMainLight;
         // Lit stages are drawn only where the first pass was drawn.
         if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
-        const int32_t transform = DxTextureTransformOf(record);
+        const int32_t transform = DxTextureTransformIndexOf(record);
         if (transform != -1) {
             pass.flags |= kDxPassTransforms;
             if (record.flags & kGrStageBump) pass.flags |= kDxPassBump;

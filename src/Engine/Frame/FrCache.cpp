@@ -176,7 +176,7 @@ void DrawCustom(HFrame frame, const FrRender& draw) {
 
 }  // namespace
 
-void IFrameCacheInvalidate() {
+void IFrameCacheInvalidateOrder() {
     s_isOrderValid = false;
     IFrameCacheDropCommands();
     IFrameMouseInvalidate();
@@ -253,7 +253,7 @@ void IFrameCacheDraw(float seconds) {
 void FrameRenderCacheEnable(bool on) {
     const bool wasActive = FrameRenderCacheIsActive();
     s_enableBalance += on ? 1 : -1;
-    if (FrameRenderCacheIsActive() != wasActive) IFrameCacheInvalidate();
+    if (FrameRenderCacheIsActive() != wasActive) IFrameCacheInvalidateOrder();
 }
 
 bool FrameRenderCacheIsActive() { return s_enableBalance >= 0; }

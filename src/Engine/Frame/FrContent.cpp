@@ -102,11 +102,11 @@ void IFrameContentUpdateView(FrameRecord& frame) {
     IFrameBackdropUpdateView(frame);
 }
 
-void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
+void IFrameContentAddAndOwn(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
     EdCheck(!models.empty() && s_layersToPaint & FrLayerBit(layer));
     if (frame.layers.Count() <= layer) frame.layers.SetCount(layer + 1);
     frame.layers[layer].models.Append(models);
-    const uint8_t alpha = frame.state & kFrAlphaNotify ? 255 : IFrameFadeGetAlpha(frame);
+    const uint8_t alpha = frame.state & kFrAlphaNotify ? 255 : IFrameFadeGetAlphaInTree(frame);
     const bool isHidden = layer == kFrLayerCaret && !(s_caret.frame == frame.handle && s_caret.isVisible);
     for (HGrModel model : models) {
         if (alpha < 255) GrModelSetAlpha(model, alpha);

@@ -24,7 +24,7 @@ HGrModel Add(HFrame frame, const FrRect& rect, uint32_t layer, Make make) {
     const FrRect snapped = Snap(rect);
     if (!snapped.Width() || !snapped.Height()) return nullptr;
     HGrModel model = make(snapped);
-    IFrameContentAdd(record, {&model, 1}, layer);
+    IFrameContentAddAndOwn(record, {&model, 1}, layer);
     return model;
 }
 
@@ -43,7 +43,7 @@ void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint3
     if (models.empty()) return;
     std::vector<HGrModel> copies;
     for (HGrModel model : models) copies.push_back(HandleDuplicate(model));
-    IFrameContentAdd(record, copies, layer);
+    IFrameContentAddAndOwn(record, copies, layer);
 }
 
 HGrModel FrameContentAddTexture(HFrame frame, const FrRect& rect, const FrPicture& picture, const ImgRect& source,

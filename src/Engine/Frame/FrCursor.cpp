@@ -91,7 +91,7 @@ Vec2 GetFollowerPlace() {
 
 }  // namespace
 
-void IFrameCursorDisplay(HFrame frame) {
+void IFrameCursorSelect(HFrame frame) {
     if (frame != s_frame) s_isDirty = true;
     s_frame = frame;
 }
@@ -116,7 +116,7 @@ void IFrameCursorApply() {
 
 void IFrameCursorRelease(FrameRecord& frame) {
     RemoveOwn(frame.handle);
-    if (s_frame == frame.handle) IFrameCursorDisplay(0);
+    if (s_frame == frame.handle) IFrameCursorSelect(0);
 }
 
 void IFrameCursorStop() {

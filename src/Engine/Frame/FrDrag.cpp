@@ -95,11 +95,11 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
     }
     // During the drag, the source counts as the frame under the pointer, wherever the pointer moves.
     if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
-    IFrameMouseMoveStep(IFrameMouseGetLast());
+    IFrameMouseMoveStep(IFrameMouseGetLastMove());
 }
 
 void FrameDragCancel() {
     if (!IFrameDragIsOn()) return;
     s_result = 0;
-    End(IFrameMouseGetLast());
+    End(IFrameMouseGetLastMove());
 }

@@ -68,7 +68,7 @@ void Step(FrameRecord& frame, float seconds) {
 
 }  // namespace
 
-uint8_t IFrameFadeGetAlpha(const FrameRecord& frame) { return ToByte(GetAlphaInTree(frame)); }
+uint8_t IFrameFadeGetAlphaInTree(const FrameRecord& frame) { return ToByte(GetAlphaInTree(frame)); }
 
 void IFrameFadeTick(float seconds) {
     while (FrameRecord* frame = s_doomed.First()) FrameDestroy(frame->handle);

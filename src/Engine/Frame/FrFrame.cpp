@@ -90,7 +90,7 @@ FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsC
     IFrameRelationInit(*this, name);
     FrTextInit(handle, idKey.parent);
     IRectQueue(*this);
-    IFrameCacheInvalidate();
+    IFrameCacheInvalidateOrder();
 }
 
 FrameRecord::~FrameRecord() {
@@ -102,7 +102,7 @@ FrameRecord::~FrameRecord() {
     FrFormRelease(handle);
     FrCellsRelease(handle);
     IFrameRelationDone(*this);
-    IFrameCacheInvalidate();
+    IFrameCacheInvalidateOrder();
     subscriptions.ForgetAll();  // before RemoveRecord, which may send messages
     RemoveRecord(handle);
 }
@@ -132,7 +132,7 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
     if (now == before) return;
     frame.state = now;
     IFrameRelationOnFrameState(frame, before);
-    if (IFrameSeenChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
+    if (IFrameSeenChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidateOrder();
     IFrameContentOnFrameState(frame, before);
     IFrameKeyOnFrameState(frame, before);
     if (FrameIsValid(handle)) IFrameMouseOnFrameState(frame, before);

@@ -206,12 +206,12 @@ void IFrameTimerRelease(FrameRecord& frame);
 void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits = 0xFFFFFFFF);
 void IFrameContentUpdateView(FrameRecord& frame);  // call this when the frame has moved
 // Adds models to a layer, and takes ownership of them.
-void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);
+void IFrameContentAddAndOwn(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);
 void IFrameContentOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameContentRepaintAndAnimate(float seconds);
 void IFrameContentRelease(FrameRecord& frame);
 
-uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // includes the alpha of the frame's ancestors
+uint8_t IFrameFadeGetAlphaInTree(const FrameRecord& frame);  // includes the alpha of the frame's ancestors
 void IFrameFadeTick(float seconds);
 
 // The backdrop of a modal frame: it covers the whole screen, and darkens everything below the frame.
@@ -223,8 +223,8 @@ void IFrameBackdropRelease(FrameRecord& frame);
 FrLayerModels* IFrameBackdropGetModels(const FrameRecord& frame);  // null: the frame isn't modal
 
 // The order in which frames are drawn.
-void IFrameCacheInvalidate();    // call this when the order of frames may have changed
-void IFrameCacheDropCommands();  // call this when only the frames' clip rectangles or models have changed
+void IFrameCacheInvalidateOrder();  // call this when the order of frames may have changed
+void IFrameCacheDropCommands();     // call this when only the frames' clip rectangles or models have changed
 // Call this before the layer's models close. Then call IFrameCacheReplaceModels when the layer has its new models.
 void IFrameCacheForgetModels(FrLayerModels& layer);
 void IFrameCacheReplaceModels(FrLayerModels& layer);
@@ -240,13 +240,13 @@ void IFrameMouseInvalidate();  // call this when the frame under the pointer may
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);  // call this when the frame is destroyed or disabled
-bool IFrameMouseCancel();                     // cancels a drag, or closes the popup; false: there was neither
+bool IFrameMouseCancelDragOrPopup();          // cancels a drag, or closes the popup; false: there was neither
 
 void IFrameTipHover(HFrame frame);  // call this when the pointer is over another frame; 0: over none
 void IFrameTipRelease(FrameRecord& frame);
 
 void IFrameCursorStop();
-void IFrameCursorDisplay(HFrame frame);  // selects the cursor of this frame; 0: the default cursor
+void IFrameCursorSelect(HFrame frame);  // selects the cursor of this frame; 0: the default cursor
 void IFrameCursorSetDefault(uint32_t index);
 void IFrameCursorMoveFollower(Vec2 pointer);  // in fractions of the window
 void IFrameCursorApply();                     // shows the selected cursor

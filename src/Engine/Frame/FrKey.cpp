@@ -222,7 +222,7 @@ std::span<const FrEventHandler> IFrameKeyGetHandlers() {
 
 void IFrameKeyPress(const EvtKey& event) {
     EdCheck(event.key < kKeyCount);
-    if (event.key == kKeyEscape && IFrameMouseCancel()) return;
+    if (event.key == kKeyEscape && IFrameMouseCancelDragOrPopup()) return;
     HeldKey& held = s_keys[event.key];
     const bool isRepeat = IsRepeat(event.flags);
     if (!isRepeat && std::exchange(held.isDown, true)) return;

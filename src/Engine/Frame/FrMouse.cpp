@@ -197,7 +197,7 @@ void IFrameMouseSetOver(HFrame frame) {
     IFrameMoveMark(s_over, frame, kFrIsMouseOver, kFrMouseOver);
     const FrChange change = {FrameIsValid(old) ? old : 0, s_over};
     FrameBroadcastCode(kFrMouseOverChanged, &change);
-    IFrameCursorDisplay(s_over);
+    IFrameCursorSelect(s_over);
 }
 
 void IFrameMouseMoveStep(const EvtMouse& event) {
@@ -215,11 +215,11 @@ void IFrameMouseMoveStep(const EvtMouse& event) {
     if (s_target) IFrameNonclientMove(event, PartOfTarget(hit));
 }
 
-EvtMouse IFrameMouseGetLast() { return s_last; }
+EvtMouse IFrameMouseGetLastMove() { return s_last; }
 void IFrameMouseInvalidate() { s_isStale = true; }
 
 void IFrameMouseRefresh() {
-    if (s_isStale && !s_isOutside) IFrameMouseMoveStep(IFrameMouseGetLast());
+    if (s_isStale && !s_isOutside) IFrameMouseMoveStep(IFrameMouseGetLastMove());
 }
 
 // A new popup closes the open popup, unless the new one is inside the open one.
@@ -255,7 +255,7 @@ void IFrameMouseRelease(FrameRecord& frame) {
     s_isStale = true;
 }
 
-bool IFrameMouseCancel() {
+bool IFrameMouseCancelDragOrPopup() {
     if (IFrameDragIsOn())
         FrameDragCancel();
     else if (s_popup)

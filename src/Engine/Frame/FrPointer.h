@@ -13,7 +13,7 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);  // as in FrameMouseMsg
 void IFrameMouseSetOver(HFrame frame);
 void IFrameMouseMoveStep(const EvtMouse& event);  // finds the frames under the pointer, and sends them the move
-EvtMouse IFrameMouseGetLast();                    // the latest move, with the buttons that are held now
+EvtMouse IFrameMouseGetLastMove();                // the latest move, with the buttons that are held now
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);

@@ -54,7 +54,7 @@ void Activate(FrameRecord* frame) {
     if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameDataFromValue(0));
     if (!frame || !FrameIsValid(handle) || !frame->topLevels.IsLinked()) return;
     BringToFront(*frame);
-    IFrameCacheInvalidate();
+    IFrameCacheInvalidateOrder();
     IFrameMsgSend(*frame, kFrActivated, FrameDataFromValue(1));
 }
 
@@ -185,7 +185,7 @@ void FrameSetSortKey(HFrame frame, int32_t key) {
     Unstack(record);
     record.sortKey = key;
     Stack(record);
-    IFrameCacheInvalidate();
+    IFrameCacheInvalidateOrder();
 }
 
 void FrameActivate(HFrame frame) {

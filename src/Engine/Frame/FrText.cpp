@@ -122,5 +122,5 @@ void FrameContentAddText(HFrame frame, const FrText& text, const FrTextOutput& o
     FrameLayoutText(frame, text, output, &made);
     if (made.IsEmpty()) return;
     if (models) models->Append(made);
-    IFrameContentAdd(IFrameGetRecord(frame), made, layer);
+    IFrameContentAddAndOwn(IFrameGetRecord(frame), made, layer);
 }

@@ -33,7 +33,7 @@ protected:
     }
     uint32_t SkippedLevels(uint32_t id) { return device.textures.byId[id]->skippedLevels; }
     void EndFrame(uint64_t other = 0) {
-        DxTextureKeepWithinBudget(device, other);
+        DxTextureAdjustDetailToBudget(device, other);
         device.textures.frameBytes = 0;
         ++device.frame;
     }
