@@ -113,7 +113,7 @@ struct HostFont {
     std::vector<std::string> files;
     std::vector<FT_Face> faces;
     float size;
-    int32_t loadFlags;                           // FreeType's flags for loadFlags a glyph
+    int32_t loadFlags;                           // FreeType's flags for loading a glyph
     std::unordered_map<uint32_t, Glyph> glyphs;  // by character * kSteps + step
 };
 

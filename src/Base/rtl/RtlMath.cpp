@@ -50,8 +50,8 @@ uint32_t ExponentOfFour(uint32_t bits) { return (bits >> 24) - 63; }
 
 float MathFastRecip(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
-    // Subtracting the exponent negates it, and the constant corrects its offset. The 1 at the end of
-    // the constant raises the result by its lowest bit. It has to stay, because worlds depend on the exact results.
+    // Subtracting the exponent negates it, and the constant corrects its offset. The 1 at the end of the constant
+    // raises the result by its lowest bit. It has to stay, because worlds depend on the exact results.
     return std::bit_cast<float>(kRecip[(bits & 0x7FFFFF) >> 15] - (bits & 0xFF800000) + 0x7E800001);
 }
 float MathFastRsqrt(float x) {

@@ -85,10 +85,9 @@ void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
 // Using skills, in the field only. ChCliUseSkill is for the player's character (`agent` says whose bar has the skill),
 // and ChCliSkillRequestUseOn for heroes.
-// Despite its name, ChCliSkillRequestUse makes a hero stop using a skill.
 bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);  // false: not possible now
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);
-void ChCliSkillRequestUse(AgentId hero, uint32_t slot);
+void ChCliSkillRequestUse(AgentId hero, uint32_t slot);         // makes a hero stop using the skill, despite its name
 bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // `targetKind`: a SkillTarget
 
 struct ChCliAdrenalineGain {

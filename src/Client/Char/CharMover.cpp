@@ -288,7 +288,8 @@ void ChCliOwnCharSetFacing(Vec2 direction) {
     if (CharAgent* own = CharAgentOwnAlive()) own->mover.SetWantedFacing(direction);
 }
 
-// Works for a dead character, too, because the camera calls this only when the character fades in or out.
+// Works for a dead character, too: the camera calls this only when the character fades in or out, and wouldn't call it
+// again when the character is revived.
 void ChCliSetAutoFace(bool isOn) {
     if (CharAgent* own = CharAgentOwn()) own->mover.FollowWantedFacing(isOn);
 }

@@ -76,7 +76,7 @@ DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPer
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // null: the driver failed
 void DxBufferUnlock(DxBufferAlloc& alloc);
-// Waits for the end of the frame, because the device may still draw from the allocation until then.
+// Releases the allocation at the end of the frame, because the device may still draw from it until then.
 void DxBufferReleaseAfterFrame(DxDevice& device, DxBufferAlloc& alloc);
 
 struct DxBufferRange {

@@ -98,9 +98,10 @@ enum GrRenderFlags : uint32_t {
 void GrDeviceRenderModels(HGrDevice device, std::span<const HGrModel> models, uint32_t flags = 0);
 bool GrDeviceFlush(HGrDevice device);     // submits everything drawn so far; then the render target can change
 void GrDeviceEndFrame(HGrDevice device);  // shows the picture
-// Despite its name, GrDevicePresent shows nothing: it submits everything drawn so far, and resets the device.
-// GrDeviceGetFrameCount counts resets, after which render targets may have lost their contents.
+// Submits everything drawn so far, and resets the device. Despite its name, this doesn't show the picture.
 void GrDevicePresent(HGrDevice device);
+// Returns how often the device has been reset, not the number of frames. After a reset, render targets may have lost
+// their contents.
 uint32_t GrDeviceGetFrameCount(HGrDevice device);
 
 void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target's size; y counts upward

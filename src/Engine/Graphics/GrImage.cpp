@@ -150,6 +150,7 @@ void GrImageScale(const ImgView& to, const ImgView& from, float sharpness) {
     if (toColors) ImgBltConvert(to, toColors);
 }
 
+// A DnBloatExpander. If there is a `job`, each call does one step.
 bool GrImageBloatTexture(uint32_t, ImgBytes file, Array<uint8_t>& expanded, void** job) {
     if (!job) return ImgVtexBloat(file, expanded, nullptr);
     auto* state = static_cast<ImgVtexBloatState*>(*job);

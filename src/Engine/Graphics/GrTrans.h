@@ -50,7 +50,7 @@ void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> point
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
 // Multiplies each plane by the projection that back-ends use, as if (a, b, c, d) were a point.
 void GrTransTransformPlanes(std::span<GrPlane> planes);
-enum class GrDepth { kNear, kFar };                           // of the view's near and far planes
+enum class GrDepth { kNear, kFar };                           // the view's near or far plane
 Vec3 GrTransUnprojectPoint(GrDepth depth, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the width and height of the view at distance 1

@@ -88,7 +88,7 @@ private:
         constexpr float kInchesPerFoot = 12;
         if (notify.code != kCtlSliderChanged) return;
         const int32_t value = CtlSliderGetValue(notify.child);
-        // The slider of a category only changes its number, because the categories have no volumes.
+        // The slider of a category only changes the number beside it, not the category's volume.
         if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
         s_model.*kSettings[notify.childId / kPerLine].value = value;
         ShowModel();

@@ -23,7 +23,7 @@ public:
 
 private:
     ByteCursor m_bytes;
-    size_t m_budget;  // how much more the parts may have in all
+    size_t m_budget;  // how many more bytes all parts together may take
 };
 
 bool ReadHulls(Blob& blob, uint32_t offset, SightHulls& hulls) {
