@@ -221,10 +221,12 @@ class ItemColors : public CrWindow {
     }
     void OnHoveredFrameChanged(const FrChange& change) override {
         constexpr float kSeconds = 0.25f;
-        auto isPointed = [&](int32_t slot) { return FrameContains(Get(slot), change.now); };
-        if (!FrameIsValid(change.now) || std::ranges::none_of(std::views::iota(0, kPickers), isPointed)) return;
+        if (!FrameIsValid(change.now)) return;
+        int32_t pointed = 0;
+        while (pointed < kPickers && !FrameContains(Get(pointed), change.now)) ++pointed;
+        if (pointed == kPickers) return;
         for (int32_t slot = 0; slot < kPickers; ++slot) {
-            const bool standsOut = isPointed(slot);
+            const bool standsOut = slot == pointed;
             FrameFade(Get(slot), 0, standsOut ? kDim : 1, standsOut ? 1 : kDim, kSeconds);
         }
     }
