@@ -71,7 +71,7 @@ void DyeHeld(HModel model, const CpsShownItem& shown) {
                          shown.file);
     const GrColorChange dye = ConstItemColorGet(shown.dye, shown.flags, shown.tint);
     if (mask)
-        GrTextureBltAll(texture, {}, CpsTexDyedCopy(texture, dye, mask), kCpsBltColors);
+        GrTextureBltAll(texture, {}, CpsTexDyedOverlay(texture, dye, mask), kCpsBltColors);
     else
         GrTextureAdjustColor(texture, dye);
 }
@@ -112,7 +112,7 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
 }
 
 // Finds the costume that the slot shows. `itemFile` belongs to the item in the slot.
-CompositeId CIComposite::FindCostume(uint32_t slot, uint32_t itemFile) const {
+CompositeId CIComposite::FindShownCostume(uint32_t slot, uint32_t itemFile) const {
     if (Profession() == 0 || Profession() >= kConstProfessions) return 0;
     // The costume tables have a column for each profession. A costume's item has the composite in the first one.
     constexpr uint32_t kItemColumn = 0;
@@ -157,7 +157,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     if (item && !ItCliItemExists(item)) item = 0;  // the server may have removed the item meanwhile
     SlotState& state = m_slots[slot];
     const CompositeId oldCostume = state.costume;
-    state.costume = FindCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
+    state.costume = FindShownCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
     const bool hasOrHadCostume = oldCostume || state.costume;
     const bool isShown = item || state.costume;
     const CpsShownItem shown = isShown ? MakeShownItem(slot, item, dye) : CpsShownItem{};
@@ -169,11 +169,12 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
         state.shown = shown;
         return OnSlotRefreshed(slot);
     }
-    // An empty slot may have shown a costume until now. If it shows another one next, OnSlotAdded replaces the old one.
-    if (state.item || !isShown) OnSlotRemoved(slot);
+    // An empty slot may have shown a costume until now. If it shows another one next, OnSlotFilled replaces the old
+    // one.
+    if (state.item || !isShown) OnSlotEmptied(slot);
     state.item = item;
     state.shown = shown;
-    if (isShown) OnSlotAdded(slot);
+    if (isShown) OnSlotFilled(slot);
     if (hasOrHadCostume)  // the items below get their own dyes back, not those that callers gave them
         for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
 }
@@ -195,26 +196,26 @@ void CIComposite::ItemChanged(uint32_t item) {
 
 // Held items.
 
-void CIComposite::FillHeldPlace(HeldPlace& place, uint32_t slot) {
+void CIComposite::AssignHeldPlace(HeldPlace& place, uint32_t slot) {
     place.slot = slot;
     place.isDirty = true;
     MarkDirty();
 }
 
-void CIComposite::OnSlotAdded(uint32_t slot) {
+void CIComposite::OnSlotFilled(uint32_t slot) {
     const uint32_t places = HeldPlacesOf(ShownItem(slot).type);
     for (size_t i = 0; i < m_heldPlaces.size(); ++i)
-        if (places >> i & 1) FillHeldPlace(m_heldPlaces[i], slot);
+        if (places >> i & 1) AssignHeldPlace(m_heldPlaces[i], slot);
 }
 
 void CIComposite::OnSlotRefreshed(uint32_t slot) {
     for (HeldPlace& place : m_heldPlaces)
-        if (place.slot == slot) FillHeldPlace(place, slot);
+        if (place.slot == slot) AssignHeldPlace(place, slot);
 }
 
-void CIComposite::OnSlotRemoved(uint32_t slot) {
+void CIComposite::OnSlotEmptied(uint32_t slot) {
     for (HeldPlace& place : m_heldPlaces)
-        if (place.slot == slot) FillHeldPlace(place, kEquipNone);
+        if (place.slot == slot) AssignHeldPlace(place, kEquipNone);
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {

@@ -36,9 +36,9 @@ public:
 
 protected:
     void MarkDirty();
-    virtual void OnSlotAdded(uint32_t slot);
+    virtual void OnSlotFilled(uint32_t slot);
     virtual void OnSlotRefreshed(uint32_t slot);
-    virtual void OnSlotRemoved(uint32_t slot);  // called while ShownItem still returns the old item
+    virtual void OnSlotEmptied(uint32_t slot);  // called while ShownItem still returns the old item
     virtual bool AcceptsHeld(HModel) const { return true; }
     virtual uint32_t Profession() const { return kConstProfessions; }  // by default none, and so no costumes
 
@@ -55,9 +55,9 @@ private:
     };
 
     const SlotState& Slot(uint32_t slot) const;
-    CompositeId FindCostume(uint32_t slot, uint32_t itemFile) const;  // 0: the slot shows its item
+    CompositeId FindShownCostume(uint32_t slot, uint32_t itemFile) const;  // 0: the slot shows its item
     CpsShownItem MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const;
-    void FillHeldPlace(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
+    void AssignHeldPlace(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
     bool RebuildHeldModel(HeldPlace& place, uint32_t link);
 
     Owned<HModel> m_model;

@@ -41,7 +41,7 @@ bool CompositeComponent::IsPending() const {
            });
 }
 
-bool CompositeComponent::TakeArrivedFiles() {
+bool CompositeComponent::TakeAnyArrivedFiles() {
     bool isNew = m_waitsForGeometry && FileExists(m_geometry);
     if (isNew) m_waitsForGeometry = false;
     for (AtlasPaint& paint : m_paints)

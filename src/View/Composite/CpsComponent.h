@@ -11,8 +11,8 @@ public:
     using Dye = std::optional<GrColorChange>;
 
     // Changes the piece, but keeps the dyes. With kCpsTexMayLack, Paint leaves out missing textures until
-    // TakeArrivedFiles finds them. Without it, the canvas shows neither what Paint has drawn nor anything drawn later,
-    // until they have arrived.
+    // TakeAnyArrivedFiles finds them. Without it, the canvas shows neither what Paint has drawn nor anything drawn
+    // later, until they have arrived.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
@@ -21,8 +21,8 @@ public:
     uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // also 0 while the file is missing
     bool KeepsBody() const { return m_keepsBody; }  // the item is shown with the body part, not instead of it
 
-    bool IsPending() const;   // returns true if some files are missing
-    bool TakeArrivedFiles();  // returns true if missing files have arrived
+    bool IsPending() const;      // returns true if some files are missing
+    bool TakeAnyArrivedFiles();  // returns true if missing files have arrived
     void Paint(const CpsCanvas& canvas) const;
 
 private:

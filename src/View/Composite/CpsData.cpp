@@ -88,7 +88,7 @@ const CompositeRecord* CpsDataGetRecord(CompositeId id) {
     return id && id < s_data.records.size() ? &s_data.records[id] : nullptr;
 }
 
-uint32_t CpsDataGetComponent(CompositeId id) {
+uint32_t CpsDataGetCoveredComponent(CompositeId id) {
     const uint32_t compositeClass = CpsGetClass(id);
     return compositeClass < kConstCompositeClasses ? ConstCompositeGetComponent(compositeClass) : kComponentNone;
 }

@@ -52,6 +52,6 @@ void CpsDataLoad(uint32_t file);
 void CpsDataSet(CpsData data);
 
 const CompositeRecord* CpsDataGetRecord(CompositeId id);  // returns null if there is no such record
-uint32_t CpsDataGetComponent(CompositeId id);             // the component that an item covers, or kComponentNone
+uint32_t CpsDataGetCoveredComponent(CompositeId id);      // the component that an item covers, or kComponentNone
 uint32_t CpsDataGetHomeRace(uint32_t profession);
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files);

@@ -47,7 +47,7 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     // Without kCpsTexMayLack: the model may wait for missing textures, because nothing else is painted on it.
     component.Set(id, sex, kCpsHalfSize, 0);
     component.SetItemDye(item.dye, item.flags, item.tint);
-    component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
+    component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetCoveredComponent(id), kCpsHalfSize});
     return model;
 }
 
@@ -91,7 +91,7 @@ HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32
 
     const HGrTexture dyed = GrTextureCreateEmpty(kImgDxt3, kPictureSize, 0, kPictureFlags);
     GrTextureBltAll(dyed, {}, picture);
-    GrTextureBltAll(dyed, {}, CpsTexDyedCopy(picture, ConstItemColorGet(dye, itemFlags, tint), mask), kCpsBltColors);
+    GrTextureBltAll(dyed, {}, CpsTexDyedOverlay(picture, ConstItemColorGet(dye, itemFlags, tint), mask), kCpsBltColors);
     return dyed;
 }
 

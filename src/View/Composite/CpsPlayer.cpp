@@ -52,7 +52,7 @@ bool ValidateComposite(uint32_t profession, CompositeId id) {
 }
 
 std::optional<uint32_t> ComponentOf(CompositeId id, const char* caller) {
-    const uint32_t component = CpsDataGetComponent(id);
+    const uint32_t component = CpsDataGetCoveredComponent(id);
     if (component != kComponentNone) return component;
     LogPrintf(kLogProblem, "CICompositePlayer::%s(): Undefined component for composite item %u.", caller, id);
     return {};
@@ -133,14 +133,14 @@ bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
     return true;
 }
 
-void CICompositePlayer::SetCape(uint32_t team, const GuildCape* cape) {
+void CICompositePlayer::SetTeamOrGuildCape(uint32_t team, const GuildCape* guildCape) {
     const CompositeId emblem = m_build.First(kCpsEmblems);
     if (!emblem) return LogPrintf(kLogProblem, "Composite: no emblems found for profession %u", Profession());
     const ModelTextures textures = ModelGetTexture(Model(), kCpsAtlasCape);
     const Owned atlas(textures.own), mask(textures.mask);  // `mask` only has to be closed
     if (!atlas)
         return LogPrintf(kLogProblem, "Composite: emblem texture not found in model for profession %u", Profession());
-    CpsApplyTexture(atlas, m_textureSize, team, cape);
+    CpsApplyTexture(atlas, m_textureSize, team, guildCape);
     if (team) {  // for the parts of the model that show the team's colour
         const uint32_t color = ConstColorGetTeamColor(team);
         auto share = [&](uint32_t shift) { return float(color >> shift & 0xFF) / 255; };
@@ -191,22 +191,22 @@ void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uin
     QueueRebuild(change(m_bodyShown, showBody, hideBody) | change(m_itemsShown, showItems, hideItems));
 }
 
-void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
-    if (body == kCostumeWithHead) Hide(kWholeHead);
-    if (std::ranges::count(kCostumesOverFace, head)) Hide(Bit(kCpsFace));
+void CICompositePlayer::HideHeadUnderCostumes(CompositeId bodyCostume, CompositeId headCostume) {
+    if (bodyCostume == kCostumeWithHead) Hide(kWholeHead);
+    if (std::ranges::count(kCostumesOverFace, headCostume)) Hide(Bit(kCpsFace));
 }
 
-void CICompositePlayer::OnSlotAdded(uint32_t slot) {
+void CICompositePlayer::OnSlotFilled(uint32_t slot) {
     const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {
         // The old costume may be on another of these components than the new one.
         if (slot == kEquipCostumeHead) ClearItems(kOnHead);
         Unhide(kWholeHead);
-        HideForCostumes(ShownItem(kEquipCostume).file, ShownItem(kEquipCostumeHead).file);
+        HideHeadUnderCostumes(ShownItem(kEquipCostume).file, ShownItem(kEquipCostumeHead).file);
     } else if (shown.IsComposite()) {
         SetItem(shown.file, shown.dye, shown.flags, shown.tint);
     } else {
-        CIComposite::OnSlotAdded(slot);
+        CIComposite::OnSlotFilled(slot);
     }
 }
 
@@ -218,16 +218,16 @@ void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
     SetItem(shown.file, shown.dye, shown.flags, shown.tint);
 }
 
-void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
+void CICompositePlayer::OnSlotEmptied(uint32_t slot) {
     const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume) {
         if (shown.file == kCostumeWithHead) Unhide(kWholeHead);
-        HideForCostumes(0, ShownItem(kEquipCostumeHead).file);
+        HideHeadUnderCostumes(0, ShownItem(kEquipCostumeHead).file);
     } else if (slot == kEquipCostumeHead) {
         if (std::ranges::count(kCostumesOverFace, shown.file)) Unhide(Bit(kCpsFace));
-        HideForCostumes(ShownItem(kEquipCostume).file, 0);
+        HideHeadUnderCostumes(ShownItem(kEquipCostume).file, 0);
     } else if (!shown.IsComposite()) {
-        CIComposite::OnSlotRemoved(slot);
+        CIComposite::OnSlotEmptied(slot);
     } else if (const std::optional<uint32_t> component = ComponentOf(shown.file, "RemoveItem")) {
         const bool isOnHead = Bit(*component) & kOnHead;  // headgear and items for the hair go together
         ClearItems(isOnHead ? kOnHead : Bit(*component));
@@ -316,7 +316,7 @@ bool CICompositePlayer::Update() {
     for (uint32_t i = 0; i < kConstComponents; ++i)
         for (CompositeComponent* component : {&m_body[i], &m_items[i]}) {
             const uint32_t before = component->Geometry();
-            if (component->TakeArrivedFiles()) m_texturesDirty |= WithWholeHead(Bit(i));
+            if (component->TakeAnyArrivedFiles()) m_texturesDirty |= WithWholeHead(Bit(i));
             if (component->Geometry() != before) m_geometryDirty |= Bit(i);
             isComplete &= !component->IsPending();
         }
@@ -378,7 +378,9 @@ bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsOutfit& info) {
 
 void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team) {
     EdCheck(team);
-    Get(player).SetCape(team, nullptr);
+    Get(player).SetTeamOrGuildCape(team, nullptr);
 }
-void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team) { Get(player).SetCape(team, &cape); }
+void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team) {
+    Get(player).SetTeamOrGuildCape(team, &cape);
+}
 void CpsClearEmblem(HCompositePlayer player) { Get(player).ClearCape(); }

@@ -20,7 +20,7 @@ public:
     void SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void ClearItems();
     void ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems);
-    void SetCape(uint32_t team, const GuildCape* cape);
+    void SetTeamOrGuildCape(uint32_t team, const GuildCape* guildCape);
     void ClearCape();
 
     uint32_t GetItemClassFlags(uint32_t slot) const override;
@@ -30,9 +30,9 @@ public:
     bool Step() override;
 
 private:
-    void OnSlotAdded(uint32_t slot) override;
+    void OnSlotFilled(uint32_t slot) override;
     void OnSlotRefreshed(uint32_t slot) override;
-    void OnSlotRemoved(uint32_t slot) override;
+    void OnSlotEmptied(uint32_t slot) override;
     bool AcceptsHeld(HModel model) const override { return !(m_flags & kCpsOnlyBuiltItems) || ModelIsBuilt(model); }
     uint32_t Profession() const override { return m_build.profession; }
 
@@ -40,7 +40,7 @@ private:
     void SetHead();
     void DyeSkin();
     void ClearItems(uint32_t components);
-    void HideForCostumes(CompositeId body, CompositeId head);
+    void HideHeadUnderCostumes(CompositeId bodyCostume, CompositeId headCostume);
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
     void Unhide(uint32_t components) { ShowComponents(components, 0, components, 0); }
     void QueueRepaint(uint32_t components);

@@ -27,7 +27,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CpsCollectAllFiles(files);
     for (uint32_t id : files) EdCheck(id && id < 0x80000000);
     for (CompositeId id = 0; id < 16; ++id) {
-        CpsDataGetComponent(id);
+        CpsDataGetCoveredComponent(id);
         CpsGetItemGeometry(id);
     }
     if (const std::optional<CpsBuild> build = CpsPlayerFindAssets(word, kCpsSkeletons)) {
