@@ -18,7 +18,7 @@ float Mix(float from, float to, float share) { return from + (to - from) * share
 
 // Makes the next key the current one, if its time has come.
 template <class Keys>
-bool Step(Keys& keys, float clock) {
+bool GoToNextKeyIfDue(Keys& keys, float clock) {
     if (keys.size() < 2 || keys[1].time > clock) return false;
     keys.pop_front();
     return true;
@@ -107,7 +107,7 @@ void CiCamera::Advance(float clock, const CiActorsAndPlaces& actorsAndPlaces) {
 }
 
 void CiCamera::AdvanceOrbit(float clock) {
-    while (Step(m_orbitKeys, clock)) continue;
+    while (GoToNextKeyIfDue(m_orbitKeys, clock)) continue;
     OrbitKey& current = m_orbitKeys.front();
     if (!current.orbit) current.orbit = m_capturedOrbit;
     m_orbit = *current.orbit;
@@ -128,7 +128,7 @@ void CiCamera::AdvanceOrbit(float clock) {
 }
 
 void CiCamera::AdvanceFov(float clock) {
-    while (Step(m_fovKeys, clock)) continue;
+    while (GoToNextKeyIfDue(m_fovKeys, clock)) continue;
     const FovKey &current = m_fovKeys.front(), *next = Approached(m_fovKeys);
     m_fieldOfView = next ? Mix(current.value, next->value, next->Progress(current, clock)) : current.value;
     // Half a turn is the most that makes sense. GetView also replaces what is wider than kWidestView.
@@ -138,7 +138,7 @@ void CiCamera::AdvanceFov(float clock) {
 // Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
 // frame.
 void CiCamera::AdvanceLookAt(float clock, const CiActorsAndPlaces& actorsAndPlaces) {
-    while (Step(m_lookAtKeys, clock)) {  // m_lookAt follows each key, because Resolve may fall back to it
+    while (GoToNextKeyIfDue(m_lookAtKeys, clock)) {  // m_lookAt follows each key, because Resolve may fall back to it
         if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), actorsAndPlaces);
         m_lookAt = m_lookAtKeys.front().point;
     }

@@ -51,7 +51,7 @@ void End(bool sendsNotice) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
     cinematic->StopAtNextAdvance();
-    cinematic->EndSoundFades();  // at once: the destructor takes some time for that
+    cinematic->UndoSoundFades();  // at once: the destructor takes some time for that
     MapEndCinematic();
     Views().AvEndCinematic();
     cinematic.reset();
@@ -59,7 +59,7 @@ void End(bool sendsNotice) {
     DnResumeHeldRequests();
 }
 
-void MakeRoom() {
+void EndRunningCinematic() {
     if (!CiCliIsRunning()) return;
     LogPrintf(kLogTrace, "Cinematic already running (map #%d)", MapIsLoaded() ? MapGetMissionId() : 0);
     End(kSendsNotice);
@@ -67,7 +67,7 @@ void MakeRoom() {
 
 // Scripts arrive in pieces, and end with an empty one.
 void OnScript(std::span<const uint8_t> piece) {
-    MakeRoom();
+    EndRunningCinematic();
     CiCliContext::PendingScript& script = State().script;
     if (piece.empty()) {
         State().cinematic.emplace(std::exchange(script, {}).bytes);
@@ -94,8 +94,8 @@ void OnBegin() {
     if (GameMsgRequire(CiCliIsRunning())) Begin(kHasScript);
 }
 
-void OnStartTrack(uint32_t track) {
-    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->StartTrack(track);
+void OnStartCommandTrack(uint32_t track) {
+    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->StartCommandTrack(track);
 }
 
 void OnSkipTally(uint32_t wanting, uint32_t players) {
@@ -120,7 +120,7 @@ using Sends = SendTable<S<kSkip>>;
 constexpr MsgRecvDef kReceives[] = {
     R<255, OnStop>,
     R<256, OnSkipTally, U8, U8>,
-    R<257, OnStartTrack, U8>,
+    R<257, OnStartCommandTrack, U8>,
     R<258, OnBlackScreen, U8>,
     R<259, OnCharacterToken, U32, U16, Str<80>>,
     R<260, OnBegin>,

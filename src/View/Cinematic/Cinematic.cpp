@@ -80,11 +80,11 @@ void Cinematic::Begin() {
 }
 
 // Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
-void Cinematic::EndSoundFades() {
+void Cinematic::UndoSoundFades() {
     if (m_hasFadedChannels) RestoreChannels(0);
 }
 
-void Cinematic::StartTrack(uint32_t track) {
+void Cinematic::StartCommandTrack(uint32_t track) {
     if (track >= m_script.tracks.size()) return;
     if (track == 1) {
         m_clock = 0;

@@ -15,12 +15,12 @@ public:
     ~Cinematic();  // undoes what its commands have done to characters, sounds and the picture
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
-    void Begin();                     // takes over the camera; the tracks are started one by one
-    void StartTrack(uint32_t track);  // track 1 resets the clock; track 0 adds no start keys to the camera
+    void Begin();                            // takes over the camera; the tracks are started one by one
+    void StartCommandTrack(uint32_t track);  // track 1 resets the clock; track 0 adds no start keys to the camera
     CinematicView Advance(float seconds);
     void EndWhenDone() { m_endsWhenDone = true; }  // after its last pending event
     void StopAtNextAdvance();                      // drops most pending events
-    void EndSoundFades();                          // ends the fades of the sound channels
+    void UndoSoundFades();                         // at once
 
     bool HasBegun() const { return m_hasBegun; }
 

@@ -22,13 +22,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     for (uint32_t token : {0, 1}) cinematic.AddCharacterToken(token, token, TextEncodeId(3));
     cinematic.Begin();
     for (uint32_t track : {0, 1, 2, 1, 255}) {
-        cinematic.StartTrack(track);
+        cinematic.StartCommandTrack(track);
         for (float seconds : {0.f, 0.1f, 60.f, 1e6f}) {
             const CinematicView view = cinematic.Advance(seconds);
             EdCheck(std::isfinite(Vec3LengthSquared(view.eye)) && view.fieldOfView > 0);
         }
     }
-    cinematic.EndSoundFades();
+    cinematic.UndoSoundFades();
     TextBufferRelease();
     return 0;
 }
