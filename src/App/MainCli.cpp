@@ -170,7 +170,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());
     CpsStartup();
-    AvRegister();
+    AvConnectGameState();
     StartNetwork();
     ConnectPreferences();
     // Erases the password from the command line. The start event has its own copy, and only a new start of the program

@@ -37,7 +37,7 @@ void ChangeData(AgentId agent, Change change) {
 
 // Destroys the previous view with this id. The view of an item that is being picked up outlasts its agent, and the
 // server may use the id again meanwhile.
-void MakeRoom(AgentId agent) {
+void DestroyOldView(AgentId agent) {
     if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
 }
 
@@ -71,7 +71,7 @@ class ViewsOnMap : public ViewsWithoutMap {
     // Creating and removing characters.
     void AvCreateCharacter(AgentId agent, uint32_t owner) override { AvCreatePlayerCharacter(agent, owner, 0); }
     void AvCreatePlayerCharacter(AgentId agent, uint32_t owner, uint32_t player) override {
-        MakeRoom(agent);
+        DestroyOldView(agent);
         AvAddView(std::make_unique<AvCharView>(agent, owner, player));
         AvSelectOnCreate(agent);
         FrameBroadcast(kChCliAgentDressed, agent);
@@ -226,7 +226,7 @@ class ViewsOnMap : public ViewsWithoutMap {
 
     // Gadgets.
     void AvCreateGadget(AgentId agent, uint32_t type) override {
-        MakeRoom(agent);
+        DestroyOldView(agent);
         AvAddView(std::make_unique<AvGadgetView>(agent, type));
     }
     void AvDestroyGadget(AgentId agent) override { WithGadget(agent, AvDestroyView); }
@@ -241,7 +241,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectile(launch); });
     }
     void AvGadgetQueueEffect(AgentId agent, const AvAction::Impact& impact) override {
-        WithGadget(agent, [&](AvGadgetView& view) { view.QueueImpact(impact); });
+        WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectileImpact(impact); });
     }
     void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
@@ -257,7 +257,7 @@ class ViewsOnMap : public ViewsWithoutMap {
     void AvCreateItem(AgentId agent, uint32_t item) override {
         if (const AvAgentView* old = AvAgentLookup(agent))
             LogPrintf(kLogProblem, "Agentview type %d replaced by item", uint32_t(old->Kind()));
-        MakeRoom(agent);
+        DestroyOldView(agent);
         AvAddView(std::make_unique<AvItemView>(agent, item));
     }
     void AvDestroyItem(AgentId agent) override { WithItem(agent, std::mem_fn(&AvItemView::RemoveUnlessPickedUp)); }
@@ -268,7 +268,7 @@ class ViewsOnMap : public ViewsWithoutMap {
     void AvItemPickUp(AgentId agent, AgentId picker) override {
         WithItem(agent, [=](AvItemView& view) {
             if (AvCharLookup(picker))
-                view.SetPickedUpBy(picker);
+                view.SetPicker(picker);
             else
                 view.RemoveUnlessPickedUp();
         });

@@ -61,7 +61,7 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
 
 }  // namespace
 
-void AvRegister() { SetViews(&AvGetViewsWithoutMap()); }
+void AvConnectGameState() { SetViews(&AvGetViewsWithoutMap()); }
 
 void AvStartup() {
     AvSeqRegisterNames();
@@ -143,14 +143,14 @@ AvFigureModelRange AvDraw(std::vector<HGrModel>& models, float seconds) {
 // The camera, cinematics, music and shadows.
 
 void AvSetControlledAgent(AgentId agent) {
-    AvFollowAgentOrMarker(agent, 0);
+    AvCameraFollow(agent, 0);
     FrameBroadcast(kAvControlledAgentChanged, agent);
 }
 
 void AvFollowMapMarker(uint32_t id) {
     const MapMarker* marker = ChCliGetMapMarker(id);
     if (!marker || !AvIsStarted()) return;
-    AvFollowAgentOrMarker(0, id);
+    AvCameraFollow(0, id);
     AvSetFocusPoint(AvMapGroundPoint(marker->location));
     FrameBroadcast(kAvMapMarkerFollowed, {id, marker->location});
 }

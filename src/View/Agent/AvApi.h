@@ -19,7 +19,8 @@
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSelect.h"
 
-void AvRegister();  // call this after CpsStartup: from then on, the game state can use composites, even without a map
+// Call this after CpsStartup. From then on, the game state can use composites, even without a map.
+void AvConnectGameState();
 
 // Call these after a map has been loaded, and before it is unloaded. In between, the views receive what the game state
 // sends through AgentViews. AvStartup also sets the bounds of the agents' world; AvShutdown removes all agents.

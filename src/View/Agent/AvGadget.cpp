@@ -61,7 +61,7 @@ void AvGadgetView::BuildModel() {
     constexpr uint32_t kPlaysOnce = 0;  // a state without kLoops
     constexpr bool kIsShown = false;
     ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(kPlaysOnce, kIsShown));
-    Paint();
+    PaintEmblemOrTeamColor();
 }
 
 AvMarkStyle AvGadgetView::GetMarkStyle(bool isTarget) const {
@@ -94,16 +94,16 @@ void AvGadgetView::SetUntargetable(bool isUntargetable) {
 void AvGadgetView::SetTeamColor(uint32_t team) {
     m_team = team;
     m_side.reset();
-    Paint();
+    PaintEmblemOrTeamColor();
 }
 
 void AvGadgetView::SetSide(uint32_t side) {
     m_team = MsCliMemberGetTeamValue(MsCliMemberFind(side));
     m_side = side;
-    Paint();
+    PaintEmblemOrTeamColor();
 }
 
-void AvGadgetView::Paint() {
+void AvGadgetView::PaintEmblemOrTeamColor() {
     Owned texture = FreshTexture(Model(), kEmblemSlot);
     if (texture && m_side && AvPaintSideEmblem(texture, *m_side)) return;
     // Without an emblem, the team's colours take its place. kColorSlot is for models that have no place for emblems.
@@ -173,7 +173,7 @@ void AvGadgetView::LaunchProjectiles() {
 
 // Shows an effect of a shot when the projectile arrives. If the server reports the effect after the arrival, the effect
 // is shown at once.
-void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
+void AvGadgetView::QueueProjectileImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);
     AvCharGetForWorldEffects().actions.Queue(impact);

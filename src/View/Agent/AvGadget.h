@@ -33,12 +33,12 @@ public:
     // server reports right after an impact is shown when that projectile arrives.
     void PlayLaunch();
     void QueueProjectile(const AvAction::Launch& launch);
-    void QueueImpact(const AvAction::Impact& impact);
+    void QueueProjectileImpact(const AvAction::Impact& impact);
 
 private:
     void BuildModel();
     void RebuildModel() override { BuildModel(); }
-    void Paint();
+    void PaintEmblemOrTeamColor();
     void LaunchProjectiles();
     void ShowImpacts(uint32_t key);
     void DropItems();

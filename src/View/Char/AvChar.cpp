@@ -57,7 +57,7 @@ AvCharView::AvCharView() : AvAgentView(0, kKind), vitals(*this, AvCharDataGet(0)
 AvCharView::AvCharView(AgentId id, OwnerCode playerOrNpc, PlayerNumber player)
     : AvAgentView(id, kKind),
       vitals(*this, DataWithLevel(id, playerOrNpc)),
-      m_playerOrNpc(playerOrNpc),
+      m_whichPlayerOrNpc(playerOrNpc),
       m_player(player),
       m_isOwn(player && player == MsCliGetPlayerNumber()),
       m_isControlled(AvIsControlled(id)),
@@ -201,7 +201,7 @@ void AvCharView::RefreshFightsForParty() {
 void AvCharView::RebuildModel() {
     look.Rebuild();
     heldItems.Refresh();
-    motion.ResumeLoop();
+    motion.ResumeOnNewModel();
 }
 
 void AvCharView::ReloadAppearance() {
@@ -304,7 +304,7 @@ void AvCharView::Revive() {
             heldItems.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
     heldItems.Refresh();
     look.RefreshSigns();
-    feet.RestoreShadow();
+    feet.CancelShadowFadeOut();
     motion.Play(CharState::kRevive);
     if (m_isControlled) FrameBroadcast(kAvControlledAgentRevived);
     RefreshNameAndMarks();

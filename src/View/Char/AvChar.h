@@ -41,13 +41,13 @@ public:
     bool IsSelectable() const override { return !(Record().flags & kCharIsUnselectable); }
 
     // Identity.
-    OwnerCode PlayerOrNpc() const { return m_playerOrNpc; }  // which of them the character is
-    const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_playerOrNpc); }
+    OwnerCode WhichPlayerOrNpc() const { return m_whichPlayerOrNpc; }
+    const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_whichPlayerOrNpc); }
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
-    bool IsInParty() const { return m_isInParty; }
+    bool IsInParty() const { return m_isInParty; }  // in towns, true for all players and henchmen
     // Also decides which emotes, footprints and titles the character has.
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
@@ -103,7 +103,7 @@ private:
     void RefreshNameAndMarks();
     void StepFade(float seconds);
 
-    const OwnerCode m_playerOrNpc = 0;
+    const OwnerCode m_whichPlayerOrNpc = 0;
     const PlayerNumber m_player = 0;
     const bool m_isOwn = false;
     bool m_isControlled = false, m_isInParty = false, m_fightsForParty = false;

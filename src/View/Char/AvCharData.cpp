@@ -24,10 +24,10 @@ void CharMeter::Tick(float seconds) {
     if (reportedRate) reported = MeterAdd(reported, reportedRate * seconds);
 }
 
-void CharMeter::SetMaximum(uint32_t points, bool isDead) {
+void CharMeter::SetMaximum(uint32_t points, bool keepsFractions) {
     const auto before = float(maximum), now = float(points);
     maximum = points;
-    if (isDead) return;
+    if (keepsFractions) return;
     if (!points) {
         *this = {};
         return;

@@ -9,7 +9,7 @@ struct CharMeter {  // the values are fractions of the maximum
     float Displayed() const { return std::min(shown, reported); }
     float Add(float delta);  // adds to the displayed value; returns the actual change
     void Tick(float seconds);
-    void SetMaximum(uint32_t points, bool isDead);  // keeps the number of missing points
+    void SetMaximum(uint32_t points, bool keepsFractions);  // false: keeps the number of missing points
 
     float reportedRate = 0, shownRate = 0;  // per second
     float reported = 1;                     // the server's value; Displayed returns no more than this

@@ -18,7 +18,7 @@ struct Order {
     std::deque<Deferred> deferred;
     uint64_t lastNumber = 0;
 
-    CharAction* openReport = nullptr;
+    CharAction* actionOfNextEffects = nullptr;
     bool nextHasTwoBlows = false;
 };
 Order& s_order = *new Order;  // never destroyed, because the actions of views use it until the end
@@ -46,19 +46,19 @@ std::optional<CharMoment> MomentOf(const CharAction& action) {
     return {};
 }
 
-void Close(const CharAction& action) {
-    if (s_order.openReport == &action) s_order.openReport = nullptr;
+void DetachNextEffects(const CharAction& action) {
+    if (s_order.actionOfNextEffects == &action) s_order.actionOfNextEffects = nullptr;
 }
 
 }  // namespace
 
 CharAction::~CharAction() {
     for (CharEffect* effect : effects) effect->action = nullptr;
-    Close(*this);
+    DetachNextEffects(*this);
 }
 
 void AvGiveNextAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
-CharAction* AvCharGetOpenReport() { return s_order.openReport; }
+CharAction* AvCharGetActionOfNextEffects() { return s_order.actionOfNextEffects; }
 
 void AvCharDefer(void (*callback)()) {
     if (s_order.actions.IsEmpty() && s_order.deferred.empty()) return callback();
@@ -95,9 +95,9 @@ void CharActions::Queue(const AvCharAction& what) {
     // Effects that are reported next belong to this action if it waits for a moment. Otherwise they belong to none.
     // The four kinds below change nothing: they may come between an action and its effects.
     if (MomentOf(action) || Is<Impact>(action))
-        s_order.openReport = &action;
+        s_order.actionOfNextEffects = &action;
     else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastTime>(action))
-        s_order.openReport = nullptr;
+        s_order.actionOfNextEffects = nullptr;
 }
 
 void CharActions::Step() {
@@ -166,8 +166,8 @@ void CharActions::Finish(Actions& from, Actions::iterator action) {
 
 // The moments for which actions wait.
 
-AvTimer& CharActions::Plan(CharMoment moment, float delay, uint32_t key) {
-    AvTimer& timer = m_view.timers.Add(moment, delay, {}, key);
+AvTimer& CharActions::Plan(CharMoment moment, float secondsFromNow, uint32_t key) {
+    AvTimer& timer = m_view.timers.Add(moment, secondsFromNow, {}, key);
     timer.action = [this, &timer] { OnMoment(timer); };
     return timer;
 }
@@ -179,7 +179,7 @@ void CharActions::LetFirstWaitFor(CharMoment moment, std::optional<uint32_t> key
     if (!awaited) awaited = &Plan(moment, 0, key.value_or(0));
     CharAction& action = m_queue.front();
     action.timerNumber = awaited->number;
-    Close(action);
+    DetachNextEffects(action);
     m_waiting.splice(m_waiting.end(), m_queue, m_queue.begin());
 }
 
@@ -187,7 +187,7 @@ CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTimer& timer
     return std::ranges::find(m_waiting, timer.number, &CharAction::timerNumber);
 }
 
-void CharActions::CancelMomentIfUnused(CharMoment moment) {
+void CharActions::CancelMomentUnlessAwaited(CharMoment moment) {
     AvTimer* unused = m_view.timers.FindIf([&](const AvTimer& timer) {
         return CharMoment(timer.type) == moment && FirstWaitingFor(timer) == m_waiting.end();
     });
@@ -205,7 +205,7 @@ void CharActions::OnMoment(const AvTimer& timer) {
             return;
         }
         case CharMoment::kSecondHit:
-            m_view.combat.Strike(timer.key, {.withoutFlinch = true});
+            m_view.combat.ShowBlowLanding(timer.key, {.withoutFlinch = true});
             m_view.motion.SetActionsHeld(false);
             if (Release(timer)) m_view.combat.ForgetSkill();
             return;
@@ -232,21 +232,22 @@ void CharActions::ShowVictimReaction(const AvTimer& timer) {
     if (!hit) hit = &Plan(CharMoment::kHit, 0);
 
     CharEffect* damage = nullptr;
-    bool fells = false;
+    bool falls = false;
     for (Actions::iterator action; (action = FirstWaitingFor(timer)) != m_waiting.end();) {
         for (CharEffect* effect : action->effects) {
             if (effect->AsChange<AvEffect::Damage>()) damage = effect;
-            if (effect->Fells()) fells = true;
+            if (effect->MakesCharacterFall()) falls = true;
         }
         action->timerNumber = hit->number;  // the action now waits for the hit, after those that already do
         m_waiting.splice(m_waiting.end(), m_waiting, action);
     }
     if (!damage || !m_view.Has(kAvIsDrawn)) return;
 
-    if (fells) damage->withoutFlinch = true;
+    if (falls) damage->withoutFlinch = true;
     damage->isReactionShown = true;
     const bool isCritical = damage->AsChange<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
-    m_view.combat.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
+    m_view.combat.ShowBlowLanding(damage->view->Id(),
+                                  {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
     // The second blow strikes the same victim.
     if (AvTimer* second = m_view.timers.Find(CharMoment::kSecondHit)) second->key = damage->view->Id();
 }

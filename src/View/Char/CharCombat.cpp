@@ -165,7 +165,7 @@ void CharCombat::PlayLater(CharMoment moment, float delay, CharState state, Char
 
 Owned<HModel> CharCombat::WeaponOrBodyModel() const {
     return m_view.heldItems.MainType() == kItemTypeNone ? Owned(HandleDuplicate(m_view.Model()))
-                                                        : m_view.look.HeldModel();
+                                                        : m_view.look.MainHandModel();
 }
 
 void CharCombat::DrawStreak(uint32_t kind, float seconds) {
@@ -179,7 +179,7 @@ void CharCombat::CancelSwingMoments() {
     m_view.attachments.Remove(CharAttachment::kArrow);
     s_nextCastSeconds.reset();  // a time that no cast has used by now isn't meant for later ones
     for (CharMoment moment : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
-        m_view.actions.CancelMomentIfUnused(moment);
+        m_view.actions.CancelMomentUnlessAwaited(moment);
 }
 
 void CharCombat::StopAttack() {
@@ -268,8 +268,8 @@ void CharCombat::StopSkill() {
 
 void CharCombat::InterruptCast() {
     s_nextCastSeconds.reset();
-    m_view.actions.CancelMomentIfUnused(CharMoment::kCastBegins);
-    m_view.actions.CancelMomentIfUnused(CharMoment::kHit);
+    m_view.actions.CancelMomentUnlessAwaited(CharMoment::kCastBegins);
+    m_view.actions.CancelMomentUnlessAwaited(CharMoment::kHit);
     if (m_view.motion.Has(kCharCasts)) m_view.motion.PlayMovementOrIdle();
     AvPlayInterruptSound(m_view.SoundPlace());
     ShowInterruption();
@@ -315,7 +315,7 @@ uint32_t CharCombat::RandomHitMaterial() const {
     return m_view.look.HitMaterial(kHitAt[RandomGetU32() % std::size(kHitAt)]);
 }
 
-void CharCombat::Strike(AgentId victimId, const CharBlow& blow) {
+void CharCombat::ShowBlowLanding(AgentId victimId, const CharBlow& blow) {
     constexpr float kHeardFromAfar = 2000;  // a distance scale with which players hear their own shots land far away
     AvCharView* victim = AvCharLookup(victimId);
     if (!victim) return;

@@ -30,7 +30,7 @@ public:
     void ForgetSkill() { m_skill = 0; }
     void ForgetSkillAndProjectileStreak() { m_skill = m_projectileStreakKind = 0; }
 
-    void Strike(AgentId victim, const CharBlow& blow);
+    void ShowBlowLanding(AgentId victim, const CharBlow& blow);
     void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
     uint32_t RandomHitMaterial() const;                    // CharLook::HitMaterial where a blow happens to land
 

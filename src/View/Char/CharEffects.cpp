@@ -104,7 +104,7 @@ public:
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
         if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what))
             blow.damageType = impact->damageType;
-        m_actor->combat.Strike(m_view.Id(), blow);
+        m_actor->combat.ShowBlowLanding(m_view.Id(), blow);
     }
     void operator()(const AvEffect::MeterChange& it) {
         constexpr uint32_t kLossFile = 9182, kGainFile = 9185;
@@ -155,7 +155,7 @@ private:
 
 }  // namespace
 
-bool CharEffect::Fells() const {
+bool CharEffect::MakesCharacterFall() const {
     const auto* change = AsChange<AvEffect::StatusChange>();
     return Is<AvEffect::KnockDown>(*this) || (change && change->status & kStatusDead);
 }
@@ -163,7 +163,7 @@ bool CharEffect::Fells() const {
 CharEffect& CharEffects::Add() {
     CharEffect& effect = m_queue.emplace_back();
     effect.view = &m_view;
-    effect.action = AvCharGetOpenReport();
+    effect.action = AvCharGetActionOfNextEffects();
     if (effect.action) effect.action->effects.InsertLast(&effect);
     return effect;
 }
@@ -206,7 +206,7 @@ void CharEffects::ApplyFirst() {
 // doesn't flinch. A fall by `last` itself doesn't count.
 void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto lastPlace = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
-    if (std::any_of(m_queue.begin(), lastPlace, std::mem_fn(&CharEffect::Fells)))
+    if (std::any_of(m_queue.begin(), lastPlace, std::mem_fn(&CharEffect::MakesCharacterFall)))
         std::for_each(m_queue.begin(), lastPlace, [](CharEffect& effect) { effect.withoutFlinch = true; });
     // Counts the effects, because showing them may also remove others, even `last`.
     for (auto count = std::distance(m_queue.begin(), lastPlace) + 1; count && !m_queue.empty(); --count) ApplyFirst();
@@ -214,7 +214,7 @@ void CharEffects::ApplyUpTo(const CharEffect& last) {
 
 void CharEffects::ApplyReady() {
     while (!m_queue.empty() && !m_queue.front().action) ApplyFirst();
-    if (m_queue.empty()) m_view.vitals.ShowReported();
+    if (m_queue.empty()) m_view.vitals.SetMetersToReported();
 }
 
 void CharEffects::ApplyWholeQueue() {

@@ -16,7 +16,7 @@ public:
     bool DrawShadow(float seconds);  // returns whether this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
     void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }
-    void RestoreShadow() { AvShadowFadeOut(m_shadow, 0); }
+    void CancelShadowFadeOut() { AvShadowFadeOut(m_shadow, 0); }
 
 private:
     void Step(uint32_t foot);

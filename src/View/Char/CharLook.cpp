@@ -89,14 +89,14 @@ void CharLook::BuildBody() {
     const bool hasPlayerBody = given || m_view.IsPlayer();
     CpsCreated<HComposite> made = hasPlayerBody
                                       ? MakePlayer(given ? given : m_view.Record().appearance)
-                                      : CpsMonsterCreate(m_view.Id(), m_view.PlayerOrNpc(), m_view.Position());
+                                      : CpsMonsterCreate(m_view.Id(), m_view.WhichPlayerOrNpc(), m_view.Position());
     if (given) PutOnPieces(made.model);
     if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
-    m_body = MakeBody(std::move(made), m_view.PlayerOrNpc());
+    m_body = MakeBody(std::move(made), m_view.WhichPlayerOrNpc());
     if (m_transformedBody)
         ApplyColors();  // gives the new body its cape, although it isn't shown yet
     else
-        Show();
+        ReplaceViewModel();
 }
 
 void CharLook::BeginTransformation(OwnerCode into) {
@@ -104,18 +104,18 @@ void CharLook::BeginTransformation(OwnerCode into) {
     BuildTransformedBody(into);
 }
 
-void CharLook::BuildTransformedBody(OwnerCode owner) {
-    m_transformedBody = MakeBody(CpsMonsterCreate(m_view.Id(), owner, m_view.Position()), owner);
-    Show();
+void CharLook::BuildTransformedBody(OwnerCode into) {
+    m_transformedBody = MakeBody(CpsMonsterCreate(m_view.Id(), into, m_view.Position()), into);
+    ReplaceViewModel();
 }
 
 void CharLook::EndTransformation() {
     m_view.attachments.Clear();
     m_transformedBody.reset();
-    Show();
+    ReplaceViewModel();
 }
 
-void CharLook::Show() {
+void CharLook::ReplaceViewModel() {
     ++m_generation;
     m_view.motion.ForgetModel();
     m_view.SetBoundsScale(ShownBody().made.scale);
@@ -157,7 +157,9 @@ void CharLook::SetItem(uint32_t slot, uint32_t item) {
     if (m_transformedBody && slot <= kEquipOffHand) Wear(m_transformedBody->made.composite, slot, item);
 }
 
-Owned<HModel> CharLook::HeldModel() const { return Owned(CpsGetSlotModel(ShownBody().made.composite, kEquipMainHand)); }
+Owned<HModel> CharLook::MainHandModel() const {
+    return Owned(CpsGetSlotModel(ShownBody().made.composite, kEquipMainHand));
+}
 
 uint32_t CharLook::HitMaterial(uint32_t slot) const {
     constexpr uint32_t kFlesh = 0x8;

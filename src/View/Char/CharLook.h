@@ -24,7 +24,7 @@ public:
     uint32_t Generation() const { return m_generation; }  // changes whenever the model does
 
     void SetItem(uint32_t slot, uint32_t item);
-    Owned<HModel> HeldModel() const;            // the model in the main hand, or null
+    Owned<HModel> MainHandModel() const;        // or null
     uint32_t HitMaterial(uint32_t slot) const;  // a mask, as in AvHit::materials
 
     void ApplyColorsOnFirstSight();
@@ -45,8 +45,8 @@ private:
     CpsCreated<HComposite> MakePlayer(AppearanceWord appearance);
     void PutOnPieces(HModel body);
     void BuildBody();
-    void BuildTransformedBody(OwnerCode owner);
-    void Show();
+    void BuildTransformedBody(OwnerCode into);
+    void ReplaceViewModel();
 
     AvCharView& m_view;
     Body m_body;

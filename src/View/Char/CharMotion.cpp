@@ -123,8 +123,8 @@ void CharMotion::ForgetModel() {
     if (m_state == kDying && Has(kCharWaits)) m_view.OnDyingEnded();
 }
 
-// While files are missing, the body is a pillar without sequences. A loop can be chosen even then: ResumeLoop plays it
-// later.
+// While files are missing, the body is a pillar without sequences. A loop can be chosen even then: ResumeOnNewModel
+// plays it later.
 bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
     const bool isAwaited = IsEndless(state) && !ModelIsBuilt(m_view.Model());
     const std::optional<CharSequence> sequence = FindById(id, variant);
@@ -134,7 +134,7 @@ bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
     return true;
 }
 
-void CharMotion::ResumeLoop() {
+void CharMotion::ResumeOnNewModel() {
     if (!IsEndless(m_state) || !PlayById(m_state, m_sequence.id, m_variant)) PlayMovementOrIdle();
 }
 

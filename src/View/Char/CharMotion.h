@@ -37,7 +37,7 @@ public:
     void ForgetModel();         // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing. Without one,
     // does the same as PlayMovementOrIdle.
-    void ResumeLoop();
+    void ResumeOnNewModel();
 
     void Update();  // changes the state when the character sets out, turns or stops
     void BeginChosenSequence();

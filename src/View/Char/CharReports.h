@@ -24,7 +24,7 @@ struct CharEffect {
         const AvCharChange* change = std::get_if<AvCharChange>(&what);
         return change ? std::get_if<Kind>(change) : nullptr;
     }
-    bool Fells() const;  // whether the effect kills the character or knocks it down
+    bool MakesCharacterFall() const;  // whether the effect kills the character or knocks it down
 
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
@@ -80,8 +80,8 @@ public:
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
     // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
-    AvTimer& Plan(CharMoment moment, float delay, uint32_t key = 0);
-    void CancelMomentIfUnused(CharMoment moment);  // cancels the oldest one of this kind for which no action waits
+    AvTimer& Plan(CharMoment moment, float secondsFromNow, uint32_t key = 0);
+    void CancelMomentUnlessAwaited(CharMoment moment);  // cancels the oldest one of this kind for which no action waits
 
 private:
     using Actions = std::list<CharAction>;
@@ -103,5 +103,5 @@ private:
 void AvGiveNextAttackTwoBlows();       // the next attack to be reported, whoever makes it, has two blows
 void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
-CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null
+CharAction* AvCharGetActionOfNextEffects();  // returns the action to which the next reported effect belongs, or null
 void AvCharReportsShutdown();

@@ -25,8 +25,8 @@ enum class CharMoment : uint32_t {
 
 class CharTimers : public AvTimers {
 public:
-    AvTimer& Add(CharMoment moment, float delay, std::function<void()> action, uint32_t key = 0) {
-        return AvTimers::Add(delay, std::move(action), uint32_t(moment), key);
+    AvTimer& Add(CharMoment moment, float secondsFromNow, std::function<void()> action, uint32_t key = 0) {
+        return AvTimers::Add(secondsFromNow, std::move(action), uint32_t(moment), key);
     }
     AvTimer* Find(CharMoment moment) const { return AvTimers::Find(uint32_t(moment)); }
     void Cancel(CharMoment moment) {

@@ -3,7 +3,7 @@
 #include "Client/Mission/MsCli.h"
 #include "View/Char/AvChar.h"
 
-void CharVitals::ShowReported() {
+void CharVitals::SetMetersToReported() {
     for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Displayed();
 }
 

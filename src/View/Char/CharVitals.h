@@ -15,7 +15,7 @@ public:
     CharData& Shown() { return m_shown; }
     const CharData& Shown() const { return m_shown; }
 
-    void ShowReported();  // sets the meters to the server's values; called when nothing is left to show
+    void SetMetersToReported();  // called when nothing is left to show
     // `shownDelta` is the number to show, `actualDelta` how much the meter has changed. The two differ at its limits.
     void ChangeHealth(AgentId source, float shownDelta, float actualDelta, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);

@@ -140,7 +140,7 @@ void AvFootprintStartup() {
 }
 
 void AvFootprintShutdown() {
-    AvTrailGridFree();
+    AvPlayerTrailFree();
     s_footprints.reset();
 }
 

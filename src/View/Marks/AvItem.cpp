@@ -135,15 +135,15 @@ bool AvItemView::IsOwnerPresent() const { return m_owner && AgAgentExists(m_owne
 
 void AvItemView::EndPickUpAndDestroy() {
     const AgentId id = Id();
-    if (m_pickedUpBy == AvGetControlledAgent()) {
+    if (m_picker == AvGetControlledAgent()) {
         AvPlaySoundAt(SoundsOf(m_type).pickUp, {.position = Position(), .isImportant = false});
-        if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_pickedUpBy});
+        if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
     }
     if (AvAgentLookup(id) == this) AvDestroyView(*this);  // unless a listener has done so
 }
 
 void AvItemView::RemoveUnlessPickedUp() {
-    if (!m_pickedUpBy) AvDestroyView(*this);
+    if (!m_picker) AvDestroyView(*this);
 }
 
 AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
@@ -171,7 +171,7 @@ AvDescription AvItemView::Describe(bool withSecondLine) {
 
 void AvItemView::Update(float seconds) {
     // An item that is being picked up may no longer exist: if its model were rebuilt, it would become a pillar.
-    if (!m_pickedUpBy) AvAgentView::Update(seconds);
+    if (!m_picker) AvAgentView::Update(seconds);
 }
 
 bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {
@@ -193,7 +193,7 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
 }
 
 std::optional<AvRank> AvItemView::Filter(uint32_t mask) const {
-    if (!(mask & kKind) || !m_hasAppeared || m_pickedUpBy) return {};
+    if (!(mask & kKind) || !m_hasAppeared || m_picker) return {};
     if (mask & kAvNoReservedItems && IsOwnerPresent() && m_owner != AvGetControlledAgent()) return {};
     return kAvRanksFirst;
 }
@@ -211,7 +211,7 @@ void AvItemReleaseDrop(AgentId itemAgent) {
 void AvItemPickUpDone(AgentId picker) {
     AvForEachView([&](AvAgentView& view) {
         AvItemView* item = AvLookup<AvItemView>(view.Id());
-        if (item && picker && item->PickedUpBy() == picker) item->EndPickUpAndDestroy();
+        if (item && picker && item->Picker() == picker) item->EndPickUpAndDestroy();
     });
 }
 

@@ -26,11 +26,11 @@ public:
     void OnControlledAgentChanged() override { RefreshGreyed(); }
 
     uint32_t Item() const { return m_item; }
-    AgentId PickedUpBy() const { return m_pickedUpBy; }
+    AgentId Picker() const { return m_picker; }
     void Appear(bool falls);  // falls to the ground, or just lies there
     void SetOwner(AgentId owner);
     void RebuildModel() override;
-    void SetPickedUpBy(AgentId agent) { m_pickedUpBy = agent; }
+    void SetPicker(AgentId agent) { m_picker = agent; }
     void EndPickUpAndDestroy();
     void RemoveUnlessPickedUp();
 
@@ -45,7 +45,7 @@ private:
     const uint32_t m_item;
     uint32_t m_type = 0, m_itemFlags = 0;  // kept here, because the item may disappear before its view
     AgentId m_owner = 0;                   // for whom the item is reserved
-    AgentId m_pickedUpBy = 0;
+    AgentId m_picker = 0;
     bool m_hasAppeared = false;
     Owned<HModel> m_fall, m_marker;
     AvTimers m_timers;

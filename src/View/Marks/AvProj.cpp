@@ -26,7 +26,7 @@ void Place(const Flight& flight) {
     // Perpendicular to `along`. The z axis points down.
     const Vec3 up = MathVec3Normalize({along.x * along.z, along.y * along.z, -(along.x * along.x + along.y * along.y)});
     const ModelOrientation turn = ModelMakeOrientation(along * (flight.launch.fliesBackwards ? -1 : 1), up);
-    ModelSetPosition(flight.model, flight.launch.start + arc.OffsetAt(flight.time), turn.forward, turn.up);
+    ModelSetPosition(flight.model, flight.launch.start + arc.OffsetFromStart(flight.time), turn.forward, turn.up);
 }
 
 // Returns false when the projectile has landed.
@@ -36,8 +36,9 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     flight.time += seconds;
     if (const float secondsLate = flight.time - launch.seconds; secondsLate > 0) {
         if (secondsLate < 1)  // silent if the last frame took much too long
-            AvPlayModelSound(flight.model, AvModelSound::kImpact,
-                             {.position = launch.start + flight.arc.OffsetAt(launch.seconds), .isImportant = false});
+            AvPlayModelSound(
+                flight.model, AvModelSound::kImpact,
+                {.position = launch.start + flight.arc.OffsetFromStart(launch.seconds), .isImportant = false});
         return false;
     }
     Place(flight);
@@ -67,7 +68,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
     const size_t obstacles = seconds > kFlatShotSeconds ? ground.size() - 1 : 0;
     for (size_t i = 1; i < obstacles; ++i) {
         const float t = Vec2Length(FlatWay(start, ground[i])) / speed, z = ground[i].z - start.z;
-        if (!(t > 0 && t < seconds && arc.OffsetAt(t).z > z)) continue;
+        if (!(t > 0 && t < seconds && arc.OffsetFromStart(t).z > z)) continue;
         const float gravityThroughPoint = (z - t * drop / seconds) / (t * (t - seconds));
         arc = arcWith(std::min(gravityThroughPoint, kMostGravity));
     }

@@ -19,7 +19,9 @@ size_t AvProjCount();
 void AvProjShutdown();
 
 struct AvArc {
-    Vec3 OffsetAt(float t) const { return {velocity.x * t, velocity.y * t, t * (gravity * t + velocity.z)}; }
+    Vec3 OffsetFromStart(float seconds) const {
+        return {velocity.x * seconds, velocity.y * seconds, seconds * (gravity * seconds + velocity.z)};
+    }
 
     Vec3 velocity;
     float gravity;  // half of the downward acceleration

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge: `to` in AddSegment
+constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge: `to` in AddSegmentTowards
 
 uint32_t AlphaOf(const AvRibbon::Vertex& vertex) { return vertex.color >> 24; }
 GrArgb White(uint32_t alpha) { return alpha << 24 | 0xFFFFFF; }
@@ -41,7 +41,7 @@ void AvRibbon::IncludeInBounds(const Edge& edge) {
 }
 
 // Fades all segments, and lists in `m_faded` those that can't be seen any more.
-void AvRibbon::Fade(float seconds) {
+void AvRibbon::AdvanceFading(float seconds) {
     m_faded.clear();
     if (m_segments.empty()) return;
     // In a short frame, alpha falls by less than 1, so the remainder is kept.
@@ -57,7 +57,7 @@ void AvRibbon::Fade(float seconds) {
     }
 }
 
-void AvRibbon::AddSegment(const Edge& now, float t) {
+void AvRibbon::AddSegmentTowards(const Edge& edge, float fraction) {
     constexpr float kTexturePerSegment = 0.1f;
     const float u = float(m_added++) * kTexturePerSegment;
     Vertex from[2], to[2];
@@ -65,8 +65,8 @@ void AvRibbon::AddSegment(const Edge& now, float t) {
         from[end] = m_newest ? m_segments[*m_newest][kNewEdge[end]] : Vertex{m_last[end], White(m_alpha), {}};
         from[end].uv = {u, float(1 - end)};
         const float alpha = float(AlphaOf(from[end]));
-        to[end] = {OnCurve(m_before[end], m_last[end], now[end], t),
-                   White(MathRoundUInt(alpha + (m_alpha - alpha) * t)),
+        to[end] = {OnCurve(m_before[end], m_last[end], edge[end], fraction),
+                   White(MathRoundUInt(alpha + (m_alpha - alpha) * fraction)),
                    {u + kTexturePerSegment, float(1 - end)}};
     }
     IncludeInBounds({to[0].position, to[1].position});
@@ -82,7 +82,7 @@ void AvRibbon::AddSegment(const Edge& now, float t) {
 }
 
 bool AvRibbon::Advance(float seconds, const std::optional<Edge>& edge) {
-    Fade(seconds);
+    AdvanceFading(seconds);
     const bool isVisible = m_faded.size() < m_segments.size();
     m_age += seconds;
     const uint32_t due = uint32_t(std::min(float(m_mostSegments), m_segmentsPerSecond * m_age));
@@ -90,7 +90,7 @@ bool AvRibbon::Advance(float seconds, const std::optional<Edge>& edge) {
     if (!edge) return false;
 
     const uint32_t count = due - m_added;
-    for (uint32_t step = 1; step <= count; ++step) AddSegment(*edge, float(step) / float(count));
+    for (uint32_t step = 1; step <= count; ++step) AddSegmentTowards(*edge, float(step) / float(count));
     m_before = m_last;
     m_last = *edge;
     return true;

@@ -31,8 +31,8 @@ public:
     const Vec3& BoundsMax() const { return m_boundsMax; }
 
 private:
-    void Fade(float seconds);
-    void AddSegment(const Edge& now, float t);
+    void AdvanceFading(float seconds);
+    void AddSegmentTowards(const Edge& edge, float fraction);
     void IncludeInBounds(const Edge& edge);
 
     const uint32_t m_mostSegments;

@@ -165,9 +165,9 @@ bool AvIsSpectating() { return MsCliIsObserving() || s_stage.followsOther; }
 void AvSetFocusPoint(const Vec3& point) { s_stage.focus = point; }
 const Vec3& AvGetFocusPoint() { return s_stage.focus; }
 
-void AvFollowAgentOrMarker(AgentId agent, uint32_t marker) {
+void AvCameraFollow(AgentId agent, uint32_t mapMarker) {
     s_stage.controlled = agent;
-    s_stage.followedMarker = marker;
+    s_stage.followedMarker = mapMarker;
     s_stage.followsOther = !agent || agent != ChCliPlayerGetAgentId(MsCliGetPlayerNumber());
     AvForEachView([](AvAgentView& view) {
         view.OnControlledAgentChanged();

@@ -46,7 +46,7 @@ std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 AgentId AvGetControlledAgent();      // 0 if the agent has no view
 bool AvIsControlled(AgentId agent);  // also true if the agent has no view yet
 uint32_t AvGetFollowedMarker();      // 0: the camera follows no marker
-void AvFollowAgentOrMarker(AgentId agent, uint32_t marker);
+void AvCameraFollow(AgentId agent, uint32_t mapMarker);
 bool AvIsSpectating();  // whether the player is an observer, or the camera doesn't follow the player's character
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();

@@ -68,7 +68,7 @@ public:
 
     AgentId Id() const { return m_id; }
     AvKind Kind() const { return m_kind; }
-    bool Has(uint32_t flags) const { return m_flags & flags; }  // whether any of `flags` is set
+    bool Has(uint32_t anyOfFlags) const { return m_flags & anyOfFlags; }
     HModel Model() const { return m_model; }
     const Vec3& Position() const { return m_position; }
     Vec3 Middle() const { return {m_position.x, m_position.y, m_position.z - Height() / 2}; }

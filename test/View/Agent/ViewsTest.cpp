@@ -157,10 +157,10 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
     Say(242, {10, 0x50000});  // with this status, the character holds a blade instead
     Frame();
     EXPECT_EQ(fighter.heldItems.Stance(), CharStance::kOneHanded);
-    EXPECT_FALSE(fighter.look.HeldModel());
+    EXPECT_FALSE(fighter.look.MainHandModel());
     Say(242, {10, 0});
     Frame();
-    EXPECT_TRUE(fighter.look.HeldModel());
+    EXPECT_TRUE(fighter.look.MainHandModel());
 }
 
 TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOldBody) {
