@@ -84,6 +84,7 @@ const MapRecord& ConstMissionGet(uint32_t map);
 
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);  // the maps with this MapRecord::regionKind
 
+// Where a campaign begins. Nothing reads this table.
 struct ConstCampaignStart {
     std::array<uint32_t, 3> maps;  // kMapNone: the campaign has none
     std::vector<uint32_t> regionKinds;

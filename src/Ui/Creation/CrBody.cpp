@@ -1,7 +1,6 @@
 // The page for the height and the dyes: CrHeightProc and CrItemColorProc of CrPages.h.
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
