@@ -10,8 +10,8 @@ namespace {
 
 class AskShortSkillTexts : public UiStackForm {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
-        UiStackForm::ChooseBase(query);
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
+        UiStackForm::ChooseBaseAndStyle(query);
         *query.style |= kFrModal | kFrTopLevel;
     }
 

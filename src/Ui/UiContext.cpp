@@ -42,6 +42,6 @@ void UiContextSetSession(const GcId& account) {
     context.loginMinute = context.noticeMinute = TimeGetMinutes();
 }
 
-void UiContextSwitchCharacter(const GcId& character) {
+void UiContextResetIfOtherCharacter(const GcId& character) {
     if (Assign(UiContextGet().character, character)) GmContextReset();
 }

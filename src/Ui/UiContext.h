@@ -17,4 +17,4 @@ void UiContextDestroy();
 UiContext& UiContextGet();
 // These two forget what was kept for the previous account or character.
 void UiContextSetSession(const GcId& account);
-void UiContextSwitchCharacter(const GcId& character);
+void UiContextResetIfOtherCharacter(const GcId& character);

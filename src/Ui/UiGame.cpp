@@ -82,7 +82,7 @@ class Game : public UiGameScreens {
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
         Listen(kMsCharacterSummaryRequested, [this](const MsCharacterSummaryRequest& request) {
-            UiWorldUploadSummary(m_summary, request.map, request.serverValue);
+            UiWorldUpdateAndSendSummary(m_summary, request.map, request.serverValue);
         });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
@@ -156,7 +156,7 @@ class Game : public UiGameScreens {
                       "(s_missionConnectFlags = %u)",
                       intents, m_connectFlags);
         }
-        UiContextSwitchCharacter(MsCliGetCharacterKey());
+        UiContextResetIfOtherCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
         // Tells the view about a running cinematic, since it has missed the notice.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
@@ -200,7 +200,7 @@ class Game : public UiGameScreens {
                 return;
             case kTravelError:
                 if (notify.code == kUiDialogAgreed) {
-                    BeginWait(kWaitForTravel);
+                    OpenWaitDialog(kWaitForTravel);
                     MsCliRetryRequest();
                 } else if (notify.code == kUiDialogClosed) {
                     LogOut();
@@ -220,7 +220,7 @@ class Game : public UiGameScreens {
                 return Play(play.character, play.status);
             }
             case kUiPregameCreate:
-                BeginWait(kWaitForCreation);
+                OpenWaitDialog(kWaitForCreation);
                 m_intent.creates = true;
                 m_intent.isForArena = notify.data;
                 return MsCliRequestReturn(m_intent.isForArena);
@@ -276,7 +276,7 @@ class Game : public UiGameScreens {
             MsCliDeleteReconnectRecord();
         }
         if (child == kReconnect) LogOut();
-        if (isWanted) Tell(kLostMessage, kTextNoWayBack);
+        if (isWanted) ShowMessage(kLostMessage, kTextNoWayBack);
     }
 
     void OnAccountClosed() {
@@ -344,7 +344,7 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         m_lastRequest = request;
         if (!UiTravelNeedsLoginServer()) return UiTravelWithParty(request, asksFirst);
-        BeginWait(kWaitForTravel);
+        OpenWaitDialog(kWaitForTravel);
         UiTravelByLoginServer(request);
     }
 
@@ -363,10 +363,10 @@ class Game : public UiGameScreens {
         } else if (end.result == kLacksGame || end.result == kLacksChapter) {
             LeaveFinishedCreation();
             ShowOverScene(kAccount, ActChangeProc);
-            Tell(kAccountMessage, kTextAccountLacksGame);
+            ShowMessage(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // keeps the player's intention for another attempt
-            TellError(kTravelError, {.request = GcPosted::kTicket,
+            ShowError(kTravelError, {.request = GcPosted::kTicket,
                                      .code = end.result,
                                      .server = end.address,
                                      .lastGame = lastGame,
@@ -384,7 +384,7 @@ class Game : public UiGameScreens {
 
     void LeaveMap() {
         const bool isCreatingCharacter = m_intent.creates || Get(kCreation);  // then there is no character yet
-        if (!isCreatingCharacter) UiWorldUploadSummary(m_summary, kMapNone, 0);
+        if (!isCreatingCharacter) UiWorldUpdateAndSendSummary(m_summary, kMapNone, 0);
         UiWorldUnload();
     }
 
@@ -409,7 +409,7 @@ class Game : public UiGameScreens {
             ReturnToCharacters();
         }
         const bool isError = reason != 0 && reason != kGcCancelled;
-        if (isError) TellError(kLostMessage, {GcPosted::kGameLost, reason});
+        if (isError) ShowError(kLostMessage, {GcPosted::kGameLost, reason});
     }
 
     uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map

@@ -66,7 +66,7 @@ void UiGameScreens::ReturnToCharacters() {
 
 void UiGameScreens::LogOut() {
     StopPlaying();
-    UiLogOut();
+    UiSavePrefsAndLogOut();
     ShowLogin();
 }
 
@@ -112,16 +112,16 @@ void UiGameScreens::ShowLostMapPicture() const {
 void UiGameScreens::OfferReconnect(Child child, UiReconnectOffer offer) const {
     Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer));
 }
-void UiGameScreens::Tell(Child child, TextId text) const {
+void UiGameScreens::ShowMessage(Child child, TextId text) const {
     DestroyChild(child);
     UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
 }
-void UiGameScreens::TellError(Child child, const UiError& error) const {
+void UiGameScreens::ShowError(Child child, const UiError& error) const {
     DestroyChild(child);
     UiErrorDialogCreate(Frame(), child, error);
 }
 
-void UiGameScreens::BeginWait(Child child) const {
+void UiGameScreens::OpenWaitDialog(Child child) const {
     Open(child, 0, DlgNetCancel);
     EnableScreens(false);
 }

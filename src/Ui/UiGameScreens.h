@@ -61,9 +61,9 @@ protected:
     HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
     void ShowLostMapPicture() const;
     void OfferReconnect(Child child, UiReconnectOffer offer) const;
-    void Tell(Child child, TextId text) const;
-    void TellError(Child child, const UiError& error) const;
-    void BeginWait(Child child) const;  // the screens get no input until EnableScreens
+    void ShowMessage(Child child, TextId text) const;
+    void ShowError(Child child, const UiError& error) const;
+    void OpenWaitDialog(Child child) const;  // the screens get no input until EnableScreens
     void EnableScreens(bool isEnabled) const;
 
     Intent m_intent;

@@ -14,8 +14,8 @@ UiImages s_icons(144535, {64, 64}, {256, 64}, 3);
 
 class Reconnect : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
-        UiForm::ChooseBase(query);
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
+        UiForm::ChooseBaseAndStyle(query);
         *query.style |= kFrModal;
     }
     static void LoadShared() { s_icons.Load(); }

@@ -70,14 +70,14 @@ void UiWorldUnload() {
     MapUnload();
 }
 
-void UiWorldUploadSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
+void UiWorldUpdateAndSendSummary(UiChSummary& summary, uint32_t nextMap, uint32_t serverValue) {
     constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
     CpsOutfit worn;
     if (!CpsGetEquipmentInfo(nullptr, worn)) return;  // null: the player's character
 
-    MsCharacterSummary now = {.map = map, .serverValue = serverValue, .appearance = worn.appearance};
+    MsCharacterSummary now = {.map = nextMap, .serverValue = serverValue, .appearance = worn.appearance};
     bool isPlaceToReturnTo = true;
-    if (map == kMapNone) {
+    if (nextMap == kMapNone) {
         now.map = MsCliGetMapId();
         if (now.map == kMapNone) return;
         now.serverValue = MsCliGetServerValue();

@@ -19,16 +19,16 @@ UiCardDeck Deck(uint32_t cards) {
     return deck;
 }
 void Rest(UiCardDeck& deck, float pointer = 0) {
-    for (int i = 0; i < 500; ++i) deck.Advance(0.02f, pointer);
+    for (int i = 0; i < 500; ++i) deck.AdvanceScroll(0.02f, pointer);
 }
 
 TEST(UiCardDeck, BringsTheChosenCardIntoSight) {
     for (const auto& [card, scroll] : {std::pair(7, -kStep), {1, kStep}, {8, -kStep - kStep}, {4, 0.0f}}) {
         UiCardDeck deck = Deck(9);
-        EXPECT_NEAR(deck.Position(0), -kStep / 2, 1e-4f);
+        EXPECT_NEAR(deck.ArcFraction(0), -kStep / 2, 1e-4f);
         deck.ScrollIntoView(card);
         Rest(deck);
-        EXPECT_NEAR(deck.Position(0), scroll - kStep / 2, 1e-3f) << card;
+        EXPECT_NEAR(deck.ArcFraction(0), scroll - kStep / 2, 1e-3f) << card;
         EXPECT_TRUE(deck.IsVisible(card));
     }
 }
@@ -39,7 +39,7 @@ TEST(UiCardDeck, ScrollsNoFurtherThanItsLastCards) {
     EXPECT_NEAR(deck.ScrollLimit(), 2 * kStep, 1e-4f);
     for (float side : {-1.0f, 1.0f}) {
         Rest(deck, side);
-        EXPECT_NEAR(deck.Position(0), -side * 2 * kStep - kStep / 2, 1e-4f);
+        EXPECT_NEAR(deck.ArcFraction(0), -side * 2 * kStep - kStep / 2, 1e-4f);
     }
     const Vec3 middle = deck.PlaceAt(0.5f).point;
     EXPECT_NEAR(middle.x, 0, 1e-4f);
@@ -97,7 +97,7 @@ TEST(CrLooks, LeadsThroughTheGridByArrowKeys) {
                  {kKeyRight, {1, 2, 3, 4, 5, 6, 7, 8, 9, 0}}};
     for (const auto& [key, to] : cases)
         for (uint32_t from = 0; from < to.size(); ++from)
-            EXPECT_EQ(CrStepChoice(from, uint32_t(to.size()), key), to[from]) << key << " from " << from;
+            EXPECT_EQ(CrMoveInChoiceGrid(from, uint32_t(to.size()), key), to[from]) << key << " from " << from;
 }
 
 }  // namespace

@@ -9,11 +9,11 @@ namespace {
 TEST(UiContext, KeepsWhatTheWindowsRememberForTheSameCharacterAlone) {
     const InMap world;  // the windows keep their data in a game's context
     UiContextCreate({});
-    UiContextSwitchCharacter({1});
+    UiContextResetIfOtherCharacter({1});
     GmContextGet().worldMapZoom = 2;
-    UiContextSwitchCharacter({1});
+    UiContextResetIfOtherCharacter({1});
     EXPECT_EQ(GmContextGet().worldMapZoom, 2);
-    UiContextSwitchCharacter({2});
+    UiContextResetIfOtherCharacter({2});
     EXPECT_EQ(GmContextGet().worldMapZoom, 1);
     UiContextDestroy();
 }

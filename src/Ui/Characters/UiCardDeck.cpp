@@ -23,16 +23,16 @@ void UiCardDeck::SetViewAspect(float aspect) {
     }
 }
 
-float UiCardDeck::Position(int32_t card) const {
+float UiCardDeck::ArcFraction(int32_t card) const {
     const float middle = (float(m_count) - 1) / 2;
     return 0.5f + (float(card) - middle) / float(m_shape.slotCount - 1) + m_scroll.current;
 }
 
 // A Catmull-Rom spline through the arc's points.
-UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
+UiCardDeck::Place UiCardDeck::PlaceAt(float arcFraction) const {
     const auto last = int32_t(m_arc.size()) - 1;
-    const int32_t piece = std::min(int32_t(position * float(last)), last - 1);
-    const float t = position * float(last) - float(piece), t2 = t * t, t3 = t2 * t;
+    const int32_t piece = std::min(int32_t(arcFraction * float(last)), last - 1);
+    const float t = arcFraction * float(last) - float(piece), t2 = t * t, t3 = t2 * t;
     // The weights of four neighbouring points, and the derivatives of the weights. Both are halved below.
     const float weights[] = {-t + 2 * t2 - t3, 2 - 5 * t2 + 3 * t3, t + 4 * t2 - 3 * t3, t3 - t2};
     const float slopes[] = {-1 + 4 * t - 3 * t2, -10 * t + 9 * t2, 1 + 8 * t - 9 * t2, 3 * t2 - 2 * t};
@@ -48,7 +48,7 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
 
 void UiCardDeck::ScrollIntoView(int32_t card) {
     constexpr float kLeftmost = 0.1f, kRightmost = 0.9f;  // cards between these are in full view
-    const float position = Position(card);
+    const float position = ArcFraction(card);
     if (position >= kLeftmost && position <= kRightmost) return;
 
     // Moves the card to where the second visible card is now, or the last but one. As a rule, the row shows
@@ -56,7 +56,7 @@ void UiCardDeck::ScrollIntoView(int32_t card) {
     int32_t firstVisible = 0;
     while (firstVisible < int32_t(m_count) && !IsVisible(firstVisible)) ++firstVisible;
     const int32_t second = firstVisible + 1, lastButOne = firstVisible + int32_t(m_shape.slotCount) - 3;
-    const float wanted = Position(position > kRightmost ? lastButOne : second);
+    const float wanted = ArcFraction(position > kRightmost ? lastButOne : second);
     m_scroll.target = m_scroll.current - (position - wanted);
 }
 
@@ -67,14 +67,14 @@ float UiCardDeck::ScrollLimit() const {
     return ((float(m_count) - 1) / 2 - (slots / 2 - 2)) / (slots - 1);
 }
 
-void UiCardDeck::Advance(float seconds, float pointer) {
+void UiCardDeck::AdvanceScroll(float seconds, float pointerX) {
     constexpr float kEdge = 0.75f, kMaxSpeed = 8;  // kMaxSpeed: in slots per second, roughly
     MathSmoothDampUpdate(m_scroll, seconds);
     const bool isAtRest = std::abs(m_scroll.current - m_scroll.target) < 0.001f;
-    if (std::abs(pointer) > kEdge && isAtRest) {
-        const float push = (std::abs(pointer) - kEdge) / (1 - kEdge);
+    if (std::abs(pointerX) > kEdge && isAtRest) {
+        const float push = (std::abs(pointerX) - kEdge) / (1 - kEdge);
         const float way = push * push * kMaxSpeed / float(m_shape.slotCount) * seconds;
-        m_scroll.current -= std::copysign(way, pointer);
+        m_scroll.current -= std::copysign(way, pointerX);
         m_scroll.target = m_scroll.current;
     }
     for (float* scroll : {&m_scroll.current, &m_scroll.target})

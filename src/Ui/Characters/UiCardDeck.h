@@ -20,17 +20,17 @@ public:
     void SetViewAspect(float aspect);  // the control's width divided by its height
     void SetCount(uint32_t count) { m_count = count; }
 
-    float Position(int32_t card) const;  // 0 is the arc's left end, 1 its right; the card is hidden beyond them
-    bool IsVisible(int32_t card) const { return Position(card) >= 0 && Position(card) <= 1; }
+    float ArcFraction(int32_t card) const;  // 0 is the arc's left end, 1 its right; the card is hidden beyond them
+    bool IsVisible(int32_t card) const { return ArcFraction(card) >= 0 && ArcFraction(card) <= 1; }
     struct Place {
         Vec3 point, tangent;
     };
-    Place PlaceAt(float position) const;
+    Place PlaceAt(float arcFraction) const;
     float HalfViewWidth() const { return m_viewWidth / 2; }  // half of the width that is visible at depth 0
 
     void ScrollIntoView(int32_t card);
     // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
-    void Advance(float seconds, float pointer);
+    void AdvanceScroll(float seconds, float pointerX);
     float ScrollLimit() const;  // how far the row can scroll each way; 1: the whole arc
 
 private:

@@ -36,7 +36,7 @@ struct Card {
 
 class CardSelect : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrView; }
 
 private:
     void OnCreate(UserWord shape) override {
@@ -212,7 +212,7 @@ private:
         if (!FrameIsShown(Frame())) return;
         if (m_renderedFrames++ >= kSlowFrames) m_introSeconds += seconds;
         const bool isPointed = FrameIsMouseOver(Frame());
-        m_deck->Advance(seconds, isPointed ? m_pointer.x : 0);
+        m_deck->AdvanceScroll(seconds, isPointed ? m_pointer.x : 0);
         for (int32_t i = 0; IsAlive() && i < Count(); ++i) {
             Card& card = At(i);
             FlyIn(card, i, seconds);
@@ -221,7 +221,7 @@ private:
             card.size.target = i == m_enlarged ? 1.2f : card.isHovered ? 1.1f : 1;
             MathSmoothDampUpdate(card.size, seconds);
             card.glowShift = std::fmod(card.glowShift + seconds / 2, 1.0f);
-            Place(card, m_deck->PlaceAt(m_deck->Position(i)));
+            Place(card, m_deck->PlaceAt(m_deck->ArcFraction(i)));
             // The selected card always counts as hovered.
             const bool isHovered = (isPointed && IsUnder(card, m_pointer)) || i == m_selected;
             if (!Assign(card.isHovered, isHovered)) continue;

@@ -30,8 +30,8 @@ enum Child : int32_t {
 // A dialog about one character.
 class ChDialog : public UiStackForm {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
-        UiStackForm::ChooseBase(query);
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
+        UiStackForm::ChooseBaseAndStyle(query);
         *query.style |= kFrModal | kFrTopLevel;
     }
 

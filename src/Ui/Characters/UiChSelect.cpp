@@ -61,7 +61,7 @@ constexpr Choice kSorts[] = {
 
 class ChSelect : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}  // the focus and Tab aren't handled as in dialogs
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}  // the focus and Tab aren't handled as in dialogs
 
 private:
     void OnCreate(UserWord) override {

@@ -18,7 +18,7 @@ constexpr uint32_t kWelcomeSound = 96693, kMusic = 134812;
 
 class Pregame : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrView; }
 
 private:
     void OnCreate(UserWord page) override {
@@ -130,7 +130,7 @@ private:
         for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
         m_lineUp.Clear();
         m_chosen = m_new = nullptr;
-        UiLogOut();
+        UiSavePrefsAndLogOut();
         OpenPage(kLogin, UiLoginFrameProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
         FrameBroadcast(kUiLoginShown);

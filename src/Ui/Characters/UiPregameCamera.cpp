@@ -45,21 +45,21 @@ void UiPregameCamera::SetMode(UiCameraMode mode) {
                                                           : kUsualDistance;
     }
     if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are first seen from the front
-    Aim();
+    ChooseAimPoint();
 }
 
 void UiPregameCamera::SetAspect(float aspect) {
     m_aspect = aspect;
-    Aim();
+    ChooseAimPoint();
 }
 
 void UiPregameCamera::SetHeights(const UiChModel::Heights& heights) {
     m_heights = heights;
-    Aim();
+    ChooseAimPoint();
 }
 
 // Aims at the middle of a character that fits into the picture. If the character is too tall, its head stays visible.
-void UiPregameCamera::Aim() {
+void UiPregameCamera::ChooseAimPoint() {
     constexpr float kHeadroom = 8, kBodyRoom = 0.8f;  // kBodyRoom: a part of the picture's height
     if (m_mode == UiCameraMode::kScenery) {
         m_aimOffset.target = kSceneryAimOffset;
@@ -88,7 +88,7 @@ void UiPregameCamera::TurnByDrag(Vec2 windowFraction) {
 void UiPregameCamera::ZoomOut(float distance) {
     if (!CanTiltAndZoom()) return;
     Jump(m_distance, std::clamp(m_distance.current + distance, kNearest, kFarthest));
-    Aim();
+    ChooseAimPoint();
 }
 
 void UiPregameCamera::Advance(float seconds) {

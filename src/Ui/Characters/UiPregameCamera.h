@@ -35,7 +35,7 @@ public:
 
 private:
     View GetView(float MathSmoothDamp::*value) const;  // from the springs' current values, or from their targets
-    void Aim();
+    void ChooseAimPoint();
     bool CanTiltAndZoom() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 
     static constexpr float kWide = 1.3089969f;  // 75 degrees

@@ -84,7 +84,8 @@ void UiPregameScene::UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, fl
     if (m_pieces[piece] && ModelIsBuilt(m_pieces[piece])) ModelUpdate(m_pieces[piece], &models, seconds);
 }
 
-void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const {
+void UiPregameScene::AddCharacterHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models,
+                                               float seconds) const {
     if (HModel ground = m_pieces[kFigureGround]) {
         ModelSetPosition(ground, m_stage.position, m_stage.direction);
         ModelSetScale(ground, character.GetScale());
@@ -119,7 +120,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     std::vector<HGrModel> models, overlay, sky;
     const Piece water = HasFineWater() ? kFineWater : kPlainWater;
     for (Piece piece : {kMain, kShores, kMist, water}) UpdateAndAdd(piece, models, seconds);
-    if (character) AddCharacter(*character, models, seconds);
+    if (character) AddCharacterHaloAndGround(*character, models, seconds);
     if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
         if (Assign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
         UpdateAndAdd(kMirror, overlay, seconds);

@@ -19,7 +19,7 @@ public:
 private:
     enum Piece { kMain, kFigureHalo, kPlainWater, kFineWater, kMirror, kFigureGround, kSky, kShores, kMist, kPieces };
     void UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, float seconds) const;
-    void AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
+    void AddCharacterHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
     bool FindStage();
 
     std::array<Owned<HModel>, kPieces> m_pieces;

@@ -29,7 +29,7 @@ UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result)
 
 class Swatch : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlColorSwatchBaseProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = GmCtlColorSwatchBaseProc; }
 
 private:
     static constexpr int32_t kSelection = 0;

@@ -17,7 +17,7 @@ constexpr uint32_t kAllParts = 0xFF;
 
 class Doll : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrView; }
 
 private:
     void OnCreate(UserWord) override {

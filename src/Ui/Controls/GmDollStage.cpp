@@ -182,11 +182,11 @@ GmDollLights::GmDollLights() : m_zone(GrLightZoneCreate(kGrZoneExclusive)) {
 }
 
 void GmDollLights::Render(std::span<const HGrModel> models, float cameraAngle) const {
-    constexpr float kBrighter = 1.5f;
+    constexpr float kBrightness = 1.5f;
     for (size_t i = 0; i < m_lights.size(); ++i) {
         const UiCharLight& row = kUiCharLights[i];
         const Vec3 level = Turned({-std::cos(cameraAngle), -std::sin(cameraAngle), 0}, kModelUp, row.yaw);
-        row.Apply(m_lights[i], kBrighter);
+        row.ApplyColors(m_lights[i], kBrightness);
         GrLightSetDirection(m_lights[i], Turned(level, MathVec3Normalize({-level.y, level.x, 0}), row.pitch));
         GrLightEnable(m_lights[i]);
     }

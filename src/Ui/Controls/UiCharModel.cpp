@@ -72,9 +72,9 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
 }
 
 // Some materials double the light that they receive, so they are given half of it.
-void UiCharLight::Apply(HGrLight light, float brighter) const {
+void UiCharLight::ApplyColors(HGrLight light, float brightness) const {
     const float share = MdlGetMaterialVariant() ? 0.5f : 1;
-    GrLightSetColor(light, color, intensity * share * brighter);
+    GrLightSetColor(light, color, intensity * share * brightness);
     GrLightSetSecondaryColor(light, secondaryColor, share);
 }
 
@@ -84,7 +84,7 @@ void UiCharModelLightsAcquire() {
         for (const UiCharLight& row : kUiCharLights) {
             const HGrLight light =
                 s_rig->lights.emplace_back(GrLightCreateInZone(s_rig->zone, GrLightKind::kDirectional, {}, 0));
-            row.Apply(light);
+            row.ApplyColors(light);
             GrLightSetDirection(light, MathVec3Normalize(row.direction));
         }
     }

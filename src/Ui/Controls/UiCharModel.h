@@ -24,7 +24,7 @@ void UiCharModelSetLightZone(std::span<const HGrModel> models);
 
 // The settings of the two lights, which a window can also use for lights of its own.
 struct UiCharLight {
-    void Apply(HGrLight light, float brighter = 1) const;  // sets the light's colours
+    void ApplyColors(HGrLight light, float brightness = 1) const;  // the direction stays
 
     GrColorBytes color;
     float intensity;

@@ -77,7 +77,7 @@ std::optional<uint32_t> SelectedValue(HFrame list) {
 
 class Selector : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlDlgProc;
         *query.style |= kFrTopLevel;
     }

@@ -72,7 +72,7 @@ constexpr UiPageChild kChildren[] = {
 class CharCreate : public UiPagedScreen {
 public:
     CharCreate() : UiPagedScreen(kChildren, u"StateTitle") {}
-    static void ChooseBase(FrBaseQuery&) {}
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}
 
 private:
     void OnCreate(UserWord param) override {

@@ -31,7 +31,7 @@ class Cell : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetChosen{78};
     static constexpr CtlMessage<void(Vec2)> SetCorner{79};
-    static void ChooseBase(FrBaseQuery& query) { *query.base = GmDollProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = GmDollProc; }
 
 private:
     void OnCreate(UserWord) override {
@@ -189,7 +189,7 @@ private:
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (!Count()) return;
         const uint32_t from = Chosen() % Count();  // the look may be none of the choices
-        m_context->SetAppearanceField(Kind().field, CrStepChoice(from, Count(), key.code));
+        m_context->SetAppearanceField(Kind().field, CrMoveInChoiceGrid(from, Count(), key.code));
     }
 
     static constexpr float kDim = 0.1f;

@@ -23,7 +23,7 @@ namespace {
 class HeightSlider : public UiWindow {
 public:
     static constexpr float kWidth = 260, kBeamHeight = 32, kRulerWidth = 32;
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = CtlSliderProc;
         *query.style |= kCtlSliderIsVertical;
     }

@@ -112,7 +112,7 @@ class Profession : public CardPage {
     }
     // Marks the card that the player wants. The server may not have confirmed it yet.
     void Mark() const {
-        auto wanted = std::ranges::find(m_professions, m_context->GetRequestedProfession());
+        auto wanted = std::ranges::find(m_professions, m_context->GetChosenProfession());
         if (wanted == m_professions.end()) wanted = m_professions.begin();
         CardSelectSetSelection(Get(kCards), int32_t(wanted - m_professions.begin()));
     }

@@ -42,11 +42,11 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     m_dyes.fill(kUiStartDyes[RandomGetU32() % kUiStartDyes.size()]);
 
     m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
-        if (now.agent == ChCliGetCreatedAgent()) OnProfessionConfirmed(now.primary);
+        if (now.agent == ChCliGetCreatedAgent()) OnServerConfirmedProfession(now.primary);
     });
-    m_listener.Listen(kItemReplacedOld, [this](uint32_t item) { OnItemConfirmed(item, false); });
+    m_listener.Listen(kItemReplacedOld, [this](uint32_t item) { OnServerReportedItem(item, false); });
     for (auto notice : {kItemReplacedNew, kItemReplacedSame, kItemRenewed})
-        m_listener.Listen(notice, [this](uint32_t item) { OnItemConfirmed(item, true); });
+        m_listener.Listen(notice, [this](uint32_t item) { OnServerReportedItem(item, true); });
 }
 
 void CrContext::SendUnsent() {
@@ -119,7 +119,7 @@ void CrContext::SendProfession(uint32_t profession) {
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
-void CrContext::OnProfessionConfirmed(uint32_t profession) {
+void CrContext::OnServerConfirmedProfession(uint32_t profession) {
     m_awaits = false;
     if (profession && profession < kConstProfessions) {
         m_profession = m_askedProfession = profession;
@@ -164,8 +164,8 @@ void CrContext::SendDye(uint32_t slot) {
 }
 
 // Any notice about an item counts as the server's answer, even if the character doesn't wear that item.
-void CrContext::OnItemConfirmed(uint32_t item, bool isThere) {
-    const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
+void CrContext::OnServerReportedItem(uint32_t item, bool isWorn) {
+    const EquipSlot worn = isWorn && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
     m_awaits = false;
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
         const bool wasWornHere = m_items[slot] == item, isWornHere = kCrSlots[slot] == worn;

@@ -44,7 +44,8 @@ public:
     void SetSex(uint32_t sex);
 
     uint32_t GetProfession() const { return m_profession; }  // as the server last confirmed it
-    uint32_t GetRequestedProfession() const { return m_unsentProfession.value_or(m_askedProfession); }
+    // The profession that the player has chosen. The server may not have confirmed it yet.
+    uint32_t GetChosenProfession() const { return m_unsentProfession.value_or(m_askedProfession); }
     bool IsProfessionAvailable(uint32_t profession) const;
     void RequestProfession(uint32_t profession);
 
@@ -69,8 +70,8 @@ private:
     bool MayAsk() const { return !m_isCreated && !m_awaits; }
     void SendProfession(uint32_t profession);
     void SendDye(uint32_t slot);
-    void OnProfessionConfirmed(uint32_t profession);
-    void OnItemConfirmed(uint32_t item, bool isThere);
+    void OnServerConfirmedProfession(uint32_t profession);
+    void OnServerReportedItem(uint32_t item, bool isWorn);
     void PlayProfessionTheme() const;
     void TellCanCreate();
 

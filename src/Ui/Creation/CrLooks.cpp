@@ -75,11 +75,11 @@ AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t professio
     return CrWithChoice(word, kAppearanceBodyScale, uint32_t(height));
 }
 
-uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key) {
+uint32_t CrMoveInChoiceGrid(uint32_t index, uint32_t count, uint32_t arrowKey) {
     const uint32_t column = index % kCrColumns;
     uint32_t lastInColumn = column;
     while (lastInColumn + kCrColumns < count) lastInColumn += kCrColumns;
-    switch (key) {
+    switch (arrowKey) {
         case kKeyLeft: return (index + count - 1) % count;
         case kKeyRight: return (index + 1) % count;
         case kKeyDown: return index + kCrColumns < count ? index + kCrColumns : column;

@@ -10,4 +10,4 @@ AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t professio
 
 // Returns the choice that an arrow key leads to. The choices are shown in rows of four.
 constexpr uint32_t kCrColumns = 4, kCrMostChoices = 16;
-uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key);
+uint32_t CrMoveInChoiceGrid(uint32_t index, uint32_t count, uint32_t arrowKey);

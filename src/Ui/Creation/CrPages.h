@@ -21,7 +21,7 @@ FrameProcedure CrStepsProc;  // the row of steps; a click on one opens its page
 
 class CrWindow : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}
 
 protected:
     void OnCreate(UserWord context) override {

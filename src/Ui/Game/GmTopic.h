@@ -151,7 +151,7 @@ void GmViewCloseWindow(GmChild id);
 HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // returns 0 if it has closed the window
 void GmViewCloseNpcWindows();
 // Sets the agent that the NPC windows belong to. They stay open while it is the target.
-void GmViewSetNpcTarget(AgentId agent);
+void GmViewBindNpcWindowsTo(AgentId npc);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
 // A part of the HUD that the player can move.

@@ -41,7 +41,7 @@ void Tell(void (*GmTopic::*step)(Arguments...), Arguments... arguments) {
 
 class View : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrView; }
 
 private:
     void OnCreate(UserWord flags) override {
@@ -103,7 +103,7 @@ private:
     void OnMouseWheel(const FrameMouseMsg& mouse) override { GmViewOnMouseWheel(mouse); }
     void OnMouseLook(const FrameMouseMsg& mouse) override { GmCamRotate(mouse.heldButtons, {mouse.x, mouse.y}); }
 
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         GmViewForEach(&GmTopic::drops, [&](const GmDropHandler& row) {
             if (row.kind == drag.value) *drag.result = row.accept(drag);
         });
@@ -173,7 +173,7 @@ void GmViewPlaceChildrenByAllForms() {
     for (const char16_t* form : {u"GmView", u"GmView-Dialog", u"GmView-Popup", u"GmView-Book"})
         GmViewPlaceChildren(form);
     FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
-    GmViewPlaceTrade();
+    GmViewPlaceTradeAndBags();
 }
 
 HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }

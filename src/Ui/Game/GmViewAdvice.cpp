@@ -26,7 +26,7 @@ void Say(TextId text, TextParams params) { CommCliShowCodedText(kChatSystem, Tex
 
 class ErrorText : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlTextProc; }
 
 private:
     static constexpr float kSeconds = 1.5f;

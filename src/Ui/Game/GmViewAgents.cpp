@@ -19,7 +19,7 @@ void UpdateNpcWindow(const ChCliDialogueSpeech& speech) {
     if (!speech.text || !*speech.text) return GmViewCloseWindow(kGmNpcWindow);
     GmViewCloseNpcWindows();
     GmViewOpenWindow(kGmNpcWindow, &speech);
-    GmViewSetNpcTarget(speech.agent);
+    GmViewBindNpcWindowsTo(speech.agent);
 }
 
 // Shows a line of a dialogue. The second speaker's portrait is on the left, in the first queue. The first speaker's is

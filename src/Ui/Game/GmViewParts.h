@@ -52,7 +52,7 @@ enum class GmNameMaskUse { kNames, kTargets };
 uint32_t GmViewNameMask(uint32_t groups, GmNameMaskUse use);
 
 // GmViewTrade.cpp
-void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them
+void GmViewPlaceTradeAndBags();  // puts the trade and the bags side by side again, after another form has moved them
 
 // GmViewPlaceholders.cpp
 bool GmViewIsCoveredByWorldMap();

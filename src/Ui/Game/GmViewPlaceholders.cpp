@@ -163,7 +163,7 @@ void OnVendor(const ChCliVendor& vendor) {
     if (vendor.isVendorNew) {
         GmViewCloseWindow(id);  // GmViewCloseNpcWindows leaves kGmVendor open, but this NPC needs a new window
         GmViewCloseNpcWindows();
-        GmViewSetNpcTarget(vendor.agent);
+        GmViewBindNpcWindowsTo(vendor.agent);
     }
     const CodedString name = ChCliAgentGetNameText(vendor.agent);
     FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnknown));

@@ -41,7 +41,7 @@ void OpenDeckAtLevel2(uint32_t balance) {
 void OpenPlacement(const ChCliSkillToPlace& offer) {
     GmViewCloseNpcWindows();
     GmViewOpenWindow(kGmSkillPlace, &offer);
-    GmViewSetNpcTarget(offer.agent);
+    GmViewBindNpcWindowsTo(offer.agent);
 }
 
 void OpenTome(const ItTomeOpened& opened) {

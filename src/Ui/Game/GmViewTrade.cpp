@@ -44,7 +44,7 @@ void SetUpTradeButton(HFrame button) {
 void OpenBagsForTrade() {
     GmViewOpenWindow(kGmInventory);
     FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
-    GmViewPlaceTrade();
+    GmViewPlaceTradeAndBags();
     UpdateTradeButton(true);
 }
 
@@ -131,7 +131,7 @@ void MovePart(const FrNotify& notify) {
 
 }  // namespace
 
-void GmViewPlaceTrade() {
+void GmViewPlaceTradeAndBags() {
     if (!GmViewGet(kGmTrade)) return;
     if (!GmViewSend(kGmTrade, GmTradeIsViewed)) return FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
     GmViewPlaceChildren(u"GmView-Trade");

@@ -6,7 +6,7 @@
 
 namespace {
 
-AgentId s_npcTarget = 0;
+AgentId s_npcOfWindows = 0;
 
 // The HUD's parts in the order in which the options list them. Where their move handles overlap, the later one is on
 // top.
@@ -69,7 +69,7 @@ void CloseAllWindows(GmKey) {
 // Called when the character begins an action. Unless that is about the NPC whose windows are open, the player has
 // turned to something else.
 void OnOwnMoveCancelled() {
-    if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
+    if (AvSelectGetTarget() != s_npcOfWindows) GmViewCloseNpcWindows();
     GmWalkStopAutoRun();  // the character may have stopped to use a skill, which a complete stop would interrupt
 }
 
@@ -98,7 +98,7 @@ HFrame GmViewOpenWindow(GmChild id, const void* data) {
     FrameHandlerPush(frame, UiCtlDlgProc, window.dialogFlags);
     Entitle(frame, window);
     GmViewPlaceChildren(u"GmView-Dialog");
-    GmViewPlaceTrade();
+    GmViewPlaceTradeAndBags();
     RestorePlacement(frame, window);
     return frame;
 }
@@ -120,7 +120,7 @@ void GmViewCloseNpcWindows() {
     GmViewCloseWindow(kGmVendorDialogue);
 }
 
-void GmViewSetNpcTarget(AgentId agent) { s_npcTarget = agent; }
+void GmViewBindNpcWindowsTo(AgentId npc) { s_npcOfWindows = npc; }
 
 // Opens the windows in the order of their ids, which decides how they overlap: later windows lie on top.
 void GmViewReopenWindows() {
@@ -177,5 +177,5 @@ extern const GmTopic kGmWindowTopic = {
             GmOn(kPrefWindowChanged, OnWindowPreference),
             GmOn(kChCliOwnMoveCancelled, OnOwnMoveCancelled),
         },
-    .prepare = [] { s_npcTarget = 0; },
+    .prepare = [] { s_npcOfWindows = 0; },
 };

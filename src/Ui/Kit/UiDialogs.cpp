@@ -60,7 +60,7 @@ class Choice : public UiWindow {
 
 class NetCancel : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiMsgBoxProc;
         *query.style |= uint32_t(kFrHidden) | kDlgMsgHasCancel | kDlgMsgStays;
     }
@@ -82,7 +82,7 @@ private:
 
 class Timeout : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiMsgBoxProc;
         *query.style |= kDlgMsgHasYesNo;
     }

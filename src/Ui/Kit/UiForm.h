@@ -16,7 +16,7 @@
 
 class UiForm : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
 
 protected:
     explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}  // a style that all parts get

@@ -48,7 +48,7 @@ const Link& GetLink(UserWord index) {
 
 class Question : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiMsgBoxProc;
         *query.baseParam = 0;  // the window's own parameter is the address, not a text for the box
         *query.style |= kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasCheckBox | kDlgMsgHasIcon2;

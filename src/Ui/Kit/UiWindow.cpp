@@ -34,13 +34,13 @@ bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* resul
         case kFrMouseLook: window.OnMouseLook(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseOverChanged: window.OnHoveredFrameChanged(FrameData<FrChange>(data)); break;
         case kFrPartChanged: window.OnPartChanged(FrameData<FrPartStateChanged>(data)); break;
-        case kFrHitTest: return window.AnswersHitTest(FrameData<FrHitTest>(data));
-        case kFrHitTestOuter: return window.AnswersHitTestOuter(FrameData<FrHitTest>(data));
-        case kFrQueryDrop: return window.AnswersDropQuery(FrameData<FrameDragMsg>(data));
+        case kFrHitTest: return window.TryAnswerHitTest(FrameData<FrHitTest>(data));
+        case kFrHitTestOuter: return window.TryAnswerHitTestOuter(FrameData<FrHitTest>(data));
+        case kFrQueryDrop: return window.TryAnswerDropQuery(FrameData<FrameDragMsg>(data));
         case kFrDropOver: window.OnDropOver(data); break;
         case kFrDrop: window.OnDrop(FrameData<FrameDragMsg>(data)); break;
-        case kFrDragMove: window.OnPointerMoveWhileDragging(FrameData<FrameDragMsg>(data)); break;
-        case kFrDragEnd: window.OnDragEnd(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragMove: window.OnOwnDragMove(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragEnd: window.OnOwnDragEnd(FrameData<FrameDragMsg>(data)); break;
         case kFrChildNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
         case kFrNotify: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;
         case kFrPlaced: window.OnLayout(FrameData<FrPlaced>(data)); break;

@@ -22,9 +22,9 @@ public:
     UiWindow(const UiWindow&) = delete;
     virtual ~UiWindow() = default;
 
-    // Chooses the procedure that the window is based on. Derived classes hide this function with their own. It is
-    // static, because there is no object yet.
-    static void ChooseBase(FrBaseQuery&) {}
+    // Chooses the procedure that the window is based on, and may change the frame's style. Derived classes hide this
+    // function with their own. It is static, because there is no object yet.
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}
     // Load and release what all windows of a class share. LoadShared is called before the first window is created,
     // ReleaseShared when all windows are gone.
     static void LoadShared() {}
@@ -109,16 +109,16 @@ public:
     virtual void OnMouseOver(bool /*isOver*/) {}
     virtual void OnHoveredFrameChanged(const FrChange&) {}
     virtual void OnPartChanged(const FrPartStateChanged&) {}
-    // If AnswersHitTest, AnswersHitTestOuter or AnswersDropQuery return true, the frame's lower procedures aren't
-    // asked.
-    virtual bool AnswersHitTest(const FrHitTest&) { return false; }
-    virtual bool AnswersHitTestOuter(const FrHitTest&) { return false; }
-    virtual bool AnswersDropQuery(const FrameDragMsg&) { return false; }  // accepts by setting `*result` of the message
-
+    // If these return true, the frame's lower procedures aren't asked. TryAnswerDropQuery accepts a drop by setting
+    // `*result` of the message.
+    virtual bool TryAnswerHitTest(const FrHitTest&) { return false; }
+    virtual bool TryAnswerHitTestOuter(const FrHitTest&) { return false; }
+    virtual bool TryAnswerDropQuery(const FrameDragMsg&) { return false; }
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
-    virtual void OnPointerMoveWhileDragging(const FrameDragMsg&) {}  // a drag that began in this window
-    virtual void OnDragEnd(const FrameDragMsg&) {}
+    // The pointer has moved during a drag that began in this window, or that drag has ended.
+    virtual void OnOwnDragMove(const FrameDragMsg&) {}
+    virtual void OnOwnDragEnd(const FrameDragMsg&) {}
 
 private:
     template <class Window>
@@ -139,7 +139,7 @@ bool UiWindowIntercepts(UiWindow& window, uint32_t code, void* data, void* resul
 template <class Window>
 UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) {
-        Window::ChooseBase(FrameData<FrBaseQuery>(data));
+        Window::ChooseBaseAndStyle(FrameData<FrBaseQuery>(data));
     } else if (msg.code == kFrClassFirst) {
         Window::LoadShared();
     } else if (msg.code == kFrClassLast) {

@@ -57,7 +57,7 @@ UiTerritory UiTerritoryOf(int32_t region) {
                                : UiTerritory::kInternational;
 }
 
-std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory) {
+std::u16string_view UiAccountNameMissingService(std::u16string_view name, UiTerritory territory) {
     constexpr struct {
         OsLanguage language;
         int32_t region;  // of the login server

@@ -33,4 +33,4 @@ enum class UiTerritory : uint32_t { kInternational = 0, kChina1 = 1, kChina2 = 2
 UiTerritory UiTerritoryOf(int32_t region);  // a login server's region, or InInstallGetTerritory
 
 // Returns what has to be appended to a name, such as "@korea". May be empty.
-std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory);
+std::u16string_view UiAccountNameMissingService(std::u16string_view name, UiTerritory territory);

@@ -10,7 +10,7 @@ namespace {
 
 class AccountNameBox : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlEditFieldProc;
         *query.style |= kCtlEditRefusesBlanks;
     }
@@ -28,7 +28,7 @@ private:
         constexpr float kGap = 4;
         if (!paint.Wants(kFrLayerText)) return;
         const std::u16string typed = CtlEditGetText(Frame());
-        const std::u16string_view service = UiAccountNameService(typed, m_territory);
+        const std::u16string_view service = UiAccountNameMissingService(typed, m_territory);
         const float x = kGap + FrameMeasureText(Frame(), {.text = typed, .rect = paint.Client()}).x;
         if (!service.empty() && x < paint.width)
             FrameContentAddText(Frame(), {.text = service,
@@ -50,7 +50,7 @@ private:
             case UiAccountNameBoxGet: {
                 std::u16string& name = UiAccountNameBoxGet.Answer(result);
                 name = CtlEditGetText(Frame());
-                name += UiAccountNameService(name, m_territory);
+                name += UiAccountNameMissingService(name, m_territory);
                 return true;
             }
             case UiAccountNameBoxSetTerritory:

@@ -34,7 +34,8 @@ constexpr uint32_t kCharacterStyle =
 
 class Credentials : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}  // not a group of its own, so that Tab leads on to the controls around it
+    static void ChooseBaseAndStyle(FrBaseQuery&) {
+    }  // not a group of its own, so that Tab leads on to the controls around it
 
 private:
     void OnCreate(UserWord param) override {
@@ -140,14 +141,14 @@ class CredentialsPages : public UiWindow {
 
 }  // namespace
 
-void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
+void UiLogIn(UiCredentials&& credentials, const char16_t* characterToSelect) {
     std::u16string& password = credentials.password;
     GcSetPasswordLength(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password.resize(kLongestPassword);
     FriendListReset();  // the server sends the list again
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),
-                  .character = character,
+                  .character = characterToSelect,
                   .typedCharacter = credentials.character.c_str()});
     CtlEditForget(password);
 }

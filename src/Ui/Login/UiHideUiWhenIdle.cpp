@@ -15,7 +15,7 @@ constexpr EvtType kInputs[] = {EvtType::kKeyDown, EvtType::kMouseDown, EvtType::
 
 class HideUiWhenIdle : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlBtnProc;
         *query.style |= kCtlBtnIsCheckBox;
     }

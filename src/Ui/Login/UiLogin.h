@@ -50,10 +50,10 @@ FrameProcedure UiAccountNameBoxProc;
 constexpr CtlMessage<std::u16string()> UiAccountNameBoxGet{76};  // the name, including the service
 constexpr CtlMessage<void(UiTerritory)> UiAccountNameBoxSetTerritory{77};
 
-// Logs in to play `character`. Empty: the character that was played last.
-void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");
+// Logs in, and selects a character. Empty: the character that was played last.
+void UiLogIn(UiCredentials&& credentials, const char16_t* characterToSelect = u"");
 
-void UiLogOut();  // saves pending preferences first
+void UiSavePrefsAndLogOut();  // the caller opens the login screen
 
 // Why the login server refuses the login, or the character.
 UiError UiErrorOf(const GcLoginResult& result);

@@ -212,7 +212,7 @@ class LoginDialog : public UiForm {
 
 }  // namespace
 
-void UiLogOut() {
+void UiSavePrefsAndLogOut() {
     for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter}) PrefsSavePending(scope);
     GcLogout();
 }

@@ -93,7 +93,7 @@ const Logo& ChooseLogo() {
 
 class LoginFrame : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}
 
 private:
     void OnCreate(UserWord) override {

@@ -21,7 +21,7 @@ struct DistanceModel {
 
 class DevSound : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlTipProc;
         *query.style |= kFrTopLevel;
     }
@@ -130,7 +130,7 @@ std::u16string DescribeTextStyle(uint32_t index) {
 
 class DevText : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrTopLevel; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrTopLevel; }
 
 private:
     void OnCreate(UserWord) override {

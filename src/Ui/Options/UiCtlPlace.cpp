@@ -27,7 +27,7 @@ void Place(HFrame frame, const FrRect& place) {
 
 class Handle : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrTopLevel; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrTopLevel; }
 
 private:
     void OnCreate(UserWord param) override {
@@ -125,7 +125,7 @@ private:
         FrameContentClear(Frame());
     }
     void OnFocus(bool) override { FrameContentClear(Frame()); }
-    bool AnswersHitTestOuter(const FrHitTest& test) override {
+    bool TryAnswerHitTestOuter(const FrHitTest& test) override {
         const Grip* grip = std::ranges::find_if(
             kGrips, [&](const Grip& g) { return UiIsInside(test, g.Rect(test.width, test.height)); });
         if (grip != std::end(kGrips))

@@ -37,7 +37,7 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
 
 // The bar can be longer than the picture. The picture's outermost columns then fill the rest, since the texture is
 // clamped.
-Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
+Vec2 UiFillImageTextureRange(const UiFillImage& image, float length, float fraction) {
     const float cap = image.capEnd - image.capStart;  // -1 if the picture has no end of the fill
     const float start = std::round(fraction * (length - cap)), end = start + cap;  // where the cap is on the bar
     const float left = std::min(start, end) - image.capStart;                      // the picture's left edge
@@ -83,7 +83,7 @@ void UiBarPainter::TintAndTurn(HGrModel model, float opacity, GrArgb color) cons
 void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity, GrArgb color) {
     if (!m_paint.Wants(layer)) return;
     if (image) {
-        const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
+        const Vec2 range = UiFillImageTextureRange(*image, rect.Width(), Fraction(upTo));
         const Vec2 textureSize = {range.y - range.x, 1}, textureOrigin = {range.x, 0};
         return TintAndTurn(FrameContentAddQuad(m_frame, rect, image->material, textureSize, textureOrigin, layer),
                            opacity, color);

@@ -26,7 +26,7 @@ struct UiFillImage {
 };
 Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change = {});
 // Returns the texture coordinates at the bar's two ends.
-Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction);
+Vec2 UiFillImageTextureRange(const UiFillImage& image, float length, float fraction);
 
 // Load and release the pictures of the arrows, which two skins share.
 void UiCtlProgressMarksAcquire();

@@ -137,7 +137,7 @@ class Toggle : public UiWindow {
 
 class ShyText : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlTextProc; }
 
 private:
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrMouseOverChanged); }

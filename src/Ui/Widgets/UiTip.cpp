@@ -8,7 +8,7 @@ namespace {
 
 class Tip : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
 
 protected:
     void CreateText(CodedString text) const {

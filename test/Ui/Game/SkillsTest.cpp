@@ -167,8 +167,8 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     Enter(kTown);
     Say(221, {kMend, 2});
     Say(221, {kSpark, 1});
-    EXPECT_EQ(GmDeckGetPool(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
-    EXPECT_TRUE(GmDeckGetPool(kFoe, {}).empty());
+    EXPECT_EQ(GmDeckGetAvailableSkills(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
+    EXPECT_TRUE(GmDeckGetAvailableSkills(kFoe, {}).empty());
 
     Press('K');
     const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };

@@ -88,8 +88,8 @@ TEST(Countdown, GoesByWholeSecondsRoundedDown) {
 
 TEST(Bars, SlideTheirPictureWithTheValue) {
     const UiFillImage image = {{}, 256, 180, 186};
-    EXPECT_EQ(UiFillImageRange(image, 106, 0), (Vec2{180.0f / 256, 286.0f / 256}));
-    EXPECT_EQ(UiFillImageRange(image, 106, 1), (Vec2{80.0f / 256, 186.0f / 256}));
+    EXPECT_EQ(UiFillImageTextureRange(image, 106, 0), (Vec2{180.0f / 256, 286.0f / 256}));
+    EXPECT_EQ(UiFillImageTextureRange(image, 106, 1), (Vec2{80.0f / 256, 186.0f / 256}));
 }
 
 TEST_F(KitGallery, ShowsBarsAndSmallControls) {

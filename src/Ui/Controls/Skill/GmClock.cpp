@@ -11,9 +11,9 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Ui/Kit/UiPicture.h"
 
-std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn) {
+std::vector<Vec2> GmClockGetWedge(const FrRect& rect, float elapsedFraction) {
     static constexpr struct {
-        float turn;
+        float fraction;
         Vec2 direction;
     } kCorners[] = {{0.125f, {1, 1}}, {0.375f, {1, -1}}, {0.625f, {-1, -1}}, {0.875f, {-1, 1}}, {1, {0, 1}}};
     // Returns the point at which a line from the middle in this direction meets the border.
@@ -21,11 +21,11 @@ std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn) {
         const Vec2 way = direction * (0.5f / std::max(std::abs(direction.x), std::abs(direction.y)));
         return Vec2{rect.x0 + rect.Width() * (0.5f + way.x), rect.y0 + rect.Height() * (0.5f + way.y)};
     };
-    if (!(turn < 1)) return {};  // also if the turn is NaN, because the duration is 0
-    const float angle = turn * 2 * std::numbers::pi_v<float>;
+    if (!(elapsedFraction < 1)) return {};  // also if it is NaN, because the duration is 0
+    const float angle = elapsedFraction * 2 * std::numbers::pi_v<float>;
     std::vector<Vec2> outline = {onEdge({std::sin(angle), std::cos(angle)})};
     for (const auto& corner : kCorners)
-        if (corner.turn > turn) outline.push_back(onEdge(corner.direction));
+        if (corner.fraction > elapsedFraction) outline.push_back(onEdge(corner.direction));
     return outline;
 }
 
@@ -53,7 +53,7 @@ void GmClock::UpdateGeometry() const {
         Vec3 position;
         Vec2 texture = {0.5f, 0.5f};
     };
-    const std::vector<Vec2> outline = GmClockGetOutline(m_rect, m_elapsed / m_duration);
+    const std::vector<Vec2> outline = GmClockGetWedge(m_rect, m_elapsed / m_duration);
     if (outline.empty()) return;  // run out: the owner stops showing the clock
     std::vector<uint16_t> indices;
     auto* vertices = static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(outline.size() + 1)));

@@ -75,9 +75,9 @@ class Card : public UiWindow {
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (m_skill && !mouse.button) SkDragOffer(Frame(), m_skill, m_agent, kSkAsksMayDrag, kSkAsksDragSize);
+        if (m_skill && !mouse.button) SkDragBeginIfAllowed(Frame(), m_skill, m_agent, kSkAsksMayDrag, kSkAsksDragSize);
     }
-    void OnDragEnd(const FrameDragMsg&) override { FrameCursorDetach(); }
+    void OnOwnDragEnd(const FrameDragMsg&) override { FrameCursorDetach(); }
 
     uint32_t m_skill = 0, m_flags = 0;
     AgentId m_agent = 0;
@@ -94,11 +94,11 @@ TextId SkGetKnownOrLockedTag(uint32_t showFlags) {
     return showFlags & kSkIsKnown ? kTextKnown : showFlags & kSkIsLocked ? kTextLocked : kTextNone;
 }
 
-HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize) {
+HFrame SkDragBeginIfAllowed(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMayDrag, uint32_t asksDragSize) {
     bool may = false;
-    FrameNotifyParent(from, asksMay, nullptr, &may);
+    FrameNotifyParent(from, asksMayDrag, nullptr, &may);
     if (!may || !FrameIsValid(from)) return 0;
     Vec2 size = {56, 56};
-    FrameNotifyParent(from, asksSize, nullptr, &size);
+    FrameNotifyParent(from, asksDragSize, nullptr, &size);
     return FrameIsValid(from) ? SkDragBegin(from, {skill, agent}, size) : 0;
 }

@@ -23,9 +23,9 @@ constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // the card shows th
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetSkill{66};
 
-// Asks the parent whether the player may drag a skill (notification `asksMay`), and how large its picture should be
-// (`asksSize`). If the parent agrees, begins the drag, and returns the picture that follows the pointer; otherwise 0.
-HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize);
+// Begins to drag a skill, and returns the picture that follows the pointer. First asks the parent, with these two
+// notifications, whether the player may drag the skill, and how large the picture should be. 0: the parent refuses.
+HFrame SkDragBeginIfAllowed(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMayDrag, uint32_t asksDragSize);
 
 // The bar that runs while a skill is activated, until the activation is finished or interrupted.
 FrameProcedure GmCtlSkProgressProc;

@@ -110,10 +110,11 @@ class Entry : public UiWindow {
         if (mouse.button) return;
         CtlNotify(Frame(), kCtlListItemWantsSelect);
         if (!IsAlive()) return;
-        if (const HFrame image = SkDragOffer(Frame(), m_entry.skill, m_agent, kSkPartAsksMayDrag, kSkPartAsksDragSize))
+        if (const HFrame image =
+                SkDragBeginIfAllowed(Frame(), m_entry.skill, m_agent, kSkPartAsksMayDrag, kSkPartAsksDragSize))
             Dress(image);
     }
-    void OnDragEnd(const FrameDragMsg&) override { FrameCursorDetach(); }
+    void OnOwnDragEnd(const FrameDragMsg&) override { FrameCursorDetach(); }
 
     void OnLayout(const FrPlaced& placed) override {
         if (m_kind != kSkRows) return FrameSetTooltipPlacement(Frame());

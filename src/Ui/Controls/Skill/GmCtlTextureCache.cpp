@@ -6,7 +6,7 @@ GmCtlTextureCache::~GmCtlTextureCache() {
     for (const Entry& entry : m_entries) EdCheck(!entry.uses);
 }
 
-GmCtlTextureCache::Entry& GmCtlTextureCache::Load(uint32_t file) {
+GmCtlTextureCache::Entry& GmCtlTextureCache::FindOrLoad(uint32_t file) {
     constexpr uint32_t kFlags = kGrTextureHasFullDetail | kGrTextureHasOneLevel;
     if (const auto known = m_byFile.find(file); known != m_byFile.end()) return *known->second;
     Owned texture(GrTextureLoad(FileIdToName(file), kFlags));

@@ -19,8 +19,8 @@ public:
     ~GmCtlTextureCache();
     void SetFormat(std::optional<Format> format) { m_format = format; }  // for textures that are loaded from now on
 
-    void Preload(uint32_t file) { Load(file); }
-    void Acquire(uint32_t file) { ++Load(file).uses; }
+    void Preload(uint32_t file) { FindOrLoad(file); }
+    void Acquire(uint32_t file) { ++FindOrLoad(file).uses; }
     Owned<HGrTexture> Get(uint32_t file);  // the file must be acquired; it becomes the most recently used
     void Release(uint32_t file);
     void Trim(size_t limit);  // keeps textures that are in use, however many they are
@@ -35,7 +35,7 @@ private:
         uint32_t uses = 0;
     };
     using Entries = std::list<Entry>;
-    Entry& Load(uint32_t file);
+    Entry& FindOrLoad(uint32_t file);
     Entries::iterator FindAcquired(uint32_t file);
 
     Entries m_entries;  // the most recently used is last

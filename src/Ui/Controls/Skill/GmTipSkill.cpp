@@ -13,7 +13,7 @@ namespace {
 
 class SkillTip : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
 
 private:
     enum Child { kDescription = 11, kName };  // costs and times have their SkStatKind as id

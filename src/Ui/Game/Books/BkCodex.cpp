@@ -48,7 +48,8 @@ class BkCodexSlot : public UiWindow {
     void OnCreate(UserWord) override { FrameSetRect(FrameCreate(Frame(), 0, 0, CtlImgProc), {6, 0}, {52, 64}); }
     bool OnMessage(uint32_t, void* data, void*) override {
         m_item = BkShowChoice.Read(data);
-        const uint32_t page = std::max(BkContextGet().PageOfItem(m_item), 1u);  // the first page if there is no item
+        // The first page if there is no item.
+        const uint32_t page = std::max(BkContextGet().FindPageForItem(m_item), 1u);
         const BkPageInfo info = BkContextGet().GetPage(page);
         if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, info.isFilled || m_item));
         return true;
@@ -57,10 +58,10 @@ class BkCodexSlot : public UiWindow {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {335309}, kFrLayerFace);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_dragDetector.Press(mouse); }
-    void OnMouseMove(const FrameMouseMsg& mouse) override { m_dragDetector.Pull(Frame(), mouse, m_item); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { m_dragDetector.BeginDragIfMoved(Frame(), mouse, m_item); }
     void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         if (*drag.result) BkDropChoice(BkGetBookFrame());
     }
@@ -197,10 +198,10 @@ class BkCodex : public BkWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
         const bool isEmpty = !BkContextGet().filledPages;  // the codex takes no second item
-        if (item != m_chosen && isEmpty && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
+        if (item != m_chosen && isEmpty && BkContextGet().FindPageForItem(item)) *drag.result = kGmDropPut;
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }

@@ -18,7 +18,7 @@ struct BkPageInfo {
 struct BkContext {
     uint32_t PageCountWithContents() const { return uint32_t(type->pages.size()) + 1; }
     BkPageInfo GetPage(uint32_t page) const;
-    uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
+    uint32_t FindPageForItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
     // Requests to the server. They do nothing if there is no fitting item, or if the page can't hold one.

@@ -121,7 +121,7 @@ BkPageInfo BkContext::GetPage(uint32_t page) const {
             .fittingItem = entry.itemKey < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemKey))};
 }
 
-uint32_t BkContext::PageOfItem(uint32_t other) const {
+uint32_t BkContext::FindPageForItem(uint32_t other) const {
     if (const std::optional<uint32_t> key = ItCliItemGetCollectionKey(other))
         for (uint32_t i = 0; i < type->pages.size(); ++i)
             if (type->pages[i].itemKey == int32_t(*key)) return i + 1;

@@ -38,8 +38,8 @@ class BkGridSlot : public UiWindow {
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmBookPageDrag{BkContextGet().item, m_page - 1});
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
 
     uint32_t m_page;
     std::optional<Vec2> m_pressedAt;
@@ -67,10 +67,10 @@ class BkGridBook : public BkWindow {
     }
 
     static uint32_t FindEmptyPage(const FrameDragMsg& drag) {
-        const uint32_t page = drag.value == kGmDragItem ? BkContextGet().PageOfItem(GmDragGetItem(drag)) : 0;
+        const uint32_t page = drag.value == kGmDragItem ? BkContextGet().FindPageForItem(GmDragGetItem(drag)) : 0;
         return BkContextGet().GetPage(page).isFilled ? 0 : page;  // page 0 always counts as filled
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (FindEmptyPage(drag)) *drag.result = kGmDropPut;
         return true;
     }

@@ -165,7 +165,7 @@ class AttribBtn : public UiWindow {
 
 class AttribLevel : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlImageBorderProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlImageBorderProc; }
 
 private:
     void OnCreate(UserWord subject) override {

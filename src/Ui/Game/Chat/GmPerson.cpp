@@ -46,10 +46,10 @@ CodedString GetNames(const Notice& notice) {
 
 }  // namespace
 
-void GmPersonNoteFriend(bool isOnline, std::u16string_view account, std::u16string_view character) {
+void GmPersonAnnounceFriend(bool isOnline, std::u16string_view account, std::u16string_view character) {
     FindOrAdd(isOnline, std::u16string(account)).character = character;
 }
-void GmPersonNoteMember(bool isOnline, std::u16string_view account, std::u16string_view member) {
+void GmPersonAnnounceGuildMember(bool isOnline, std::u16string_view account, std::u16string_view member) {
     FindOrAdd(isOnline, std::u16string(account)).member = member;
 }
 

@@ -70,7 +70,7 @@ class AgentDoll : public UiWindow {
         if (notify.code == kGmDollPressed) FrameNotifyParent(Frame(), kGmAgentDollPressed, notify.data);
         if (notify.code == kGmDollHovered) FrameNotifyParent(Frame(), kGmAgentDollHovered, notify.data);
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         return true;
     }

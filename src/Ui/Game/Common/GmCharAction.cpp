@@ -46,7 +46,7 @@ class Entry : public GmWindow {
 // go.
 class Picker : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlBtnProc;
         *query.baseParam = 0;  // the button's text: none
     }

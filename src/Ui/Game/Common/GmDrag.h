@@ -3,11 +3,11 @@
 //
 //     GmDragBegin(Frame(), GmItemDrag{item});
 //
-//     bool AnswersDropQuery(const FrameDragMsg& drag) override {
+//     bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
 //         if (auto* dragged = GmDragAs<GmItemDrag>(drag); dragged && Fits(dragged->item)) *drag.result = kGmDropPut;
 //         return true;
 //     }
-//     void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+//     void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
 #pragma once
 
 #include "Client/Agent/Agent.h"

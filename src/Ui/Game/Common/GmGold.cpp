@@ -36,7 +36,7 @@ uint32_t GetRoom(uint32_t gold, uint32_t most) { return gold < most ? most - gol
 class DraggableCoin : public GmWindow {
 public:
     enum Style : uint32_t { kIsCarried = 0x400, kIsStored = 0x800 };
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlImageListProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlImageListProc; }
 
 private:
     void OnCreate(UserWord) override {
@@ -55,8 +55,8 @@ private:
         else
             GmDragBegin(Frame(), GmStoredGoldDrag());
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg&) override { SetCursor(); }
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg&) override { SetCursor(); }
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
     void SetCursor() {
@@ -153,7 +153,7 @@ class Display : public GmWindow {
 
 class Entry : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlDefProc; }
 
 private:
     enum Child : int32_t { kEditGold, kEditPlatinum, kIconGold, kIconPlatinum, kSpinGold, kSpinPlatinum };

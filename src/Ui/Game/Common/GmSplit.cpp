@@ -16,7 +16,7 @@ struct Question {
 
 class Split : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = CtlDefGroupProc;
         *query.style |= kFrModal | kFrTopLevel;
     }

@@ -21,7 +21,7 @@ enum : TextId {
 
 class Tip : public GmStackedWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
 
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kWidest = 400;
@@ -123,8 +123,8 @@ class Portions : public ItemTip {
 
 class Upkeep : public Tip {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
-        Tip::ChooseBase(query);
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
+        Tip::ChooseBaseAndStyle(query);
         *query.style |= kFrTopLevel;
     }
 

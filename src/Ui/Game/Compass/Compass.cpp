@@ -33,8 +33,8 @@ class Compass : public UiWindow {
         FrameSubscribe(Frame(), kFrPreDraw);
         ListenToParty();
         ListenToQuests();
-        Listen(kChCliExplored, [this] { m_markers->RefreshVisibility(); });
-        Listen(kChCliMapMarkerChanged, [this](uint32_t id) { m_markers->Refresh(id); });
+        Listen(kChCliExplored, [this] { m_markers->RefreshAllVisibility(); });
+        Listen(kChCliMapMarkerChanged, [this](uint32_t id) { m_markers->RefreshMarker(id); });
     }
     void OnDestroy() override {
         m_buttons.reset();
@@ -53,7 +53,7 @@ class Compass : public UiWindow {
         Listen(kChCliCompassPinged,
                [this](const ChCliCompassPing& ping) { m_canvas->Ping(CompassGridToWorld(ping.point), ping.colour); });
         Listen(kPartyMarked, [this](const PartyMarked& call) {
-            if (call.agent) m_canvas->Ping(call.agent);
+            if (call.agent) m_canvas->PingAgent(call.agent);
         });
         const auto repaint = [this] {
             FrameContentClear(Frame());
@@ -189,7 +189,7 @@ class Compass : public UiWindow {
                 break;
             case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
             case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
-            case CompassShowWay: m_canvas->strokes.SetWay(CompassShowWay.Read(data)); break;
+            case CompassShowRoute: m_canvas->strokes.SetRoute(CompassShowRoute.Read(data)); break;
             case CompassPressFlagKey: PressKey(CompassPressFlagKey.Read(data)); break;
             case CompassGetArmed: CompassGetArmed.Answer(result) = m_armed; break;
             case CompassIsPlaced:
@@ -227,7 +227,7 @@ class Compass : public UiWindow {
                                  point + Vec2{isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance});
     }
 
-    bool AnswersHitTest(const FrHitTest& test) override {
+    bool TryAnswerHitTest(const FrHitTest& test) override {
         const Vec2 point = {test.x, test.y};
         *test.hit = m_view.IsOnDisc(point) || IsOnButtons(point) || m_markers->FindAtPoint(m_view, point)
                         ? kFrPartClient
@@ -263,13 +263,13 @@ class Compass : public UiWindow {
         if (wasClick) m_canvas->Ping(place);
     }
 
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override {
         // A flag that has just been placed is no longer armed, although its drag hasn't ended yet.
         const uint32_t flag = m_armed == kCompassNoFlag ? kCompassPartyFlag : m_armed;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
-    void OnDragEnd(const FrameDragMsg& drag) override {
+    void OnOwnDragEnd(const FrameDragMsg& drag) override {
         m_isDragging = false;
         FrameClearCursor(Frame());
         HoverMarker(nullptr);
@@ -278,7 +278,7 @@ class Compass : public UiWindow {
     void OnDropOver(bool isOver) override {
         if (!isOver) HoverMarker(nullptr);
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (drag.value != kGmDragFlag) return true;
         *drag.result = kGmDropFlag;
         HoverButton(FindButton({drag.x, drag.y}));

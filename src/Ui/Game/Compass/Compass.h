@@ -23,7 +23,7 @@ constexpr CtlMessage<uint32_t()> CompassGetArmed{70};
 constexpr CtlMessage<bool(uint32_t)> CompassIsPlaced{71};
 
 struct ChCliCompassPoint;
-constexpr CtlMessage<void(std::span<const ChCliCompassPoint>)> CompassShowWay{67};  // the route that the game draws
+constexpr CtlMessage<void(std::span<const ChCliCompassPoint>)> CompassShowRoute{67};  // the route that the game draws
 
 bool CompassAIControlIsOn();  // true: the compass also shows markers in unexplored places
 

@@ -63,7 +63,7 @@ CompassCanvas::CompassCanvas(HFrame frame)
       m_lastUpdateMs(TimeGetMs()) {}
 
 void CompassCanvas::Ping(Vec2 place, GrArgb color) { AddPing({place, 0, color}); }
-void CompassCanvas::Ping(AgentId agent) { AddPing({{}, agent, kRed}); }
+void CompassCanvas::PingAgent(AgentId agent) { AddPing({{}, agent, kRed}); }
 
 void CompassCanvas::AddPing(const PingState& ping) {
     constexpr size_t kMostPings = 8;

@@ -21,7 +21,7 @@ public:
     explicit CompassCanvas(HFrame frame);
 
     void Ping(Vec2 place, GrArgb color = kRed);
-    void Ping(AgentId agent);
+    void PingAgent(AgentId agent);
     void Update(const CompassView& view, const CompassMarker& markers);
     void Paint(const FrPaint& paint) const;
 

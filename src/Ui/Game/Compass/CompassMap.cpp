@@ -63,7 +63,7 @@ ImgPicture CompassTerrain::Load(const char16_t* fileName, bool logsConversion) c
     return converted;
 }
 
-const ImgPicture& CompassTerrain::GetTile(int32_t column, int32_t row) {
+const ImgPicture& CompassTerrain::GetWorldMapTile(int32_t column, int32_t row) {
     auto tile =
         std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.column == column && cached.row == row; });
     if (tile == m_tiles.end()) {
@@ -75,7 +75,7 @@ const ImgPicture& CompassTerrain::GetTile(int32_t column, int32_t row) {
     return tile->picture;
 }
 
-uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
+uint64_t CompassTerrain::GetBlockOfTexel(int32_t x, int32_t y) {
     const MapRecord::Rect& onWorld = m_source.onWorld;
     const bool isOnWorld = onWorld.left != onWorld.right && onWorld.left >= 0 && onWorld.top >= 0 &&
                            onWorld.left % kBlockSide == 0 && onWorld.top % kBlockSide == 0;
@@ -83,7 +83,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
     // The world map doesn't stand in for a minimap that couldn't be loaded.
     if (m_wholeMap.Contains(x, y) && !m_source.minimap && isOnWorld) {
         const int32_t worldX = onWorld.left + x, worldY = onWorld.top + y;
-        if (const ImgPicture& tile = GetTile(worldX / kTileSide, worldY / kTileSide))
+        if (const ImgPicture& tile = GetWorldMapTile(worldX / kTileSide, worldY / kTileSide))
             return ReadBlock(tile, worldX, worldY);
     }
     return m_pattern ? ReadBlock(m_pattern, x, y) : kClearBlock;
@@ -105,7 +105,7 @@ bool CompassTerrain::Update(Vec2 center) {
     for (int32_t y = wanted.y0; y < wanted.y1; y += kBlockSide)
         for (int32_t x = wanted.x0; x < wanted.x1; x += kBlockSide) {
             if (m_loadedPart.Contains(x, y)) continue;
-            const uint64_t block = GetBlock(x, y);
+            const uint64_t block = GetBlockOfTexel(x, y);
             std::memcpy(FindBlock(m_picture, x, y), &block, sizeof block);
         }
     m_loadedPart = wanted;

@@ -40,8 +40,8 @@ private:
         ImgPicture picture;
     };
     ImgPicture Load(const char16_t* fileName, bool logsConversion = false) const;
-    const ImgPicture& GetTile(int32_t column, int32_t row);  // a part of the world map
-    uint64_t GetBlock(int32_t x, int32_t y);                 // the DXT1 block that holds a texel of the map
+    const ImgPicture& GetWorldMapTile(int32_t column, int32_t row);  // a part of the world map
+    uint64_t GetBlockOfTexel(int32_t x, int32_t y);                  // the DXT1 block that holds a texel of the map
 
     Source m_source;
     Loader m_load;

@@ -88,26 +88,26 @@ UserWord CompassQuestEffectProc(const FrameMsg& msg, void* data, void* result) {
 
 CompassMarker::CompassMarker(HFrame frame) : m_frame(frame) {
     uint32_t cursor = 0;
-    while (const MapMarker* marker = ChCliMapMarkerEnumNext(cursor)) Refresh(marker->id);
+    while (const MapMarker* marker = ChCliMapMarkerEnumNext(cursor)) RefreshMarker(marker->id);
 }
 
-void CompassMarker::Refresh(uint32_t id) {
-    const MapMarker* marker = ChCliGetMapMarker(id);
+void CompassMarker::RefreshMarker(uint32_t markerId) {
+    const MapMarker* marker = ChCliGetMapMarker(markerId);
     if (!marker) return;
     const bool isShown = marker->flags & kShownOnCompass;
-    if (!isShown && !m_entries.contains(id)) return;
+    if (!isShown && !m_entries.contains(markerId)) return;
     const auto nextSlot = uint32_t(m_entries.size());
-    Entry& entry = m_entries.try_emplace(id, Entry{false, nextSlot}).first->second;
+    Entry& entry = m_entries.try_emplace(markerId, Entry{false, nextSlot}).first->second;
     entry.isVisible = IsVisible(*marker);
-    SetIcon(entry.slot, *marker);
+    CopyIconToSheet(entry.slot, *marker);
 }
 
-void CompassMarker::RefreshVisibility() {
+void CompassMarker::RefreshAllVisibility() {
     for (auto& [id, entry] : m_entries)
         if (const MapMarker* marker = ChCliGetMapMarker(id)) entry.isVisible = IsVisible(*marker);
 }
 
-void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
+void CompassMarker::CopyIconToSheet(uint32_t slot, const MapMarker& marker) {
     constexpr uint32_t kTeams = 7, kSheetSide = kIconSide * kSheetColumns;
     if (slot / kSheetSlots == m_iconSheets.size()) {
         Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kSheetSide, kSheetSide}, 0, kEditableTexture));
@@ -208,12 +208,12 @@ void CompassTarget::ClearQuest() {
 
 void CompassTarget::Update(const CompassView& view, float seconds) {
     m_spin = std::fmod(m_spin - seconds * kPi / 8, 2 * kPi);
-    AddAgents(view);
-    if (m_goal) AddQuest(view, *m_goal);
+    AddAgentDots(view);
+    if (m_goal) AddQuestMark(view, *m_goal);
     for (CompassMesh* mesh : {&m_dots, &m_ring, &m_questMark}) mesh->Flush();
 }
 
-void CompassTarget::AddAgents(const CompassView& view) {
+void CompassTarget::AddAgentDots(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
     // The texture has two pictures of dots, side by side in its upper half. Their lowest row is left out.
     constexpr float kDotBottom = 31.0f / 64;
@@ -249,7 +249,7 @@ void CompassTarget::AddAgents(const CompassView& view) {
 
 // On the disc, the mark spins where the goal is. If the goal is farther away, the mark points there from the rim. In
 // both cases, its size pulses.
-void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
+void CompassTarget::AddQuestMark(const CompassView& view, Vec2 goal) {
     const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
     const float distance = CompassHypot(disc), direction = std::atan2(disc.y, disc.x), size = view.size / 16;
     if (distance > kCompassRadius)

@@ -12,15 +12,15 @@ class CompassMarker {
 public:
     explicit CompassMarker(HFrame frame);
 
-    void Refresh(uint32_t id);
-    void RefreshVisibility();
+    void RefreshMarker(uint32_t markerId);
+    void RefreshAllVisibility();
     void Update(const CompassView& view);
     void Paint(const FrPaint& paint) const;
 
     // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
     const MapMarker* FindInWorld(Vec2 place) const;
-    bool SetHovered(uint32_t id) { return Assign(m_hovered, id); }  // true: it has changed
+    bool SetHovered(uint32_t markerId) { return Assign(m_hovered, markerId); }  // true: it has changed
 
     static uint32_t GetAlpha(float distanceFromMiddle);  // on the disc; 255: opaque
 
@@ -33,7 +33,7 @@ private:
         Owned<HGrTexture> texture;
         CompassMesh mesh;
     };
-    void SetIcon(uint32_t slot, const MapMarker& marker);
+    void CopyIconToSheet(uint32_t slot, const MapMarker& marker);
     template <class Distance>
     const MapMarker* FindNearest(Distance distance) const;
 
@@ -56,13 +56,13 @@ public:
     void Paint(const FrPaint& paint) const;
 
 private:
-    void AddAgents(const CompassView& view);
-    void AddQuest(const CompassView& view, Vec2 goal);
+    void AddAgentDots(const CompassView& view);
+    void AddQuestMark(const CompassView& view, Vec2 goal);
 
     HFrame m_frame;
     CompassMesh m_dots, m_ring, m_questMark;
     uint32_t m_quest = 0;
     std::optional<Vec2> m_goal;
-    std::vector<AgentId> m_agents;  // AddAgents fills this with one group of agents at a time
+    std::vector<AgentId> m_agents;  // AddAgentDots fills this with one group of agents at a time
     float m_spin = 0;
 };

@@ -86,7 +86,7 @@ void CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
     }
 }
 
-void CompassStrokes::SetWay(std::span<const ChCliCompassPoint> points) {
+void CompassStrokes::SetRoute(std::span<const ChCliCompassPoint> points) {
     std::deque<Point>& way = m_strokes[{kGame, kGame}];  // any id would do: the game draws only one stroke
     way = {};
     for (ChCliCompassPoint point : points) way.push_back({CompassGridToWorld(point)});

@@ -25,7 +25,7 @@ public:
     // stroke.
     bool IsRemoteClick(const ChCliCompassStroke& drawn) const;
     void AddRemote(const ChCliCompassStroke& drawn);
-    void SetWay(std::span<const ChCliCompassPoint> points);  // replaces the route that the game draws
+    void SetRoute(std::span<const ChCliCompassPoint> points);  // replaces the route that the game draws
 
     void Update(uint32_t elapsedMs);
     void Draw(const CompassView& view, CompassMesh& mesh) const;

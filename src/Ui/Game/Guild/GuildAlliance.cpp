@@ -148,7 +148,7 @@ class GuildAlliance : public GmWindow {
     }
 
     void Refresh() {
-        m_list.UpdateGroups();
+        m_list.SyncGroupsWithRows();
         if (!m_list.Find(m_selected)) Select(0);
         const uint32_t leader = GuCliGetAllianceLeader();
         GuildShowOrHideCape(Get(kTabard), leader ? GuCliGuildGetCape(leader) : nullptr);

@@ -105,7 +105,7 @@ void GuildGroupedList::RemoveRow(uint32_t row) {
 
 void GuildGroupedList::Clear() { CtlFrameListClear(m_view); }
 
-void GuildGroupedList::UpdateGroups() {
+void GuildGroupedList::SyncGroupsWithRows() {
     const uint32_t permanent = m_grouping->getPermanentGroups();
     const auto isPermanent = [permanent](auto group) { return permanent >> group & 1; };
     for (uint32_t group = 0; permanent >> group; ++group)

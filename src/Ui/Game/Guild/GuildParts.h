@@ -63,7 +63,8 @@ public:
     void AddOrUpdate(uint32_t group, uint32_t row);  // adds the row, moves it to this group, or refreshes it
     void RemoveRow(uint32_t row);
     void Clear();
-    void UpdateGroups();  // call this after AddOrUpdate, RemoveRow and Clear, and when the player's rights have changed
+    // Call this after AddOrUpdate, RemoveRow and Clear, and when the player's rights have changed.
+    void SyncGroupsWithRows();
 
     HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;

@@ -52,7 +52,7 @@ bool ComesAfter(HFrame a, HFrame b) {
 // A member's tooltip. Creation parameter: the member's slot.
 class MemberTip : public GmStackedWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
 
 private:
     enum Child : int32_t { kName, kAccount, kJoined, kInviter, kNote, kState };
@@ -113,7 +113,7 @@ UiImages s_menuFaces(151338, {32, 16}, {64, 32}, 3);
 
 class MenuButton : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlToggleProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlToggleProc; }
     static void LoadShared() { s_menuFaces.Load(); }
     static void ReleaseShared() { s_menuFaces.Release(); }
 
@@ -299,19 +299,19 @@ class GuildRoster : public GmWindow {
         FrameSetForm(Frame(), u"GuildRoster");
         Listen(kGuildMemberAdded, [this](const Member& member) {
             AddOrUpdate(member);
-            m_list.UpdateGroups();
+            m_list.SyncGroupsWithRows();
         });
         Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) {
             AddOrUpdate(*change.member);
-            m_list.UpdateGroups();
+            m_list.SyncGroupsWithRows();
         });
         Listen(kGuildMemberRemoved, [this](uint32_t slot) {
             m_list.RemoveRow(slot);
-            m_list.UpdateGroups();
+            m_list.SyncGroupsWithRows();
         });
         Listen(kGuildOwnRankChanged, [this] { Refresh(); });
         Listen(kGuildStatusChanged, [this] {
-            m_list.UpdateGroups();
+            m_list.SyncGroupsWithRows();
             ShowCape();
         });
         Listen(kGuildTold, [this] { ShowCape(); });
@@ -323,7 +323,7 @@ class GuildRoster : public GmWindow {
     // Puts even known members in again, which sorts them by how long they have been offline now.
     void Refresh() {
         for (uint32_t cursor = 0; const Member* member = GuCliNextMember(cursor);) AddOrUpdate(*member);
-        m_list.UpdateGroups();
+        m_list.SyncGroupsWithRows();
         GmRestartTimer(Frame(), 0, 60);
     }
     void AddOrUpdate(const Member& member) {

@@ -105,7 +105,7 @@ class GuildMotd : public Panel {
 
 class HistoryLine : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlTextProc; }
     void OnGetInsets(FrInsets& insets) override { insets = {4, 4, 4, 4}; }
 };
 

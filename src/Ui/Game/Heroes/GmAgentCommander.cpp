@@ -102,7 +102,7 @@ private:
                                     {{kCoded1, name}, {kCoded2, what ? what : TextEncodeId(kTextUnknown)}});
         }
         return MsCliGetInstanceType() == kInstanceTown ? TextEncodeFormat(kTextNoTargetsHere, {{kCoded1, name}})
-                                                       : GetTargetTip(name, locked);
+                                                       : GetAttackOrderTip(name, locked);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

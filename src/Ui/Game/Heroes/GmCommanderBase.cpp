@@ -93,10 +93,10 @@ bool GmCommanderBase::IsAttackable(AgentId agent) {
            (allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile);
 }
 
-CodedString GmCommanderBase::GetTargetTip(CodedString name, AgentId locked) {
+CodedString GmCommanderBase::GetAttackOrderTip(CodedString attackerName, AgentId lockedTarget) {
     enum : TextId { kTextAttack = 56285, kTextCallOff = 56286, kTextChooseFoe = 56287 };
-    const AgentId subject = locked ? locked : AvSelectGetTarget();
-    if (!locked && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{kCoded1, name}});
-    return TextEncodeFormat(locked ? kTextCallOff : kTextAttack,
-                            {{kCoded1, name}, {kCoded2, GmTextCharacterNameOrSomeone(subject)}});
+    const AgentId subject = lockedTarget ? lockedTarget : AvSelectGetTarget();
+    if (!lockedTarget && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{kCoded1, attackerName}});
+    return TextEncodeFormat(lockedTarget ? kTextCallOff : kTextAttack,
+                            {{kCoded1, attackerName}, {kCoded2, GmTextCharacterNameOrSomeone(subject)}});
 }

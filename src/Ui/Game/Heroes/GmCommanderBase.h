@@ -20,7 +20,7 @@ protected:
     void HangEffects(float width, float upkeepSize, float effectSize) const;  // places the effects below the window
 
     static bool IsAttackable(AgentId agent);
-    static CodedString GetTargetTip(CodedString name, AgentId locked);
+    static CodedString GetAttackOrderTip(CodedString attackerName, AgentId lockedTarget);
 
     AgentId m_agent = 0;
 };

@@ -71,7 +71,7 @@ private:
         const uint32_t shown = m_target ? uint32_t(kAttack) : m_behaviour;
         for (uint32_t id = 0; id < kBehaviours; ++id) ShowBehaviour(id, s_behaviours, shown == id);
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
-        UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterNameOrSomeone(m_agent), m_target));
+        UiSetTip(Get(kAttack), GetAttackOrderTip(GmTextCharacterNameOrSomeone(m_agent), m_target));
     }
     // A pet that is called off returns to its former behaviour, unless players can't order that behaviour.
     void OnChildNotify(const FrNotify& notify) override {

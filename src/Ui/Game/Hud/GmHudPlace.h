@@ -5,7 +5,7 @@
 #include "Engine/Frame/FrMouse.h"
 
 struct GmQuarter {
-    static GmQuarter Of(const FrPlaced& p) {
+    static GmQuarter InParent(const FrPlaced& p) {
         return {p.x + p.width / 2 <= p.parentWidth / 2, p.y + p.height / 2 <= p.parentHeight / 2};
     }
     static GmQuarter OnScreen(HFrame frame) {

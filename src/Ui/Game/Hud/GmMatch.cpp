@@ -23,7 +23,7 @@ namespace {
 // side's index.
 class Card : public UiStackWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
     enum Timer : uint32_t { kAppears, kVanishes };
 
 private:

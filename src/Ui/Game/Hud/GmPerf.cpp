@@ -20,7 +20,7 @@ constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
 
 class Perf : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlTextProc; }
 
 private:
     void OnCreate(UserWord) override {

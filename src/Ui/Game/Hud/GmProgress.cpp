@@ -128,7 +128,7 @@ class MissionProgress : public UiWindow {
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Available(); }
     void OnLayout(const FrPlaced& placed) override {
-        if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
+        if (Assign(m_quarter, GmQuarter::InParent(placed))) FrameInvalidateLayout(Frame());
     }
     void OnArrange(const FrArrange& area) override {
         const bool isUpright = area.height >= area.width;
@@ -206,7 +206,7 @@ class LevelProgress : public UiWindow {
             height > width ? Vec2{thickness(height, width), height} : Vec2{width, thickness(width, height)};
     }
     void OnLayout(const FrPlaced& placed) override {
-        if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
+        if (Assign(m_quarter, GmQuarter::InParent(placed))) FrameInvalidateLayout(Frame());
     }
     void OnArrange(const FrArrange& area) override {
         if (!Get(kPoints)) return;

@@ -107,8 +107,8 @@ private:
         Icon::SetHeld(Get(kIcon), false);
         if (m_press.End() && mouse.isInside) CtlNotify(Frame(), kGmMenuChosen, m_entry);
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg& drag) override {
         m_press.End();
         FrameClearCursor(Frame());
         if (drag.result && *drag.result) OnDropped(drag, *drag.result);
@@ -131,7 +131,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kIconSize, kIconSize}; }
     void OnLayout(const FrPlaced& placed) override {
-        const auto [isLeft, isLow] = GmQuarter::Of(placed);
+        const auto [isLeft, isLow] = GmQuarter::InParent(placed);
         FrameSetTooltipPlacement(Frame(), (isLeft ? kFrTipRight : kFrTipLeft) | (isLow ? kFrTipTop : kFrTipBottom),
                                  (isLeft ? kFrTipLeft : kFrTipRight) | (isLow ? kFrTipBottom : kFrTipTop));
     }
@@ -139,7 +139,7 @@ private:
         Icon::SetLit(Get(kIcon), isOver);
         FrameSetCursor(Frame(), isOver ? kFrCursorLink : kFrCursorArrow);
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropShortcut;
         return true;
     }
@@ -299,7 +299,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {84, 21}; }
     void OnLayout(const FrPlaced& placed) override {
-        if (!Assign(m_quarter, GmQuarter::Of(placed))) return;
+        if (!Assign(m_quarter, GmQuarter::InParent(placed))) return;
         FrameContentClear(Frame());
         FrameInvalidateLayout(Frame());
     }
@@ -354,7 +354,7 @@ private:
         m_press = {};
         if (wasDrag && Get(kMenu)) Menu::ChooseAt(Get(kMenu), InMenu(mouse));
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropMenuEntry;
         return true;
     }

@@ -65,7 +65,7 @@ private:
 class UnlockBlurb : public TimedNotice {
 public:
     UnlockBlurb() : TimedNotice(kShortestSeconds) {}
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlTipProc;
         *query.style |= kFrTopLevel;
         *query.baseFlags |= kUiTipHasClose;
@@ -150,7 +150,7 @@ private:
 class Hint : public TimedNotice {
 public:
     Hint() : TimedNotice(0) {}
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = UiCtlHintProc;
         *query.style |= kFrTopLevel;
         *query.baseFlags |= kUiHintHasClose;

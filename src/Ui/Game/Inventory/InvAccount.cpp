@@ -152,7 +152,7 @@ class InvAccount : public UiStackWindow {
         if (is(kWithdrawAmount, kGmSplitChosen)) Transfer(kGmGoldWithdraw, value);
     }
     // Accepts the character's gold, which is taken out of the inventory.
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragCarriedGold && GmGoldGetAvailable(kGmGoldDeposit)) *drag.result = kGmDropTakeOut;
         return true;
     }

@@ -78,11 +78,11 @@ private:
 
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_dragDetector.Press(mouse); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
-        if (m_dragDetector.Pull(Frame(), mouse, m_item)) m_isDragged = true;
+        if (m_dragDetector.BeginDragIfMoved(Frame(), mouse, m_item)) m_isDragged = true;
     }
     void OnMouseUp(const FrameMouseMsg&) override { m_dragDetector.Release(); }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg&) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
         InvShowHand(Frame(), m_item);
         FrameNotifyParent(Frame(), kCellDragEnded);
@@ -142,7 +142,7 @@ class InvElementBag : public UiWindow {
         if (Cell(KindOf(dropped.item))) InvRequestMove(dropped, m_position, KindOf(dropped.item));
     }
 
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         Light(drag.value == kGmDragItem ? Cell(KindOf(GmDragGetItem(drag))) : 0);
         if (m_lit) *drag.result = kGmDropPut;
         return true;

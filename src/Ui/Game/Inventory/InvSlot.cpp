@@ -47,7 +47,7 @@ void Salvage(uint32_t target, uint32_t kit) {
 
 class InvSlot : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlItemImageProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = GmCtlItemImageProc; }
 
 private:
     static constexpr uint32_t kHoverTimer = 0;
@@ -134,7 +134,7 @@ private:
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         if (m_facts.state & kInvHoldsFast || IsAway()) return;
-        const bool hasBegun = m_dragDetector.Pull(Frame(), mouse, m_facts.item);
+        const bool hasBegun = m_dragDetector.BeginDragIfMoved(Frame(), mouse, m_facts.item);
         if (!hasBegun) return;
         m_isDragged = true;
         UpdateLook();
@@ -154,7 +154,7 @@ private:
         m_isDragged = true;
         UpdateLook();
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
         uint32_t picture = kArtCursorAim;
         if (drag.value == kGmDragSalvageKit)
@@ -165,7 +165,7 @@ private:
         if (m_cursor) FrameAddCursorTexture(Frame(), m_cursor);
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
-    void OnDragEnd(const FrameDragMsg&) override {
+    void OnOwnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
         m_cursor.Reset();
         UpdateLook();
@@ -182,7 +182,7 @@ private:
     void SetWouldAccept(bool wouldAccept) {
         if (Assign(m_wouldAccept, wouldAccept)) UpdateLook();
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
         // A bag refuses the page of a book, but opens for it.
@@ -242,7 +242,7 @@ UiImages InvSlotImagesForOwnSex() {
     return {isFemale ? kFemalePictures : kMalePictures, {52, 64}, {260, 256}, kInvPictures};
 }
 
-bool InvDragDetector::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
+bool InvDragDetector::BeginDragIfMoved(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
     constexpr float kSlack = 3;
     if (!m_pressedAt || !ItCliItemExists(item)) return false;
     const Vec2 way = Vec2{mouse.x, mouse.y} - *m_pressedAt;

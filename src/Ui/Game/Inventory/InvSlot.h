@@ -96,7 +96,7 @@ class InvDragDetector {
 public:
     void Press(const FrameMouseMsg& mouse) { m_pressedAt = Vec2{mouse.x, mouse.y}; }
     bool Release() { return std::exchange(m_pressedAt, std::nullopt).has_value(); }  // true: it was a click
-    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);               // true: the drag has begun
+    bool BeginDragIfMoved(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);   // true: the drag has begun
 
 private:
     std::optional<Vec2> m_pressedAt;

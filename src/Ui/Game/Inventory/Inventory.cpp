@@ -29,7 +29,7 @@ class InvTrash : public UiWindow {
     static bool CanBeDestroyed(uint32_t item) {
         return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if ((drag.value == kGmDragItem || drag.value == kGmDragBag) && CanBeDestroyed(GmDragGetItem(drag)))
             *drag.result = kAccepted;
         return true;
@@ -248,7 +248,7 @@ class Inventory : public UiStackWindow {
                     if (position != m_open) DestroyChild(int32_t(position));
         }
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         // The storage window, where the drag began, moves the gold.
         if (drag.value == kGmDragStoredGold) *drag.result = kGmDropTakeOut;
         return true;

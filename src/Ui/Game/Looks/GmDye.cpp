@@ -52,7 +52,7 @@ constexpr uint32_t kItemChosen = 16;
 
 class DyeSlot : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlItemImageProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = GmCtlItemImageProc; }
 
 private:
     void OnCreate(UserWord) override {
@@ -67,24 +67,26 @@ private:
         GmDragBegin(Frame(), GmMixedDyeDrag{dye});
         Notify(kItemChosen, 0);
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if ((drag.value != kGmDragItem && drag.value != kGmDragMixedDye) || !GetColor(GmDragGetItem(drag))) return true;
         *drag.result = kGmDropPut;
         ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip | kItemImageIsHovered);
         return true;
     }
-    void OnDropOver(bool) override { RemoveHighlight(); }  // AnswersDropQuery follows, and may highlight the slot again
+    void OnDropOver(bool) override {
+        RemoveHighlight();
+    }  // TryAnswerDropQuery follows, and may highlight the slot again
     void OnDrop(const FrameDragMsg& drag) override { Notify(kItemChosen, GmDragGetItem(drag)); }
     void RemoveHighlight() const { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
 };
 
 class DyePreview : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = GmPreviewProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = GmPreviewProc; }
 
 private:
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem && CanBeDyed(GmDragGetItem(drag))) *drag.result = kGmDropPut;
         return true;
     }

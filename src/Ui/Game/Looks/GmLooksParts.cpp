@@ -14,7 +14,7 @@ constexpr UiPictureFile kBorder = {144524}, kChosenBorder = {257163};
 
 class LookDoll : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = GmDollProc;
         *query.baseParam = 0;  // the preset is only for OnCreate
         *query.style |= kGmDollHasGlow;
@@ -77,8 +77,8 @@ constexpr CtlMessage<void(bool)> TileSetChosen{81};
 
 class Tile : public LookDoll {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
-        LookDoll::ChooseBase(query);
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
+        LookDoll::ChooseBaseAndStyle(query);
         *query.style |= kGmDollIsSmall | kGmDollHasUsualHeight;
     }
 

@@ -47,7 +47,7 @@ GmLook GetLook(const HeroData* mercenary) {
 class ConfirmName : public GmStackedWindow {
 public:
     enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
 
 private:
     enum Child : int32_t { kText, kBox, kConfirm, kCancel };

@@ -176,7 +176,7 @@ void AtFrame::OnPaint(const FrPaint& paint) {
                         kFrLayerFace);
 }
 
-bool AtFrame::AnswersHitTest(const FrHitTest& test) {
+bool AtFrame::TryAnswerHitTest(const FrHitTest& test) {
     constexpr float kSlack = 10;  // the name reacts a little beyond its edges
     bool isHit = m_isInteractive;
     if (isHit && HasSecondLine()) {  // the second line lets the mouse through

@@ -26,7 +26,7 @@ void AtScaleModel(HGrModel model, float scale);
 class AtFrame : public UiWindow {
 public:
     // Hides the frame until it is first placed.
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrHidden; }
 
     virtual bool Place();  // finds the frame's position. False: the agent is out of sight, and the frame is hidden
     void MoveToPlace(Vec2 offset = {});  // moves the frame to the position that Place has found, plus `offset`
@@ -34,7 +34,7 @@ public:
 
     void OnDestroy() override;
     void OnPaint(const FrPaint& paint) override;
-    bool AnswersHitTest(const FrHitTest& test) override;
+    bool TryAnswerHitTest(const FrHitTest& test) override;
     void OnMouseDown(const FrameMouseMsg& mouse) override;
     void OnMouseOver(bool isOver) override;
 

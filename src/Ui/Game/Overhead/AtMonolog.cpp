@@ -74,7 +74,7 @@ class AtMonolog : public AtFrame {
 
     void Prepare() {
         m_shown = m_said;
-        AtCleanSpeech(m_shown);
+        AtRemoveSpeechMarkup(m_shown);
         CtFilterText(m_shown, PrefGetChatFilterLevel());
         if (m_cutsLongText) AtShortenSpeech(m_shown);
         m_textSize = m_shown.empty() ? Vec2{} : FrameMeasureText(Frame(), {m_shown, {0, 0, kWidest, kHighest}});

@@ -108,7 +108,7 @@ std::vector<uint32_t> AtSpellNumber(int32_t value) {
 
 // Shows links, which are written as [name;data], as [name]. Stops at the first bracket that doesn't begin a link, and
 // then at the first "<" that doesn't begin a paragraph tag.
-void AtCleanSpeech(std::u16string& text) {
+void AtRemoveSpeechMarkup(std::u16string& text) {
     constexpr size_t kNone = std::u16string::npos;
     for (size_t open = text.find(u'['); open != kNone;) {
         const size_t payload = text.find(u';', open), close = text.find(u']', payload);

@@ -30,5 +30,5 @@ AtFloatPose AtFloatPoseAt(AtFloatStyle style, float seconds);
 enum AtGlyph : uint32_t { kAtMinus = 10, kAtPlus };  // glyphs 0 to 9 are the digits
 std::vector<uint32_t> AtSpellNumber(int32_t value);  // with its sign; only the lowest five digits
 
-void AtCleanSpeech(std::u16string& text);  // removes paragraph tags, and the data of links
+void AtRemoveSpeechMarkup(std::u16string& text);  // removes paragraph tags, and the data of links
 void AtShortenSpeech(std::u16string& text);

@@ -146,7 +146,7 @@ class DeckBuilder : public UiWindow {
             ChCliSetSecondaryProfession(m_agent,
                                         CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         *drag.result = GmSkAnswerDropOffBar(drag);
         return true;
     }

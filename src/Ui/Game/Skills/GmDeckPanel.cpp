@@ -176,7 +176,7 @@ class DeckPanel : public UiWindow {
         // Copies the remembered skill, because filling the list changes it.
         const uint32_t chosen = remembered ? *remembered : 0;
         SkListMsgClear(Get(kPool));
-        for (const uint32_t skill : GmDeckGetPool(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
+        for (const uint32_t skill : GmDeckGetAvailableSkills(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
         SkListMsgSelectSkill(Get(kPool), chosen);
         ShowView();
     }
@@ -234,7 +234,7 @@ UserWord GmDeckPanelProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<DeckPanel>(msg, data, result);
 }
 
-std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
+std::vector<uint32_t> GmDeckGetAvailableSkills(AgentId agent, const SkSealedDeck& deck) {
     std::vector<uint32_t> skills;
     if (!agent) return skills;
     if (MsCliMapGivesSkills()) {

@@ -182,7 +182,7 @@ class Slot : public UiWindow {
         const bool isOnBar = drag->slot != SkDrag::kFromNoBar;
         return isOnBar || IsInTown();
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         const bool accepts = Accepts(GmDragAs<SkDrag>(drag));
         SkImageMsgShowDropTarget(Image(), accepts);
         *drag.result = accepts ? kGmDropPut : kGmDropRefused;
@@ -200,8 +200,8 @@ class Slot : public UiWindow {
         const bool isStillThere = ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill;
         if (isStillThere) ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         FrameCursorDetach();
         if (*drag.result != kGmDropTakeOut) return;

@@ -107,7 +107,7 @@ private:
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && paint.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
-    bool AnswersHitTest(const FrHitTest& test) override {
+    bool TryAnswerHitTest(const FrHitTest& test) override {
         *test.hit = UiIsInside(test, GetFace(test.width, test.height)) ? kFrPartClient : kFrPartNone;
         return true;
     }
@@ -121,7 +121,7 @@ private:
         const bool isForHands = item && ItCliItemHasClass(item) && ItCliItemGetClassMask(item) & kHands;
         return isForHands ? item : 0;
     }
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         *drag.result = GetWeapon(drag) ? kGmDropEquip : kGmDropRefused;
         return true;
     }

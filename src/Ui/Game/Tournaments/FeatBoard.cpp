@@ -41,7 +41,7 @@ UiImages s_smallMedals(193161, {32, 32}, {128, 32}, kMedals), s_largeMedals(1931
 // The tooltip of an entry. Creation parameter: a FeatPlace*.
 class Detail : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
     static void LoadShared() { s_largeMedals.Load(); }
     static void ReleaseShared() { s_largeMedals.Release(); }
 

@@ -78,7 +78,7 @@ CodedString GetWarning(const TrdOffer& offer) {
 
 class Trade : public GmStackedWindow, private GmTradeRules::Display {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+    static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
 
 private:
     enum Child : int32_t {

@@ -143,7 +143,7 @@ private:
 // One slot of a cart. Creation parameter: the Cart.
 class Slot : public GmWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) {
+    static void ChooseBaseAndStyle(FrBaseQuery& query) {
         *query.base = GmCtlItemImageProc;
         *query.baseParam = 0;  // the picture's procedure mustn't get the Cart as its parameter
     }
@@ -175,15 +175,15 @@ private:
         SetLook(kItemImageIsRefused);  // marks where the item comes from
         GmDragBegin(Frame(), GmCartItemDrag{item});
     }
-    void OnPointerMoveWhileDragging(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
-    void OnDragEnd(const FrameDragMsg& drag) override {
+    void OnOwnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnOwnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
         if (*drag.result == kGmDropTakeOut && m_cart->IsEditable())
             m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
     }
 
-    bool AnswersDropQuery(const FrameDragMsg& drag) override {
+    bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         const bool takes =
             (drag.value == kGmDragItem || drag.value == kGmDragBag) && m_cart->Takes(GmDragGetItem(drag));
         if (takes) {

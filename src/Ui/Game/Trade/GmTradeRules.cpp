@@ -130,7 +130,7 @@ void GmTradeRules::OnAnswer(bool isGranted) {
     if (request == kCancel && isGranted) return End(false);
     if (request == kAdd) m_display.SettleAddition(isGranted);
     if (isGranted && m_state != kLocked) {
-        Advance(request);
+        ApplyGranted(request);
         RunQueue();
     } else {  // the offer stays as it was
         ClearQueue();
@@ -139,7 +139,7 @@ void GmTradeRules::OnAnswer(bool isGranted) {
     m_display.ShowState();
 }
 
-void GmTradeRules::Advance(Request request) {
+void GmTradeRules::ApplyGranted(Request request) {
     if (request == kAccept) m_state = kAccepted;
     if (request == kSubmit) m_state = kOffered;
     if (request == kUnaccept || request == kRetract) m_state = kComposing;

@@ -59,7 +59,7 @@ private:
     void RunQueue();
     void ClearQueue();
     void OnAnswer(bool isGranted);
-    void Advance(Request request);
+    void ApplyGranted(Request request);
     void OnPartnerOffer(bool isSubmitted);
     void OnLocked();
     void End(bool isCompleted);

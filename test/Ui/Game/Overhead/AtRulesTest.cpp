@@ -55,7 +55,7 @@ TEST(OverheadRules, SpeechIsCleanedAndShortened) {
         {std::u16string(32, u'x'), std::u16string(28, u'x') + u"..."},
     };
     for (auto [text, shown] : cases) {
-        AtCleanSpeech(text);
+        AtRemoveSpeechMarkup(text);
         AtShortenSpeech(text);
         EXPECT_EQ(text, shown);
     }
