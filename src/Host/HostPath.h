@@ -24,8 +24,8 @@ enum HostError : uint32_t {
 HostError HostErrorFromSystem(int number);  // `number` is an errno
 std::string HostErrorText(HostError error);
 
-std::string HostPathCorrectCase(
-    const std::string& path);  // spelled as on the disk; parts that don't exist stay as they are
+// Returns the path as it is spelled on the disk. Parts that don't exist stay as they are.
+std::string HostPathCorrectCase(const std::string& path);
 // Returns the absolute path, without "." and "..". Links aren't resolved. A relative path starts from `base`, or from
 // the current folder.
 std::string HostPathFull(const std::string& path, const std::string& base = {});
