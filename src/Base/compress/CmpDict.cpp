@@ -82,7 +82,7 @@ private:
 
     CmpWriter& m_writer;
     bool m_hasReference;
-    CmpMatchPredictor m_predictor{kCmpReferenceLimits.minLength};
+    CmpReferencePredictor m_predictor{kCmpReferenceLimits.minLength};
     std::vector<Symbol> m_symbols;
     uint32_t m_symbolCounts[kCmpSymbolCount] = {};
     uint32_t m_distanceCounts[kCmpDistanceCount] = {};

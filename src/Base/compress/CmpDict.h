@@ -47,12 +47,12 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
 // Predicts where in the reference the next match begins, as only the difference from there is stored. The prediction
 // moves on with the output. A match corrects it only if it begins close to the previous match: a single match far away
 // says little about where the next one will be.
-class CmpMatchPredictor {
+class CmpReferencePredictor {
 public:
-    explicit CmpMatchPredictor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
+    explicit CmpReferencePredictor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
 
     int64_t PredictedPosition() const { return m_position; }
-    void Advance(uint32_t length) { m_position += length; }
+    void Advance(uint32_t outputLength) { m_position += outputLength; }
     void LearnFromMatch(int64_t matchPosition, uint32_t length) {
         if (std::abs(matchPosition - m_lastMatch) <= m_reach) m_position = matchPosition;
         m_position += length;

@@ -35,7 +35,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
     uint8_t* const end = out + to.size();
     const uint32_t minLength = reader.Read(4) + 1;
     const uint32_t minReferenceLength = HasReference ? reader.Read(4) + 1 : 0;
-    CmpMatchPredictor predictor(minReferenceLength);
+    CmpReferencePredictor predictor(minReferenceLength);
 
     while (out < end) {
         const CmpDecoder symbols(reader);

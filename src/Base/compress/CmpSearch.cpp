@@ -86,7 +86,7 @@ CmpWindow::CmpWindow(std::span<const uint8_t> from)
 CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     const uint32_t left = uint32_t(m_from.size()) - at;
     if (left <= std::max(longerThan, kCmpWindowLimits.minLength - 1)) return {};
-    if (at + kCmpWindowLimits.maxLength > m_entered) Enter();  // RarestGroup looks that far ahead
+    if (at + kCmpWindowLimits.maxLength > m_entered) Enter();  // RarestGroupOffset looks that far ahead
     CmpMatch match;
     if (at < m_entered && m_tables.backToGroup[at % kTableSize] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
@@ -121,7 +121,7 @@ void CmpWindow::Enter() {
 
 // Returns the start of the rarest group in the first `length` + 1 bytes: the one whose last occurrence is furthest
 // back.
-uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
+uint32_t CmpWindow::RarestGroupOffset(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {
         if (m_tables.backToGroup[(at + i) % kTableSize] > m_tables.backToGroup[(at + rarest) % kTableSize]) rarest = i;
@@ -141,7 +141,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     // Matches up to `longerThan` aren't returned, but a good one among them ends the search, too.
     uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
     uint32_t end = kCandidateEnd;
-    uint32_t group = RarestGroup(at, best);
+    uint32_t group = RarestGroupOffset(at, best);
     uint32_t distance = m_tables.backToGroup[(at + group) % kTableSize];
     for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
         if (steps == kCandidateEnd) {  // the group is too frequent: visit the candidates themselves, which may be fewer
@@ -171,7 +171,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
                 best = std::max(length, longerThan);
                 if (best >= limit) break;
 
-                uint32_t rarest = RarestGroup(at, best);
+                uint32_t rarest = RarestGroupOffset(at, best);
                 if (m_tables.backToGroup[(at + rarest) % kTableSize] > distance) {
                     group = rarest;
                     distance = m_tables.backToGroup[(at + rarest) % kTableSize];

@@ -31,7 +31,7 @@ public:
 
 private:
     void Enter();
-    uint32_t RarestGroup(uint32_t at, uint32_t length) const;
+    uint32_t RarestGroupOffset(uint32_t at, uint32_t length) const;
     CmpMatch FindLong(uint32_t at, uint32_t longerThan) const;
     CmpMatch FindOfMinLength(uint32_t at) const;
 

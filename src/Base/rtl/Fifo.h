@@ -44,12 +44,12 @@ public:
         return At(0);
     }
 
-    // Makes room for `capacity` elements, then sets the count. Surplus elements are removed at the front, and new ones
-    // are added at the back.
-    void Resize(uint32_t capacity, uint32_t count) {
-        Reserve(capacity > count ? capacity : count);
-        while (m_count > count) DropFront();
-        for (; m_count < count; ++m_count) new (&At(m_count)) T();
+    // Makes room for `minCapacity` elements, then sets the count. Surplus elements are removed at the front, and new
+    // ones are added at the back.
+    void Resize(uint32_t minCapacity, uint32_t newCount) {
+        Reserve(minCapacity > newCount ? minCapacity : newCount);
+        while (m_count > newCount) DropFront();
+        for (; m_count < newCount; ++m_count) new (&At(m_count)) T();
     }
     void Clear() {
         while (m_count) DropFront();

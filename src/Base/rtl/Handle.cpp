@@ -81,7 +81,7 @@ HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey) {
     return handle->object;
 }
 
-HandleRec* HandleDuplicateRec(HandleRec* handle) {
+HandleRec* HandleCreateDuplicate(HandleRec* handle) {
     if (!handle) return nullptr;
     EdCheck(handle->object);
     HandleRec* copy =

@@ -39,7 +39,7 @@ consteval uint32_t HandleKey(const char (&text)[5]) {
 HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release,
                            HandleRec::Duplicate duplicate);
 HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey);  // null for a null handle
-HandleRec* HandleDuplicateRec(HandleRec* handle);                            // null for a null handle
+HandleRec* HandleCreateDuplicate(HandleRec* handle);                         // null for a null handle
 void HandleClose(HandleRec* handle);
 void HandleCloseSafe(HandleRec* handle);  // allows null
 
@@ -54,5 +54,5 @@ Object* HandleGet(const HandleRec* handle, uint32_t accessKey) {
 }
 template <class H>
 H HandleDuplicate(H handle) {
-    return static_cast<H>(HandleDuplicateRec(handle));
+    return static_cast<H>(HandleCreateDuplicate(handle));
 }

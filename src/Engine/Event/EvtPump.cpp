@@ -63,7 +63,7 @@ void EvtSetFrameRate(uint32_t framesPerSecond) {
 }
 void EvtGrAttach(HandleRec* device) {
     EdCheck(device && !s_device);
-    s_device = HandleDuplicateRec(device);
+    s_device = HandleCreateDuplicate(device);
 }
 
 bool EvtContextStart(EvtContext& context) {
