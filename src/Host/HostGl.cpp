@@ -43,6 +43,6 @@ void HostGlStop() {
     s_hiddenWindow = s_target = nullptr;
 }
 
-void HostGlForget(HostWindow* window) {
+void HostGlLeaveWindow(HostWindow* window) {
     if (window == s_target && window != s_hiddenWindow) HostGlSetWindow(nullptr);
 }

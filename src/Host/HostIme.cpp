@@ -54,7 +54,7 @@ struct Ime {
     // Whether this program, and not SDL, talks to the input methods. If the connection is lost, the program connects
     // again when one of its windows gets the focus.
     bool isOurs = false;
-    HostImeUi ui = HostImeUi::kByDesktop;
+    HostImeUiOwner uiOwner = HostImeUiOwner::kDesktop;
     bool isEnabled = true;         // as set by HostImeEnable
     HostWindow* window = nullptr;  // the last window that had the focus
     bool windowHasFocus = false;   // whether `window` still has it
@@ -252,7 +252,8 @@ void OnSignal(const HostBusSignal& signal) {
 
 void SetCapabilities() {
     uint32_t capabilities = kShowsText | kReportsFocus;
-    if (s_ime.ui != HostImeUi::kByDesktop) capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
+    if (s_ime.uiOwner != HostImeUiOwner::kDesktop)
+        capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
     Tell("SetCapabilities", {capabilities});
 }
 
@@ -292,7 +293,7 @@ void Clear() {
 }
 
 void UpdateFocus() {
-    const bool getsKeys = s_ime.isEnabled && s_ime.windowHasFocus && s_ime.ui != HostImeUi::kImeOff;
+    const bool getsKeys = s_ime.isEnabled && s_ime.windowHasFocus && s_ime.uiOwner != HostImeUiOwner::kImeOff;
     if (getsKeys && s_ime.isOurs && !s_ime.bus) Connect();
     if (!s_ime.bus || !Assign(s_ime.methodHasFocus, getsKeys)) return;
     if (getsKeys) {
@@ -341,12 +342,12 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 }  // namespace
 
-void HostImeStart() {
+void HostImeConnect() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();
     s_ime.isOurs = FinishConnecting(kPatience) || s_ime.attempt.valid();  // connected, or still trying
 }
-void HostImeStop() {
+void HostImeDisconnect() {
     s_ime.bus.reset();
     s_ime.attempt = {};
     s_ime.methodHasFocus = s_ime.windowHasFocus = s_ime.isOurs = false;
@@ -413,8 +414,8 @@ void HostImeSetCaret(const HostRect& place) {
     Tell("SetCursorLocation", {place.x, place.y, place.width, place.height});
 }
 
-void HostImeSetUi(HostImeUi ui) {
-    if (!Assign(s_ime.ui, ui)) return;
+void HostImeSetUiOwner(HostImeUiOwner owner) {
+    if (!Assign(s_ime.uiOwner, owner)) return;
     SetCapabilities();
     UpdateFocus();
 }

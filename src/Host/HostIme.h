@@ -17,12 +17,12 @@ struct HostCandidates {
 };
 
 // Who shows the candidates and hints.
-enum class HostImeUi {
-    kByDesktop,  // the default
-    kImeOff,     // nobody: the input method gets no keys
-    kByProgram,
+enum class HostImeUiOwner {
+    kDesktop,  // the default
+    kImeOff,   // nobody: the input method gets no keys
+    kProgram,
 };
-void HostImeSetUi(HostImeUi ui);
+void HostImeSetUiOwner(HostImeUiOwner owner);
 
 // Tells the input method the text around the caret, which some methods can convert. `caret` and `anchor` are indices
 // into this text.

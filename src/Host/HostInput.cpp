@@ -220,7 +220,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_MOUSEMOTION:
             if (!HostMouseGetLockedPlace())
                 return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
-            if (const std::optional<SDL_Point> way = HostMouseMeasure(event.motion))
+            if (const std::optional<SDL_Point> way = HostMouseMotionInPixels(event.motion))
                 Put(HostInputKind::kMouseMove, window, way->x, way->y);
             return;
         case SDL_MOUSEBUTTONDOWN:
@@ -241,6 +241,7 @@ bool HasChangesToReport() { return s_hasNewScreens || !s_moving.empty(); }
 
 // Reports the new places and sizes of windows, and any change of the screens.
 void ReportSettledWindowsAndScreens() {
+    constexpr HostFrameSize kNoFrame{};
     if (!HasChangesToReport() || MsToSettle()) return;
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
@@ -249,7 +250,7 @@ void ReportSettledWindowsAndScreens() {
         // The frame then pushes the inside of the window away, so it is moved back. Later changes of the frame are the
         // user's, such as by tiling the window.
         const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
-        const bool hasGotFrame = isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{};
+        const bool hasGotFrame = isFree && window->frameSize == kNoFrame && HostGetFrame(window) != kNoFrame;
         if (hasGotFrame) {
             HostMoveToPlace(window);
             place.x = old.x;
@@ -314,7 +315,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 }
 
 bool HostSdlStart() {
-    HostImeStart();
+    HostImeConnect();
     const HostImeHiding untilReturn;
     // Called before SDL starts, because SDL goes back to this error handler before it closes its connections to X.
     // Called again below, because SDL sets a handler of its own.
@@ -337,7 +338,7 @@ bool HostSdlStart() {
 
 void HostSdlStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
-    HostImeStop();
+    HostImeDisconnect();
     HostWaylandStop();
     HostXDisconnect();
     std::lock_guard hold(s_lock);
@@ -443,7 +444,7 @@ void HostInputEnableIme(bool isOn) {
     HostImeEnable(isOn);
 }
 
-void HostInputResetText() {
+void HostInputResetIme() {
     if (!SDL_IsTextInputActive()) return;
     SDL_StopTextInput();
     SDL_StartTextInput();

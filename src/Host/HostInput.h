@@ -83,4 +83,4 @@ void HostMouseSetScreenPlace(int32_t x, int32_t y);
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
 // Turns input methods on or off. At first, they are on. While they are off, keys type their own characters.
 void HostInputEnableIme(bool isOn);
-void HostInputResetText();  // the input method discards unfinished text
+void HostInputResetIme();  // the input method discards unfinished text

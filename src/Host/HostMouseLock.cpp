@@ -19,14 +19,14 @@ struct Lock {
     SDL_Point placeInWindow;      // `place` within the window; clicks are reported there while the cursor is locked
     SDL_Rect room;                // the part of the window that the cursor can reach
     SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
-    SDL_Point rest{};             // motion of less than a pixel, which HostMouseMeasure adds to the next one
+    SDL_Point rest{};             // motion of less than a pixel, which HostMouseMotionInPixels adds to the next one
     bool hasWindowMoved = false;  // the next motion is ignored, as it includes that of the window
 };
 std::optional<Lock> s_lock;
 
 // Returns the part of the window that is on the screen. The cursor can't leave the screen.
 SDL_Rect FindRoom(HostWindow* window) {
-    const std::vector<HostScreen> screens = HostScreensGet(window);
+    const std::vector<HostScreen> screens = HostScreensAvailable(window);
     const HostRect place = HostWindowGetPlace(window);
     const HostRect& area = screens[HostScreenUnder(screens, place)].area;
     const SDL_Rect inside = {0, 0, place.width, place.height},
@@ -80,7 +80,7 @@ void HostMouseNoteWindowMove() {
     s_lock->room = FindRoom(s_lock->window);
 }
 
-std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion) {
+std::optional<SDL_Point> HostMouseMotionInPixels(const SDL_MouseMotionEvent& motion) {
     if (std::exchange(s_lock->hasWindowMoved, false)) return {};
     const auto& [points, picture] = HostGetWindowSizes(s_lock->window);
     SDL_Point& rest = s_lock->rest;

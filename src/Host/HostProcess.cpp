@@ -191,7 +191,7 @@ int HostLockLastOwner(const std::string& name) {
     return atoi(owner);
 }
 
-bool HostProcessIsEnding(int process) {
+bool HostProcessIsGoneOrEnding(int process) {
     std::ifstream file("/proc/" + std::to_string(process) + "/stat");
     std::string text(std::istreambuf_iterator<char>(file), {});
     std::istringstream behindName(text.substr(text.rfind(')') + 1));

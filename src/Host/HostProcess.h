@@ -27,7 +27,7 @@ HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock
 void HostLockRelease(HostLock* lock);
 int HostLockLastOwner(const std::string& name);  // the process that took the lock last, even if it has ended; 0: none
 // Whether the process is ending, or has ended already. The system may take seconds to remove it.
-bool HostProcessIsEnding(int process);
+bool HostProcessIsGoneOrEnding(int process);
 
 enum class HostRaise {
     kDone,

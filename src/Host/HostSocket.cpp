@@ -49,7 +49,7 @@ void FindInHostsFile(std::string host, std::vector<uint32_t>& addresses) {
 
 }  // namespace
 
-int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer) {
+int HostSocketBeginConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer) {
     int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket < 0) return -1;
     if (sendBuffer) SetOption(socket, SOL_SOCKET, SO_SNDBUF, int(sendBuffer));
@@ -96,7 +96,7 @@ void HostWatchWait(std::vector<HostWatch>& watches) {
 }
 
 int HostWakeCreate() { return eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); }
-void HostWakeSet(int wake) { eventfd_write(wake, 1); }
+void HostWakeSignal(int wake) { eventfd_write(wake, 1); }
 void HostWakeClear(int wake) {
     eventfd_t value;
     eventfd_read(wake, &value);

@@ -14,7 +14,7 @@ struct HostEndpoint {  // both in network byte order
 
 // Begins to connect. Once the socket is ready, HostSocketOutcome says whether that succeeded. A buffer size of 0 means
 // the system's default.
-int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
+int HostSocketBeginConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
 bool HostSocketOutcome(int socket, HostEndpoint& peer);  // true: connected
 void HostSocketShutdown(int socket);                     // ends sending and receiving; the socket becomes ready
 void HostSocketClose(int socket);
@@ -27,15 +27,15 @@ int64_t HostSocketSend(int socket, const void* data, size_t size);
 int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
-    int descriptor;   // -1 is always ready, so that a failed HostSocketConnect is noticed
+    int descriptor;   // -1 is always ready, so that a failed HostSocketBeginConnect is noticed
     bool forWriting;  // also wait until the socket can be written to
     bool isReady;
 };
 void HostWatchWait(std::vector<HostWatch>& watches);  // until one of them is ready
 
-// A descriptor with which another thread can end a wait. It is ready from HostWakeSet until HostWakeClear.
+// A descriptor with which another thread can end a wait. It is ready from HostWakeSignal until HostWakeClear.
 int HostWakeCreate();
-void HostWakeSet(int wake);
+void HostWakeSignal(int wake);
 void HostWakeClear(int wake);
 
 // Returns a host's IPv4 addresses. This may take as long as the network needs. The environment variable QM_HOSTS may

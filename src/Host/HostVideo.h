@@ -16,7 +16,7 @@ struct HostWindow {
     SDL_Window* sdl;
     HostRect place;                  // as last set by the program, or reported to it
     SDL_Point pictureSize{};         // the size that HostWindowSetPictureSize has set; 0: none
-    HostBorder border{};             // the frame's size when the window was last put in its place
+    HostFrameSize frameSize{};       // when the window was last put in its place
     uint64_t shownAt = 0;            // when the window was last shown, from SDL_GetTicks64; 0: not yet
     std::vector<uint32_t> pixels{};  // the surface of HostWindowGetSurface; used only on Wayland
 };
@@ -28,7 +28,7 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 bool HostIsWayland();
 float HostGetPixelsPerPoint(HostWindow* window);  // on X this is 1, whatever HostScreenGetScale says
 bool HostDesktopAddsFrames(HostWindow* window);
-HostBorder HostGetFrame(HostWindow* window);  // zeros until the desktop has added the frame
+HostFrameSize HostGetFrame(HostWindow* window);  // zeros until the desktop has added the frame
 inline int32_t HostToPixels(int32_t points, float pixelsPerPoint) {
     return int32_t(std::lround(float(points) * pixelsPerPoint));
 }
@@ -75,7 +75,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 // Returns the position in the window that clicks report while HostMouseLock holds the cursor, and otherwise nothing.
 std::optional<SDL_Point> HostMouseGetLockedPlace();
 // Returns a motion of the locked mouse in pixels, or nothing if the program should ignore the motion.
-std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);
+std::optional<SDL_Point> HostMouseMotionInPixels(const SDL_MouseMotionEvent& motion);
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
 void HostMouseRecenter();
 void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
@@ -91,12 +91,12 @@ constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linu
 // uses for them. Those in `ifHeld` count only if their keys are down at this moment.
 std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld);
 
-void HostGlForget(HostWindow* window);  // called before the window closes
+void HostGlLeaveWindow(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
 
-void HostImeStart();  // connects to the input methods
-void HostImeStop();
-// While this object exists, SDL can't find the input methods to which HostImeStart has connected. Otherwise both would
-// handle the same keys.
+void HostImeConnect();  // connects to the input methods
+void HostImeDisconnect();
+// While this object exists, SDL can't find the input methods to which HostImeConnect has connected. Otherwise both
+// would handle the same keys.
 class HostImeHiding {
 public:
     HostImeHiding();

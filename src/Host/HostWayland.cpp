@@ -47,7 +47,7 @@ public:
               if (files[0].revents) _exit(1);
           }) {}
     ~Watch() {
-        HostWakeSet(m_end);
+        HostWakeSignal(m_end);
         m_thread.join();
         close(m_end);
     }

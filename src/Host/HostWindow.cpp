@@ -134,7 +134,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
 
 void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
-    HostGlForget(window);
+    HostGlLeaveWindow(window);
     HostWaylandForget(window);
     SDL_DestroyWindow(window->sdl);
     delete window;
@@ -152,11 +152,11 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 void HostMoveToPlace(HostWindow* window) {
     // On Wayland, the desktop chooses the position. If we set one, SDL would believe it, and assume the wrong screen.
     if (HostIsWayland()) return;
-    window->border = HostGetFrame(window);
+    window->frameSize = HostGetFrame(window);
     // Keeps the title bar on the screen, where the user can reach it.
-    const std::vector<HostScreen> screens = HostScreensGet(window);
+    const std::vector<HostScreen> screens = HostScreensAvailable(window);
     const HostRect &place = window->place, &area = screens[HostScreenUnder(screens, place)].workArea;
-    SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->border.top));
+    SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->frameSize.top));
 }
 
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {
@@ -175,19 +175,19 @@ HostRect HostWindowGetPlace(HostWindow* window) {
     return place;
 }
 
-HostBorder HostGetFrame(HostWindow* window) {
-    HostBorder border{};
-    SDL_GetWindowBordersSize(window->sdl, &border.top, &border.left, &border.bottom, &border.right);
-    return border;
+HostFrameSize HostGetFrame(HostWindow* window) {
+    HostFrameSize frame{};
+    SDL_GetWindowBordersSize(window->sdl, &frame.top, &frame.left, &frame.bottom, &frame.right);
+    return frame;
 }
 
-HostBorder HostWindowGetBorder(HostWindow* window) {
+HostFrameSize HostWindowGetFrameSize(HostWindow* window) {
     constexpr int32_t kUsualTitleBar = 32;  // its height in points
-    HostBorder border = HostGetFrame(window);
+    HostFrameSize frame = HostGetFrame(window);
     // Reserves the room below the window, because HostMoveToPlace moves it down if its title bar needs that.
-    if (border == HostBorder{} && HostDesktopAddsFrames(window))
-        border.bottom = HostToPixels(kUsualTitleBar, HostGetPixelsPerPoint(window));
-    return border;
+    if (frame == HostFrameSize{} && HostDesktopAddsFrames(window))
+        frame.bottom = HostToPixels(kUsualTitleBar, HostGetPixelsPerPoint(window));
+    return frame;
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {

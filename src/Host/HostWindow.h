@@ -23,12 +23,12 @@ void HostWindowSetTitle(HostWindow* window, const char* title);
 void HostWindowSetIcon(HostWindow* window, const HostSurface& icon);
 void HostWindowSetPlace(HostWindow* window, const HostRect& place);
 HostRect HostWindowGetPlace(HostWindow* window);
-struct HostBorder {
+struct HostFrameSize {
     int32_t left, top, right, bottom;
-    bool operator==(const HostBorder&) const = default;
+    bool operator==(const HostFrameSize&) const = default;
 };
 // Returns the size of the frame around the window's place. Before the desktop has added one, this is an estimate.
-HostBorder HostWindowGetBorder(HostWindow* window);
+HostFrameSize HostWindowGetFrameSize(HostWindow* window);
 // Switches full screen on or off. The screen keeps its resolution. If `refresh` is 0 or an unsupported rate, the screen
 // also keeps its refresh rate. Without full screen, `refresh` has no effect.
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
@@ -58,7 +58,7 @@ struct HostScreen {
     std::vector<uint32_t> rates;  // refresh rates in Hz, at the current resolution; 0: unknown
     bool operator==(const HostScreen&) const = default;
 };
-std::vector<HostScreen> HostScreensGet(HostWindow* window);  // `window` may be null
+std::vector<HostScreen> HostScreensAvailable(HostWindow* window);  // `window` may be null
 // Returns the index of the screen that shows most of `place`, or 0 if none does.
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);
 float HostScreenGetScale(HostWindow* window);  // as chosen by the user, in steps of 0.25

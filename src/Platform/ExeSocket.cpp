@@ -149,7 +149,7 @@ void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallba
         .callback = callback,
         .user = user,
         .firstSentByte = size ? bytes[0] : 0u,
-        .descriptor = HostSocketConnect({address.address, address.port}, sendBuffer, receiveBuffer),
+        .descriptor = HostSocketBeginConnect({address.address, address.port}, sendBuffer, receiveBuffer),
     };
     socket->pending.Append(bytes, size);
 
@@ -158,7 +158,7 @@ void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallba
     id = socket->id = s_sockets.lastId;
     s_sockets.sockets.Add(socket);
     if (!s_sockets.thread) s_sockets.thread = ThreadCreate(RunSockets, 0, u"W9xSock");
-    HostWakeSet(s_sockets.wake);
+    HostWakeSignal(s_sockets.wake);
 }
 
 void SocketKick(SocketOwnerCallback callback, uint32_t id) {
@@ -176,7 +176,8 @@ bool SocketSend(ExeSocket* socket, const void* data, uint32_t size) {
     bool isFree = socket->pending.IsEmpty();
     uint32_t sent = isFree ? Send(*socket, bytes, size) : 0;
     socket->pending.Append(bytes + sent, size - sent);
-    if (isFree && sent < size) HostWakeSet(s_sockets.wake);  // the thread sends the rest when the connection takes more
+    // The thread sends the rest when the connection takes more.
+    if (isFree && sent < size) HostWakeSignal(s_sockets.wake);
     return true;
 }
 
@@ -203,7 +204,7 @@ void W9xSockStop() {
         std::lock_guard hold(s_sockets.lock);
         if (!s_sockets.thread) return;
         s_sockets.isStopping = true;
-        HostWakeSet(s_sockets.wake);
+        HostWakeSignal(s_sockets.wake);
     }
     HostThreadWait(s_sockets.thread, kHostNoLimit);
     HostThreadClose(s_sockets.thread);

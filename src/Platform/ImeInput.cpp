@@ -64,7 +64,9 @@ void PostState() {
 }
 
 void ApplyMode() {
-    HostImeSetUi(!s_isEnabled ? HostImeUi::kImeOff : s_isProgramUi ? HostImeUi::kByProgram : HostImeUi::kByDesktop);
+    HostImeSetUiOwner(!s_isEnabled    ? HostImeUiOwner::kImeOff
+                      : s_isProgramUi ? HostImeUiOwner::kProgram
+                                      : HostImeUiOwner::kDesktop);
 }
 
 // Tells the input method which text is in the edit box, as some methods can convert it.
@@ -114,14 +116,14 @@ void EndEverywhere(ComposedText composed) {
     s_possibleRepeat = s_box.text.substr(s_box.start, s_box.end - s_box.start);
     if (composed == ComposedText::kDrop) Replace({});
     EndComposition();
-    HostInputResetText();
+    HostInputResetIme();
 }
 
 }  // namespace
 
 void ImeSetReceivesKeys(bool isOn) {
     HostInputEnableIme(isOn);
-    ApplyMode();  // needed at the start, when it is still HostImeUi::kByDesktop
+    ApplyMode();  // needed at the start, when it is still HostImeUiOwner::kDesktop
 }
 
 void ImeEnable() {

@@ -85,13 +85,13 @@ TEST_F(Process, RecognisesADeadProcessThatIsStillListed) {
     const pid_t other = fork();
     if (other == 0)
         for (;;) pause();
-    EXPECT_FALSE(HostProcessIsEnding(other));
+    EXPECT_FALSE(HostProcessIsGoneOrEnding(other));
     kill(other, SIGKILL);
     siginfo_t end;
     waitid(P_PID, id_t(other), &end, WEXITED | WNOWAIT);  // the process is dead, but still listed
-    EXPECT_TRUE(HostProcessIsEnding(other));
+    EXPECT_TRUE(HostProcessIsGoneOrEnding(other));
     waitpid(other, nullptr, 0);
-    EXPECT_TRUE(HostProcessIsEnding(other));
+    EXPECT_TRUE(HostProcessIsGoneOrEnding(other));
 }
 
 TEST_F(Process, FindsTheWindowOfAnotherRun) {

@@ -41,14 +41,14 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
     return sizes;
 }
 
-// Fits the window, including its border, onto the screen. Returns the area inside the border.
+// Fits the window, including its frame, onto the screen. Returns the area inside the frame.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
     // A new window that is smaller than this gets the usual size, because nobody could play in it.
     constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;
     const HostRect& all = screen.workArea;
-    const HostBorder& border = wish.border;
-    const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,
-                           all.height - border.top - border.bottom};
+    const HostFrameSize& frame = wish.frameSize;
+    const HostRect room = {all.x + frame.left, all.y + frame.top, all.width - frame.left - frame.right,
+                           all.height - frame.top - frame.bottom};
     HostRect window = wish.lastPlace;
     if (!wish.mayStay && (window.width < kLeastWidth || window.height < kLeastHeight)) {
         window.width = DxWish().lastPlace.width;

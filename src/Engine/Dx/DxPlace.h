@@ -14,7 +14,7 @@ struct DxWindowStyle {
 struct DxWish {
     DxWindowStyle style;
     HostRect lastPlace = {0, 0, 1024, 768};  // where the user has left the window; at 0, 0: it has no place yet
-    HostBorder border{};                     // around the window
+    HostFrameSize frameSize{};
     bool mayStay = false;  // the window is at `lastPlace` now, and may stay there even if it is partly off the screen
     ImgSize chosenFull;    // the resolution that the player has chosen for full screen; none: the screen's own
     uint32_t rate = 0;     // the refresh rate in full screen; 0: the screen's own

@@ -155,7 +155,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 
 bool DxWindowCreate(DxDevice& device) {
     // The window first covers the work area. Without a window manager, it keeps this size, even in full screen.
-    const HostRect place = HostScreensGet(nullptr).front().workArea;
+    const HostRect place = HostScreensAvailable(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
     HostWindow* host = HostWindowCreate(title, place, kHostWindowResizable | kHostWindowHidden | kHostWindowOpenGl);
@@ -183,8 +183,8 @@ void DxWindowChooseAndStorePlace(DxDevice& device) {
     // A copy, because in full screen, `window.wish` keeps the place to which the window will return.
     DxWish wish = window.wish;
     const bool coversScreen = wish.style.CoversScreen();
-    std::vector<HostScreen> screens = HostScreensGet(window.host);
-    wish.border = HostWindowGetBorder(window.host);
+    std::vector<HostScreen> screens = HostScreensAvailable(window.host);
+    wish.frameSize = HostWindowGetFrameSize(window.host);
     // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
     // where the user has put it until the screens change.
     wish.mayStay = window.WasEverShown() && window.reportedStyle.CoversScreen() == coversScreen &&
@@ -232,7 +232,7 @@ GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode
         if (device->window.modes.empty()) DxWindowChooseAndStorePlace(*device);
         modes = device->window.modes;
     } else {
-        modes = DxListModes(HostScreensGet(nullptr).front());
+        modes = DxListModes(HostScreensAvailable(nullptr).front());
     }
     if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
     *command.mode = modes[command.index];

@@ -188,7 +188,7 @@ public:
         SDL_version version;
         SDL_GetVersion(&version);
         uint64_t number = uint64_t(version.major) << 48 | uint64_t(version.minor) << 32 | version.patch << 16;
-        return {{.name = MixerOutputName(), .module = "libSDL2", .maker = "SDL", .version = number, .isDefault = true}};
+        return {{.name = MixerDriverName(), .module = "libSDL2", .maker = "SDL", .version = number, .isDefault = true}};
     }
     DsResult SetCooperativeLevel(void*, DsCooperation) override { return kDsOk; }
     DsSpeakers GetSpeakerConfig() override { return DsSpeakers::kStereo; }

@@ -103,7 +103,7 @@ MixerOutput::~MixerOutput() {
         s_isStuck = true;
 }
 
-std::string MixerOutputName() {
+std::string MixerDriverName() {
     const char* driver = s_device ? SDL_GetCurrentAudioDriver() : nullptr;
     return std::string("SDL ") + (driver ? driver : "mixer");
 }

@@ -91,6 +91,6 @@ public:
     MixerOutput(const MixerOutput&) = delete;
     ~MixerOutput();
 };
-std::string MixerOutputName();  // "SDL", and the driver in use
+std::string MixerDriverName();  // "SDL", and the driver in use
 
 float MixerGainOfMb(float mb);  // `mb`: a level in millibels; -10000 and below: 0

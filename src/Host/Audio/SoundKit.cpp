@@ -23,7 +23,7 @@ public:
         return true;
     }
     bool GetDriverInfo(int32_t driver, std::string& name) override {
-        name = driver == 0 ? kKitPrimaryDriver : MixerOutputName();
+        name = driver == 0 ? kKitPrimaryDriver : MixerDriverName();
         return driver >= 0 && driver < kDrivers;
     }
     bool GetDriverCaps(int32_t driver, KitDriverCaps& caps) override {
@@ -34,7 +34,7 @@ public:
     bool SetSoftwareChannels(int32_t) override { return true; }
     bool SetSpeakerMode(KitSpeakerMode) override { return true; }
     bool SetDspBufferSize(uint32_t, int32_t) override { return true; }
-    bool SetOutput(KitOutput) override { return true; }
+    bool SetOutput(KitOutputApi) override { return true; }
     bool Init(int32_t) override { return true; }
 
     bool GetHardwareChannels(int32_t& flat, int32_t& placed) override {

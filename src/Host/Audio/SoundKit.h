@@ -9,7 +9,7 @@
 #include "Host/Audio/HostAudio.h"
 
 enum class KitSpeakerMode { kRaw, kMono, kStereo, kQuad, kSurround, k5Point1, k7Point1 };
-enum class KitOutput { kWinMm = 7, kAsio = 10 };  // the game asks for no other kinds
+enum class KitOutputApi { kWinMm = 7, kAsio = 10 };  // the game asks for no other kinds
 
 enum KitCaps : uint32_t {
     kKitEmulated = 0x2,
@@ -47,7 +47,7 @@ public:
     virtual bool SetSoftwareChannels(int32_t count) = 0;
     virtual bool SetSpeakerMode(KitSpeakerMode mode) = 0;
     virtual bool SetDspBufferSize(uint32_t frames, int32_t buffers) = 0;
-    virtual bool SetOutput(KitOutput output) = 0;
+    virtual bool SetOutput(KitOutputApi api) = 0;
     virtual bool Init(int32_t channels) = 0;
 
     virtual bool GetHardwareChannels(int32_t& flat, int32_t& placed) = 0;  // for 2D and for 3D sounds

@@ -140,7 +140,7 @@ void D3DCore::SetStageState(uint32_t stage, uint32_t state, uint32_t value) {
 
 void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
-    if (texture) texture->FillUndefinedLevels();
+    if (texture) texture->UploadMissingLevels();
     if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramCurrent = false;
     if (HasMipmaps(texture) != HasMipmaps(m_textures[stage].Get())) m_boundSamplers[stage] = 0;  // see GetSampler
     m_textures[stage] = D3DRef(texture);

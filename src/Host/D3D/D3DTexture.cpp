@@ -21,7 +21,7 @@ D3DResult D3DTexture::Create(const D3DTextureDesc& desc, D3DRef<D3DTexture>& tex
     uint32_t allLevels = uint32_t(std::bit_width(std::max(desc.width, desc.height)));
     real.levels = desc.levels ? std::min(desc.levels, allLevels) : allLevels;
     auto made = D3DRef<D3DTexture>::Take(new D3DTexture(real, *format));
-    if (desc.pool != D3DPOOL_SYSTEMMEM && !made->Allocate()) return D3DERR_OUTOFVIDEOMEMORY;
+    if (desc.pool != D3DPOOL_SYSTEMMEM && !made->CreateGlTexture()) return D3DERR_OUTOFVIDEOMEMORY;
     texture = std::move(made);
     return D3D_OK;
 }
@@ -33,7 +33,7 @@ D3DTexture::~D3DTexture() {
     if (m_name) D3DGlDeleteTexture(m_name);
 }
 
-bool D3DTexture::Allocate() {
+bool D3DTexture::CreateGlTexture() {
     D3DGlForgetErrors();
     glGenTextures(1, &m_name);
     D3DGlEditTexture(GetGlKind(), m_name);
@@ -53,7 +53,7 @@ bool D3DTexture::Allocate() {
     return glGetError() == GL_NO_ERROR;
 }
 
-void D3DTexture::FillUndefinedLevels() {
+void D3DTexture::UploadMissingLevels() {
     if (std::exchange(m_hasAllLevels, true)) return;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         if (m_images[i].isFilled) continue;

@@ -29,7 +29,7 @@ public:
     void PreLoad() override {}
 
     D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
-    void FillUndefinedLevels();          // uploads all levels that OpenGL doesn't have yet
+    void UploadMissingLevels();          // uploads all levels that OpenGL doesn't have yet
 
     bool IsInSystemMemory() const { return !m_name; }
     GLuint GetName() const { return m_name; }
@@ -50,7 +50,7 @@ private:
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);
     ~D3DTexture() override;
 
-    bool Allocate();
+    bool CreateGlTexture();
     void Fetch(uint32_t face, uint32_t level);
     void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part);
     D3DRect ScaleToLevel(uint32_t level, const D3DRect& part) const;  // `part` is a rectangle in the first level

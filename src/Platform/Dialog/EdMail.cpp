@@ -27,7 +27,7 @@ public:
         for (uint32_t address : HostLookUp(host)) {
             const uint16_t networkPort = uint16_t(port >> 8 | port << 8);  // in network byte order
             HostEndpoint peer{address, networkPort};
-            m_socket = HostSocketConnect(peer, kDefaultBuffer, kDefaultBuffer);
+            m_socket = HostSocketBeginConnect(peer, kDefaultBuffer, kDefaultBuffer);
             if (m_socket < 0) continue;
             Wait(kForWriting);
             if (HostSocketOutcome(m_socket, peer)) return true;

@@ -27,7 +27,7 @@ OsInstance OsSingleInstance(const char16_t* title) {
         switch (HostProcessRaiseWindow(owner)) {
             case HostRaise::kDone:
                 if (HostLockTake(name, kEndingMs, s_lock) == kHostOk) return OsInstance::kOnly;
-                if (!HostProcessIsEnding(owner)) return OsInstance::kOther;
+                if (!HostProcessIsGoneOrEnding(owner)) return OsInstance::kOther;
                 break;
             case HostRaise::kNoScreen: return OsInstance::kUnknown;
             case HostRaise::kNoWindow: break;

@@ -16,7 +16,7 @@ const HostScreen kOffice = MakeScreen(0, 1920, 1080, 40), kSquare = MakeScreen(1
                  kSmall = MakeScreen(0, 1024, 768), kLaptop = MakeScreen(0, 1366, 768),
                  kWide = MakeScreen(0, 1920, 1200), kUpright = MakeScreen(0, 1080, 1920),
                  kFine = MakeScreen(0, 3840, 2160), kOff = {{1920, 0, 0, 0}, {}, {}};
-constexpr HostBorder kFrame = {2, 30, 2, 2};
+constexpr HostFrameSize kFrame = {2, 30, 2, 2};
 
 TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
     const struct {
@@ -26,10 +26,10 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
         DxWindowPlace expected;
     } kCases[] = {
         // The game runs in a window.
-        {"the first start", {kOffice}, {.border = kFrame}, {0, {2, 30, 1024, 768}, {1024, 768}}},
+        {"the first start", {kOffice}, {.frameSize = kFrame}, {0, {2, 30, 1024, 768}, {1024, 768}}},
         {"the first start, with a main screen on the right",
          {kSquare, kOffice},
-         {.border = kFrame},
+         {.frameSize = kFrame},
          {0, {1922, 30, 1024, 768}, {1024, 768}}},
         {"as it was left",
          {kOffice, kSquare},
@@ -37,7 +37,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {1, {2000, 90, 800, 600}, {800, 600}}},
         {"its screen is off",
          {kOffice, kOff},
-         {.lastPlace = {2000, 90, 800, 600}, .border = kFrame},
+         {.lastPlace = {2000, 90, 800, 600}, .frameSize = kFrame},
          {0, {1118, 90, 800, 600}, {800, 600}}},
         {"its screen was removed in mid-game",
          {kOffice},
@@ -49,7 +49,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {0, {256, 90, 1024, 768}, {1024, 768}}},
         {"left on a larger screen",
          {kSmall},
-         {.lastPlace = {288, 132, 1024, 736}, .border = kFrame},
+         {.lastPlace = {288, 132, 1024, 736}, .frameSize = kFrame},
          {0, {2, 30, 1020, 736}, {1020, 736}}},
         {"too small to play in", {kOffice}, {.lastPlace = {500, 90, 20, 20}}, {0, {500, 90, 1024, 768}, {1024, 768}}},
         {"pushed partly off the screen",
@@ -58,7 +58,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {0, {1500, 900, 800, 600}, {800, 600}}},
         {"pushed off with its title",
          {kOffice},
-         {.lastPlace = {-50, -20, 800, 600}, .border = kFrame, .mayStay = true},
+         {.lastPlace = {-50, -20, 800, 600}, .frameSize = kFrame, .mayStay = true},
          {0, {2, 30, 800, 600}, {800, 600}}},
         {"made small by hand",
          {kOffice},
@@ -70,7 +70,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {1, kSquare.area, {1280, 1024}}},
         {"a picture larger than the screen",
          {kSmall},
-         {.style = {kOwnSize}, .lastPlace = {0, 0, 256, 2000}, .border = kFrame},
+         {.style = {kOwnSize}, .lastPlace = {0, 0, 256, 2000}, .frameSize = kFrame},
          {0, {0, 0, 256, 2000}, {256, 2000}}},
         // The game fills the screen, and the player hasn't chosen a size yet.
         {"1920 x 1080", {kOffice}, {.style = {kFullScreen}}, {0, kOffice.area, {1920, 1080}}},

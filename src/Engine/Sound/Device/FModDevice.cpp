@@ -101,10 +101,10 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
     const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByQuality[m_context.quality];
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
     if (m_context.wantsWinMm) {
-        m_kit->SetOutput(KitOutput::kWinMm);
+        m_kit->SetOutput(KitOutputApi::kWinMm);
         m_kit->SetDspBufferSize(kMixFrames, kSafest);  // replaces the number chosen above
     } else if (m_context.wantsAsio) {
-        m_kit->SetOutput(KitOutput::kAsio);
+        m_kit->SetOutput(KitOutputApi::kAsio);
     }
 }
 
