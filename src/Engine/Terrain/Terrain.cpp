@@ -46,7 +46,7 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
     std::ranges::fill(map.shadows, TrnChunkShadow{TrnCodecShadowEncode({})});
     TrnTexSetTextures(terrain->tex, {}, map.typeLayers.size());
-    terrain->tex.light.shadowColor = TrnTexDarkenToShadowColor({});  // black
+    terrain->tex.light.shadowColor = TrnTexLimitShadowColor({});  // black
     return terrain;
 }
 

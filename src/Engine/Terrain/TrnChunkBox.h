@@ -10,7 +10,7 @@ struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
     uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }  // each split replaces one leaf by four
     // Returns `box` if its parent is split, or else the leaf that contains it.
-    uint32_t FindLeaf(uint32_t box) const {
+    uint32_t FindEnclosingLeaf(uint32_t box) const {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
         return box;
     }
@@ -22,22 +22,22 @@ struct TrnChunkBox {
         for (uint32_t quarter : g_trnTables.boxes[box].childOrder) ForEachLeaf(visit, TrnBoxChild(box, quarter));
     }
 
-    bool IsSplit(const TrnBox& leaf, uint32_t node) const {
-        return node < leaf.SplittableNodeCount() && triangles[leaf.firstBit + node];
+    bool IsTriangleSplit(const TrnBox& leaf, uint32_t triangle) const {
+        return triangle < leaf.SplittableTriangleCount() && triangles[leaf.firstBit + triangle];
     }
-    bool IsPresent(const TrnBox& leaf, uint32_t node) const {
-        const bool isRoot = node < 2;
-        return isRoot || IsSplit(leaf, TrnNodeParent(node));
+    bool HasTriangle(const TrnBox& leaf, uint32_t triangle) const {
+        const bool isRoot = triangle < 2;
+        return isRoot || IsTriangleSplit(leaf, TrnTriangleParent(triangle));
     }
     // Visits a leaf's triangles from the two roots down. `visit(corners, isSplit)` returns whether to visit the halves
     // of a split triangle, too.
     template <class Visit>
     void ForEachTriangle(const TrnBox& leaf, Visit&& visit, uint32_t first = 0) const {
-        for (uint32_t node : {first, first + 1}) {
-            std::array<TrnVertex, 3> corners = g_trnTables.nodes[node].corners;
+        for (uint32_t triangle : {first, first + 1}) {
+            std::array<TrnVertex, 3> corners = g_trnTables.triangles[triangle].corners;
             for (TrnVertex& corner : corners) corner = leaf.Place(corner);
-            const bool isSplit = IsSplit(leaf, node);
-            if (visit(corners, isSplit) && isSplit) ForEachTriangle(leaf, visit, TrnNodeChild(node));
+            const bool isSplit = IsTriangleSplit(leaf, triangle);
+            if (visit(corners, isSplit) && isSplit) ForEachTriangle(leaf, visit, TrnTriangleChild(triangle));
         }
     }
 

@@ -20,7 +20,7 @@ public:
 
     void TriangulateBox(uint32_t number) {
         const TrnBox& leaf = g_trnTables.boxes[number];
-        constexpr uint32_t kNorthWestern = 0, kSouthEastern = 1;  // the two root nodes
+        constexpr uint32_t kNorthWestern = 0, kSouthEastern = 1;  // the leaf's two largest triangles
         MatchSide(leaf, kNorthWestern, number, kTrnWest);
         MatchSide(leaf, kNorthWestern, number, kTrnNorth);
         MatchSide(leaf, kSouthEastern, number, kTrnEast);
@@ -29,7 +29,7 @@ public:
 
     // Splits the triangles of the leaf that contains `box`, until those along `side` of `box` are no longer than `box`.
     void ForceSplit(uint32_t box, TrnSide side) {
-        const uint32_t leafNumber = m_splits.FindLeaf(box);
+        const uint32_t leafNumber = m_splits.FindEnclosingLeaf(box);
         if (leafNumber == box) return;
         const TrnBox& leaf = g_trnTables.boxes[leafNumber];
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
@@ -38,12 +38,12 @@ public:
         const bool rises = inLeaf == 0 || TrnBoxQuarter(parent) == 1 || TrnBoxQuarter(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
         const auto [western, eastern] = g_trnTables.boxes[inLeaf].roots;
-        const uint32_t node = isWestern ? western : eastern;
+        const uint32_t triangle = isWestern ? western : eastern;
 
         // SplitWithBase can add one missing level of triangles. If more are missing, the coarser ones are cut first.
-        if (inLeaf > 0 && !m_splits.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
-        SplitWithBase(leaf, node, parent);
-        const uint32_t firstHalf = TrnNodeChild(node);
+        if (inLeaf > 0 && !m_splits.HasTriangle(leaf, TrnTriangleParent(triangle))) ForceSplit(parent, side);
+        SplitWithBase(leaf, triangle, parent);
+        const uint32_t firstHalf = TrnTriangleChild(triangle);
         const bool isSecondAlong = TrnIsRowSide(side) == rises;  // whether the second half is the one along `side`
         Split(leaf, isSecondAlong ? firstHalf + 1 : firstHalf);
     }
@@ -66,51 +66,52 @@ private:
 
     bool IsNeighbourSplit(uint32_t number, TrnSide side) const {
         const TrnBox& box = g_trnTables.boxes[number];
-        const TrnChunk* owner = box.IsOnBorder(side) ? m_table.BuiltNeighbour(m_chunk, side) : &m_chunk;
+        const TrnChunk* owner = box.IsOnChunkBorder(side) ? m_table.BuiltNeighbour(m_chunk, side) : &m_chunk;
         return owner && owner->splits.IsSplit(box.neighbours[side]);
     }
 
     // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
-    // it. `node` is a triangle that has a leg on that side.
-    void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
-        // For each side of a box (west, east, north, south), the two quarters along it, in the order of the nodes.
+    // it. `triangle` has a leg on that side.
+    void MatchSide(const TrnBox& leaf, uint32_t triangle, uint32_t box, TrnSide side) {
+        // For each side of a box (west, east, north, south), the two quarters along it, in the order of the triangles.
         constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};
         if (!IsNeighbourSplit(box, side)) return;
-        SplitWithBase(leaf, node, box);
+        SplitWithBase(leaf, triangle, box);
         // Splits the half along `side`. If both halves lie on the leaf's border, the second one is along a row.
-        const uint32_t first = TrnNodeChild(node), second = first + 1;
-        const bool isFirstOut = g_trnTables.nodes[first].isOnBorder, isSecondOut = g_trnTables.nodes[second].isOnBorder;
+        const uint32_t first = TrnTriangleChild(triangle), second = first + 1;
+        const bool isFirstOut = g_trnTables.triangles[first].isOnBorder,
+                   isSecondOut = g_trnTables.triangles[second].isOnBorder;
         const bool isSecondAlong = isFirstOut && isSecondOut ? TrnIsRowSide(side) : isSecondOut;
         const uint32_t along = isSecondAlong ? second : first;
         Split(leaf, along);
         for (uint32_t half = 0; half < 2; ++half)
-            MatchSide(leaf, TrnNodeChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
+            MatchSide(leaf, TrnTriangleChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
     }
 
-    // Returns true if the node didn't exist, so that its parent had to be split as well.
-    bool Split(const TrnBox& leaf, uint32_t node) {
-        const bool isMissing = !m_splits.IsPresent(leaf, node);
-        if (isMissing) Split(leaf, TrnNodeParent(node));
-        m_splits.triangles.set(leaf.firstBit + node);
+    // Returns true if the triangle didn't exist, so that its parent had to be split as well.
+    bool Split(const TrnBox& leaf, uint32_t triangle) {
+        const bool isMissing = !m_splits.HasTriangle(leaf, triangle);
+        if (isMissing) Split(leaf, TrnTriangleParent(triangle));
+        m_splits.triangles.set(leaf.firstBit + triangle);
         return isMissing;
     }
 
     // Splits a triangle and the one across its hypotenuse: together they make up `box`. If the second one has to be
     // created first, another side of `box` is cut, and the box beyond that side has to match.
-    void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
-        // By the quarter of its parent that `box` is, then by whether `node` is the first or the second half.
+    void SplitWithBase(const TrnBox& leaf, uint32_t triangle, uint32_t box) {
+        // By the quarter of its parent that `box` is, then by whether `triangle` is the first or the second half.
         constexpr TrnSide kCutSides[4][2] = {
             {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};
-        if (m_splits.IsSplit(leaf, node)) return;
-        Split(leaf, node);
-        const bool wasMissing = Split(leaf, g_trnTables.nodes[node].base);
-        if (wasMissing) RequestSplit(box, kCutSides[TrnBoxQuarter(box)][node % 2]);
+        if (m_splits.IsTriangleSplit(leaf, triangle)) return;
+        Split(leaf, triangle);
+        const bool wasMissing = Split(leaf, g_trnTables.triangles[triangle].base);
+        if (wasMissing) RequestSplit(box, kCutSides[TrnBoxQuarter(box)][triangle % 2]);
     }
 
     void RequestSplit(uint32_t number, TrnSide side) {
         const TrnBox& box = g_trnTables.boxes[number];
         const uint16_t across = box.neighbours[side];
-        if (!box.IsOnBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
+        if (!box.IsOnChunkBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
         if (!m_table.HasPlaceBeside(m_chunk, side)) return;
         m_chunk.requestsToNeighbours[side].push_back(across);
         // A neighbour that isn't built yet gets the request later, from TrnChunkDecimate.

@@ -11,7 +11,7 @@ constexpr uint32_t kSide = 32;
 constexpr uint32_t kBitsPerCell = 4;  // in TrnChunkBox::triangles
 constexpr uint16_t kNone = 0xFFFF;
 
-uint32_t LevelOf(uint32_t node) { return MathLog2Floor(node + 2); }  // 1 for the two roots
+uint32_t LevelOf(uint32_t triangle) { return MathLog2Floor(triangle + 2); }  // 1 for the two roots
 
 bool IsOnBorder(TrnVertex a, TrnVertex b) {
     return (a.x == b.x && a.x % kSide == 0) || (a.y == b.y && a.y % kSide == 0);
@@ -31,29 +31,30 @@ void TrnTablesBuildTree(TrnTables& tables) {
     // These get the numbers 0 to 3.
     const TrnVertex southWest = add({0, kSide}), northWest = add({0, 0}), northEast = add({kSide, 0}),
                     southEast = add({kSide, kSide});
-    tables.nodes[0].corners = {northWest, northEast, southWest};
-    tables.nodes[1].corners = {southEast, southWest, northEast};
+    tables.triangles[0].corners = {northWest, northEast, southWest};
+    tables.triangles[1].corners = {southEast, southWest, northEast};
 
-    // Finds the node across each hypotenuse: both have the same midpoint there. Opposite borders of the chunk count as
-    // one.
+    // Finds the triangle across each hypotenuse: both have the same midpoint there. Opposite borders of the chunk count
+    // as one.
     constexpr uint32_t kHalfCells = 2 * kSide;  // along each side, because midpoints may lie between two vertices
     std::vector<uint16_t> firstAt(kHalfCells * kHalfCells, kNone);
-    for (uint16_t n = 0; n < kTrnNodes; ++n) {
-        TrnNode& node = tables.nodes[n];
-        const auto [apex, left, right] = node.corners;
-        node.isOnBorder = IsOnBorder(apex, left) || IsOnBorder(left, right) || IsOnBorder(right, apex);
+    for (uint16_t n = 0; n < kTrnTreeTriangles; ++n) {
+        TrnTreeTriangle& triangle = tables.triangles[n];
+        const auto [apex, left, right] = triangle.corners;
+        triangle.isOnBorder = IsOnBorder(apex, left) || IsOnBorder(left, right) || IsOnBorder(right, apex);
         const uint32_t twiceX = left.x + right.x, twiceY = left.y + right.y;
         uint16_t& first = firstAt[twiceY % kHalfCells * kHalfCells + twiceX % kHalfCells];
         if (first == kNone) {
             first = n;
         } else {
-            node.base = first;
-            tables.nodes[first].base = n;
+            triangle.base = first;
+            tables.triangles[first].base = n;
         }
 
-        if (TrnNodeChild(n) >= kTrnNodes) continue;
+        if (TrnTriangleChild(n) >= kTrnTreeTriangles) continue;
         const TrnVertex middle = add({uint8_t(twiceX / 2), uint8_t(twiceY / 2)});
-        TrnNode &firstHalf = tables.nodes[TrnNodeChild(n)], &secondHalf = tables.nodes[TrnNodeChild(n) + 1];
+        TrnTreeTriangle &firstHalf = tables.triangles[TrnTriangleChild(n)],
+                        &secondHalf = tables.triangles[TrnTriangleChild(n) + 1];
         firstHalf.corners = {middle, apex, left};
         secondHalf.corners = {middle, right, apex};
         // TrnDecimate.cpp relies on this order when it looks for the half along a side.
@@ -90,9 +91,9 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
                                                .firstBit = uint16_t(box.firstBit + k * kBitsPerCell * half * half)};
     }
 
-    for (uint16_t n = 0; n < kTrnNodes; ++n) {
+    for (uint16_t n = 0; n < kTrnTreeTriangles; ++n) {
         if (LevelOf(n) % 2 == 0) continue;  // on even levels, the hypotenuse isn't the diagonal of a box
-        const auto [apex, left, right] = tables.nodes[n].corners;
+        const auto [apex, left, right] = tables.triangles[n].corners;
         const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
         const uint32_t halvings = LevelOf(n) / 2;
         TrnBox& box = tables.boxes[FindBox(x, y, kSide >> halvings)];

@@ -88,7 +88,7 @@ void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light) {
     TrnUpdateRefresh(terrain, TrnRefresh::kLightAndTextures);
 }
 
-uint16_t TrnTexDarkenToShadowColor(GrColorBytes color) {
+uint16_t TrnTexLimitShadowColor(GrColorBytes color) {
     constexpr float kBrightest = 0.15f * 255;
     const float scale = kBrightest / std::max({kBrightest, float(color.red), float(color.green), float(color.blue)});
     auto narrow = [scale](uint8_t channel, uint32_t most) {

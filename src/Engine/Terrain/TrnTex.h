@@ -48,7 +48,7 @@ struct TrnTexState {
 
 void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount);
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light);
-uint16_t TrnTexDarkenToShadowColor(GrColorBytes color);  // darkens colours that are too bright for a shadow
+uint16_t TrnTexLimitShadowColor(GrColorBytes color);  // darkens colours that are too bright for a shadow
 void TrnTexSetShineConstants(const TrnTexState& state);
 
 // Make a chunk's textures step by step. TrnTexStep returns true when the chunk's pending material is ready.

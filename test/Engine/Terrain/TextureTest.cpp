@@ -192,7 +192,7 @@ TEST(TerrainLight, IsStoredAsTheAlphaOfTheShadowsColor) {
     EXPECT_EQ(Bytes(picture.levels[0], picture.levels[0] + 16),
               (Bytes{0x9B, 0x7D, 0x98, 0x83, 0x39, 0x98, 0x83, 0x39, 0x82, 0x10, 0x82, 0x10, 0, 0, 0, 0}));
     EXPECT_EQ(ImgAlphaOf(PixelOf(ImgGetLevel(picture, 2), 7, 7)), 255u - 115);
-    EXPECT_EQ(TrnTexDarkenToShadowColor({.blue = 255, .green = 128, .red = 0}), 5 << 5 | 5);
+    EXPECT_EQ(TrnTexLimitShadowColor({.blue = 255, .green = 128, .red = 0}), 5 << 5 | 5);
 }
 
 }  // namespace
