@@ -33,16 +33,15 @@ void InvalidateLocalFileNames(const char16_t* mapName, std::vector<std::u16strin
     }
 }
 
-// Calls `take` for each layer that this kind of program loads, or `skip` if the file doesn't have the layer. Stops at
-// the first error. Each layer has an equal share of the progress. `take` also learns whether the layer has a list of
-// files.
+// Calls `take` for each layer of the plan, or `skip` if the file doesn't have the layer. Stops at the first error. Each
+// layer has an equal share of the progress. `take` also learns whether the layer has a list of files.
 template <class Take, class Skip>
-bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, MsForm form, MsProgress& progress,
+bool ForLayers(const char16_t* name, ByteCursor file, const MapLoadPlan& plan, MsForm form, MsProgress& progress,
                Take take, Skip skip) {
     if (!MapDataCheckType(name, file)) return false;
     Owned riff(RiffOpen(kRiffInPlace, file));
-    for (const MapKindLayer& entry : kind.layers) {
-        MsProgressShare share(progress, 1 / float(kind.layers.size()));
+    for (const MapKindLayer& entry : plan.layers) {
+        MsProgressShare share(progress, 1 / float(plan.layers.size()));
         auto refuse = [&](const char* problem, MapChunk chunk) {
             MapDataReportChunk(name, problem, entry.layer, form, chunk);
             return false;
@@ -72,9 +71,9 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
 MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress) {
     auto map = std::make_unique<MapObject>();
     map->params = MapParamsCreate(size);
-    const MapKindDef& kind = MapGetKind(MapKind::kClient);
-    for (const MapKindLayer& entry : kind.layers) {
-        MsProgressShare share(progress, 1 / float(kind.layers.size()));
+    const MapLoadPlan& plan = MapGetLoadPlan(MapKind::kClient);
+    for (const MapKindLayer& entry : plan.layers) {
+        MsProgressShare share(progress, 1 / float(plan.layers.size()));
         if (auto create = MapGetLayer(entry.layer).createEmpty) create(*map);
     }
     return map;
@@ -82,19 +81,19 @@ MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress) {
 
 MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& progress) {
     auto map = std::make_unique<MapObject>();
-    const MapKindDef& kind = MapGetKind(MapKind::kClient);
+    const MapLoadPlan& plan = MapGetLoadPlan(MapKind::kClient);
     auto import = [&](MapLayer layer, const MapLayerSource& source, bool) {
         return MapGetLayer(layer).import(*map, source);
     };
     auto create = [&](const MapLayerDef& layer) { layer.createEmpty(*map); };
-    return ForLayers(name, file, kind, kind.form, progress, import, create) ? std::move(map) : nullptr;
+    return ForLayers(name, file, plan, plan.form, progress, import, create) ? std::move(map) : nullptr;
 }
 
-bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm target, BloatContext& context,
+bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind program, MsForm target, BloatContext& context,
                   MsProgress& progress, Array<uint8_t>& out) {
     // Maps for the server aren't made here, and the editor's maps are always raw.
-    EdCheck(kind != MapKind::kServer && (kind != MapKind::kEditor || target == MsForm::kRaw));
-    Owned riff(RiffCreate(MapGetKind(kind).riffType));
+    EdCheck(program != MapKind::kServer && (program != MapKind::kEditor || target == MsForm::kRaw));
+    Owned riff(RiffCreate(MapGetLoadPlan(program).riffType));
     auto expand = [&](MapLayer layer, const MapLayerSource& source, bool hasList) {
         const uint32_t dataId = MapChunkId(layer, target), listId = MapChunkId(layer, target, MapChunk::kDependencies);
         auto bloat = target == MsForm::kBloated ? MapGetLayer(layer).bloat : nullptr;
@@ -109,7 +108,8 @@ bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm ta
         return isExpanded;
     };
     const MsForm from = target == MsForm::kBloated ? MsForm::kStripped : MsForm::kRaw;
-    if (!ForLayers(name, file, MapGetKind(kind), from, progress, expand, [](const MapLayerDef&) {})) return false;
+    if (!ForLayers(name, file, MapGetLoadPlan(program), from, progress, expand, [](const MapLayerDef&) {}))
+        return false;
     RiffWrite(riff, out);
     return true;
 }

@@ -34,7 +34,7 @@ constexpr MapKindLayer kServerLayers[] = {
     {kPathEngine},
 };
 // By MapKind.
-constexpr MapKindDef kKinds[] = {
+constexpr MapLoadPlan kLoadPlans[] = {
     {kClientLayers, MsForm::kBloated, kRiffMap},
     {kEditorLayers, MsForm::kRaw, kRiffToolMap},
     {kServerLayers, MsForm::kBloated, kRiffToolMap},
@@ -48,9 +48,9 @@ bool MapPathCheckName(const std::u16string& name) { return !name.empty() && name
 
 }  // namespace
 
-const MapKindDef& MapGetKind(MapKind kind) {
-    EdCheck(size_t(kind) < std::size(kKinds));
-    return kKinds[size_t(kind)];
+const MapLoadPlan& MapGetLoadPlan(MapKind program) {
+    EdCheck(size_t(program) < std::size(kLoadPlans));
+    return kLoadPlans[size_t(program)];
 }
 
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk) {

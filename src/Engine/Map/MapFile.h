@@ -44,18 +44,18 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
 constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 
-// The layers that each kind of program loads, in loading order.
+// The kinds of programs that load maps.
 enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
 struct MapKindLayer {
     MapLayer layer;
     bool ignoresFileList = false;
 };
-struct MapKindDef {
-    std::span<const MapKindLayer> layers;
-    MsForm form;  // of the maps that the program loads
+struct MapLoadPlan {
+    std::span<const MapKindLayer> layers;  // in loading order
+    MsForm form;                           // of the maps that the program loads
     uint32_t riffType;
 };
-const MapKindDef& MapGetKind(MapKind kind);
+const MapLoadPlan& MapGetLoadPlan(MapKind program);
 
 // The lists of files. Unlike MapLayer::kPath, these functions are about the paths of files.
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged

@@ -119,7 +119,7 @@ void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* 
     GrModelBindViewList(models);
     if (overlay) GrModelBindViewList(*overlay);
     DrawSkyAndWater(map, models);
-    if (s_showsVisibility) map.visDebug.AddQuad(models);
+    if (s_showsVisibility) map.visDebug.AddOverview(models);
 }
 
 void SetHighDetail(bool isOn) {

@@ -87,7 +87,7 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
 }
 
 void EnvFireworks::Update(float seconds, const Vec3& viewDirection) {
-    Spawn(seconds);
+    StartShots(seconds);
     for (std::vector<FireworkParticle>& particles : m_particles) Advance(particles, seconds);
     std::erase_if(m_shots, [&](Shot& shot) { return !Fly(shot, seconds); });
 
@@ -96,7 +96,7 @@ void EnvFireworks::Update(float seconds, const Vec3& viewDirection) {
     for (List list : {kFlashes, kStars, kTrails, kReserve}) Build(list, right, up);
 }
 
-void EnvFireworks::Spawn(float seconds) {
+void EnvFireworks::StartShots(float seconds) {
     // For each Kind, the longest pause before the next shot lies between these two values.
     constexpr struct { float from, to; } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
     for (size_t kind = 0; kind < std::size(kPauses); ++kind) {

@@ -39,7 +39,7 @@ private:
         float flightTime = 0, sinceTrail = 0;
     };
 
-    void Spawn(float seconds);
+    void StartShots(float seconds);
     void Advance(std::vector<FireworkParticle>& particles, float seconds);
     bool Fly(Shot& shot, float seconds);  // false: the shot is over
     void Burst(const Shot& shot);

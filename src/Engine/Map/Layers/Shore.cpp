@@ -157,12 +157,12 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
     return in.ExpectTag(kMsTagEnd);
 }
 
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& startRect) {
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& chunkRect) {
     constexpr GrArgb kClear = 0x00FFFFFF;
     const std::vector<Vec2>& points = chain.points;
     const size_t segments = chain.isClosed ? points.size() : points.size() - 1;
     auto isInside = [&](Vec2 at) {
-        return at.x >= startRect.x && at.x < startRect.z && at.y >= startRect.y && at.y < startRect.w;
+        return at.x >= chunkRect.x && at.x < chunkRect.z && at.y >= chunkRect.y && at.y < chunkRect.w;
     };
 
     ShoreStrip strip;

@@ -71,4 +71,4 @@ struct ShoreStrip {
     std::vector<ShoreVertex> vertices;
     std::vector<uint16_t> indices;
 };
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& startRect);  // from the segments that begin there
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& chunkRect);  // from the segments that begin there

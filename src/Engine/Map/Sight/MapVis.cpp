@@ -52,7 +52,7 @@ int32_t Sign(int32_t value) { return value > 0 ? 1 : value < 0 ? -1 : 0; }
 }  // namespace
 
 MapVis::MapVis() : m_grid(kWindowCells * kWindowCells) {
-    for (Set set : {kVisible, kMirrored}) {
+    for (CellSet set : {kVisible, kMirrored}) {
         m_reached[set].resize(RowsAt(0) * WordsAt(0));
         for (uint32_t level = 0; level < kLevels; ++level) m_levels[set][level].resize(RowsAt(level) * WordsAt(level));
     }
@@ -96,8 +96,8 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
     const auto mapColumns = int32_t(heights.Width() / kTileSide), mapRows = int32_t(heights.Height() / kTileSide);
     for (int32_t y = 0; y < kWindowTiles; ++y)
         for (int32_t x = 0; x < kWindowTiles; ++x) {
-            const Point place = {m_originSample.column / kTileSamplesASide + x,
-                                 m_originSample.row / kTileSamplesASide + y};
+            const Point place = {m_northWestSample.column / kTileSamplesASide + x,
+                                 m_northWestSample.row / kTileSamplesASide + y};
             if (place.column < 0 || place.column >= mapColumns) continue;
             if (place.row < 0 || place.row >= mapRows) continue;
             const Tile& tile = GetTile(heights, place);
@@ -217,8 +217,8 @@ void MapVis::CastRays() {
 
 void MapVis::CutToFrustum(const Vec4& mapRect) {
     // The window's corner, in cells from the origin of the world.
-    const int32_t left = MathRoundInt(mapRect.x / kCellSize) + m_originSample.column / 2;
-    const int32_t top = MathRoundInt(mapRect.w / kCellSize) - m_originSample.row / 2;
+    const int32_t left = MathRoundInt(mapRect.x / kCellSize) + m_northWestSample.column / 2;
+    const int32_t top = MathRoundInt(mapRect.w / kCellSize) - m_northWestSample.row / 2;
     std::array<GrCellSpan, kWindowCells> inView;
     GrCullFrustumToGrid({kCellSize, kCellSize}, top - kWindowCells, inView);
     if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
@@ -230,7 +230,7 @@ void MapVis::CutToFrustum(const Vec4& mapRect) {
             const int64_t start = left + int64_t(32 * word);
             const uint32_t visible = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
             const size_t i = row * WordsAt(0) + word;
-            for (Set set : {kVisible, kMirrored}) m_levels[set][0][i] = m_reached[set][i] & visible;
+            for (CellSet set : {kVisible, kMirrored}) m_levels[set][0][i] = m_reached[set][i] & visible;
         }
     }
     for (auto& levels : m_levels)
@@ -244,7 +244,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
     const Point origin = {originOf(sample.column), originOf(sample.row)};
     const Point cell = {(sample.column - origin.column) / 2, (sample.row - origin.row) / 2};
 
-    if (Assign(m_originSample, origin) || m_highest == INFINITY) {
+    if (Assign(m_northWestSample, origin) || m_highest == INFINITY) {
         BuildWindow(heights);
         m_eye = INFINITY;
     }
@@ -268,10 +268,10 @@ void MapVis::MarkAllVisible() {
 }
 
 PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
-    return {{GetBitArray(kVisible, level), GetBitArray(kMirrored, level)}, m_originSample.column, m_originSample.row};
+    return {{GetBitsOf(kVisible, level), GetBitsOf(kMirrored, level)}, m_northWestSample.column, m_northWestSample.row};
 }
 
-bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {
+bool MapVis::IsVisible(CellSet set, uint32_t level, Point cell) const {
     const size_t column = size_t(cell.column) >> level, row = size_t(cell.row) >> level;
     return m_levels[set][level][row * WordsAt(level) + column / 32] >> column % 32 & 1;
 }

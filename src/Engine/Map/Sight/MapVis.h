@@ -18,7 +18,7 @@ class MapVis {
 public:
     static constexpr int32_t kWindowCells = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
     static constexpr float kCellSize = 192;
-    enum Set : uint32_t {
+    enum CellSet : uint32_t {
         kVisible,   // all visible cells
         kMirrored,  // the cells that water may mirror: the line of sight has come down to the water's level before them
     };
@@ -52,14 +52,14 @@ public:
     void MarkAllVisible();  // marks all cells as visible, until the next update
 
     // The cells of each level are twice as wide as those of the previous level.
-    std::span<const uint32_t> GetBitArray(uint32_t set, uint32_t level) const { return m_levels[set][level]; }
+    std::span<const uint32_t> GetBitsOf(CellSet set, uint32_t level) const { return m_levels[set][level]; }
     PartitionVisibleBits GetBits(uint32_t level) const;
     // `cell` is a column and a row, counted from the window's corner in cells of level 0.
-    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;
+    bool IsVisible(CellSet set, uint32_t level, Point cell) const;
     bool SeesWater() const;
 
     // For MapVisDebug, which shows the cells to developers.
-    Point OriginSample() const { return m_originSample; }  // the one at the window's north-western corner
+    Point NorthWestSample() const { return m_northWestSample; }  // in the north-western corner of the window
     Point CameraCell() const { return m_cameraCell; }
     const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kWindowCells + cell.column)]; }
 
@@ -82,13 +82,13 @@ private:
     bool m_usesVisData = true;
     std::vector<Tile> m_tiles;
 
-    Point m_originSample = {0, 0}, m_cameraCell = {0, 0};
+    Point m_northWestSample = {0, 0}, m_cameraCell = {0, 0};
     std::vector<Cell> m_grid;
     float m_highest;  // the highest top in the window; infinite: there is no window yet
     float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
     float m_water = 0;
-    std::vector<uint32_t> m_reached[2];             // by Set: the cells that the rays have reached, in all directions
+    std::vector<uint32_t> m_reached[2];             // by CellSet: the cells that rays have reached, in all directions
     std::array<GrCellSpan, kWindowCells> m_inView;  // the cells in the camera's frustum, row by row from the south
     bool m_isCut = false;                           // whether `m_levels` is limited to the frustum
-    std::vector<uint32_t> m_levels[2][kLevels];     // by Set, and by level
+    std::vector<uint32_t> m_levels[2][kLevels];     // by CellSet, and by level
 };

@@ -57,8 +57,8 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     ImgPicture picture(kImgRgb565, {kPixels, kPixels}, 1);
     for (int32_t i = 0; i < kPixels * kPixels; ++i) {
         const MapVis::Point cell = {kFirstCell + i % kPixels, kFirstCell + i / kPixels};
-        const auto x = uint32_t(vis.OriginSample().column + 2 * cell.column),
-                   y = uint32_t(vis.OriginSample().row + 2 * cell.row);
+        const auto x = uint32_t(vis.NorthWestSample().column + 2 * cell.column),
+                   y = uint32_t(vis.NorthWestSample().row + 2 * cell.row);
         uint16_t color = kNoGround;
         if (x < heights.Width() && y < heights.Height())
             color =
@@ -71,16 +71,16 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // not opaque, or it would be drawn before the sky
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
-    if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
+    if (m_overview) return GrModelSetPartMaterial(m_overview, 0, material);
 
     // A corner of the screen, which runs from -1 to 1. With identity matrices, the quad keeps these coordinates.
-    m_quad.Reset(GrModelCreateQuad({0.3f, 0.1f, 0.95f, 0.95f}, GrMapping::kWhole, 0.5f, material));
+    m_overview.Reset(GrModelCreateQuad({0.3f, 0.1f, 0.95f, 0.95f}, GrMapping::kWhole, 0.5f, material));
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) {
         GrTransPush(stack);
         GrTransLoadIdentity(stack);
     }
-    GrModelSetTransform(m_quad, 0);
-    GrModelBindView(m_quad);
+    GrModelSetTransform(m_overview, 0);
+    GrModelBindView(m_overview);
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
 }
 
@@ -88,7 +88,7 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& mapRect) {
     constexpr int32_t kReach = 16;
     constexpr float kFar = 90000, kSize = MapVis::kCellSize;
     std::vector<Vertex> vertices;
-    const MapVis::Point middle = vis.CameraCell(), origin = vis.OriginSample();
+    const MapVis::Point middle = vis.CameraCell(), origin = vis.NorthWestSample();
     for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
         for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
             const MapVis::Cell& cell = vis.At({column, row});
@@ -125,6 +125,6 @@ void MapVisDebug::AddBoxes(std::vector<HGrModel>& models) const {
     if (m_boxes) models.push_back(m_boxes);
 }
 
-void MapVisDebug::AddQuad(std::vector<HGrModel>& models) const {
-    if (m_quad) models.push_back(m_quad);
+void MapVisDebug::AddOverview(std::vector<HGrModel>& models) const {
+    if (m_overview) models.push_back(m_overview);
 }

@@ -67,15 +67,15 @@ bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
     return child == BspNode::kLeaf ? isInFront : ContainsCircle(child, circle);
 }
 
-void ZoneShape::ClassifySegment(int32_t index, Segment segment, Sides& found) const {
+void ZoneShape::ClassifySegment(int32_t index, Segment segment, SegmentParts& parts) const {
     const BspNode& node = m_nodes[size_t(index)];
     auto testBeside = [&](bool isInFront, Segment part) {
         if (int32_t child = node.Child(isInFront); child != BspNode::kLeaf)
-            ClassifySegment(child, part, found);
+            ClassifySegment(child, part, parts);
         else if (isInFront)
-            found.inside = true;
+            parts.anyInside = true;
         else
-            found.outside = true;
+            parts.anyOutside = true;
     };
     float start = node.SideOf(segment.start), end = node.SideOf(segment.start + segment.along);
     bool startsInFront = start > 0, isCut = (start < 0 && end > 0) || (start > 0 && end < 0);
@@ -93,10 +93,10 @@ Coverage ZoneShape::Classify(Vec2 southWest, float side) const {
         {southWest, {side, 0}}, {northWest, {side, 0}}, {northWest, {0, -side}}, {northEast, {0, -side}}};
     bool isAllInside = true;
     for (const Segment& edge : edges) {
-        Sides found;
-        ClassifySegment(0, edge, found);
-        if (found.inside && found.outside) return kAcross;
-        isAllInside &= !found.outside;
+        SegmentParts parts;
+        ClassifySegment(0, edge, parts);
+        if (parts.anyInside && parts.anyOutside) return kAcross;
+        isAllInside &= !parts.anyOutside;
     }
     // Here, each edge is either inside or outside as a whole.
     return isAllInside ? kInside : ContainsPoint(southWest) ? kAcross : kOutside;

@@ -42,14 +42,14 @@ private:
         int32_t Child(bool isInFront) const { return isInFront ? inFront : behind; }
         int32_t behind = kLeaf, inFront = kLeaf;
     };
-    struct Sides {
-        bool inside = false, outside = false;
+    struct SegmentParts {  // whether any part of a segment is inside or outside the polygon
+        bool anyInside = false, anyOutside = false;
     };
 
     void Insert(int32_t node, Segment edge);
     void InsertBeside(int32_t node, bool isInFront, Segment edge);
     bool ContainsCircle(int32_t node, const Circle& circle) const;
-    void ClassifySegment(int32_t node, Segment segment, Sides& found) const;
+    void ClassifySegment(int32_t node, Segment segment, SegmentParts& parts) const;
 
     std::vector<BspNode> m_nodes;  // the root first
 };

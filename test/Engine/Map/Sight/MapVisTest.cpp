@@ -23,8 +23,9 @@ protected:
         return vis.Update(heights, kRect, eye, waterZ);
     }
     // The cell is counted from the map's north-west corner.
-    bool Sees(int32_t column, int32_t row, uint32_t set = 0, uint32_t level = 0) const {
-        return vis.IsVisible(set, level, {column - vis.OriginSample().column / 2, row - vis.OriginSample().row / 2});
+    bool Sees(int32_t column, int32_t row, MapVis::CellSet set = MapVis::kVisible, uint32_t level = 0) const {
+        return vis.IsVisible(set, level,
+                             {column - vis.NorthWestSample().column / 2, row - vis.NorthWestSample().row / 2});
     }
     void RaiseRidge(float z) {  // from north to south, east of the middle
         GridRect{70, 0, 77, 2 * kCells + 1}.ForEach([&](uint32_t x, uint32_t y) { heights.At(x, y) = z; });
@@ -45,9 +46,9 @@ TEST_F(Visibility, OnFlatGroundIsTheFrustumEvenFromTheEdges) {
             const GrCellSpan span = spans[kCells - 1 - row];
             const bool isInView = x >= span.first && x < span.end;
             seen += isInView;
-            wrong += Sees(column, row) != isInView || Sees(column, row, 1) != isInView;
+            wrong += Sees(column, row) != isInView || Sees(column, row, MapVis::kMirrored) != isInView;
             for (uint32_t level = 1; level < MapVis::kLevels; ++level)
-                wrong += isInView && !Sees(column, row, 0, level);
+                wrong += isInView && !Sees(column, row, MapVis::kVisible, level);
         }
         EXPECT_GT(seen, 500);
         EXPECT_EQ(wrong, 0) << eye.x << ", " << eye.y;
@@ -58,8 +59,8 @@ TEST_F(Visibility, ARidgeHidesWhatIsLowBehindIt) {
     RaiseRidge(-600);
     Look({-1000, 3072, -200}, {0, 3072});
     EXPECT_TRUE(Sees(30, 32) && Sees(35, 32));
-    EXPECT_FALSE(Sees(45, 32) || Sees(60, 32) || Sees(60, 32, 0, 3));
-    EXPECT_FALSE(Sees(30, 32, 1));
+    EXPECT_FALSE(Sees(45, 32) || Sees(60, 32) || Sees(60, 32, MapVis::kVisible, 3));
+    EXPECT_FALSE(Sees(30, 32, MapVis::kMirrored));
 
     vis.Reset();
     vis.SetTileRaiser([](uint32_t column, uint32_t row, auto cells) {
