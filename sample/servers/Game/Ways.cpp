@@ -26,7 +26,7 @@ public:
         // Lets players who have got outside the paths come back in a straight line.
         if (!PathCanLocate(m_paths.get(), ToPoint(from))) return Ways::Find(from, to);
         Points points;
-        uint32_t count = PathFindStraightPath(m_paths.get(), ToPoint(from), ToPoint(to), points);
+        uint32_t count = PathTryStraightLine(m_paths.get(), ToPoint(from), ToPoint(to), points);
         if (!count) count = PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points);
         return ToCorners(points, count);
     }

@@ -149,7 +149,7 @@ uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float lim
     const MapObject& map = MapCurrent();
     if (PeIsLoaded(map.pathEngine.get())) return PeFindPath(map.pathEngine.get(), from, to, points);
     // The straight way ends exactly at the goal, even if nobody can stand there.
-    const uint32_t count = PathFindStraightPath(map.path.get(), from, to, points);
+    const uint32_t count = PathTryStraightLine(map.path.get(), from, to, points);
     if (count && MapIsPointOnPath(to)) return count;
     return PathFindPath(map.path.get(), from, to, limit, points);
 }

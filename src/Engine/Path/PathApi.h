@@ -43,7 +43,7 @@ void PathDestroy(PathLayer* layer);
 bool PathIsCurrent(const PathLayer* layer);  // false: the paths differ from the server's
 void PathSetLogMissionId(PathLayer* layer, uint32_t missionId);
 
-// PathFindPath, PathFindStraightPath and PathTrace write the corners of a route, without its start, but with a point
+// PathFindPath, PathTryStraightLine and PathTrace write the corners of a route, without its start, but with a point
 // wherever it changes planes. They return the number of points. `points` needs room for at least one; points that don't
 // fit are dropped. If no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as
 // far as possible.
@@ -51,8 +51,8 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
                       std::span<PathPoint> points);
 // Returns 0 if something is in the way. Otherwise the last point is `goal` itself, even with its hint. Call this before
 // PathFindPath, which is slower, and may go round corners that aren't in the way.
-uint32_t PathFindStraightPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
-                              std::span<PathPoint> points);
+uint32_t PathTryStraightLine(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
+                             std::span<PathPoint> points);
 enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);

@@ -28,7 +28,7 @@ struct PathSeed {
 // The stretch of a portal where the ground is walkable. PathPortalTable has these stretches for all planes built so
 // far, by plane and portal id.
 struct PathPortalLink {
-    Point ends[2];  // by End
+    Point ends[2];  // by TopOrBottom
 };
 using PathPortalTable = std::map<std::pair<int16_t, int16_t>, PathPortalLink>;
 
@@ -53,7 +53,7 @@ struct Trapezoid {
     const HorizontalEdge& Bottom() const { return edges[kBottom]; }
     int32_t PortalAt(Side side) const { return sides[side] ? sides[side]->portal : PathSegment::kWall; }
 
-    HorizontalEdge edges[2];           // by End
+    HorizontalEdge edges[2];           // by TopOrBottom
     const PathSegment* sides[2] = {};  // by Side; null: the trapezoid is unlimited on that side
     Node* leaf = nullptr;
     bool isLive = true;  // false: cut up, merged or removed
@@ -67,7 +67,7 @@ struct Trapezoid {
 struct Node {
     NodeKind kind = kLeafNode;
     Point upper{}, lower{};  // a point node only uses `upper`
-    Node* children[2] = {};  // of a segment node by Side, of a point node by End
+    Node* children[2] = {};  // of a segment node by Side, of a point node by TopOrBottom
     Trapezoid* trapezoid = nullptr;
     bool isUseless = false;  // no trapezoid is left below it
     uint32_t code = kNone;   // the node's kind and index in the file
@@ -109,7 +109,7 @@ void PathBuildWrite(CBuilder& builder, MsWriter& out);
 Trapezoid* PathBuildLocate(const CBuilder& builder, Point point);
 
 struct UpperAndLower {
-    Trapezoid* parts[2];  // by End
+    Trapezoid* parts[2];  // by TopOrBottom
 };
 // Cuts the trapezoid along the horizontal line through `point`.
 UpperAndLower PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);

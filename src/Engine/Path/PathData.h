@@ -43,7 +43,7 @@ struct PathTrapezoid {
 
     uint32_t id;  // counted over all planes
     uint32_t plane;
-    PathEdge edges[2];             // by End
+    PathEdge edges[2];             // by TopOrBottom
     const PathPortal* portals[2];  // by Side; null: a wall
 };
 
@@ -51,7 +51,7 @@ struct LocationNode {
     NodeKind kind = kLeafNode;
     mutable uint32_t lastSearch = 0;       // the last FindBufferTrapezoid search that visited it
     Vec2 point{}, along{};                 // for segments: the upper end, and the vector to the lower one
-    const LocationNode* children[2] = {};  // of a segment by Side, of a point by End
+    const LocationNode* children[2] = {};  // of a segment by Side, of a point by TopOrBottom
     const PathTrapezoid* trapezoid = nullptr;
 };
 

@@ -69,7 +69,7 @@ private:
             auto stored = m_in.Get<StoredTrapezoid>();
             trapezoid.id = m_trapezoidCount++;
             trapezoid.plane = index;
-            for (End end : {kTop, kBottom}) {
+            for (TopOrBottom end : {kTop, kBottom}) {
                 PathEdge& edge = trapezoid.edges[end];
                 edge = {{stored.x[end][kLeft], stored.x[end][kRight]}, stored.y[end]};
                 m_in.Require(IsInWorld(edge.Corner(kLeft)) && IsInWorld(edge.Corner(kRight)) &&

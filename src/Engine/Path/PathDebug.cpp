@@ -23,7 +23,7 @@ std::vector<Wall> PathDebugWalls(const PathPlane& plane) {
             Wall wall = {trapezoid.Top().Corner(side), trapezoid.Bottom().Corner(side)};
             if (!trapezoid.portals[side] && wall.first != wall.second) walls.push_back(wall);
         }
-        for (End end : {kTop, kBottom}) {
+        for (TopOrBottom end : {kTop, kBottom}) {
             const PathEdge& edge = trapezoid.edges[end];
             auto addWall = [&](float left, float right) {
                 if (left < right) walls.push_back({{left, edge.y}, {right, edge.y}});

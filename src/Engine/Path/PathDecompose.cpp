@@ -45,7 +45,7 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
 }
 
 // `heir` takes over the top or bottom edge of `from`, with its neighbours.
-void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
+void Inherit(Trapezoid& heir, const Trapezoid& from, TopOrBottom end) {
     heir.edges[end] = from.edges[end];
     for (Trapezoid* neighbor : heir.edges[end].neighborsBeyond)
         if (neighbor) neighbor->edges[Opposite(end)].Replace(&from, &heir);
@@ -82,7 +82,7 @@ bool StartsInside(const PathSegment& segment, const Trapezoid& trapezoid) {
     return start.y < trapezoid.Top().Y() && isAboveBottom && isBetweenWalls;
 }
 
-Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, End end) {
+Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, TopOrBottom end) {
     auto crossesFacingEdge = CrossesBottom, crossesFarEdge = CrossesTop;
     if (end == kBottom) std::swap(crossesFacingEdge, crossesFarEdge);
     for (auto test : {crossesFacingEdge, crossesFarEdge, StartsInside})
@@ -93,7 +93,7 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
 
 // Finds the trapezoid at one end of a piece of wall. The end may lie on other walls, so the search begins a tenth of
 // the way along the piece, and follows it to its end.
-Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
+Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, TopOrBottom end) {
     Point inside = piece.At(0.1);
     if (end == kBottom)  // At(0.9) would round differently
         inside = {piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
@@ -117,7 +117,7 @@ struct Crossed {
 
 // Links the parts of two trapezoids that a piece of wall crosses one after the other. Returns false if the trapezoids
 // aren't neighbours.
-bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
+bool LinkThrough(const Crossed& crossed, const Crossed& next, TopOrBottom end) {
     auto [first, second] = crossed.whole->edges[end].neighborsBeyond;
     auto [left, right] = crossed.parts;
     if (next.whole != first && next.whole != second) return false;
@@ -136,7 +136,7 @@ bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
 
 // Links the parts of the trapezoid in which the piece of wall ends. A part that tapers to a point there has no
 // neighbours.
-void LinkAtEnd(const Crossed& crossed, End end) {
+void LinkAtEnd(const Crossed& crossed, TopOrBottom end) {
     auto ifWide = [&](Trapezoid* part) {
         return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;
     };

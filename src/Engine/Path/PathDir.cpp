@@ -21,7 +21,7 @@ enum Border { kTopBorder, kRightBorder, kBottomBorder, kLeftBorder, kNoBorder };
 Border Turned(Border border, int clockwise) { return Border((border + 4 + clockwise) % 4); }
 Border Opposite(Border border) { return Turned(border, 2); }
 bool IsHorizontal(Border border) { return border == kTopBorder || border == kBottomBorder; }
-End EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
+TopOrBottom EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
 Side SideOf(Border border) { return border == kLeftBorder ? kLeft : kRight; }
 
 struct Line {
@@ -221,7 +221,7 @@ private:
     }
     // Returns what a walk finds beyond an edge that it crosses: a neighbour or a wall. At the point where the two meet,
     // the walk can pass.
-    Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
+    Beyond LookThrough(const PathTrapezoid& trapezoid, TopOrBottom end) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighborsBeyond;
         if (!first) return {nullptr, edge};
@@ -237,7 +237,7 @@ private:
     }
     // Returns what a slide finds beyond an edge that it follows: a neighbour or a wall. At the point where the two
     // meet, it is the one that lies ahead.
-    Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
+    Beyond LookAlong(const PathTrapezoid& trapezoid, TopOrBottom end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighborsBeyond;
         if (!first) return {nullptr, edge};
@@ -392,8 +392,8 @@ uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection,
     return IPath::PathDir(*layer, start, unitDirection, distance, points).Trace(mode);
 }
 
-uint32_t PathFindStraightPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
-                              std::span<PathPoint> points) {
+uint32_t PathTryStraightLine(PathLayer* layer, const PathPoint& start, const PathPoint& goal,
+                             std::span<PathPoint> points) {
     const Vec2 way = goal.Place() - start.Place();
     const float length = std::hypot(way.x, way.y);
     if (!(length > 0)) return 0;

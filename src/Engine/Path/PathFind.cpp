@@ -64,7 +64,7 @@ public:
             }
             node->isDone = true;
             m_layer.done.push_back(node);
-            for (End end : {kTop, kBottom}) CrossEdge(*node, end);
+            for (TopOrBottom end : {kTop, kBottom}) CrossEdge(*node, end);
             for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
         }
         // The goal can't be reached on its own plane, but perhaps on another one above or below it.
@@ -78,7 +78,7 @@ public:
 private:
     bool IsDone(const PathTrapezoid& trapezoid) const { return m_layer.nodes[trapezoid.id].isDone; }
 
-    void CrossEdge(const PathNode& node, End end) {
+    void CrossEdge(const PathNode& node, TopOrBottom end) {
         const PathEdge& edge = node.trapezoid->edges[end];
         for (const PathTrapezoid* next : edge.neighborsBeyond) {
             if (!next || IsDone(*next)) continue;

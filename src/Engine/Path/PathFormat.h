@@ -43,10 +43,10 @@ inline bool IsInWorld(Vec2 point) {
     return std::abs(point.x) <= 2 * kMapMaxCoordinate && std::abs(point.y) <= 2 * kMapMaxCoordinate;
 }
 
-// Trapezoids have arrays of two edges, indexed by End, and of two portals, indexed by Side.
-enum End { kTop, kBottom };
+// Trapezoids have arrays of two edges, indexed by TopOrBottom, and of two portals, indexed by Side.
+enum TopOrBottom { kTop, kBottom };
 enum Side { kLeft, kRight };
-constexpr End Opposite(End end) { return end == kTop ? kBottom : kTop; }
+constexpr TopOrBottom Opposite(TopOrBottom end) { return end == kTop ? kBottom : kTop; }
 constexpr Side Opposite(Side side) { return side == kLeft ? kRight : kLeft; }
 
 // The nodes of the graph that finds the trapezoid under a point. The children of a segment node are left and right of
@@ -59,10 +59,10 @@ struct StoredCounts {
     uint32_t seeds, vertices, trapezoids, nodes[kNodeKinds], portals, portalList;
 };
 struct StoredTrapezoid {
-    uint32_t neighbors[2][2];  // by End, and from left to right
+    uint32_t neighbors[2][2];  // by TopOrBottom, and from left to right
     uint16_t portals[2];       // by Side
-    float y[2];                // by End
-    float x[2][2];             // by End and Side
+    float y[2];                // by TopOrBottom
+    float x[2][2];             // by TopOrBottom and Side
 };
 struct [[gnu::packed]] StoredPortal {
     uint16_t count, first;  // where the portal list has its trapezoids

@@ -23,7 +23,7 @@ Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPo
         WallUp(builder, *trapezoid, side);
         return trapezoid;
     }
-    for (End end : {kTop, kBottom}) {
+    for (TopOrBottom end : {kTop, kBottom}) {
         double y = link.ends[end].y;
         bool coversEnd = end == kTop ? y >= trapezoid->Top().Y() : y <= trapezoid->Bottom().Y();
         if (coversEnd) continue;

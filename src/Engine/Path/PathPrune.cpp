@@ -11,7 +11,7 @@ bool IsRemovable(const Trapezoid& trapezoid) {
            trapezoid.PortalAt(kRight) == PathSegment::kWall;
 }
 
-Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, End towards) {
+Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, TopOrBottom towards) {
     for (size_t steps = 0; trapezoid && trapezoid->isLive && steps <= builder.trapezoids.size(); ++steps) {
         if (!IsRemovable(*trapezoid)) return trapezoid->leaf;
         trapezoid = trapezoid->edges[towards].neighborsBeyond[0];
@@ -21,7 +21,7 @@ Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, En
 
 bool RemoveFlat(CBuilder& builder) {
     for (Node& node : builder.nodes) {
-        for (End end : {kTop, kBottom}) {  // for a segment node, these are its left and its right child
+        for (TopOrBottom end : {kTop, kBottom}) {  // for a segment node, these are its left and its right child
             Node*& child = node.children[end];
             if (!child || child->kind != kLeafNode || !IsRemovable(*child->trapezoid)) continue;
             // Above or below a point, the leaf on the other side takes over. Beside a segment, nothing does.

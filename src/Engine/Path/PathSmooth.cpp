@@ -60,7 +60,7 @@ private:
 
     bool PassEdge() {
         const PathTrapezoid &here = *m_layer.chain[m_link], &next = *m_layer.chain[m_link + 1];
-        for (End end : {kTop, kBottom}) {
+        for (TopOrBottom end : {kTop, kBottom}) {
             const PathEdge& edge = here.edges[end];
             if (edge.neighborsBeyond[0] != &next && edge.neighborsBeyond[1] != &next) continue;
             Stretch shared = edge.SharedWith(next.edges[Opposite(end)]);

@@ -60,7 +60,7 @@ private:
     StoredTrapezoid Stored(const Trapezoid& trapezoid) {
         StoredTrapezoid stored = {.portals = {trapezoid.portals[kLeft], trapezoid.portals[kRight]}};
         bool isBounded = true;
-        for (End end : {kTop, kBottom}) {
+        for (TopOrBottom end : {kTop, kBottom}) {
             const HorizontalEdge& edge = trapezoid.edges[end];
             // Rounding may have put the top below the bottom, or the right end left of the left one.
             stored.y[end] = float(end == kTop ? std::max(edge.Y(), trapezoid.Bottom().Y()) : edge.Y());
