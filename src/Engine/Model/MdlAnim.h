@@ -8,7 +8,7 @@
 // Sequences. MdlFileOf returns the file that has the sequence's keys.
 const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
-void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
+void MdlPlayOnSomeBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
 struct MdlAdvanceResult {
     float secondSequenceWeight;  // current weight of the second sequence
     bool isPlaying;              // false: all sequences have ended
@@ -19,14 +19,14 @@ void MdlAttachEventModel(CIModel& model, const ModelFileAnim& file, const MdlEve
 // Bones and tracks.
 void MdlComputePose(CIModel& model, float secondSequenceWeight);  // changes the top of the world stack
 // Updates textures, colours, constants, lights and visibility.
-void MdlApplyTracks(CIModel& model, float secondSequenceWeight);
+void MdlAnimateAppearance(CIModel& model, float secondSequenceWeight);
 GrArgb MdlColorWithoutTrack(const CIModel& model);  // the colour of parts without a colour track
 // `colorTrack` is counted from 1.
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
 
 // Effects. MdlStepClouds returns true while there are particles.
 bool MdlStepClouds(CIModel& model, int32_t ticks);
-void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail);
+void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsLod);
 void MdlStepLightning(CIModel& model, int32_t ticks);
 void MdlStepStreaks(CIModel& model, int32_t ticks);
 

@@ -126,7 +126,7 @@ void MakeClouds(CIModel& model) {
             LogPrintf(kLogProblem, "%s: missing cloud scale anim", FileNameForLog(model.anim->name.c_str()).c_str());
         GrCloudSetPlanes(shown, desc.planes);
         if (desc.frames.columns) GrCloudSetTextureFrames(shown, desc.frames);
-        const uint32_t part = MdlGetPartStarts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
+        const uint32_t part = MdlGetPartKindStarts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
         if (const auto* color = ColorOf(model, part)) GrCloudSetColorKeys(shown, KeysOf(*color));
     }
     for (const MdlEmitter& emitter : geometry.emitters) GrCloudAddEmitter(model.clouds[emitter.cloud].cloud, emitter);
@@ -153,7 +153,7 @@ void MakeLightning(CIModel& model) {
         HGrLightning shown = model.lightning.emplace_back(GrLightningCreate(lightning));
         for (const MdlLightningSource& source : desc.sources) GrLightningAddSource(shown, source);
         for (const MdlLightningTarget& target : desc.targets) GrLightningAddTarget(shown, target);
-        const uint32_t part = MdlGetPartStarts(*model.geometry).lightning + uint32_t(model.lightning.size()) - 1;
+        const uint32_t part = MdlGetPartKindStarts(*model.geometry).lightning + uint32_t(model.lightning.size()) - 1;
         if (const auto* color = ColorOf(model, part)) GrLightningSetColorKeys(shown, KeysOf(*color));
     }
 }
@@ -226,7 +226,7 @@ void BuildPillar(CIModel& model) {
 
 }  // namespace
 
-MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry) {
+MdlPartKindStarts MdlGetPartKindStarts(const ModelFileGeometry& geometry) {
     const auto clouds = uint32_t(geometry.meshes.size());
     const uint32_t cloth = clouds + uint32_t(geometry.clouds.size());
     const uint32_t lightning = cloth + uint32_t(geometry.cloth.size());
@@ -234,7 +234,7 @@ MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry) {
     return {clouds, cloth, lightning, streaks, streaks + uint32_t(geometry.streaks.size())};
 }
 
-MdlPartKind MdlPartStarts::KindOf(uint32_t part) const {
+MdlPartKind MdlPartKindStarts::KindOf(uint32_t part) const {
     using enum MdlPartKind;
     if (part < clouds) return kMesh;
     if (part < cloth) return kCloud;
@@ -253,7 +253,7 @@ std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model) {
 }
 
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part) {
-    const MdlPartStarts starts = MdlGetPartStarts(geometry);
+    const MdlPartKindStarts starts = MdlGetPartKindStarts(geometry);
     if (part < starts.clouds) return geometry.meshes[part].material;
     if (part < starts.cloth) return geometry.clouds[part - starts.clouds].material;
     if (part < starts.lightning) return geometry.cloth[part - starts.cloth].material;

@@ -12,11 +12,11 @@ void MdlUnbuild(CIModel& model);         // it can be built again afterwards
 void MdlMakeDebugModel(CIModel& model);  // replaces the debug model, according to `debugKind`
 
 enum class MdlPartKind { kMesh, kCloud, kCloth, kLightning, kStreak };
-struct MdlPartStarts {  // index of the first part of each kind; the meshes begin at 0
+struct MdlPartKindStarts {  // index of the first part of each kind; the meshes begin at 0
     uint32_t clouds, cloth, lightning, streaks, count;
     MdlPartKind KindOf(uint32_t part) const;
 };
-MdlPartStarts MdlGetPartStarts(const ModelFileGeometry& geometry);
+MdlPartKindStarts MdlGetPartKindStarts(const ModelFileGeometry& geometry);
 std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // index of the part's material
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);

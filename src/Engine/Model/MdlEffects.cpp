@@ -155,7 +155,7 @@ std::u16string MdlEffectsFile::FileAt(MdlEffectWords& words, size_t offset) cons
     return path.empty() ? path : InArtRoot(path);
 }
 
-std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_t projectionTransform) const {
+std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_t projectionTransformSlot) const {
     MdlEffectWords words(m_file);
     const auto number = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!number) return {};
@@ -171,7 +171,7 @@ std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_
                                  .op = MdlStageOp(words.At(ops, i)),
                                  .flags = MdlStageFlags(words.At(flags, i)),
                                  .coordSet = words.At<int32_t>(coordSets, i),
-                                 .transform = effect.projectsOntoModel ? int32_t(projectionTransform) : 0};
+                                 .transform = effect.projectsOntoModel ? int32_t(projectionTransformSlot) : 0};
         const uint32_t source = words.At(sources, i), index = words.At(indices, i);
         if (source > kNoSource) return {};  // unknown
         if (source != kNoSource) {

@@ -60,7 +60,7 @@ void Release(Set& set) {
 
 // Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
-    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+    const MdlPartKindStarts starts = MdlGetPartKindStarts(*model.geometry);
     const MdlPartKind kind = starts.KindOf(part);
     const bool isSurface = kind == MdlPartKind::kMesh || kind == MdlPartKind::kCloth;
     const bool isTranslucent = isSurface && model.alpha < 255 && !model.showsEffectColor;
@@ -69,7 +69,7 @@ const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
 
 template <class Action>
 void ForEachSurface(const CIModel& model, Action action) {
-    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+    const MdlPartKindStarts starts = MdlGetPartKindStarts(*model.geometry);
     for (uint32_t part = 0; part < starts.clouds; ++part) action(part);
     for (uint32_t part = starts.cloth; part < starts.lightning; ++part) action(part);
 }
@@ -112,7 +112,7 @@ void MdlMaterialsBuild(CIModel& model) {
 }
 
 void MdlApplyEffects(CIModel& model) {
-    const uint32_t parts = MdlGetPartStarts(*model.geometry).count;
+    const uint32_t parts = MdlGetPartKindStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
         for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
             GrModelSetPartConstant(model.model, part, constant, value);
@@ -217,7 +217,7 @@ void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
     model.showsEffectColor = model.opaque->showsEffectColor;
     model.isColorDirty = model.isDirty = true;
-    const GrArgb color = ColorOfCount(MdlGetPartStarts(*model.geometry).count);
+    const GrArgb color = ColorOfCount(MdlGetPartKindStarts(*model.geometry).count);
     if (isFlat) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
     MdlApplyMaterials(model);
 }

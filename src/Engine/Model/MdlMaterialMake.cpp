@@ -88,9 +88,10 @@ private:
             m_set.showsEffectColor |= m_effect->colorsModel;
         }
         const uint32_t flags = FlagsOf(material);
-        const bool isColored = takesEffect && m_effect->colorsModel;
+        const bool takesModelColor = takesEffect && m_effect->colorsModel;
         if (material.layering)
-            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, isColored)) return layered;
+            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, takesModelColor))
+                return layered;
         return MakePlain(std::move(stages), flags, material.sortOrder);
     }
 

@@ -102,7 +102,7 @@ void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
         }
     // The bones of these players may have other numbers now.
     for (const ModelBonePlayer& player : std::exchange(model.bonePlayers, {}))
-        MdlPlayBones(model, player.sequence->id, player.weight, player.flags);
+        MdlPlayOnSomeBones(model, player.sequence->id, player.weight, player.flags);
 }
 
 std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16string> names,

@@ -247,10 +247,10 @@ void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases) {
 }
 
 void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags) {
-    MdlPlayBones(ModelGet(model), id, weight, flags);
+    MdlPlayOnSomeBones(ModelGet(model), id, weight, flags);
 }
 
-void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
+void MdlPlayOnSomeBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
     const std::u16string& name = model.anim->name;
     const MdlSequence* sequence = FindSequence(model, id);
     if (!sequence)

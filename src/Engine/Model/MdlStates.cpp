@@ -92,7 +92,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
 
 // Without a suitable shader, the first texture is left out. One pass lights the second texture, and the third and the
 // fourth get a pass of their own.
-HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
+HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool takesModelColor) {
     constexpr size_t kMostTextures = 4;
     if (stages.size() < 2) return nullptr;
     const uint32_t firstBlend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
@@ -109,7 +109,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
         const uint32_t op = stages[i].op;
         const uint32_t blend = op == kGrBlendAdd ? uint32_t(kGrBlendAddByAlpha) : op;
         uint32_t inputs = kTexture, colorOp = kGrBlendReplace;
-        if (isColored && i + 1 == end) {
+        if (takesModelColor && i + 1 == end) {
             inputs |= AsSecondArgument(kGrInputTintColor | kGrInputTintAlpha);
             colorOp = kGrBlendModulate;
         }
@@ -183,9 +183,9 @@ HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
 
 }  // namespace
 
-HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
+HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool takesModelColor) {
     const HGrMaterial made = MakeFromShader(stages, flags, sortOrder);
-    return made ? made : MakeInPasses(stages, flags, sortOrder, isColored);
+    return made ? made : MakeInPasses(stages, flags, sortOrder, takesModelColor);
 }
 
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isLayered) {

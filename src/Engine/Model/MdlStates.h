@@ -14,6 +14,6 @@ inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlS
 constexpr uint32_t kMdlReplaceWhereAlphaHigh = 1;
 
 using MdlStages = std::vector<GrMaterialStage>;
-// With `isColored`, the model's colour tints the last stage. With `isLayered`, a layered material is tried first.
-HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
+// With `takesModelColor`, the model's colour tints the last stage. With `isLayered`, a layered material is tried first.
+HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool takesModelColor);
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isLayered);

@@ -37,9 +37,9 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
     return isAlive;
 }
 
-void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
+void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsLod) {
     constexpr float kGravity = 980;
-    const uint32_t detail = keepsDetail ? model.clothDetail : std::min(model.lod, 1u);  // cloth has only two levels
+    const uint32_t detail = keepsLod ? model.clothDetail : std::min(model.lod, 1u);  // cloth has only two levels
     const bool isChange = Assign(model.clothDetail, detail);
     for (uint32_t i = 0; i < model.cloth.size(); ++i) {
         const MdlCloth& desc = model.geometry->cloth[i];
@@ -47,7 +47,7 @@ void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
         // Heavier cloth falls faster, and the wind moves it less.
         const Vec3 wind = Vec3DivScalar(MdlGetWind(), desc.mass);
         GrClothUpdate(model.cloth[i], {.model = model.model,
-                                       .part = MdlGetPartStarts(*model.geometry).cloth + i,
+                                       .part = MdlGetPartKindStarts(*model.geometry).cloth + i,
                                        .seconds = MdlToSeconds(ticks),
                                        .iterations = desc.iterations,
                                        .acceleration = {wind.x, wind.y, wind.z + kGravity * desc.mass},

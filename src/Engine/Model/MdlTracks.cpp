@@ -61,7 +61,7 @@ void MoveTextures(CIModel& model, float secondSequenceWeight) {
 void ApplyColors(CIModel& model) {
     const bool isColorDirty = std::exchange(model.isColorDirty, false);
     if (model.showsEffectColor) return;
-    const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+    const MdlPartKindStarts starts = MdlGetPartKindStarts(*model.geometry);
     const GrArgb plain = MdlColorWithoutTrack(model);
     for (uint32_t part = 0; part < starts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
@@ -100,7 +100,7 @@ Vec4 ConstantValue(const CIModel& model, const MdlConstant& constant) {
 void ApplyShaderConstants(CIModel& model) {
     const std::vector<MdlConstant>& constants = model.geometry->constants;
     if (constants.empty()) return;
-    const uint32_t parts = MdlGetPartStarts(*model.geometry).count;
+    const uint32_t parts = MdlGetPartKindStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
         for (uint32_t index : MdlAnimatedConstantsOf(model, part))
             GrModelSetPartConstant(model.model, part, constants[index].constant,
@@ -112,7 +112,8 @@ void Switch(CIModel& model, const MdlSwitchable& switched, bool isOn) {
         case MdlSwitchableKind::kMesh:
             model.isMeshOff[switched.index] = !isOn;
             MdlShowOrHideMesh(model, switched.index);
-            if (HGrModel debugModel = model.PosedDebugModel()) GrModelSetPartVisible(debugModel, switched.index, isOn);
+            if (HGrModel debugModel = model.FindDebugModelWithBones())
+                GrModelSetPartVisible(debugModel, switched.index, isOn);
             break;
         case MdlSwitchableKind::kLight:
             if (isOn)
@@ -125,8 +126,9 @@ void Switch(CIModel& model, const MdlSwitchable& switched, bool isOn) {
             if (switched.index < model.links.size()) model.links[switched.index].isSwitchedOn = isOn;
             break;
         case MdlSwitchableKind::kCloth:
-            for (HGrModel shown : {model.model, model.PosedDebugModel()})
-                if (shown) GrModelSetPartVisible(shown, MdlGetPartStarts(*model.geometry).cloth + switched.index, isOn);
+            for (HGrModel shown : {model.model, model.FindDebugModelWithBones()})
+                if (shown)
+                    GrModelSetPartVisible(shown, MdlGetPartKindStarts(*model.geometry).cloth + switched.index, isOn);
             break;
     }
 }
@@ -190,7 +192,7 @@ GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequ
     return (color & 0xFFFFFF) | alpha << 24;
 }
 
-void MdlApplyTracks(CIModel& model, float secondSequenceWeight) {
+void MdlAnimateAppearance(CIModel& model, float secondSequenceWeight) {
     MoveTextures(model, secondSequenceWeight);
     if (model.isColorDirty || !model.anim->colorTracks.empty()) ApplyColors(model);
     ApplyShaderConstants(model);

@@ -39,7 +39,7 @@ void SelectDetail(CIModel& model, uint32_t flags) {
     }
     if (Assign(model.hidesMeshes, hidesMeshes)) MdlShowOrHideMeshes(model);
     if (Assign(model.hidesClouds, hidesClouds)) {
-        const MdlPartStarts starts = MdlGetPartStarts(*model.geometry);
+        const MdlPartKindStarts starts = MdlGetPartKindStarts(*model.geometry);
         for (uint32_t part = starts.clouds; part < starts.cloth; ++part)
             GrModelSetPartVisible(model.model, part, !hidesClouds);
     }
@@ -208,7 +208,7 @@ Activity Update(CIModel& model, const Step& step) {
     AddToDrawn(model, step);
     PlaceWhole(model);
     MdlComputePose(model, advanced.secondSequenceWeight);
-    MdlApplyTracks(model, advanced.secondSequenceWeight);
+    MdlAnimateAppearance(model, advanced.secondSequenceWeight);
     model.hasLiveParticles = MdlStepClouds(model, step.ticks);
     MdlStepCloth(model, step.ticks, step.flags & kModelKeepLod);
     MdlStepLightning(model, step.ticks);
