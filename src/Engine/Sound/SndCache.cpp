@@ -109,7 +109,7 @@ CSndCacheImp::Content CSndCacheImp::ContentFromFile(Owned<HFile> handle) {
 
 // Moves the entry on to its next stage of loading (see CSndCacheImp::Content). Returns false while the archive or the
 // decoder is still busy.
-bool CSndCacheImp::FetchData() {
+bool CSndCacheImp::TryFinishLoading() {
     if (Get<NotLoaded>() && HasVoices()) m_content = Open();
     if (auto* file = std::get_if<Owned<HFile>>(&m_content)) {
         if (!FileIsReady(*file)) return false;
@@ -129,9 +129,9 @@ void CSndCacheImp::LoadSoon() {
     if (!pendingLink.IsLinked()) s_pending.InsertLast(this);
 }
 
-void CSndCacheImp::Load() {
+void CSndCacheImp::LoadAndStartVoices() {
     LoadSoon();  // the entry stays pending until no voice waits any more
-    if (!FetchData()) return;
+    if (!TryFinishLoading()) return;
 
     // Starting a voice may delete others from the list, so each search begins at its front.
     auto nextReady = [&]() -> CSoundImp* {
@@ -187,11 +187,11 @@ void SndCacheRequest(const char16_t* name, CSoundHandle* handle, const SndPlayPa
     CSndCacheImp& entry = found != s_entries.end() ? *found->second : *new CSndCacheImp(name, params.flags);
     if (params.flags & kSndUnique && entry.HasVoices()) return;
     SndCreateVoice(entry, handle, params);
-    entry.Load();
+    entry.LoadAndStartVoices();
 }
 
 void SndCacheUpdatePending() {
-    for (CSndCacheImp* entry : s_pending) entry->Load();
+    for (CSndCacheImp* entry : s_pending) entry->LoadAndStartVoices();
 }
 
 void SndCacheEvict() {

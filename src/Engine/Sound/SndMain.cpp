@@ -208,7 +208,7 @@ void SndSetClock(uint32_t (*clock)()) { s_clock = clock ? clock : ExeTimeMs; }
 uint32_t SndTimeOfUpdate() { return s_now; }
 uint32_t SndMsSinceLastUpdate() { return s_context.frameStep; }
 const Vec3& SndListenerPosition() { return s_listener.position; }
-void SndCommitListenerSoon() { s_listener.isCommitDue = true; }
+void SndApplyPositionsSoon() { s_listener.isCommitDue = true; }
 float SndMaxDistanceSquared() { return s_maxDistanceSquared; }
 
 int32_t SndComputeVolume(const SndPlayParams& params) {

@@ -32,7 +32,7 @@ uint32_t SndTimeOfUpdate();       // when this update began, in ms
 uint32_t SndMsSinceLastUpdate();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
-void SndCommitListenerSoon();   // after placing a voice: the device applies its position with the listener's
+void SndApplyPositionsSoon();   // after placing a voice: the device applies its position with the listener's
 float SndMaxDistanceSquared();  // how far away sounds can be heard
 int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 

@@ -127,7 +127,7 @@ void CSoundImp::Play() {
     m_params.volume = SndComputeVolume(m_params);
     if (Flags() & kSnd3d) {
         UpdateEnvironment();
-        SndCommitListenerSoon();
+        SndApplyPositionsSoon();
     }
     SndDevice().Play(m_params, m_entry.GetFormat(), m_voice.get());
 }
@@ -174,7 +174,7 @@ void CSoundImp::SetPosition(const Vec3& position) {
     if (!(Flags() & kSndMoving)) return;
     if (Vec3LengthSquared(position - m_params.position) < SndGetPreset().moveThreshold) return;
     m_params.position = position;
-    SndCommitListenerSoon();
+    SndApplyPositionsSoon();
     if (m_voice) SndDevice().SetPosition(m_voice.get(), position);
     if (m_script) SndScriptSetPosition(m_script, position);
 }

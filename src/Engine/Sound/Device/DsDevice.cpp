@@ -141,11 +141,11 @@ bool DsDevice::Init() {
     if (hasPriority) m_primary->SetFormat(SndFormat::Pcm16(2, 44100));
     m_primary->Play(true);  // keeps the card's mixer running between sounds
 
-    m_hardware3d = CountHardwareBuffers(kDs3d);
-    m_hardware2d = CountHardwareBuffers(kDsPan);
+    m_hardware3d = ProbeHardwareBufferLimit(kDs3d);
+    m_hardware2d = ProbeHardwareBufferLimit(kDsPan);
     DetectEax();
-    if (!m_isDescribed) DescribeCard();
-    m_isDescribed = true;
+    if (!m_isReported) IdentifyAndReportCard();
+    m_isReported = true;
     return true;
 }
 
@@ -175,7 +175,7 @@ DsDevice::BufferPtr DsDevice::CreatePrimary(uint32_t flags) {
 }
 
 // Drivers report a wrong number of hardware buffers. So this creates buffers until the driver refuses, and counts them.
-int32_t DsDevice::CountHardwareBuffers(uint32_t kind) {
+int32_t DsDevice::ProbeHardwareBufferLimit(uint32_t kind) {
     const uint32_t flags = kDsExactPosition | kDsVolume | kDsFrequency | kDsInHardware | kind;
     std::vector<BufferPtr> buffers;
     while (buffers.size() < kMostProbed) {
@@ -205,7 +205,7 @@ void DsDevice::DetectEax() {
     m_eaxInUse = std::min(m_eaxDetected, kHighestEaxWritten);
 }
 
-void DsDevice::DescribeCard() {
+void DsDevice::IdentifyAndReportCard() {
     m_deviceName = kUnknownDevice;
     m_vendorName = kUnknownVendor;
     const std::vector<DsDriverInfo> drivers = m_directSound->Enumerate();
@@ -219,7 +219,7 @@ void DsDevice::DescribeCard() {
                    driver->name.c_str(), driver->module.c_str(), uint32_t(driver->version >> 32),
                    uint32_t(driver->version), driver->maker.c_str());
     }
-    ReportCard(m_hardware3d, m_hardware2d, m_eaxDetected, int32_t(drivers.size()), details);
+    AddCardToCrashReports(m_hardware3d, m_hardware2d, m_eaxDetected, int32_t(drivers.size()), details);
 }
 
 DsResult DsDevice::Watch(DsResult result) {

@@ -58,9 +58,9 @@ private:
 
     BufferPtr CreateBuffer(const DsBufferDescriptor& descriptor, DsResult* result = nullptr);
     BufferPtr CreatePrimary(uint32_t flags);
-    int32_t CountHardwareBuffers(uint32_t kind);
+    int32_t ProbeHardwareBufferLimit(uint32_t kind);
     void DetectEax();
-    void DescribeCard();
+    void IdentifyAndReportCard();
     DsBufferDescriptor Describe(uint32_t flags, const SndFormat& format, uint32_t bytes) const;
     BufferPtr CopyToHardware(DsBuffer& master);
     SndDeviceVoice ReleaseAsVoice(BufferPtr buffer);
@@ -82,5 +82,5 @@ private:
     std::atomic<int32_t> m_hardwareAlive = 0;  // voices on the sound card
     std::atomic<bool> m_isFailed = false;
     uint32_t m_commitFaults = 0;  // how often the driver has failed to move the listener
-    bool m_forcesStereo = false, m_isDescribed = false;
+    bool m_forcesStereo = false, m_isReported = false;
 };

@@ -48,7 +48,7 @@ bool FModDevice::Init() {
         LogPrintf(kLogProblem, "Unable to initialize FMod.");
         return false;
     }
-    if (!m_isReported) ReportCard(m_hardware3d, m_hardware2d, m_eaxDetected, m_driverCount);
+    if (!m_isReported) AddCardToCrashReports(m_hardware3d, m_hardware2d, m_eaxDetected, m_driverCount);
     m_isReported = true;
     return true;
 }

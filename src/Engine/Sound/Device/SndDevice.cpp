@@ -10,8 +10,8 @@ int32_t ISndDevice::CheckedVolume(int32_t mb) {
     return std::max(mb, kSndSilence);
 }
 
-void ISndDevice::ReportCard(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
-                            const char* details) {
+void ISndDevice::AddCardToCrashReports(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
+                                       const char* details) {
     constexpr const char* kEaxNames[] = {"None", "EAX 1", "EAX 2", "EAX 3", "EAX 4", "EAX 5"};
     char text[1024];
     StrPrintfA(text, sizeof text,

@@ -99,8 +99,8 @@ protected:
 
     static int32_t CheckedVolume(int32_t mb);
     // Describes the sound card for crash reports.
-    static void ReportCard(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
-                           const char* details = "");
+    static void AddCardToCrashReports(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
+                                      const char* details = "");
 };
 
 // The device while sound is off.
