@@ -219,7 +219,7 @@ class Loading : public UiWindow {
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kMsBetweenUpdates = 200;
         if (m_hasLoaded) {
-            GrTextureFile::WaitBriefly();  // models without their textures wouldn't be drawn
+            GrTextureFile::WaitBrieflyForAll();  // models without their textures wouldn't be drawn
             if (--m_picturesToHide == 0) FadeOut();
             return;
         }

@@ -72,9 +72,9 @@ protected:
         uint32_t kind;       // a CtlEditPart
         uint32_t start, end;
     };
-    std::vector<TextBackground> GetTextBackgrounds() const;
+    std::vector<TextBackground> GetMarkAndImeBackgrounds() const;
 
-    std::u16string Shown() const;  // the text, the hint if there is no text, or stars for a password
+    std::u16string ShownTextOrHint() const;  // the text, the hint if there is no text, or stars for a password
     bool IsHintShown() const;
     // The indicator on the left of the text shows the input method's language.
     float IndicatorRoom() const;         // what the text leaves free; 0: the indicator isn't shown

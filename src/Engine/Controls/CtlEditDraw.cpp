@@ -30,7 +30,7 @@ GrArgb ColorOf(uint32_t kind) {
 
 }  // namespace
 
-std::u16string CtlEditBox::Shown() const {
+std::u16string CtlEditBox::ShownTextOrHint() const {
     if (IsHintShown()) return m_hint.Shown();
     return m_style & kCtlEditIsPassword ? std::u16string(m_text.Length(), u'*') : m_text.Get();
 }
@@ -60,7 +60,7 @@ CtlEditBox::Hit CtlEditBox::HitLine(const std::u16string& line, float x) const {
 CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
     if (IsHintShown()) return {};
     if (point.x > m_size.x) return {m_text.Length(), m_text.Length()};
-    return HitLine(Shown(), point.x - m_scroll);
+    return HitLine(ShownTextOrHint(), point.x - m_scroll);
 }
 
 CtlEditBox::Highlight CtlEditBox::GetHighlight() const {
@@ -94,7 +94,7 @@ CtlEditBox::Highlight CtlEditBox::GetHighlight() const {
     return highlight;
 }
 
-std::vector<CtlEditBox::TextBackground> CtlEditBox::GetTextBackgrounds() const {
+std::vector<CtlEditBox::TextBackground> CtlEditBox::GetMarkAndImeBackgrounds() const {
     std::vector<TextBackground> backgrounds;
     const uint32_t length = m_text.Length(), marked = std::min(uint32_t(m_charMarks.size()), length);
     for (uint32_t start = 0, end; start < marked; start = end) {
@@ -134,7 +134,7 @@ void CtlEditBox::Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, 
 
 void CtlEditBox::Draw(const FrPaint& paint) {
     m_size = {paint.width, paint.height};
-    const std::u16string shown = Shown();
+    const std::u16string shown = ShownTextOrHint();
     const Highlight highlight = GetHighlight();
     const float width = WidthOf(shown, uint32_t(shown.size()));
     ScrollTo(highlight, shown, width);
@@ -154,7 +154,7 @@ void CtlEditBox::Draw(const FrPaint& paint) {
     const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
     if (highlight.hasCaret) PaintCaret(paint, caret, 0, paint.height);
     DrawIndicator(paint, (paint.height + IndicatorPictureSize()) / 2);
-    for (const TextBackground& background : GetTextBackgrounds())
+    for (const TextBackground& background : GetMarkAndImeBackgrounds())
         Paint(paint, background.kind, across(background.start, background.end), kFrLayerFill);
     SetImeAnchor({caret, 0});
 }
@@ -191,7 +191,7 @@ void CtlEditBox::DrawElement(const FrDrawElement& part) const {
 }
 
 Vec2 CtlEditBox::Measure(Vec2 available) const {
-    const std::u16string shown = Shown();
+    const std::u16string shown = ShownTextOrHint();
     const float line = FrameGetFontHeight(m_frame);
     if (shown.empty()) return {line, line};
     return FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, available.x, available.y}});

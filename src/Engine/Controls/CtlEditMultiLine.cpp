@@ -35,7 +35,7 @@ CtlEditMultiLine::Layout CtlEditMultiLine::GetLayout() const {
         area.x1 = std::max(area.x0, area.x1 - FrameMeasure(bar, m_size).x - gap);
     }
 
-    std::u16string shown = Shown();
+    std::u16string shown = ShownTextOrHint();
     const auto length = uint32_t(shown.size());
     // The caret can be on an empty last line, too. That line is only measured if it has a letter.
     std::u16string measured = shown;
@@ -206,7 +206,7 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     const FrRect place = layout.Place(line);
     if (highlight.hasCaret && isSeen) PaintCaret(paint, xOf(line, caret), place.y0, place.y1);
     DrawIndicator(paint, paint.outer.y1);
-    for (const TextBackground& background : GetTextBackgrounds())
+    for (const TextBackground& background : GetMarkAndImeBackgrounds())
         paintRange(background.kind, background.start, background.end, kFrLayerFill);
     SetImeAnchor({xOf(line, caret), isSeen ? place.y0 : 0});
 }

@@ -115,7 +115,7 @@ void Candidates::Update(const EvtCandidates& event) {
         count = (event.total + size - 1) / size;
     }
     FrameShow(Child(kCtlImeCounter), !m_isVertical);
-    CtlTextSetBaseText(Child(kCtlImeCounter), CtlFormat(u"%u/%u", place, count).c_str());
+    CtlTextSetBaseText(Child(kCtlImeCounter), CtlFormatShort(u"%u/%u", place, count).c_str());
 
     const int64_t row = int64_t(event.selected) - event.pageStart;
     if (hasSelection && row >= 0 && row < event.count) {

@@ -94,9 +94,9 @@ private:
     std::u16string m_coded, m_shown;
 };
 
-// Formats numbers, into at most 63 characters.
+// Formats a text, and cuts it off after 63 characters.
 template <class... Args>
-std::u16string CtlFormat(const char16_t* format, const Args&... args) {
+std::u16string CtlFormatShort(const char16_t* format, const Args&... args) {
     char16_t text[64];
     StrPrintfW(text, std::size(text), format, args...);
     return text;

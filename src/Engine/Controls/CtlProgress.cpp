@@ -54,9 +54,9 @@ void Run(const FrameMsg& msg, Progress& progress, float seconds) {
 void Paint(const FrameMsg& msg, const Progress& progress, const FrPaint& paint) {
     std::u16string text = progress.text.Shown();
     if (msg.style & kCtlProgressShowsPercent)
-        text = CtlFormat(u"%u%%", progress.Percent());
+        text = CtlFormatShort(u"%u%%", progress.Percent());
     else if (msg.style & kCtlProgressShowsValue)
-        text = CtlFormat(u"%u / %u", progress.value, progress.maximum);
+        text = CtlFormatShort(u"%u / %u", progress.value, progress.maximum);
     CtlProgressDraw(msg.frame, {paint, progress.value, progress.maximum, text});
 }
 

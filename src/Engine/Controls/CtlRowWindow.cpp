@@ -49,13 +49,13 @@ float CtlRowWindow::Start(uint32_t first, uint32_t row) const {
 }
 
 // The gap between two rows counts as part of the second one.
-int32_t CtlRowWindow::RowAt(uint32_t first, float length) const {
-    if (length <= 0 || length > m_room) return -1;
-    if (m_headerCount && length <= m_heights[0]) return 0;
+int32_t CtlRowWindow::RowAt(uint32_t first, float distanceFromEdge) const {
+    if (distanceFromEdge <= 0 || distanceFromEdge > m_room) return -1;
+    if (m_headerCount && distanceFromEdge <= m_heights[0]) return 0;
     float end = HeaderHeight() - m_gap;
     for (uint32_t row = first + m_headerCount; row < SeenEnd(first); ++row) {
         end += m_gap + m_heights[row];
-        if (length <= end) return int32_t(row);
+        if (distanceFromEdge <= end) return int32_t(row);
     }
     return -1;
 }

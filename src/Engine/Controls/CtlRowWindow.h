@@ -17,10 +17,10 @@ public:
     // Returns the `first` that brings `row` into view, and is nearest to the given one.
     uint32_t FirstToShow(uint32_t first, uint32_t row) const;
 
-    // Lengths are measured from the edge where the rows begin.
+    // Distances are measured from the edge where the rows begin: the top, or the bottom of a reversed list.
     float Start(uint32_t first, uint32_t row) const;
     float Height(uint32_t row) const { return m_heights[row]; }
-    int32_t RowAt(uint32_t first, float length) const;  // -1: none
+    int32_t RowAt(uint32_t first, float distanceFromEdge) const;  // -1: none
 
 private:
     uint32_t Count() const { return uint32_t(m_heights.size()); }

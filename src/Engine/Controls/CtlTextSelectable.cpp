@@ -33,7 +33,7 @@ void Draw(const FrameMsg& msg, const Item& item, const FrPaint& paint) {
     if (paint.Wants(kFrLayerText)) {
         FrRect rect = paint.Client();
         if (item.HasNumber()) {
-            const std::u16string number = CtlFormat(u"%i", item.number.number);
+            const std::u16string number = CtlFormatShort(u"%i", item.number.number);
             FrRect column = rect;
             rect.x0 = column.x1 = std::min(column.x1, column.x0 + item.number.width);
             CtlTextSelectableDrawNumber(msg.frame, {{number, column}});

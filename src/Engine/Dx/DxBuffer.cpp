@@ -148,13 +148,13 @@ void DxBufferBindVertices(DxDevice& device, DxBufferAlloc& alloc) {
     EdCheck(alloc.owner && alloc.format);
     DxBufferTouch(device, *alloc.owner);
     if (buffers.boundVertices == alloc.owner && buffers.boundStride == alloc.stride) return;
-    DxCheck(device.direct3D->SetStreamSource(alloc.owner->buffer.get(), alloc.stride));
+    DxAssertOk(device.direct3D->SetStreamSource(alloc.owner->buffer.get(), alloc.stride));
     buffers.boundVertices = alloc.owner;
     buffers.boundStride = alloc.stride;
 }
 
 void DxBufferUnbindVertices(DxDevice& device) {
-    DxCheck(device.direct3D->SetStreamSource(nullptr, 0));
+    DxAssertOk(device.direct3D->SetStreamSource(nullptr, 0));
     device.buffers.boundVertices = nullptr;
     device.buffers.boundStride = 0;
 }

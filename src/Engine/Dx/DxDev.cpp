@@ -77,7 +77,7 @@ void LogAdapter(const DxDevice& device) {
     static bool s_isLogged;
     if (std::exchange(s_isLogged, true)) return;
     D3DAdapterIdentifier identifier{};
-    DxCheck(device.version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+    DxAssertOk(device.version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
     const uint64_t version = identifier.driverVersion;
     const auto megabytes = uint32_t((uint64_t{info.videoMemory} + 0x80000) >> 20);  // rounded
     char text[1024];
@@ -127,8 +127,8 @@ void ReleaseResources(DxDevice& device) {
 
 void ReadBackBufferDesc(DxDevice& device) {
     IDirect3DSurface* surface = nullptr;
-    DxCheck(device.direct3D->GetBackBuffer(surface));
-    DxCheck(D3DPtr<IDirect3DSurface>(surface)->GetDesc(device.backBuffer));
+    DxAssertOk(device.direct3D->GetBackBuffer(surface));
+    DxAssertOk(D3DPtr<IDirect3DSurface>(surface)->GetDesc(device.backBuffer));
 }
 
 bool Reset(DxDevice& device) {

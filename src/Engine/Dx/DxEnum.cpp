@@ -78,7 +78,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     D3DCaps caps{};
     if (D3DFailed(direct3D.GetDeviceCaps(ordinal, caps)) || !caps.hardwareRasterization) return;
     D3DAdapterIdentifier identifier{};
-    DxCheck(direct3D.GetAdapterIdentifier(ordinal, identifier));
+    DxAssertOk(direct3D.GetAdapterIdentifier(ordinal, identifier));
     const DxCompat compat =
         DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion, version.number);
 
@@ -118,7 +118,7 @@ void Unbind(DxVersion& version) {
 
 }  // namespace
 
-void DxCheck(D3DResult result, const char* file, int line) {
+void DxAssertOk(D3DResult result, const char* file, int line) {
     if (!D3DFailed(result)) return;
     char text[64];
     StrPrintfA(text, sizeof text, "!FAILED(result), result = 0x%x", result);
@@ -161,7 +161,7 @@ GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command)
     if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
     if (command.description && command.capacity) {
         D3DAdapterIdentifier identifier{};
-        DxCheck(version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+        DxAssertOk(version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
         OsStrAnsiToWide(command.description, identifier.description, command.capacity);
     }
     if (command.caps) *command.caps = info.caps;

@@ -75,4 +75,4 @@ bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info)
 GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
 
 // For calls that can only fail through our own mistakes: an error is fatal.
-void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());
+void DxAssertOk(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -26,11 +26,11 @@ ImgFormat PixelFormatOf(D3DFormat format) {
 void CacheSurfaces(DxDevice& device) {
     IDirect3DSurface* surface = nullptr;
     if (!device.target.backBuffer) {
-        DxCheck(device.direct3D->GetBackBuffer(surface));
+        DxAssertOk(device.direct3D->GetBackBuffer(surface));
         device.target.backBuffer.reset(surface);
     }
     if (!device.target.depthBuffer) {
-        DxCheck(device.direct3D->GetDepthStencilSurface(surface));
+        DxAssertOk(device.direct3D->GetDepthStencilSurface(surface));
         device.target.depthBuffer.reset(surface);
     }
 }
@@ -52,7 +52,7 @@ GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& d
         const D3DResult result =
             device.direct3D->CreateDepthStencilSurface(needed.width, needed.height, device.depthFormat, made);
         if (result == D3DERR_OUTOFVIDEOMEMORY) return GrDdiResult::kOutOfVideoMemory;
-        DxCheck(result);
+        DxAssertOk(result);
         target.textureDepth.reset(made);
         madeSize = needed;
     }
@@ -67,7 +67,7 @@ GrDdiResult FillReadBack(DxDevice& device) {
         IDirect3DSurface* made = nullptr;
         const D3DResult result = device.CreateMemorySurface(device.backBuffer, made);
         if (result == D3DERR_INVALIDCALL) LogPrintf(kLogProblem, "(%u, %u, %u)\n", width, height, format);
-        DxCheck(result);
+        DxAssertOk(result);
         device.readBack.reset(made);
     }
     CacheSurfaces(device);
@@ -124,7 +124,7 @@ GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command) {
     if (command.flags & kGrClearDepth) targets |= D3DCLEAR_ZBUFFER;
     if (command.flags & kGrClearStencil && device.adapter.caps & kDxStencil) targets |= D3DCLEAR_STENCIL;
     EdCheck(device.target.hasDepth || !(targets & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL)));
-    DxCheck(device.direct3D->Clear(targets, command.color));
+    DxAssertOk(device.direct3D->Clear(targets, command.color));
     return GrDdiResult::kOk;
 }
 
@@ -195,7 +195,7 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
         DxDeviceRequestReset(device);
         return GrDdiResult::kDriverError;
     }
-    DxCheck(result);
+    DxAssertOk(result);
     target.texture = command.texture;
     target.hasDepth = !command.texture || command.hasDepth;
     // SetTarget has also set a viewport that covers the target. For the back buffer, the game's own replaces it.
@@ -250,7 +250,7 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
         pixels.pitch = uint32_t(locked.pitch);
     }
     command.copy(command.to, pixels);  // without data if the lock failed
-    if (isLocked) DxCheck(surface.UnlockRect());
+    if (isLocked) DxAssertOk(surface.UnlockRect());
     return GrDdiResult::kOk;
 }
 

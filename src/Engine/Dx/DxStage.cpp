@@ -203,27 +203,27 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
 }  // namespace
 
 void DxSetPlainStates(DxDevice& device) {
-    DxApplyRenderStates(device, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
-                                 {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
-                                 {D3DRS_ALPHABLENDENABLE, 1},
-                                 {D3DRS_CULLMODE, D3DCULL_NONE}});
+    DxReplaceRenderStates(device, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
+                                   {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
+                                   {D3DRS_ALPHABLENDENABLE, 1},
+                                   {D3DRS_CULLMODE, D3DCULL_NONE}});
     for (const auto& [state, value] :
          {DxStateValue{D3DRS_ZENABLE, 0}, {D3DRS_FOGENABLE, 0}, {D3DRS_COLORWRITEENABLE, 15}})
         DxSetRenderState(device, state, value);
-    DxApplySamplerStates(device, 0, {});
-    DxApplyStageStates(device, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
-    DxApplyStageStates(device, 1, {});
+    DxReplaceSamplerStates(device, 0, {});
+    DxReplaceStageStates(device, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
+    DxReplaceStageStates(device, 1, {});
 }
 
 void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
     const auto stageCount = uint32_t(pass.stages.size());
-    DxApplyRenderStates(device, pass.states);
+    DxReplaceRenderStates(device, pass.states);
     for (uint32_t i = 0; i < stageCount; ++i) {
-        DxApplyStageStates(device, i, pass.stages[i].states);
-        DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
+        DxReplaceStageStates(device, i, pass.stages[i].states);
+        DxReplaceSamplerStates(device, i, pass.stages[i].samplerStates);
     }
     // Empties the next stage, because the device combines all stages up to the first empty one.
-    if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
+    if (stageCount < kD3DStages) DxReplaceStageStates(device, stageCount, {});
 }
 
 void DxApplyHazeColor(DxDevice& device, DxHazeColor hazeColor) {

@@ -85,11 +85,11 @@ struct Bank {
 void Send(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
     IDirect3DDevice& direct3D = *device.direct3D;
     if (bank.kind == kRender)
-        DxCheck(direct3D.SetRenderState(state, value));
+        DxAssertOk(direct3D.SetRenderState(state, value));
     else if (bank.kind == kSampler)
-        DxCheck(device.SendSamplerState(bank.stage, state, value));
+        DxAssertOk(device.SendSamplerState(bank.stage, state, value));
     else
-        DxCheck(direct3D.SetTextureStageState(bank.stage, state, value));
+        DxAssertOk(direct3D.SetTextureStageState(bank.stage, state, value));
     bank.cache.values[state] = value;
 }
 void Change(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
@@ -138,13 +138,13 @@ void DxSetRenderState(DxDevice& device, uint32_t state, uint32_t value) {
 void DxSetStageState(DxDevice& device, uint32_t stage, uint32_t state, uint32_t value) {
     Change(device, {kStage, stage, device.states.stages[stage]}, state, value);
 }
-void DxApplyRenderStates(DxDevice& device, const DxStateList& list) {
+void DxReplaceRenderStates(DxDevice& device, const DxStateList& list) {
     Apply(device, {kRender, 0, device.states.render}, list);
 }
-void DxApplySamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list) {
+void DxReplaceSamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list) {
     Apply(device, {kSampler, sampler, device.states.samplers[sampler]}, list);
 }
-void DxApplyStageStates(DxDevice& device, uint32_t stage, const DxStateList& list) {
+void DxReplaceStageStates(DxDevice& device, uint32_t stage, const DxStateList& list) {
     Apply(device, {kStage, stage, device.states.stages[stage]}, list);
 }
 

@@ -1,5 +1,4 @@
-// Remembers the device's states, and sends only changes. Each material has lists of states. When a list is applied, all
-// states that aren't in the list return to their defaults.
+// Remembers the device's states, and sends only changes. Each material has lists of states.
 #pragma once
 
 #include <vector>
@@ -32,7 +31,8 @@ struct DxStates {
 
 void DxSetRenderState(DxDevice& device, uint32_t state, uint32_t value);
 void DxSetStageState(DxDevice& device, uint32_t stage, uint32_t state, uint32_t value);
-void DxApplyRenderStates(DxDevice& device, const DxStateList& list);
-void DxApplySamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list);
-void DxApplyStageStates(DxDevice& device, uint32_t stage, const DxStateList& list);
+// Set the states in `list`, and return all others that materials can set to their defaults.
+void DxReplaceRenderStates(DxDevice& device, const DxStateList& list);
+void DxReplaceSamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list);
+void DxReplaceStageStates(DxDevice& device, uint32_t stage, const DxStateList& list);
 void DxResetStates(DxDevice& device);  // sends all defaults, even those that seem to be set

@@ -50,7 +50,7 @@ void FindFormats(DxDevice& device) {
     IDirect3D& direct3D = *device.version.direct3D;
     const bool hasFloats = device.version.number == 9;
     auto isOffered = [&](D3DResult result) {
-        if (result != D3DERR_NOTAVAILABLE) DxCheck(result);
+        if (result != D3DERR_NOTAVAILABLE) DxAssertOk(result);
         return result == D3D_OK;
     };
     for (uint32_t i = 0; i < kImgNoFormat; ++i) {
@@ -110,7 +110,7 @@ D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture
 
 D3DPtr<IDirect3DSurface> SurfaceOf(IDirect3DTexture& object) {
     IDirect3DSurface* level = nullptr;
-    DxCheck(object.GetSurfaceLevel(0, level));
+    DxAssertOk(object.GetSurfaceLevel(0, level));
     return D3DPtr<IDirect3DSurface>(level);
 }
 
@@ -269,13 +269,13 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
     GrPixels levels[kImgMaxLevels];
     for (uint32_t level = 0; level < texture->levels; ++level) {
         D3DLockedRect locked;
-        DxCheck(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
+        DxAssertOk(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
         levels[level] = {locked.bits, texture->format, ImgCalcLevelSize(texture->size, level), uint32_t(locked.pitch)};
     }
     device.layer.textureReadRect(texture->id, {levels, texture->levels}, {left, top, right, bottom});
     for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
-    DxCheck(object.AddDirtyRect({left, top, right, bottom}));
-    if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->object.get()));
+    DxAssertOk(object.AddDirtyRect({left, top, right, bottom}));
+    if (texture->staging) DxAssertOk(device.direct3D->UpdateTexture(&object, texture->object.get()));
 }
 
 void DxTextureDestroy(DxDevice& device, GrTextureId id) {
@@ -285,7 +285,7 @@ void DxTextureDestroy(DxDevice& device, GrTextureId id) {
     Destroy(device, *texture);
 }
 
-void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float depth) {
+void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float drawDepth) {
     Array<GrTextureId>& stages = device.textures.stages;
     EdCheck(textures.size() <= kD3DStages);
     if (stages.Count() < textures.size()) stages.SetCount(uint32_t(textures.size()));
@@ -296,10 +296,10 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
         IDirect3DTexture* object = nullptr;
         if (id) {
             DxTexture& texture = Get(device, id);
-            Touch(device, texture, depth);
+            Touch(device, texture, drawDepth);
             object = texture.object.get();
         }
-        DxCheck(device.direct3D->SetTexture(stage, object));
+        DxAssertOk(device.direct3D->SetTexture(stage, object));
     }
 }
 
@@ -339,7 +339,7 @@ GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*
         case D3DERR_DRIVERINTERNALERROR: DxDeviceRequestReset(device); return GrDdiResult::kDriverError;
         case D3DERR_DEVICELOST: return GrDdiResult::kDeviceLost;
         case D3DERR_NOTAVAILABLE: return GrDdiResult::kFailed;
-        default: DxCheck(result);
+        default: DxAssertOk(result);
     }
     surface = std::move(copy);
     return GrDdiResult::kOk;

@@ -45,9 +45,9 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
 void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command);
 void DxTextureDestroy(DxDevice& device, GrTextureId id);
 
-// Binds a texture to each stage. `depth` is that of the item: if video memory runs short, far textures lose detail
-// first.
-void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float depth);
+// Binds a texture to each stage. `drawDepth` is how far away they are drawn: if video memory runs short, far textures
+// lose detail first.
+void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float drawDepth);
 void DxTextureResetStages(DxDevice& device);
 
 bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);

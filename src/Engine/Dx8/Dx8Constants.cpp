@@ -87,7 +87,7 @@ bool Update(float* known, std::span<const float> values) {
 void SetVertexConstants(Dx8Device& device, uint32_t first, std::span<const float> values) {
     EdCheck(first + values.size() / 4 <= kD3DVertexConstants8);
     if (Update(device.shaders.vertexConstants[first], values))
-        DxCheck(device.GetInterface().SetVertexShaderConstant(first, values));
+        DxAssertOk(device.GetInterface().SetVertexShaderConstant(first, values));
 }
 
 // Sends consecutive registers in one call.
@@ -146,7 +146,7 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
         const Vec4 value = values.Get(constant.id);
         const std::span<const float> floats(&value.x, 4);
         if (Update(device.shaders.pixelConstants[constant.registerNumber], floats))
-            DxCheck(device.GetInterface().SetPixelShaderConstant(constant.registerNumber, floats));
+            DxAssertOk(device.GetInterface().SetPixelShaderConstant(constant.registerNumber, floats));
     }
 }
 

@@ -43,7 +43,7 @@ void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertexShader(*this, f
 
 D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
-    DxCheck(GetInterface().SetIndices(indices, baseVertex));
+    DxAssertOk(GetInterface().SetIndices(indices, baseVertex));
     return GetInterface().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, vertexCount, firstIndex, triangles);
 }
 
@@ -83,7 +83,7 @@ void Dx8Device::ApplyLight(uint32_t slot) {
         light.attenuation0 = 0;
         light.attenuation1 = kDxLightFalloff / from.range;
     }
-    DxCheck(GetInterface().SetLight(slot, light));
+    DxAssertOk(GetInterface().SetLight(slot, light));
 }
 
 DxVersion& Dx8GetVersion() {

@@ -28,7 +28,7 @@ uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
 }
 
 void SetTransform(Dx8Device& device, uint32_t transform, const GrMatrix4x4& matrix) {
-    DxCheck(device.GetInterface().SetTransform(transform, matrix.m));
+    DxAssertOk(device.GetInterface().SetTransform(transform, matrix.m));
 }
 
 void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
@@ -57,7 +57,7 @@ void SetLights(Dx8Device& device, const DxDrawItem& item) {
     for (uint32_t changed = wanted ^ device.fixed.lights; changed;) {
         const uint32_t slot = MathLog2Floor(changed);
         changed &= ~(1u << slot);
-        DxCheck(device.GetInterface().LightEnable(slot, wanted >> slot & 1));
+        DxAssertOk(device.GetInterface().LightEnable(slot, wanted >> slot & 1));
     }
     device.fixed.lights = wanted;
 }
@@ -89,5 +89,5 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 
 void Dx8Device::UnbindAfterBatch() {
     fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
-    DxCheck(GetInterface().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
+    DxAssertOk(GetInterface().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
 }

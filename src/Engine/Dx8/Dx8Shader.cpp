@@ -58,7 +58,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
 }
 
 void BindPixelShader(Dx8Device& device, uint32_t shader) {
-    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetInterface().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxAssertOk(device.GetInterface().SetPixelShader(shader));
 }
 
 // The fields of a vertex, in their order in memory.
@@ -104,19 +104,19 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
             --key.directionalLights;
         } else {
             LogRefusal(key);
-            DxCheck(result);  // ends the program
+            DxAssertOk(result);  // ends the program
         }
     }
 }
 
 void DeletePixelShader(Dx8Device& device, const Dx8Shader& shader) {
     if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
-    DxCheck(device.GetInterface().DeletePixelShader(shader.handle));
+    DxAssertOk(device.GetInterface().DeletePixelShader(shader.handle));
 }
 void DeleteVertexShader(Dx8Device& device, const Dx8Shader& shader) {
     // Stays bound until the next item binds its own. With 0, that happens even if the handle is used again.
     if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
-    DxCheck(device.GetInterface().DeleteVertexShader(shader.handle));
+    DxAssertOk(device.GetInterface().DeleteVertexShader(shader.handle));
 }
 
 }  // namespace
@@ -150,7 +150,7 @@ void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) 
 
 void Dx8BindVertexShader(Dx8Device& device, uint32_t shaderOrFormat) {
     if (Assign(device.shaders.vertexShader, shaderOrFormat))
-        DxCheck(device.GetInterface().SetVertexShader(shaderOrFormat));
+        DxAssertOk(device.GetInterface().SetVertexShader(shaderOrFormat));
 }
 
 const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key) {
@@ -168,7 +168,7 @@ const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program) 
     if (isNew) {
         Dx8ShaderCode code =
             Dx8ShaderLinkPixel(device.layer.pixelProgramGet(program), device.layer.materialConstRegister);
-        DxCheck(device.GetInterface().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));
+        DxAssertOk(device.GetInterface().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));
         shader.constants = std::move(code.constants);
         shader.uses = code.uses;
         device.layer.idMarkCopied(device.id, GrIdType::kPixelProgram, program.value);
@@ -209,8 +209,8 @@ void Dx8Device::ReleaseMaterialsAndShaders() {
 void Dx8Device::SendDefaultStates() {
     shaders.vertexShader = shaders.pixelShader = 0;
     DxResetStates(*this);
-    DxCheck(GetInterface().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
-    DxCheck(GetInterface().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
+    DxAssertOk(GetInterface().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
+    DxAssertOk(GetInterface().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
     ApplyHaze();
 }
 

@@ -45,7 +45,7 @@ void Dx8SyncDrawProbe(Dx8Device& device) {
     constexpr GrArgb kAnyColor = 0xFF00FF00;
     if (!D3DFailed(direct3D.SetRenderTarget(SurfaceOf(*device.sync.target).get(), nullptr)))
         direct3D.Clear(D3DCLEAR_TARGET, kAnyColor);
-    DxCheck(direct3D.SetRenderTarget(color, depth));
+    DxAssertOk(direct3D.SetRenderTarget(color, depth));
     DxApplyViewport(device);
 }
 

@@ -120,7 +120,7 @@ void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float>
     float* known = device.shaders.constants.vertex[0] + 4 * size_t{first};
     if (!std::memcmp(known, values.data(), values.size_bytes())) return;
     std::memcpy(known, values.data(), values.size_bytes());
-    DxCheck(device.GetInterface().SetVertexShaderConstantF(first, values));
+    DxAssertOk(device.GetInterface().SetVertexShaderConstantF(first, values));
 }
 
 void Dx9SetPsConstant(Dx9Device& device, uint32_t registerNumber, const Vec4& value) {
@@ -128,7 +128,7 @@ void Dx9SetPsConstant(Dx9Device& device, uint32_t registerNumber, const Vec4& va
     float* known = device.shaders.constants.pixel[registerNumber];
     if (!std::memcmp(known, &value, sizeof value)) return;
     std::memcpy(known, &value, sizeof value);
-    DxCheck(device.GetInterface().SetPixelShaderConstantF(registerNumber, {known, 4}));
+    DxAssertOk(device.GetInterface().SetPixelShaderConstantF(registerNumber, {known, 4}));
 }
 
 void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,

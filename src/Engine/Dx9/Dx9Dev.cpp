@@ -54,7 +54,7 @@ void Dx9Device::SetPixelVertices(uint32_t format) { GetInterface().SetFVF(format
 
 D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
-    if (Assign(boundIndices, indices)) DxCheck(GetInterface().SetIndices(indices));
+    if (Assign(boundIndices, indices)) DxAssertOk(GetInterface().SetIndices(indices));
     return GetInterface().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, baseVertex, vertexCount, firstIndex, triangles);
 }
 

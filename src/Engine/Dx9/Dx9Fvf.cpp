@@ -30,13 +30,13 @@ Array<D3DVertexElement> ElementsOf(DxFvf format) {
 }  // namespace
 
 void Dx9FvfApply(IDirect3DDevice9& device, Array<Dx9Declaration>& known, DxFvf format) {
-    if (!(format & kNeedsDeclaration)) return DxCheck(device.SetFVF(format));
+    if (!(format & kNeedsDeclaration)) return DxAssertOk(device.SetFVF(format));
     for (const Dx9Declaration& declaration : known)
-        if (declaration.format == format) return DxCheck(device.SetVertexDeclaration(declaration.object.get()));
+        if (declaration.format == format) return DxAssertOk(device.SetVertexDeclaration(declaration.object.get()));
     const Array<D3DVertexElement> elements = ElementsOf(format);
     IDirect3DVertexDeclaration9* made = nullptr;
     const D3DResult result = device.CreateVertexDeclaration({elements.Data(), elements.Count()}, made);
     if (D3DFailed(result)) return;  // not fatal: tried again when an item next changes to this format
     known.Add(format, D3DPtr<IDirect3DVertexDeclaration9>(made));
-    DxCheck(device.SetVertexDeclaration(made));
+    DxAssertOk(device.SetVertexDeclaration(made));
 }

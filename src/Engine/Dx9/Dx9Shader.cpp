@@ -10,12 +10,12 @@
 namespace {
 
 void BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
-    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetInterface().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxAssertOk(device.GetInterface().SetPixelShader(shader));
 }
 
 void UnbindShaders(Dx9Device& device) {
     BindPixelShader(device, nullptr);
-    if (Assign(device.shaders.vertexShader, nullptr)) DxCheck(device.GetInterface().SetVertexShader(nullptr));
+    if (Assign(device.shaders.vertexShader, nullptr)) DxAssertOk(device.GetInterface().SetVertexShader(nullptr));
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 
 void Dx9Device::UnbindAfterBatch() {
     boundIndices = nullptr;
-    DxCheck(GetInterface().SetIndices(nullptr));
+    DxAssertOk(GetInterface().SetIndices(nullptr));
     UnbindShaders(*this);
 }
 
@@ -96,7 +96,7 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
     Dx9ShaderState& shaders = device.shaders;
     IDirect3DVertexShader9* object = shader->vertexObject.get();
     EdCheck(object);
-    if (Assign(shaders.vertexShader, object)) DxCheck(device.GetInterface().SetVertexShader(object));
+    if (Assign(shaders.vertexShader, object)) DxAssertOk(device.GetInterface().SetVertexShader(object));
     if (Assign(shaders.format, format)) Dx9FvfApply(device.GetInterface(), shaders.declarations, format);
     return {shader->constants.Data(), shader->constants.Count()};
 }
@@ -106,8 +106,8 @@ void Dx9Device::SendDefaultStates() {
     shaders.pixelShader = nullptr;
     shaders.format = 0;
     DxResetStates(*this);
-    DxCheck(GetInterface().SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
-    DxCheck(GetInterface().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
+    DxAssertOk(GetInterface().SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
+    DxAssertOk(GetInterface().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
 }
 
 void Dx9Device::ReleaseMaterialsAndShaders() {

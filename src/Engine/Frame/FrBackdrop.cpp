@@ -52,30 +52,30 @@ void CloseModels(Backdrop& backdrop) {
 
 }  // namespace
 
-void IFrameBackdropInitFromStyle(FrameRecord& frame) {
+void IFrameModalBackdropInitFromStyle(FrameRecord& frame) {
     if (!(frame.style & kFrModal)) return;
     if (s_backdrops.empty()) s_material = MakeMaterial();
     s_backdrops.try_emplace(frame.handle);
 }
 
-void IFrameBackdropRebuild(FrameRecord& frame) {
+void IFrameModalBackdropRebuild(FrameRecord& frame) {
     Backdrop* backdrop = Find(frame);
     if (!backdrop) return;
     CloseModels(*backdrop);
     backdrop->layer.models.Add(FrModelMakeQuad(IFrameGetScreen(), {0, 0}, {1, 1}, s_material));
     backdrop->SetAlpha();
-    IFrameCacheReplaceModels(backdrop->layer);
-    IFrameBackdropUpdateView(frame);
+    IFrameCacheUseNewModels(backdrop->layer);
+    IFrameModalBackdropUpdateView(frame);
 }
 
-void IFrameBackdropUpdateView(FrameRecord& frame) {
+void IFrameModalBackdropUpdateView(FrameRecord& frame) {
     Backdrop* backdrop = Find(frame);
     if (!backdrop || backdrop->layer.models.IsEmpty()) return;
     IRectSetDrawTransforms(IRectGetFrameClip(frame), {0, 0});  // from the screen's corner, wherever the frame is
     GrModelBindViewList(backdrop->layer.All());
 }
 
-void IFrameBackdropTick(float seconds) {
+void IFrameModalBackdropTick(float seconds) {
     for (auto& [frame, backdrop] : s_backdrops) {
         if (backdrop.seconds >= kSeconds) continue;
         backdrop.seconds += seconds;
@@ -83,7 +83,7 @@ void IFrameBackdropTick(float seconds) {
     }
 }
 
-void IFrameBackdropRelease(FrameRecord& frame) {
+void IFrameModalBackdropRelease(FrameRecord& frame) {
     if (Backdrop* backdrop = Find(frame)) {
         CloseModels(*backdrop);
         s_backdrops.erase(frame.handle);
@@ -91,7 +91,7 @@ void IFrameBackdropRelease(FrameRecord& frame) {
     }
 }
 
-FrLayerModels* IFrameBackdropGetModels(const FrameRecord& frame) {
+FrLayerModels* IFrameModalBackdropGetModels(const FrameRecord& frame) {
     Backdrop* backdrop = s_backdrops.empty() ? nullptr : Find(frame);
     return backdrop ? &backdrop->layer : nullptr;
 }

@@ -134,7 +134,7 @@ private:
         if (m_groups.size() <= rank) m_groups.resize(rank + 1);
         std::vector<FrLayerModels*>& group = m_groups[rank];
         const size_t before = group.size();
-        FrLayerModels* backdrop = layer == kFrLayerFace ? IFrameBackdropGetModels(frame) : nullptr;
+        FrLayerModels* backdrop = layer == kFrLayerFace ? IFrameModalBackdropGetModels(frame) : nullptr;
         if (backdrop) group.push_back(backdrop);
         if (layer < frame.layers.Count() && !frame.layers[layer].models.IsEmpty())
             group.push_back(&frame.layers[layer]);
@@ -207,7 +207,7 @@ void IFrameCacheForgetModels(FrLayerModels& layer) {
 }
 
 // Keeps the drawing commands if the layer has as many models as before.
-void IFrameCacheReplaceModels(FrLayerModels& layer) {
+void IFrameCacheUseNewModels(FrLayerModels& layer) {
     const std::span<HGrModel> listed = FindListed(layer);
     if (listed.size() != layer.models.Count()) return IFrameCacheDropCommands();
     if (listed.empty()) return;

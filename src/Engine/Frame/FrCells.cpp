@@ -276,15 +276,15 @@ void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t other
     std::vector<Entry>& entries = s_entries[frame];
     if (entries.empty()) flags |= kFrCellInParent;  // there is no other child yet to place it next to
     entries.push_back({childId, flags, otherId});
-    FrQueueLayout(frame);
+    FrQueuePlacement(frame);
 }
 
 void FrCellsRelease(HFrame frame) { s_entries.erase(frame); }
 
-void FrCellsArrange(HFrame parent, Vec2 size) {
+void FrCellsArrange(HFrame parent, Vec2 clientSize) {
     const std::vector<Entry> entries = GetEntries(parent);
     if (entries.empty()) return;
-    Run run(parent, size, Run::kArrange);
+    Run run(parent, clientSize, Run::kArrange);
     for (const Entry& entry : entries) {
         run.Add(entry);
         if (!FrameIsValid(parent)) return;

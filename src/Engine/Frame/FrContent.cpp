@@ -57,10 +57,10 @@ void BindLayers(FrameRecord& frame, uint32_t layerBits) {
 
 void Paint(FrameRecord& frame) {
     const HFrame handle = frame.handle;
-    const FrRect outer = IRectGetOuterInClient(frame);
+    const FrRect outer = IRectGetOuterInOwnClient(frame);
     if (!IFrameIsSeen(frame) || IsEmpty(outer)) {
         CloseModels(frame, kAllLayers);  // `invalidLayers` stays, because these layers are still to be painted
-        return ForEachLayer(frame, kAllLayers, IFrameCacheReplaceModels);
+        return ForEachLayer(frame, kAllLayers, IFrameCacheUseNewModels);
     }
 
     const uint32_t layers = std::exchange(frame.invalidLayers, 0);
@@ -68,7 +68,7 @@ void Paint(FrameRecord& frame) {
     s_layersToPaint = layers;
     if (layers & FrLayerBit(kFrLayerFace)) {
         constexpr uint32_t kBackground = 0;
-        IFrameBackdropRebuild(frame);
+        IFrameModalBackdropRebuild(frame);
         FrameSendPaint(handle, kBackground, 0, outer, kFrLayerFace);
     }
     if (FrameIsValid(handle)) {
@@ -79,7 +79,7 @@ void Paint(FrameRecord& frame) {
     }
     s_layersToPaint = 0;
     if (!FrameIsValid(handle)) return;
-    ForEachLayer(frame, layers, IFrameCacheReplaceModels);
+    ForEachLayer(frame, layers, IFrameCacheUseNewModels);
     BindLayers(frame, layers);
     if (frame.invalidLayers)
         LogPrintf(kLogNotice, "Frame: Cyclical model invalidation detected (layers:%u)", frame.invalidLayers);
@@ -99,7 +99,7 @@ void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits) {
 
 void IFrameContentUpdateView(FrameRecord& frame) {
     BindLayers(frame, kAllLayers);
-    IFrameBackdropUpdateView(frame);
+    IFrameModalBackdropUpdateView(frame);
 }
 
 void IFrameContentAddAndOwn(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
@@ -138,12 +138,12 @@ void IFrameContentRepaintAndAnimate(float seconds) {
         ShowCaret(s_caret.frame, s_caret.isVisible);
     }
     IFrameFadeTick(seconds);
-    IFrameBackdropTick(seconds);
+    IFrameModalBackdropTick(seconds);
 }
 
 void IFrameContentRelease(FrameRecord& frame) {
     CloseModels(frame, kAllLayers);
-    IFrameBackdropRelease(frame);
+    IFrameModalBackdropRelease(frame);
 }
 
 void FrameContentClear(HFrame frame) { IFrameContentInvalidate(IFrameGetRecord(frame)); }

@@ -60,7 +60,7 @@ void IFrameDragMove(const EvtMouse& event) {
     Send(s_drag.source, kFrDragMove, s_drag, event);
 }
 
-bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
+bool IFrameDragTryEnd(const EvtMouse& event, bool isPress) {
     const bool isPressedAgain = isPress && event.button == int32_t(s_drag.button);
     const bool isHeld = event.heldButtons >> s_drag.button & 1;
     const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isHeld;
@@ -95,7 +95,7 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
     }
     // During the drag, the source counts as the frame under the pointer, wherever the pointer moves.
     if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
-    IFrameMouseMoveStep(IFrameMouseGetLastMove());
+    IFrameMouseSendMove(IFrameMouseGetLastMove());
 }
 
 void FrameDragCancel() {

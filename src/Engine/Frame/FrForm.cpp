@@ -155,7 +155,7 @@ void FrameSetForm(HFrame frame, const char16_t* name) {
         FormsOfFrame& forms = FormsOf(child);
         forms.ofParent = &form;
         forms.entry = &entry;
-        FrQueueLayout(child);
+        FrQueuePlacement(child);
     }
 }
 
@@ -179,26 +179,26 @@ void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_
 void FrFormRelease(HFrame frame) { FormsOf(frame) = {}; }
 
 bool FrFormPlacesFrame(HFrame frame) { return FormsOf(frame).entry; }
-bool FrFormPlacesChildren(HFrame frame) { return FormsOf(frame).ofChildren; }
+bool FrFormPlacesChildrenOf(HFrame frame) { return FormsOf(frame).ofChildren; }
 
 FrPoint FrFormGetDesignSize(HFrame frame) {
     const Form* form = FormsOf(frame).ofChildren;
     return form ? form->designSize : FrPoint{};
 }
 
-FrPoint FrFormGetMinSizeInParent(HFrame frame) {
+FrPoint FrParentFormGetMinSize(HFrame frame) {
     const Entry* entry = FormsOf(frame).entry;
     return entry ? entry->minSize : FrPoint{};
 }
 
-FrPoint FrFormGetSizeInParent(HFrame frame, FrPoint parentSize) {
+FrPoint FrParentFormGetSize(HFrame frame, FrPoint parentSize) {
     const FormsOfFrame& forms = FormsOf(frame);
     if (!forms.entry) return {};
     const Axes axes = GetAxes(forms, parentSize);
     return {axes.x.Size(), axes.y.Size()};
 }
 
-FrPoint FrFormGetPlaceInParent(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
+FrPoint FrParentFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
     const FormsOfFrame& forms = FormsOf(frame);
     EdCheck(forms.entry);
     const Axes axes = GetAxes(forms, parentSize);

@@ -88,7 +88,7 @@ FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsC
       childId(itsChildId),
       mouseFlags(kFrTakesLeft | kFrTakesHover) {
     IFrameRelationInit(*this, name);
-    FrTextInit(handle, idKey.parent);
+    FrTextInheritStyle(handle, idKey.parent);
     IRectQueue(*this);
     IFrameCacheInvalidateOrder();
 }
@@ -98,7 +98,7 @@ FrameRecord::~FrameRecord() {
     IFrameContentRelease(*this);
     IFrameTitlesRelease(*this);
     IFrameCursorRelease(*this);
-    FrTextRelease(handle);
+    FrTextCancelRequests(handle);
     FrFormRelease(handle);
     FrCellsRelease(handle);
     IFrameRelationDone(*this);
@@ -164,7 +164,7 @@ HFrame IFrameCreateRoot() {
 }
 
 void IFrameInitFromStyle(FrameRecord& frame) {
-    IFrameBackdropInitFromStyle(frame);
+    IFrameModalBackdropInitFromStyle(frame);
     IFrameKeyInitFromStyle(frame);
     IFrameMouseInitFromStyle(frame);
     IRectAffectParent(frame.idKey.parent, frame.style);

@@ -178,7 +178,7 @@ std::vector<FrameRecord*> IFrameListTopLevelsBackToFront();
 constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
-void IRectQueue(FrameRecord& frame);  // FrQueueLayout does the same
+void IRectQueue(FrameRecord& frame);  // FrQueuePlacement does the same
 // Updates `parent` after one of its children was added, changed or removed.
 void IRectAffectParent(HFrame parent, uint32_t childStyle);
 void IRectLayoutRun();
@@ -188,7 +188,7 @@ void IRectMoveFromTop(FrameRecord& frame, Vec2 position);
 uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);  // returns an FrPart
 FrRect IRectGetOuter(const FrameRecord& frame);
 FrRect IRectGetClient(const FrameRecord& frame);
-FrRect IRectGetOuterInClient(const FrameRecord& frame);  // the outer rectangle, in the frame's client coordinates
+FrRect IRectGetOuterInOwnClient(const FrameRecord& frame);  // the outer rectangle, in the frame's client coordinates
 // The clip rectangles, in whole pixels: IRectGetClientClip for the client's contents, IRectGetFrameClip for the layers
 // behind and around them.
 FrRect IRectGetFrameClip(const FrameRecord& frame);
@@ -215,19 +215,19 @@ uint8_t IFrameFadeGetAlphaInTree(const FrameRecord& frame);  // includes the alp
 void IFrameFadeTick(float seconds);
 
 // The backdrop of a modal frame: it covers the whole screen, and darkens everything below the frame.
-void IFrameBackdropInitFromStyle(FrameRecord& frame);
-void IFrameBackdropRebuild(FrameRecord& frame);
-void IFrameBackdropUpdateView(FrameRecord& frame);
-void IFrameBackdropTick(float seconds);
-void IFrameBackdropRelease(FrameRecord& frame);
-FrLayerModels* IFrameBackdropGetModels(const FrameRecord& frame);  // null: the frame isn't modal
+void IFrameModalBackdropInitFromStyle(FrameRecord& frame);
+void IFrameModalBackdropRebuild(FrameRecord& frame);
+void IFrameModalBackdropUpdateView(FrameRecord& frame);
+void IFrameModalBackdropTick(float seconds);
+void IFrameModalBackdropRelease(FrameRecord& frame);
+FrLayerModels* IFrameModalBackdropGetModels(const FrameRecord& frame);  // null: the frame isn't modal
 
 // The order in which frames are drawn.
 void IFrameCacheInvalidateOrder();  // call this when the order of frames may have changed
 void IFrameCacheDropCommands();     // call this when only the frames' clip rectangles or models have changed
-// Call this before the layer's models close. Then call IFrameCacheReplaceModels when the layer has its new models.
+// Call this before the layer's models close. Then call IFrameCacheUseNewModels when the layer has its new models.
 void IFrameCacheForgetModels(FrLayerModels& layer);
-void IFrameCacheReplaceModels(FrLayerModels& layer);
+void IFrameCacheUseNewModels(FrLayerModels& layer);
 const std::vector<HFrame>& IFrameCacheGetOrder();  // the topmost is last
 uint32_t IFrameCacheGetDrawLevel(const FrameRecord& frame);
 void IFrameCacheDraw(float seconds);

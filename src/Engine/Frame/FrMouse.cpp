@@ -100,7 +100,7 @@ void OnButtonDown(const EvtInfo&, const void* data) {
     s_last.heldButtons = event.heldButtons;
     if (event.button >= kFrameButtons)
         return IFrameKeyPress({OsKeyCode(kKeyMouse0 + event.button), 0, event.modifiers});
-    if (IFrameDragIsOn() && IFrameDragTestEnd(event, true)) return;
+    if (IFrameDragIsOn() && IFrameDragTryEnd(event, true)) return;
 
     const FrHit hit = IFrameMouseHitTest(event, ButtonBit(event.button));
     if (hit.frame) FrameActivate(hit.frame);
@@ -115,7 +115,7 @@ void OnButtonUp(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
     s_last.heldButtons = event.heldButtons;
     if (event.button >= kFrameButtons) return IFrameKeyLift({OsKeyCode(kKeyMouse0 + event.button), 0, event.modifiers});
-    if (IFrameDragIsOn()) IFrameDragTestEnd(event, false);  // the frames that got the press get the release, too
+    if (IFrameDragIsOn()) IFrameDragTryEnd(event, false);  // the frames that got the press get the release, too
 
     const FrHit hit = IFrameMouseHitTest(event, ButtonBit(event.button));
     if (s_target) IFrameNonclientRelease(event, PartOfTarget(hit));
@@ -127,7 +127,7 @@ void OnMove(const EvtInfo&, const void* data) {
     IFrameCursorMoveFollower({event.x, event.y});
     s_last = event;
     s_isOutside = false;
-    IFrameMouseMoveStep(event);
+    IFrameMouseSendMove(event);
 }
 
 void OnLook(const EvtInfo&, const void* data) {
@@ -200,7 +200,7 @@ void IFrameMouseSetOver(HFrame frame) {
     IFrameCursorSelect(s_over);
 }
 
-void IFrameMouseMoveStep(const EvtMouse& event) {
+void IFrameMouseSendMove(const EvtMouse& event) {
     s_isStale = false;
     if (IFrameDragIsOn()) return IFrameDragMove(event);
     const FrHit topmost = IFrameMouseHitTest(event, kFrTakesHover);
@@ -219,7 +219,7 @@ EvtMouse IFrameMouseGetLastMove() { return s_last; }
 void IFrameMouseInvalidate() { s_isStale = true; }
 
 void IFrameMouseRefresh() {
-    if (s_isStale && !s_isOutside) IFrameMouseMoveStep(IFrameMouseGetLastMove());
+    if (s_isStale && !s_isOutside) IFrameMouseSendMove(IFrameMouseGetLastMove());
 }
 
 // A new popup closes the open popup, unless the new one is inside the open one.

@@ -12,11 +12,11 @@ struct FrHit {
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);  // as in FrameMouseMsg
 void IFrameMouseSetOver(HFrame frame);
-void IFrameMouseMoveStep(const EvtMouse& event);  // finds the frames under the pointer, and sends them the move
+void IFrameMouseSendMove(const EvtMouse& event);  // finds the frames under the pointer, and sends them the move
 EvtMouse IFrameMouseGetLastMove();                // the latest move, with the buttons that are held now
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);
-bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
-void IFrameDragEndFrom(HFrame source);                        // cancels a drag that began on this frame
-void IFrameDragForgetTarget(HFrame target);                   // this frame is no longer a drop target
+bool IFrameDragTryEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
+void IFrameDragEndFrom(HFrame source);                       // cancels a drag that began on this frame
+void IFrameDragForgetTarget(HFrame target);                  // this frame is no longer a drop target

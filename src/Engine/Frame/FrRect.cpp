@@ -88,7 +88,7 @@ Vec2 GetGivenSize(const FrameRecord& frame) {
     const FrRect placed = GetPlacedRect(frame);
     Vec2 size = {placed.Width(), placed.Height()};
     if (size.x && size.y) return size;
-    FrPoint formSize = FrFormGetSizeInParent(frame.handle, Round(GetParentSize(frame)));
+    FrPoint formSize = FrParentFormGetSize(frame.handle, Round(GetParentSize(frame)));
     TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
     return size;
 }
@@ -101,14 +101,14 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
         return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
     }
     if (!FrFormPlacesFrame(frame.handle)) {
-        if (frame.nameKey.nameHash && FrFormPlacesChildren(frame.parent->handle) && FrameIsVisible(frame.handle))
+        if (frame.nameKey.nameHash && FrFormPlacesChildrenOf(frame.parent->handle) && FrameIsVisible(frame.handle))
             LogPrintf(kLogProblem, "Frame: Child %d of %d has no place in its form", frame.childId,
                       frame.parent->childId);
         return {};
     }
     const FrRect parent = IRectGetClient(*frame.parent);
-    FrPoint place = FrFormGetPlaceInParent(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
-                                           Round(parentSize), Round(size));
+    FrPoint place = FrParentFormGetPlace(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
+                                         Round(parentSize), Round(size));
     return {float(place.x), parentSize.y - float(place.y) - size.y};
 }
 
@@ -259,7 +259,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
         QueueChildrenInSight(frame);
     if (clientResized || frame.state & kFrNeedsArranging) {
         IFrameSetState(frame, kFrNeedsArranging, false);
-        const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetOuterInClient(frame)};
+        const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetOuterInOwnClient(frame)};
         IFrameMsgSend(frame, kFrArrange, &arrange);
         if (!FrameIsValid(handle)) return;
     }
@@ -319,7 +319,7 @@ void SetLimit(HFrame frame, Vec2 FrameRecord::*limit, Vec2 size) {
 }  // namespace
 
 void IRectQueue(FrameRecord& frame) { s_queue.InsertLast(&frame); }
-void FrQueueLayout(HFrame frame) { QueueRecord(frame); }
+void FrQueuePlacement(HFrame frame) { QueueRecord(frame); }
 
 void IRectLayoutRun() {
     while (!s_queue.IsEmpty()) {
@@ -349,7 +349,7 @@ void IRectAffectParent(HFrame parent, uint32_t childStyle) {
 FrRect IRectGetOuter(const FrameRecord& frame) { return Move(frame.outer, GetParentMovement(frame)); }
 FrRect IRectGetClient(const FrameRecord& frame) { return Move(frame.client, GetParentMovement(frame)); }
 
-FrRect IRectGetOuterInClient(const FrameRecord& frame) {
+FrRect IRectGetOuterInOwnClient(const FrameRecord& frame) {
     const FrRect& o = frame.outer;
     const float x = frame.client.x0, y = frame.client.y0;
     return {o.x0 - x, o.y0 - y, o.x1 - x, o.y1 - y};
@@ -392,7 +392,7 @@ void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height) {
 Vec2 FrameGetMinSize(HFrame frame) {
     Vec2 size = IFrameGetRecord(frame).minSize;
     if (size.x && size.y) return size;
-    const FrPoint formSize = FrFormGetMinSizeInParent(frame);
+    const FrPoint formSize = FrParentFormGetMinSize(frame);
     TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
     return size;
 }

@@ -51,12 +51,12 @@ float LineHeight(uint32_t style) { return float(FrFontGet(FrTextStyleGet(style).
 
 }  // namespace
 
-void FrTextInit(HFrame frame, HFrame parent) {
+void FrTextInheritStyle(HFrame frame, HFrame parent) {
     if (frame >= s_styles.size()) s_styles.resize(frame + 1);
     s_styles[frame] = parent ? s_styles[parent] : 0;
 }
 
-void FrTextRelease(HFrame frame) {
+void FrTextCancelRequests(HFrame frame) {
     for (Request* request : s_requests)
         if (request->key.frame == frame) Cancel(request);
 }

@@ -26,7 +26,7 @@ public:
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }
     const GrBounds& PartBounds(uint32_t part) const { return m_partBounds[part]; }
-    std::span<const GrSphere> GroupSpheres() const { return {m_groupSpheres.Data(), m_groupSpheres.Count()}; }
+    std::span<const GrSphere> VertexGroupSpheres() const { return {m_groupSpheres.Data(), m_groupSpheres.Count()}; }
 
 private:
     struct Blend {

@@ -100,7 +100,7 @@ void CIGrFont::LoadGlyphsFor(std::u16string_view text) {
     for (char16_t code : text) {
         auto range = FindRange(m_ranges, code);
         if (range == m_ranges.end()) continue;
-        range->lastUse = GrTextFrameTime();
+        range->lastUse = GrLastFrameEndMs();
         if (range->state == GrFontRange::State::kUnread) Load(*range);
         if (!range->glyphs.empty() && range->inkThreshold == 0) hasNewGlyphs = true;
     }
@@ -144,9 +144,9 @@ void CIGrFont::UpdateGlyphProfiles() {
     }
 }
 
-void CIGrFont::AgeRanges() {
+void CIGrFont::UnloadUnusedRanges() {
     for (GrFontRange& range : m_ranges)
-        if (range.state == GrFontRange::State::kLoaded && int32_t(GrTextFrameTime() - range.lastUse) > kUnusedMs)
+        if (range.state == GrFontRange::State::kLoaded && int32_t(GrLastFrameEndMs() - range.lastUse) > kUnusedMs)
             Unload(range, GrFontRange::State::kUnread);
 }
 
@@ -193,7 +193,7 @@ HGrFont GrFontCreateBuiltin() {
 }
 
 void GrFontAddRange(HGrFont font, uint32_t first, uint32_t end, const char16_t* glyphFile) {
-    GrFontGet(font).AddRange({GrFontRange::State::kUnread, first, end, glyphFile, GrTextFrameTime()});
+    GrFontGet(font).AddRange({GrFontRange::State::kUnread, first, end, glyphFile, GrLastFrameEndMs()});
 }
 
 GrFontMetrics GrFontGetMetrics(HGrFont font) { return GrFontGet(font).metrics; }
@@ -224,5 +224,5 @@ GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float m
 }
 
 void GrFontAgeRanges() {
-    for (CIGrFont* font : s_fonts) font->AgeRanges();
+    for (CIGrFont* font : s_fonts) font->UnloadUnusedRanges();
 }

@@ -31,7 +31,7 @@ public:
 
     void AddRange(GrFontRange range) { m_ranges.push_back(std::move(range)); }
     void LoadGlyphsFor(std::u16string_view text);  // reads the glyph files that the text needs; call this before Find
-    void AgeRanges();
+    void UnloadUnusedRanges();
 
     struct Letter {
         const FntGlyph* glyph = nullptr;  // null: drawn as a space
@@ -42,7 +42,7 @@ public:
     const GrFontMetrics metrics;
     const uint32_t glyphSpacing;
     const uint32_t spaceWidth;
-    const FntThresholds& Thresholds() const { return m_thresholds; }
+    const FntThresholds& CoverageThresholds() const { return m_thresholds; }
 
 private:
     void UpdateGlyphProfiles();
@@ -87,6 +87,6 @@ struct GrTextPicture {
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags);
 
-uint32_t GrTextFrameTime();  // when the last frame ended, in ms
-void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
-void GrTextReleaseSheets();  // existing texts keep their textures; new texts get others
+uint32_t GrLastFrameEndMs();  // when the last frame ended, in ms
+void GrFontAgeRanges();       // unloads glyph files that no text has used for five minutes
+void GrTextReleaseSheets();   // existing texts keep their textures; new texts get others

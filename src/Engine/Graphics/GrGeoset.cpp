@@ -22,7 +22,7 @@ HGrGeoset Wrap(CIGrGeoset* geoset) {
 CIGrGeoset::CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t count)
     : GrIdObject(GrIdType::kGeoset), vertices(std::move(buffer)), vertexCount(count) {}
 
-void CIGrGeoset::SetVertexGroups(const GrGeosetGroups& groups) {
+void CIGrGeoset::SetGroupSlots(const GrGeosetGroups& groups) {
     GrFvf format = vertices->format;
     groupCount = std::max<uint32_t>(1, uint32_t(groups.slotCounts.size()));
     EdCheck(format & kGrFvfPosition && (groupCount == 1 || format & kGrFvfBone));
@@ -52,7 +52,7 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
     GrRef buffer(new GrVertexBuffer(format, vertexCount));
     MemCopy(buffer->bytes.Data(), vertices, buffer->bytes.Count());
     auto* geoset = new CIGrGeoset(buffer, vertexCount);
-    geoset->SetVertexGroups(groups);
+    geoset->SetGroupSlots(groups);
     geoset->indices.Append(indices);
     return Wrap(geoset);
 }

@@ -18,9 +18,9 @@ public:
 
 class CIGrGeoset : public GrIdObject {
 public:
-    // The caller fills the vertices, and then calls SetVertexGroups, which reads them.
+    // The caller fills the vertices, and then calls SetGroupSlots, which reads them.
     CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t vertexCount);
-    void SetVertexGroups(const GrGeosetGroups& groups);
+    void SetGroupSlots(const GrGeosetGroups& groups);
 
     GrRef<GrVertexBuffer> vertices;
     uint32_t vertexCount;  // how many of the buffer's vertices are in use

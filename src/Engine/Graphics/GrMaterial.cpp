@@ -242,7 +242,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                            .transform = kGrStageUnused});
     }
     return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
-                           GrDescFromStates(std::move(all), GrDescFlagsOf(flags)), flags, sortOrder));
+                           GrDescFromPassRecords(std::move(all), GrDescFlagsOf(flags)), flags, sortOrder));
 }
 
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags,

@@ -259,7 +259,7 @@ GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
     return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags); });
 }
 
-GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
+GrRef<GrMaterialDesc> GrDescFromPassRecords(GrPassRecords passes, uint32_t descFlags) {
     descFlags &= ~kImpliedByStages;
     GrContentKey key;
     key.Add('s').Add(descFlags);

@@ -44,7 +44,7 @@ GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags);
 
 // The records of each pass. The last one ends the pass (kGrStagePassEnd).
 using GrPassRecords = std::vector<std::vector<GrStageRecord>>;
-GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags);
+GrRef<GrMaterialDesc> GrDescFromPassRecords(GrPassRecords passes, uint32_t descFlags);
 GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,
                                          std::vector<GrRef<GrIdObject>> programs);
 

@@ -231,7 +231,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;
     }
-    merged->SetVertexGroups({});
+    merged->SetGroupSlots({});
 
     auto* model = new CIGrModel;
     model->AddPart(merged, {}, material);
@@ -239,7 +239,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
     return Wrap(model);
 }
 
-uint32_t GrModelGetSlotCount(HGrModel model) { return GrModelGet(model).combiner.SlotCount(); }
+uint32_t GrModelGetTransformSlotCount(HGrModel model) { return GrModelGet(model).combiner.SlotCount(); }
 
 void GrModelSetTransform(HGrModel handle, uint32_t slot) {
     CIGrModel& model = Change(handle);
@@ -367,7 +367,7 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
     for (HGrModel handle : models) {
         CIGrModel& model = GrModelGet(handle);
         model.combiner.Update();
-        for (const GrSphere& sphere : model.combiner.GroupSpheres()) {
+        for (const GrSphere& sphere : model.combiner.VertexGroupSpheres()) {
             if (sphere.radius == 0) continue;  // a group without vertices
             float dx = sphere.center.x - point.x, dy = sphere.center.y - point.y;
             extent.radius = std::max(extent.radius, MathFastSqrt(dx * dx + dy * dy) + sphere.radius);

@@ -36,7 +36,7 @@ struct GrModelMergedPart {
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
 // Placement. A model copies what is current on the transform stacks (GrTrans.h).
-uint32_t GrModelGetSlotCount(HGrModel model);
+uint32_t GrModelGetTransformSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
 void GrModelLoadTransform(HGrModel model, uint32_t slot);      // replaces the current world matrix with the slot's
 void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // a texture transform, from the texture stack

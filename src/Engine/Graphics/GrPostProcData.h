@@ -55,7 +55,8 @@ private:
     static const PassDesc kPasses[kPassCount];
 
     bool PreparePasses();
-    void DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags, GrArgb color);
+    void DrawWithoutPasses(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
+                           GrArgb color);
     void Bind(Target target);
     void DrawPass(Pass pass);
 

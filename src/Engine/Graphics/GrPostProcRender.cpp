@@ -96,7 +96,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
                            std::span<const HGrModel> overlay, uint32_t clearFlags, GrArgb color) {
     const bool canUseShaders = GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && !DebugViewHasFlatColors();
     if (!look.passes || !canUseShaders || !PrepareTargets() || !PreparePasses())
-        return DrawPlain(look, models, clearFlags, color);
+        return DrawWithoutPasses(look, models, clearFlags, color);
 
     // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene
     // is drawn there and then copied.
@@ -144,8 +144,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
 }
 
 // Without shaders, a bright layer over the picture stands in for the glow.
-void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
-                                GrArgb color) {
+void PostProcPainter::DrawWithoutPasses(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
+                                        GrArgb color) {
     Bind(kScreen);
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);

@@ -35,8 +35,8 @@ public:
     void DiscardImages();                                                         // called when the back-end has a copy
     bool SaveFile(const char16_t* name) const;                                    // only for textures with pixels
 
-    bool HasData() const { return m_hasData; }                   // pixels, or at least a layout
-    bool IsLoaded() const { return m_hasData && !edits.count; }  // no edits are pending
+    bool HasArrived() const { return m_hasArrived; }                // pixels, or at least a layout
+    bool IsLoaded() const { return m_hasArrived && !edits.count; }  // no edits are pending
     void EnsureLoaded();
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
@@ -85,8 +85,8 @@ public:
 
 private:
     void MarkChanged(const ImgRect& rect);
-    bool IsClear() const { return m_faces.empty() && !IsTarget(); }  // looks transparent, for lack of pixels
-    void MakeMissingPixels();                                        // transparent ones
+    bool LacksPixels() const { return m_faces.empty() && !IsTarget(); }  // looks transparent, for lack of pixels
+    void EnsurePixels();                                                 // transparent ones
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 
@@ -96,7 +96,7 @@ private:
     ImgSize m_size;
     uint32_t m_levelCount = 0;
     std::vector<ImgPicture> m_faces;  // empty: no pixels in the game's memory
-    bool m_hasData = false;
+    bool m_hasArrived = false;
     bool m_isUsable = true;
     std::unique_ptr<GrTextureFile> m_file;
 

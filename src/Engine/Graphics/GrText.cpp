@@ -149,7 +149,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     FntPages pages = FntBandLayoutGetPages(layout);
     for (uint32_t page = 0; page < pages.count; ++page)
         picture.pages.emplace_back(kFormat, pages.Size(page), 1).ZeroPixels();
-    const FntColorTable& colors = FntColorRampGet(kFormat, color, font.Thresholds());
+    const FntColorTable& colors = FntColorRampGet(kFormat, color, font.CoverageThresholds());
     BandPainter painter(font, text, flags, layout, whole.Width());
     for (uint32_t i = 0; i < FntBandLayoutGetCount(layout); ++i) {
         FntBand band = FntBandLayoutGetBand(layout, i);
@@ -192,7 +192,7 @@ HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, 
     return model;
 }
 
-uint32_t GrTextFrameTime() { return s_frameTime; }
+uint32_t GrLastFrameEndMs() { return s_frameTime; }
 void GrTextReleaseSheets() { s_sheets.clear(); }
 
 void IGrFontEndFrame() {

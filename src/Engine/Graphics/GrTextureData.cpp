@@ -152,7 +152,7 @@ void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCo
     m_format = format;
     m_size = size;
     m_levelCount = levelCount;
-    m_hasData = true;
+    m_hasArrived = true;
     if (isNewLayout) MarkChanged();
 }
 
@@ -171,14 +171,14 @@ void CIGrTextureData::DiscardImages() {
 }
 
 void CIGrTextureData::RestorePixels(bool wait) {
-    if (!m_file || !m_hasData || !m_isUsable || !m_faces.empty()) return;
-    m_hasData = false;
+    if (!m_file || !m_hasArrived || !m_isUsable || !m_faces.empty()) return;
+    m_hasArrived = false;
     m_file->Requeue();
     ReadFile(wait);
 }
 
-void CIGrTextureData::MakeMissingPixels() {
-    EdCheck(!IsTarget() && m_hasData);
+void CIGrTextureData::EnsurePixels() {
+    EdCheck(!IsTarget() && m_hasArrived);
     if (!m_faces.empty()) return;
     m_faces.emplace_back(m_format, m_size, m_levelCount).ZeroPixels();
     MarkChanged();
@@ -220,13 +220,13 @@ GrTextureLayout CIGrTextureData::Describe() {
     RestorePixels(true);
     if (!IsLoaded()) EnsureLoaded();
     m_isWhollyChanged = false;
-    if (IsClear()) return {kClearSize, 1, m_flags};
+    if (LacksPixels()) return {kClearSize, 1, m_flags};
     return {m_size, m_levelCount, m_flags};
 }
 
 ImgFormat CIGrTextureData::GetFormat() {
     RestorePixels(true);
-    return IsClear() ? kImgDxt1 : m_format;
+    return LacksPixels() ? kImgDxt1 : m_format;
 }
 
 void CIGrTextureData::CopyLevelTo(uint32_t face, uint32_t level, const GrPixels& to) {

@@ -53,7 +53,7 @@ void Queue(Edit edit) {
 bool IsReady(const Edit& edit) {
     auto isBlocked = [](const Data& data) { return data->edits.blockedIn == s_run; };
     if (isBlocked(edit.to) || isBlocked(edit.from)) return false;
-    return (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
+    return (edit.to->HasArrived() || !edit.needsTarget) && edit.from->HasArrived();
 }
 
 // Marks the textures on which `texture` depends, through any number of edits. This includes textures to which a needed
@@ -157,7 +157,7 @@ bool CIGrTextureData::CanEdit() const {
 void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const ImgRect& rect, uint32_t level,
                                  uint32_t flags) {
     if (!source.m_isUsable) return;
-    source.MakeMissingPixels();
+    source.EnsurePixels();
     if (level >= source.m_levelCount)
         return LogPrintf(kLogProblem, "ProcessBlt(): Level offset beyond available level data");
     Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
@@ -178,7 +178,7 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
                     clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height);
     if (!isInside) return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
 
-    MakeMissingPixels();
+    EnsurePixels();
     const ImgPicture& to = m_faces[0];
     ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
     bool isWhole = size == from.size && size == m_size;

@@ -90,7 +90,7 @@ void GrTextureFile::PollAll() {
     }
 }
 
-void GrTextureFile::WaitBriefly() {
+void GrTextureFile::WaitBrieflyForAll() {
     constexpr uint32_t kMostMs = 100;
     const uint32_t start = TimeGetRealMs();
     for (GrTextureFile* file : s_files.pending) {

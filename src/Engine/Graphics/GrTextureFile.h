@@ -28,8 +28,8 @@ public:
     // if there is no such file.
     bool Read(bool wait, uint32_t* bytes);
 
-    static void PollAll();      // once a frame
-    static void WaitBriefly();  // waits for files that are being read, but not for long
+    static void PollAll();            // once a frame
+    static void WaitBrieflyForAll();  // waits for files that are being read, but not for long
 
 private:
     void MarkUnusable(const char* fault) const;

@@ -76,7 +76,7 @@ public:
     explicit BoneFollowers(CIModel& model)
         : m_model(model),
           m_debugModel(model.FindDebugModelWithBones()),
-          m_slotCount(std::min(GrModelGetSlotCount(model.model), model.geometry->slotCount)) {}
+          m_slotCount(std::min(GrModelGetTransformSlotCount(model.model), model.geometry->slotCount)) {}
 
     // Returns the matrix for the bone's vertices and for its child bones.
     GrMatrix MoveWith(const MdlBone& bone, const GrMatrix& atPivot) {

@@ -19,8 +19,8 @@ public:
     CodedString Text() const {  // "01:16", without a sign
         constexpr TextId kTextTime = 1130;
         const int32_t all = std::abs(GetSecondsPastEnd());
-        return TextEncodeFormat(
-            kTextTime, {{kStr1, CtlFormat(u"%02i", all / 60).c_str()}, {kStr2, CtlFormat(u"%02i", all % 60).c_str()}});
+        return TextEncodeFormat(kTextTime, {{kStr1, CtlFormatShort(u"%02i", all / 60).c_str()},
+                                            {kStr2, CtlFormatShort(u"%02i", all % 60).c_str()}});
     }
 
 private:

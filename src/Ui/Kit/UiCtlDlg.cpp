@@ -90,7 +90,7 @@ private:
         constexpr float kMargin = 16, kCloseWidth = 12;
         std::u16string title = FrameGetTitle(m_frame);
         if (const char16_t* shortcut = FrameGetShortcutText(m_frame); *shortcut)
-            title = CtlFormat(u"%s  [%s]", title.c_str(), shortcut);
+            title = CtlFormatShort(u"%s  [%s]", title.c_str(), shortcut);
         const float right = r.x1 - kMargin - (Has(kUiDlgHasClose) ? kCloseWidth : 0);
         FrameContentAddText(m_frame,
                             {.text = title,

@@ -77,19 +77,19 @@ private:
     void Show(int32_t id, const std::u16string& text) const { CtlTextSetBaseText(Get(id), text.c_str()); }
     void ShowModel() const {
         // These numbers are indices in kSettings.
-        Show(ValueOf(0), CtlFormat(u"%.2f", s_model.fallOff * 0.01));
-        Show(ValueOf(1), CtlFormat(u"%u%%", s_model.nearest));
-        Show(ValueOf(2), CtlFormat(u"%u%%", s_model.farthest));
-        Show(ValueOf(3), CtlFormat(u"%u'", s_model.distance));
-        Show(kNearest, CtlFormat(u"DefMinDist: %.2f'", s_model.distance * s_model.nearest * 0.01));
-        Show(kFarthest, CtlFormat(u"DefMaxDist: %.2f'", s_model.distance * s_model.farthest * 0.01));
+        Show(ValueOf(0), CtlFormatShort(u"%.2f", s_model.fallOff * 0.01));
+        Show(ValueOf(1), CtlFormatShort(u"%u%%", s_model.nearest));
+        Show(ValueOf(2), CtlFormatShort(u"%u%%", s_model.farthest));
+        Show(ValueOf(3), CtlFormatShort(u"%u'", s_model.distance));
+        Show(kNearest, CtlFormatShort(u"DefMinDist: %.2f'", s_model.distance * s_model.nearest * 0.01));
+        Show(kFarthest, CtlFormatShort(u"DefMaxDist: %.2f'", s_model.distance * s_model.farthest * 0.01));
     }
     void OnChildNotify(const FrNotify& notify) override {
         constexpr float kInchesPerFoot = 12;
         if (notify.code != kCtlSliderChanged) return;
         const int32_t value = CtlSliderGetValue(notify.child);
         // The slider of a category only changes the number beside it, not the category's volume.
-        if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
+        if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormatShort(u"%d", value));
         s_model.*kSettings[notify.childId / kPerLine].value = value;
         ShowModel();
         SndSetDistanceModel(float(s_model.fallOff) / 100, float(s_model.nearest) / 100, float(s_model.farthest) / 100,
@@ -117,15 +117,15 @@ std::u16string DescribeTextStyle(uint32_t index) {
     constexpr const char16_t* kFonts[] = {u"BODY",     u"BODY_EMPHASIS", u"TITLEBAR",   u"HEADER_1",
                                           u"HEADER_2", u"CINECAPTION",   u"BANNER_SUB", u"BANNER"};
     auto name = [](std::span<const char16_t* const> names, uint32_t i) {
-        return (i < names.size() ? names[i] : u"?") + CtlFormat(u" (%d)\n", i);
+        return (i < names.size() ? names[i] : u"?") + CtlFormatShort(u" (%d)\n", i);
     };
     const ConstTxtStyle& style = ConstTxtStyleGetAll()[index];
     const uint32_t red = style.color >> 16 & 0xFF, green = style.color >> 8 & 0xFF, blue = style.color & 0xFF;
     // The parts of the hexadecimal colour have no leading zeros.
     return u"    * Style: " + name(kStyles, index) + u"    * Font: " + name(kFonts, style.fontStep) +
-           CtlFormat(u"    * Effects: %#x", style.glyphFlags) + NameEffects(style.glyphFlags) +
-           CtlFormat(u"\n    * Color (RGB): 0x%X%X%X (%u, %u, %u)\n", red, green, blue, red, green, blue) +
-           CtlFormat(u"    * Height: %.1f\n\n", double(FrameFontGetHeight(index)));
+           CtlFormatShort(u"    * Effects: %#x", style.glyphFlags) + NameEffects(style.glyphFlags) +
+           CtlFormatShort(u"\n    * Color (RGB): 0x%X%X%X (%u, %u, %u)\n", red, green, blue, red, green, blue) +
+           CtlFormatShort(u"    * Height: %.1f\n\n", double(FrameFontGetHeight(index)));
 }
 
 class DevText : public UiWindow {

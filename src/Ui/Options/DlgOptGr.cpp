@@ -246,7 +246,7 @@ class Graphics : public UiOptionsPage {
         m_screens = std::move(screens);
         CtlDropListClear(Get(kScreens));
         for (uint32_t index = 0; const Screen& screen : m_screens) {
-            const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
+            const std::u16string size = CtlFormatShort(u"%u x %u", screen.size.width, screen.size.height);
             const CodedString name = screen.mode == kFullScreen
                                          ? TextEncodeFormat(kTextFullScreen, {{kStr1, size.c_str()}})
                                          : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow);

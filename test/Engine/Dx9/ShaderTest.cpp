@@ -67,15 +67,15 @@ TEST_F(Bench, OnlyChangedStatesAreSent) {
     DxResetStates(device);
     g_fake.Clear();
     const DxStateList blending = {{D3DRS_SRCBLEND, 5}, {D3DRS_DESTBLEND, 6}, {D3DRS_ALPHABLENDENABLE, 1}};
-    DxApplyRenderStates(device, blending);
-    DxApplyRenderStates(device, blending);
+    DxReplaceRenderStates(device, blending);
+    DxReplaceRenderStates(device, blending);
     EXPECT_EQ(g_fake.calls.size(), 3u);
     g_fake.Clear();
-    DxApplyRenderStates(device, {{D3DRS_ALPHABLENDENABLE, 1}});
+    DxReplaceRenderStates(device, {{D3DRS_ALPHABLENDENABLE, 1}});
     EXPECT_EQ(g_fake.calls, (std::vector<std::string>{"SetRenderState 19 2", "SetRenderState 20 1"}));
     g_fake.Clear();
-    DxApplyStageStates(device, 3, {{D3DTSS_TEXCOORDINDEX, 0}});
-    DxApplyStageStates(device, 3, {});
+    DxReplaceStageStates(device, 3, {{D3DTSS_TEXCOORDINDEX, 0}});
+    DxReplaceStageStates(device, 3, {});
     EXPECT_EQ(g_fake.calls.back(), "SetTextureStageState 3 11 3");
 }
 

@@ -197,7 +197,7 @@ TEST_F(FrContents, ShowACaretThatBlinksWithTheFocus) {
 TEST_F(FrContents, DarkenWhatLiesBelowAModalFrame) {
     HFrame box = MakeDrawn(1, {0, 0, 100, 100}, 0x20, 0, kFrModal | kFrTopLevel);
     Step(0);
-    auto alpha = [&] { return AlphaOf(IFrameBackdropGetModels(IFrameGetRecord(box))->models[0]); };
+    auto alpha = [&] { return AlphaOf(IFrameModalBackdropGetModels(IFrameGetRecord(box))->models[0]); };
     EXPECT_LT(alpha(), 51u);
     Step(300);
     EXPECT_EQ(alpha(), 51u);

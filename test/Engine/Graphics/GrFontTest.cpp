@@ -98,12 +98,12 @@ TEST_F(GrFonts, ReadGlyphFilesWhenALetterIsNeeded) {
     HGrFont alone = GrFontCreate(true, {builtin.maxWidth, builtin.lineHeight});
     GrFontAddRange(alone, 33, 33 + 94, good.u16string().c_str());
     GrFontMeasureText(alone, u"Hello", 1e9f, 21);
-    FntThresholds thresholds = GrFontGet(alone).Thresholds();
+    FntThresholds thresholds = GrFontGet(alone).CoverageThresholds();
     HandleClose(alone);
-    EXPECT_EQ(GrFontGet(read).Thresholds(), thresholds);
+    EXPECT_EQ(GrFontGet(read).CoverageThresholds(), thresholds);
     // Letters that can't be read are as wide as a space, and don't affect the others.
     EXPECT_EQ(GrFontMeasureText(read, u"\u1001\u4001", 1e9f, 21).width, GrFontMeasureText(read, u"  ", 1e9f, 21).width);
-    EXPECT_EQ(GrFontGet(read).Thresholds(), thresholds);
+    EXPECT_EQ(GrFontGet(read).CoverageThresholds(), thresholds);
     for (int i = 0; i < 5; ++i) GrFontAddRange(read, 0x6000, 0x6001, u"");
     EXPECT_EQ(GrFontMeasureText(read, u"Hello", 1e9f, 21).width, hello);
     HandleClose(read);

@@ -28,7 +28,7 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     for (uint32_t i = 0; i < 6; ++i)
         *reinterpret_cast<BoneVertex*>(&buffer->bytes[i * sizeof(BoneVertex)]) = {{0, 0, 0}, i};
     GrRef geoset(new CIGrGeoset(buffer, 6));
-    geoset->SetVertexGroups({counts, slots});
+    geoset->SetGroupSlots({counts, slots});
 
     GrCombiner combiner;
     const GrCombiner::Part part = {geoset.get(), nullptr};

@@ -222,7 +222,7 @@ TEST_F(GrTextures, OfOneFileAreSharedByCursors) {
 TEST_F(GrTextures, CanBeAwaited) {
     const std::u16string name = Write("awaited.tga", TestImage(kImgArgb8888, {8, 8}, 1));
     HGrTexture texture = Keep(GrTextureLoad(name.c_str()));
-    GrTextureFile::WaitBriefly();
+    GrTextureFile::WaitBrieflyForAll();
     EXPECT_TRUE(DataOf(texture).IsLoaded());
 }
 

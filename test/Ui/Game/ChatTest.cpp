@@ -137,7 +137,7 @@ TEST_F(Chat, LinesFadeOnlyWhileItIsClosed) {
 
 TEST_F(Chat, TheLogKeepsTheNewestLinesAndANameStartsAWhisper) {
     Enter(kField);
-    for (int i = 0; i < 300; ++i) Hear(kChatTeam, u"<a=1>Ana</a>: <quote>" + CtlFormat(u"%03d", i));
+    for (int i = 0; i < 300; ++i) Hear(kChatTeam, u"<a=1>Ana</a>: <quote>" + CtlFormatShort(u"%03d", i));
     ASSERT_EQ(Lines().size(), 256u);
     EXPECT_EQ(CtlTextMlGetTextAfterMark(At(Lines().front(), {0})), u"<a=1>Ana</a>: <quote=3>044");
     FrameNotifyParent(At(Lines().back(), {0}), kCtlTextMlLinkActivated, FrameDataFromValue(1));

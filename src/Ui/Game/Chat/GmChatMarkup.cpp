@@ -77,10 +77,10 @@ private:
     }
     void WriteLink(GmChatTemplateLink link) {
         const uint32_t id = kGmChatFirstTemplateLink + uint32_t(m_out.links.size());
-        const std::u16string bracketTag = CtlFormat(u"<a=%u color=@Quest>", id);
+        const std::u16string bracketTag = CtlFormatShort(u"<a=%u color=@Quest>", id);
         m_out.text += bracketTag + u'[' + m_labels[uint32_t(link.kind)] + u"</a>";
         m_out.text +=
-            CtlFormat(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
+            CtlFormatShort(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
         m_out.text += bracketTag + u"]</a>";
         m_out.links.push_back(std::move(link));
     }

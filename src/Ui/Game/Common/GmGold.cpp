@@ -227,7 +227,7 @@ private:
         // because the box has room for only a few digits. After a deletion a leading zero stays, because the player may
         // be about to replace it.
         if (hasGrown && text.size() > 1 && text.starts_with(u'0'))
-            CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
+            CtlEditSetText(Get(box), CtlFormatShort(u"%u", typed).c_str());
         Change(wanted);
     }
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
@@ -246,7 +246,7 @@ private:
             const uint32_t number = id == kEditGold ? m_value % kGoldPerPlatinum : m_value / kGoldPerPlatinum;
             if (rewriting == kBoxesWithOtherNumbers && FrameGetUserData(Get(id)) == number) continue;
             FrameSetUserData(Get(id), number);
-            CtlEditSetText(Get(id), CtlFormat(u"%u", number).c_str());
+            CtlEditSetText(Get(id), CtlFormatShort(u"%u", number).c_str());
         }
     }
 

@@ -114,7 +114,7 @@ class ItemSplit : public Split {
     }
     void Set(uint32_t count) {
         m_count = count;
-        const std::u16string text = count ? CtlFormat(u"%u", count) : u"";
+        const std::u16string text = count ? CtlFormatShort(u"%u", count) : u"";
         if (text != CtlEditGetText(Get(kEntry))) CtlEditSetText(Get(kEntry), text.c_str());
         FrameEnable(Get(kOk), count);
     }

@@ -99,7 +99,7 @@ private:
         AddPictureAndText({kFileHigh, kFileLow});
         Follow(kChCliMoraleChanged, EffectGetMoraleChange, [this](int32_t change) {
             CtlImageListSetIndex(Get(kPicture), change < 0 ? kLow : kHigh);
-            CtlTextSetBaseText(Get(kText), CtlFormat(u"%+i%%", change).c_str());
+            CtlTextSetBaseText(Get(kText), CtlFormatShort(u"%+i%%", change).c_str());
         });
     }
     CodedString GetTipText() const override {

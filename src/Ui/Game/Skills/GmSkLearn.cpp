@@ -226,7 +226,7 @@ class Placement : public UiWindow {
         SkImageMsgSetSkill(FrameCreate(Frame(), kFrHidden, kNewSkill, GmCtlSkImageProc), offer.skill);
         for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
             FrameCreate(Frame(), 0, kFirstIcon + int32_t(slot), GmSkIconProc, 0,
-                        CtlFormat(u"SkillIcon%u", slot + 1).c_str());
+                        CtlFormatShort(u"SkillIcon%u", slot + 1).c_str());
         ShowBar();
         FrameSetForm(Frame(), wording.form);
         Listen(kChCliSkillBarChanged, [this] { ShowBar(); });

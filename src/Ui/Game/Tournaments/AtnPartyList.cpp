@@ -106,7 +106,7 @@ class PartyRow : public GmWindow {
         add(kPosition, party.position ? TextEncodeNumber(party.position) : TextEncodeId(kTextNoPosition));
         add(kRecord, TextEncodeFormat(kTextRecord, {{kNum1, wins + byes}, {kNum2, losses}, {kNum3, draws}}));
         // A tie-break above 999 loses its last digits.
-        const std::u16string digits = CtlFormat(u"%03u", tieBreak).substr(0, 3);
+        const std::u16string digits = CtlFormatShort(u"%03u", tieBreak).substr(0, 3);
         add(kPoints, TextEncodeFormat(kTextPoints, {{kNum1, points}, {kStr1, digits.c_str()}}));
         add(kState, TextEncodeId(kStates[party.state < std::size(kStates) ? party.state : 0]));
     }
