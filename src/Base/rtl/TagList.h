@@ -28,7 +28,8 @@ public:
     Node* First() const { return m_first; }
     Node* Last() const { return m_last; }
 
-    Node* Insert(T* value, Node* after = nullptr) {  // `after` null: puts the value last
+    Node* InsertLast(T* value) { return Insert(value, m_last); }
+    Node* Insert(T* value, Node* after) {  // `after` null: puts the value last
         if (!m_free) Refill();
         Node* node = std::exchange(m_free, m_free->next);
         Node* prev = after ? after : m_last;
