@@ -4,6 +4,8 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+#include <filesystem>
+
 #include "Host/HostIme.h"
 #include "Host/HostWindow.h"
 #include "test/Host/Await.h"
