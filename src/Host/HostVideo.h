@@ -83,7 +83,7 @@ void HostMouseForget(HostWindow* window);  // called before the window closes
 
 void HostWaylandStart(HostWindow* anyWindow);  // all windows share one connection
 void HostWaylandStop();
-void HostWaylandForget(HostWindow* window);  // called before the window closes
+void HostWaylandIgnoreMessages(HostWindow* window);  // called before the window closes
 void HostWaylandPresent(HostWindow* window, const HostSurface& picture);
 constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linux's key numbers
 // Looks a key up in Wayland's keyboard layout. Returns null if there is none, or none yet: it arrives a moment after

@@ -158,7 +158,7 @@ void HostWaylandStop() {
 
 // SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for it arrives. So these
 // messages go to a queue that nobody reads.
-void HostWaylandForget(HostWindow* window) {
+void HostWaylandIgnoreMessages(HostWindow* window) {
     if (!HostIsWayland()) return;
     SDL_PumpEvents();  // handles the messages that have already arrived, while their window still exists
     const SDL_SysWMinfo info = GetInfo(window);

@@ -135,7 +135,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
 void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
     HostGlLeaveWindow(window);
-    HostWaylandForget(window);
+    HostWaylandIgnoreMessages(window);
     SDL_DestroyWindow(window->sdl);
     delete window;
     StopVideo();
