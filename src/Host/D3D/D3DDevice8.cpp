@@ -144,14 +144,10 @@ public:
     }
 
     D3DResult SetTransform(uint32_t transform, const float (&matrix)[4][4]) override {
-        return m_fixed.SetTransform(transform, matrix) ? D3D_OK : D3DERR_INVALIDCALL;
+        return m_fixed.SetTransform(transform, matrix);
     }
-    D3DResult SetLight(uint32_t index, const D3DLight& light) override {
-        return m_fixed.SetLight(index, light) ? D3D_OK : D3DERR_INVALIDCALL;
-    }
-    D3DResult LightEnable(uint32_t index, bool isOn) override {
-        return m_fixed.EnableLight(index, isOn) ? D3D_OK : D3DERR_INVALIDCALL;
-    }
+    D3DResult SetLight(uint32_t index, const D3DLight& light) override { return m_fixed.SetLight(index, light); }
+    D3DResult LightEnable(uint32_t index, bool isOn) override { return m_fixed.EnableLight(index, isOn); }
 
     D3DResult SetIndices(IDirect3DBuffer* buffer, uint32_t baseVertex) override {
         m_core.SetIndices(static_cast<D3DBuffer*>(buffer));

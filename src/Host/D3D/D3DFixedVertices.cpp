@@ -71,28 +71,29 @@ D3DFixedVertices::D3DFixedVertices() : m_world(kIdentity), m_view(kIdentity), m_
     std::ranges::fill(m_textures, kIdentity);
 }
 
-bool D3DFixedVertices::SetTransform(uint32_t transform, const float (&matrix)[4][4]) {
+D3DResult D3DFixedVertices::SetTransform(uint32_t transform, const float (&matrix)[4][4]) {
     const bool isTexture = transform >= D3DTS_TEXTURE0 && transform < D3DTS_TEXTURE0 + kD3DStages;
     Matrix* known = transform == D3DTS_WORLD        ? &m_world
                     : transform == D3DTS_VIEW       ? &m_view
                     : transform == D3DTS_PROJECTION ? &m_projection
                     : isTexture                     ? &m_textures[transform - D3DTS_TEXTURE0]
                                                     : nullptr;
-    if (known) std::memcpy(known->m, matrix, sizeof matrix);
-    return known;
+    if (!known) return D3DERR_INVALIDCALL;
+    std::memcpy(known->m, matrix, sizeof matrix);
+    return D3D_OK;
 }
 
-bool D3DFixedVertices::SetLight(uint32_t index, const D3DLight& light) {
-    if (index >= kD3DLights) return false;
+D3DResult D3DFixedVertices::SetLight(uint32_t index, const D3DLight& light) {
+    if (index >= kD3DLights) return D3DERR_INVALIDCALL;
     m_lights[index] = light;
-    return true;
+    return D3D_OK;
 }
 
-bool D3DFixedVertices::EnableLight(uint32_t index, bool isOn) {
-    if (index >= kD3DLights) return false;
+D3DResult D3DFixedVertices::EnableLight(uint32_t index, bool isOn) {
+    if (index >= kD3DLights) return D3DERR_INVALIDCALL;
     const uint32_t bit = 1u << index;
     m_lightsOn = isOn ? m_lightsOn | bit : m_lightsOn & ~bit;
-    return true;
+    return D3D_OK;
 }
 
 D3DFixedKey D3DFixedVertices::GetKey(const D3DState& state, bool hasPixelShader) const {

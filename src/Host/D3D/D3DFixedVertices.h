@@ -51,9 +51,10 @@ public:
 
     D3DFixedVertices();
 
-    bool SetTransform(uint32_t transform, const float (&matrix)[4][4]);
-    bool SetLight(uint32_t index, const D3DLight& light);
-    bool EnableLight(uint32_t index, bool isOn);
+    // SetTransform, SetLight and EnableLight return D3DERR_INVALIDCALL if there is no such matrix or light.
+    D3DResult SetTransform(uint32_t transform, const float (&matrix)[4][4]);
+    D3DResult SetLight(uint32_t index, const D3DLight& light);
+    D3DResult EnableLight(uint32_t index, bool isOn);
 
     D3DFixedKey GetKey(const D3DState& state, bool hasPixelShader) const;
     // Returns the shader's constants, from register kD3DFixedFirst on.
