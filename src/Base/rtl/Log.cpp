@@ -23,7 +23,7 @@ struct LogCursor {
 namespace {
 
 constexpr uint32_t kMaxText = 1024;
-constexpr uint32_t kRepeatMs = 10000;
+constexpr uint32_t kRecentMs = 10000;
 
 struct RecentMessage {
     Link<RecentMessage> link;
@@ -64,19 +64,20 @@ void DropMessagesReadByAll() {
     while (!s_log.store.IsEmpty() && !s_log.store.First()->IsCursor()) DropOldestMessage();
 }
 
-bool IsRepeat(const char* file, int line, const char16_t* text) {
+// Returns false if the same line has logged the same text recently. Otherwise, remembers the message.
+bool RememberIfNew(const char* file, int line, const char16_t* text) {
     uint32_t now = TimeGetMs();
     OsLockGuard hold(s_log.lock);
     while (RecentMessage* oldest = s_log.recent.First()) {
-        if (now - oldest->time < kRepeatMs) break;
+        if (now - oldest->time < kRecentMs) break;
         delete oldest;
     }
     for (RecentMessage* message : s_log.recent)
-        if (message->file == file && message->line == line && StrCmpW(message->text, text) == 0) return true;
+        if (message->file == file && message->line == line && StrCmpW(message->text, text) == 0) return false;
     auto* message = new RecentMessage{.link = {}, .file = file, .line = line, .time = now, .text = {}};
     StrCopyW(message->text, text, kMaxText);
     s_log.recent.InsertLast(message);
-    return false;
+    return true;
 }
 
 void FormatWide(char16_t (&text)[kMaxText], const char* format, StrArgs args) {
@@ -112,7 +113,7 @@ void LogVPrintfUnlessRecent(int level, const char* file, int line, const char* f
     CheckArguments(level, format);
     char16_t text[kMaxText];
     FormatWide(text, format, args);
-    if (!IsRepeat(file, line, text)) LogDispatch(level, text);
+    if (RememberIfNew(file, line, text)) LogDispatch(level, text);
 }
 
 void LogAddCallback(LogCallback callback) {
