@@ -15,7 +15,7 @@
 int main() {
     GameStateRegisterServices();
     CiCliRegister();
-    GameMsgRegister();
+    GameMsgRegisterTables();
     GcGameRegister();
     GcAuthRegister();
     for (uint32_t id = 0; id < 256; ++id) {

@@ -1,3 +1,3 @@
 #include "App/MainCli.h"
 
-int main(int argc, char** argv) { return MainRun(argc, argv); }
+int main(int argc, char** argv) { return MainRunClient(argc, argv); }

@@ -165,7 +165,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     EvtHandlerAdd(EvtType::kFocusLost, [](const EvtInfo&, const void*) { SndSetFocus(false); });
     const auto& start = *static_cast<const EvtStart*>(data);
     const auto& options = *static_cast<const StartupOptionsBlock*>(start.Data());
-    PrefsFitAdapter();
+    PrefsFillUnsetGraphics();
     RecordTerritory();
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());
@@ -246,7 +246,7 @@ bool ClientStartup() {
 
 }  // namespace
 
-int MainRun(int argc, char** argv) {
+int MainRunClient(int argc, char** argv) {
     HostOpenStandardHandles();
     HostKeepFreedMemoryForReuse();
     EdCrashDialog(argc, argv);  // doesn't return if this process was started to show a crash report

@@ -2,4 +2,4 @@
 // of its own, from the start handler to the quit handler.
 #pragma once
 
-int MainRun(int argc, char** argv);
+int MainRunClient(int argc, char** argv);

@@ -6,10 +6,10 @@
 #include "Const/ConstItem.h"
 #include "Const/ConstTable.h"
 
-bool ConstRead(ConstCell& cell, ConstColorChange& r) {
+bool ConstRead(ConstCellReader& cell, ConstColorChange& r) {
     return cell.Read(r.brightness, r.contrast, r.hue, r.saturation, r.value);
 }
-static bool ConstRead(ConstCell& cell, GrColorChange& c) {
+static bool ConstRead(ConstCellReader& cell, GrColorChange& c) {
     return cell.Read(c.brightness, c.contrast, c.hue, c.saturation, c.value);
 }
 

@@ -38,5 +38,5 @@ uint32_t ConstColorPack(uint32_t hue, uint32_t level);
 ConstHueAndLevel ConstColorUnpack(uint32_t packed);
 GrColorChange ConstColorDecodePair(ConstHueAndLevel color);
 
-class ConstCell;
-bool ConstRead(ConstCell& cell, ConstColorChange& change);
+class ConstCellReader;
+bool ConstRead(ConstCellReader& cell, ConstColorChange& change);

@@ -4,7 +4,7 @@
 
 #include "Const/ConstTable.h"
 
-static bool ConstRead(ConstCell& cell, ConstAtlasRect& r) {
+static bool ConstRead(ConstCellReader& cell, ConstAtlasRect& r) {
     return cell.Read(r.x0, r.y0, r.x1, r.y1) && r.x0 <= r.x1 && r.y0 <= r.y1;
 }
 
@@ -22,13 +22,13 @@ ConstTable<Class> s_classes(ConstFile::kCompositeClasses, kConstCompositeClasses
 struct AtlasSide {
     uint16_t pixels = 256;
 };
-bool ConstRead(ConstCell& cell, AtlasSide& side) {
+bool ConstRead(ConstCellReader& cell, AtlasSide& side) {
     return cell.Read(side.pixels) && std::has_single_bit(side.pixels) && side.pixels >= 8 && side.pixels <= 4096;
 }
 struct AtlasFormat {
     ImgFormat format = kImgDxt5;
 };
-bool ConstRead(ConstCell& cell, AtlasFormat& r) {
+bool ConstRead(ConstCellReader& cell, AtlasFormat& r) {
     return cell.Read(r.format) && r.format < kImgNoFormat && !(ImgFmtGetFlags(r.format) & kImgFmtPalette);
 }
 struct Atlas {

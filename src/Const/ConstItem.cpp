@@ -4,8 +4,10 @@
 
 #include "Const/ConstTable.h"
 
-static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemKey, p.index, p.flags, p.image); }
-static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
+static bool ConstRead(ConstCellReader& cell, ConstBook::Page& p) {
+    return cell.Read(p.itemKey, p.index, p.flags, p.image);
+}
+static bool ConstRead(ConstCellReader& cell, ConstRecipe::Component& component) {
     return cell.Read(component.material, component.quantity) && component.material < kConstMaterials;
 }
 

@@ -3,8 +3,8 @@
 #include "Const/ConstTable.h"
 #include "Engine/Archive/File.h"
 
-static bool ConstRead(ConstCell& cell, MapRecord::Rect& r) { return cell.Read(r.left, r.top, r.right, r.bottom); }
-static bool ConstRead(ConstCell& cell, FileName& name) {
+static bool ConstRead(ConstCellReader& cell, MapRecord::Rect& r) { return cell.Read(r.left, r.top, r.right, r.bottom); }
+static bool ConstRead(ConstCellReader& cell, FileName& name) {
     uint32_t file;
     if (!cell.Read(file) || !file) return false;
     name = FileIdToName(file);

@@ -5,7 +5,7 @@
 #include "Const/ConstItem.h"
 #include "Const/ConstTable.h"
 
-static bool ConstRead(ConstCell& cell, SkillScale& scale) { return cell.Read(scale.atRank0, scale.atRank15); }
+static bool ConstRead(ConstCellReader& cell, SkillScale& scale) { return cell.Read(scale.atRank0, scale.atRank15); }
 
 namespace {
 

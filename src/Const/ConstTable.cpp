@@ -31,18 +31,18 @@ bool Parse(std::string_view word, T& value, Base... base) {
 
 }  // namespace
 
-std::string_view ConstCell::NextWord() {
+std::string_view ConstCellReader::NextWord() {
     m_rest.remove_prefix(std::min(m_rest.find_first_not_of(' '), m_rest.size()));
     return TakeUntil(m_rest, ' ');
 }
 
-bool ConstCell::ReadInteger(int64_t lowest, int64_t highest, int64_t& value) {
+bool ConstCellReader::ReadInteger(int64_t lowest, int64_t highest, int64_t& value) {
     const std::string_view word = NextWord();
     const bool isNumber = word.starts_with("0x") ? Parse(word.substr(2), value, 16) : Parse(word, value, 10);
     return isNumber && value >= lowest && value <= highest && value < m_limit;
 }
 
-bool ConstCell::ReadOne(float& value) { return Parse(NextWord(), value) && std::isfinite(value); }
+bool ConstCellReader::ReadOne(float& value) { return Parse(NextWord(), value) && std::isfinite(value); }
 
 ConstTableBase::ConstTableBase(ConstFile file, uint32_t count) : m_count(count), m_file(file) { TableOf(file) = this; }
 
@@ -64,7 +64,7 @@ std::string ConstTableBase::ReadHeading(std::string_view line, std::vector<size_
 std::string ConstTableBase::ReadRow(std::string_view line, const std::vector<size_t>& columns) {
     uint32_t index;
     const std::string_view number = TakeUntil(line, '\t');
-    ConstCell first(number);
+    ConstCellReader first(number);
     if (!first.Read(index) || !first.IsAtEnd()) return Quoted(number) + " is no number of a row";
     const std::string row = "row " + std::to_string(index);
     if (index >= m_count) return row + " is past the table's " + std::to_string(m_count);

@@ -24,12 +24,12 @@ constexpr const auto& ConstAt(const Table& table, uint32_t index) {
     return table[index];
 }
 
-// Reads the numbers of one cell. To read a record from a cell, declare `bool ConstRead(ConstCell&, Record&)`.
-class ConstCell {
+// Reads the numbers of one cell. To read a record from a cell, declare `bool ConstRead(ConstCellReader&, Record&)`.
+class ConstCellReader {
 public:
     static constexpr int64_t kNoLimit = std::numeric_limits<int64_t>::max();
 
-    explicit ConstCell(std::string_view text, int64_t limit = kNoLimit) : m_rest(text), m_limit(limit) {}
+    explicit ConstCellReader(std::string_view text, int64_t limit = kNoLimit) : m_rest(text), m_limit(limit) {}
 
     bool IsAtEnd() const { return m_rest.find_first_not_of(' ') == m_rest.npos; }
     template <class... Values>
@@ -107,9 +107,9 @@ public:
     struct Column {
         // The column's numbers must be below `limit`. If they are indexes into another table, pass that table's size.
         template <class T, class Owner>
-        Column(std::string_view itsName, T Owner::*field, int64_t limit = ConstCell::kNoLimit)
+        Column(std::string_view itsName, T Owner::*field, int64_t limit = ConstCellReader::kNoLimit)
             : name(itsName), read([=](Row& row, std::string_view text) {
-                  ConstCell cell(text, limit);
+                  ConstCellReader cell(text, limit);
                   return cell.Read(row.*field) && cell.IsAtEnd();
               }) {}
 

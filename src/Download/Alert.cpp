@@ -67,16 +67,16 @@ private:
 
 }  // namespace
 
-// If a dialog has no window, OsWindowRun returns at once.
+// If a dialog has no window, OsWindowRunUntilClosed returns at once.
 
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
     if (!dialog.window) ExePrintFailure(std::string(message) + '\n' + OsUrlBuild(page));
-    OsWindowRun(dialog);
+    OsWindowRunUntilClosed(dialog);
 }
 
 bool AlertAsk(const char* message, const char* question, uint32_t page) {
     AlertDialog dialog(message, question, page);
-    OsWindowRun(dialog);  // without a window, the answer is no
+    OsWindowRunUntilClosed(dialog);  // without a window, the answer is no
     return dialog.isYes;
 }

@@ -311,7 +311,7 @@ std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]) {
 
 DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall) {
     ChoiceDialog dialog(installedPath, isUninstall);
-    OsWindowRun(dialog);
+    OsWindowRunUntilClosed(dialog);
     return dialog.choice;
 }
 
@@ -319,7 +319,7 @@ void DnErrorShow(const char* text) {
     LogPrintf(kLogSerious, "%s", text);
     ErrorWindow window(text);
     if (window.window)
-        OsWindowRun(window);
+        OsWindowRunUntilClosed(window);
     else
         ExePrintFailure(text);
 }

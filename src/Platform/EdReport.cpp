@@ -215,7 +215,7 @@ bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
 
 void EdSetDialogArgument(const char* argument) { StrCopyA(s_dialogArgument, argument, sizeof s_dialogArgument); }
 
-void EdShowText(const char* text) { OpenDialog(text); }
+void EdShowFatalMessage(const char* text) { OpenDialog(text); }
 
 void EdSetDialogText(uint32_t index, const char* text) {
     if (index < kEdTextCount) StrCopyA(s_dialog.shownTexts[index], text, sizeof s_dialog.shownTexts[index]);

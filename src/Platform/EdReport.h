@@ -46,7 +46,8 @@ struct EdDialogInput {
 // The argument that starts the program only to show a report. Until it is set, no window opens. The new process reads
 // an EdDialogInput from its standard input, and then the text of the report.
 void EdSetDialogArgument(const char* argument);
-void EdShowText(const char* text);  // shows only this text: the reason why the program ends, when it hasn't crashed
+// Shows only this text: the reason why the program ends, when it hasn't crashed.
+void EdShowFatalMessage(const char* text);
 void EdSetDialogText(uint32_t index, const char* text);  // `index`: in EdDialogInput::shownTexts
 void EdSetReplyAddress(const char16_t* address);
 // `server` is "host:port", and `recipients` "a@b.c; d@e.f". Without a server, the window doesn't offer to send mail.

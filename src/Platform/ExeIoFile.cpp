@@ -302,7 +302,7 @@ bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uin
 
 void ExeIoEndProgram(const char* text) {
     std::fprintf(stderr, "%s\n", text);
-    EdShowText(text);
+    EdShowFatalMessage(text);
     std::_Exit(1);
 }
 

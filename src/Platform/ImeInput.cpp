@@ -144,8 +144,8 @@ void ImeSetSystemUi(bool isProgram) {
     ApplyMode();
 }
 
-void ImeMethodChanged(std::optional<ImeMethod> method) {
-    s_method = method;
+void ImeMethodChanged(std::optional<ImeMethod> knownMethod) {
+    s_method = knownMethod;
     PostState();
 }
 
@@ -209,7 +209,7 @@ bool ImeErase(int32_t from, uint32_t count) {
     return true;
 }
 
-bool ImeInsert(char16_t character) {
+bool ImeCommitCharacter(char16_t character) {
     if (!IsShown()) return false;
     Replace(std::u16string(1, character));
     EndComposition();

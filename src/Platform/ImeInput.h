@@ -73,13 +73,13 @@ void ImeSetSystemUi(bool isProgram);
 
 // Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
-void ImeMethodChanged(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
+void ImeMethodChanged(std::optional<ImeMethod> knownMethod);  // no value: the input method doesn't tell its language
 // Erases `count` characters, beginning at `from`, relative to the caret. The edit box gets a kImeSelection of them
 // first.
 bool ImeErase(int32_t from, uint32_t count);
 // Replaces the composed text. `marked` is how many characters, from the caret on, the user is converting.
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
-bool ImeInsert(char16_t character);  // replaces the composed text or, if there is none, the selection
+bool ImeCommitCharacter(char16_t character);  // replaces the composed text or, if there is none, the selection
 // Skips a character that the input method sends again, because its composition was already completed or cancelled.
 // Returns false if the character is a new one.
 bool ImeSkipLate(char16_t character);

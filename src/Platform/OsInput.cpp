@@ -95,7 +95,7 @@ bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
     auto character = char16_t(input.value);
     if (!isTyped && ImeSkipLate(character)) return false;
-    const bool isCommitted = !isTyped && ImeInsert(character);  // it is in the edit box's text now
+    const bool isCommitted = !isTyped && ImeCommitCharacter(character);  // it is in the edit box's text now
     record = {.kind = isTyped       ? OsInputKind::kCharacter
                       : isCommitted ? OsInputKind::kComposition
                                     : OsInputKind::kImeCharacter,

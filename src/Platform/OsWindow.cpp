@@ -184,7 +184,7 @@ bool OsWindowPumpStep(bool mayBlock) {
     return true;
 }
 
-void OsWindowRun(const OsWindowOwner& owner) {
+void OsWindowRunUntilClosed(const OsWindowOwner& owner) {
     while (owner.window && owner.window->host && !s_isEnding) OsWindowPumpStep(true);
 }
 

@@ -125,7 +125,7 @@ constexpr uint32_t kPrefStringSize = 256;
 void PrefsInit();  // loads the preferences; call it once, at the program's start
 // Chooses graphics options that suit the adapter, unless the player has chosen them before. Call it when the graphics
 // driver is loaded, and before any preference is set.
-void PrefsFitAdapter();
+void PrefsFillUnsetGraphics();
 
 uint32_t PrefGetFlag(uint32_t flag);
 void PrefSetFlag(uint32_t flag, uint32_t value);

@@ -75,7 +75,7 @@ void PrefsInit() {
     PrefLoadLocal();
 }
 
-void PrefsFitAdapter() {
+void PrefsFillUnsetGraphics() {
     SetGraphicsDefaults();
     PrefLoadLocal();  // puts back what the player has chosen
 }

@@ -230,7 +230,7 @@ int main(int argc, char** argv) {
             if (const char* path = getenv(variable))  // the command line has no options for recordings
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));
         if (getenv("QM_PROBLEMS")) LogAddCallback(WriteProblem);
-        return MainRun(argc, argv);
+        return MainRunClient(argc, argv);
     }
     ::testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();

@@ -30,7 +30,7 @@ public:
         DnSetEnabled(false);
         TextRegister();
         GameStateRegisterServices();
-        GameMsgRegister();
+        GameMsgRegisterTables();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         m_now = m_context->lastStepMs;
         Pass(0);

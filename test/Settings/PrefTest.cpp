@@ -115,7 +115,7 @@ TEST_F(Pref, SuitTheGraphicsCard) {
         *query.videoMemory = 16 << 20;
         return GrDdiResult::kOk;
     });
-    PrefsFitAdapter();
+    PrefsFillUnsetGraphics();
     EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 2);
     EXPECT_EQ(PrefGetValue(kPrefTextureLod), 1u);
 }

@@ -4,5 +4,5 @@
 
 int main(int argc, char** argv) {
     TellProblems();
-    return MainRun(argc, argv);
+    return MainRunClient(argc, argv);
 }

@@ -23,7 +23,7 @@ enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
 
 std::optional<Place> FlagIn(const ClientMessage& order, size_t field) {
     const auto [x, y] = order.Point(field);
-    return MapIsNear(Vec2{x, y}) ? std::optional(Place{x, y, order.Number(field + 1)}) : std::nullopt;
+    return MapIsInRange(Vec2{x, y}) ? std::optional(Place{x, y, order.Number(field + 1)}) : std::nullopt;
 }
 
 }  // namespace

@@ -108,7 +108,7 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
 
 void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::optional<float> keyDirection) {
     if (way.empty()) return Halt();
-    if (!MapIsNear(Vec2{way.back().x, way.back().y}) || facingMode >= std::size(kFacings)) return;
+    if (!MapIsInRange(Vec2{way.back().x, way.back().y}) || facingMode >= std::size(kFacings)) return;
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;

@@ -58,7 +58,7 @@ void MsCliManOnDownloaded() {
     if (const auto images = std::exchange(Manifests().skillImagesFound, {}); !images.empty())
         FrameBroadcast(kMsSkillImagesArrived, images);
     MsMsgSend<kMsSendFilesArrived>();
-    GcGameSetSilenceLimited(true);  // from now on, silence means that the connection is lost
+    GcGameSetTimeoutEnabled(true);  // from now on, silence means that the connection is lost
 }
 
 // Returns whether a fetch may start now. If a less important one is running, it is cancelled first.
@@ -108,7 +108,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     manifests.receivingPhase.reset();
     // If the end of the new fetch isn't reported, `fetch` keeps the running one, whose end may have to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
-    if (kind == kToEnter) GcGameSetSilenceLimited(false);  // the server may be silent while it waits for the files
+    if (kind == kToEnter) GcGameSetTimeoutEnabled(false);  // the server may be silent while it waits for the files
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
 }

@@ -43,7 +43,7 @@ bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, ui
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
                     float(facing) * kRadiansPerStep, flags},
                    isLoaded);
-    GcGameSetSilenceLimited(!isLoaded);  // once the map is loaded, the server may be silent for a while
+    GcGameSetTimeoutEnabled(!isLoaded);  // once the map is loaded, the server may be silent for a while
     if (isLoaded) return true;
     // The archive may know the file by two ids: its own, and that of its current version.
     if (uint32_t lowest, highest; FileArchiveGetIdRange(nullptr, file, lowest, highest))
@@ -75,7 +75,7 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
 void OnArrived() {
     if (MsCliGetInstanceType() == kInstanceTown && !MsCliIsObserving()) MsCliManSendNext();
     MsCliStartReconnectRecord();
-    GcGameSetSilenceLimited(true);  // from now on the server sends ticks, so silence means that the connection is lost
+    GcGameSetTimeoutEnabled(true);  // from now on the server sends ticks, so silence means that the connection is lost
 }
 
 void OnPermissions(uint32_t flags) {
@@ -128,7 +128,7 @@ void OnEnterCreation() {
 }
 
 void OnCreationReady() {
-    GcGameSetSilenceLimited(false);  // the server is silent while the player creates the character
+    GcGameSetTimeoutEnabled(false);  // the server is silent while the player creates the character
     MsMsgSend<kMsSendReadyToCreate>();
     FrameBroadcast(kMsCreationReady);
 }

@@ -100,7 +100,7 @@ const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& s
     return buffer->Data();
 }
 
-void ExeFileWaitForLimit(OsLockGuard& hold) {
+void ExeFileWaitForIoLimit(OsLockGuard& hold) {
     if (s_ioLimit) WaitIo(hold, s_ioLimit);
 }
 

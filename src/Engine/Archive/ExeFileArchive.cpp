@@ -46,7 +46,7 @@ ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileStr
 
 void Store(ExeFileStream& file, ExeFileRef<ExeFileBuffer> stored) {
     OsLockGuard hold(g_exeFileLock);
-    ExeFileWaitForLimit(hold);
+    ExeFileWaitForIoLimit(hold);
     ExeFileArchive& archive = *file.archive;
     uint32_t index = ExeArchiveWrite(TablesToChange(archive), file.id, file.stream, stored);
     file.contents = archive.openContents.Find(index);
@@ -162,7 +162,7 @@ ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint
     OsLockGuard hold(g_exeFileLock);
     ExeFileRef<ExeFileStreamContents> contents;
     if (flags & kFileRead) {
-        ExeFileWaitForLimit(hold);
+        ExeFileWaitForIoLimit(hold);
         contents = ExeFileStartReadingStream(*archive, id, stream);
     }
     if (!contents && !(flags & kFileWrite)) return nullptr;

@@ -26,7 +26,7 @@ bool IsNewTo(ExeFileArchive* to, File file) {
 // Copies the stored bytes as they are, without unpacking them.
 bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecord& stream) {
     OsLockGuard hold(g_exeFileLock);
-    ExeFileWaitForLimit(hold);
+    ExeFileWaitForIoLimit(hold);
     ExeFileRef<ExeFileStreamContents> contents = ExeFileStartReadingStream(*from, stream.lowestId, stream.stream);
     if (!contents) return false;
     ExeFileRef<ExeFileBuffer> buffer = contents->buffer;

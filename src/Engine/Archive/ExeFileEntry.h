@@ -52,5 +52,5 @@ ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size);
 
 // Both release the lock while they wait.
-void ExeFileWaitForLimit(OsLockGuard& hold);
+void ExeFileWaitForIoLimit(OsLockGuard& hold);
 void ExeFileWaitForContents(OsLockGuard& hold, const ExeFileBuffer& buffer);

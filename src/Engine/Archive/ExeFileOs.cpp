@@ -24,7 +24,7 @@ struct ExeFileOs final : ExeFileEntry {
 
 ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
     OsLockGuard hold(g_exeFileLock);
-    ExeFileWaitForLimit(hold);
+    ExeFileWaitForIoLimit(hold);
     ExeFileRef<ExeFileOs> file = ExeFileFindOrOpen<ExeFileOs>(path, flags, error);
     if (!file) return nullptr;
     if ((flags & kFileRead) && !file->contents) {
@@ -61,7 +61,7 @@ const void* ExeFileGetData(ExeFileOs* file, uint32_t& size) {
 void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSafe) {
     ExeFileRef<ExeFileBuffer> contents = ExeFileBuffer::CreateCopy(data, size);
     OsLockGuard hold(g_exeFileLock);
-    ExeFileWaitForLimit(hold);
+    ExeFileWaitForIoLimit(hold);
     uint64_t oldSize = std::exchange(file->size, size);
     file->contents = contents;
     file->writtenEnd = std::max<uint64_t>(file->writtenEnd, size);

@@ -76,13 +76,13 @@ EvtQueueIter::EvtQueueIter(EvtQueue& queue) : m_queue(queue) {
 
 EvtQueueIter::~EvtQueueIter() {
     // The queue must not get an empty chunk back, because EvtQueueIsEmpty would take it for events.
-    if (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirst();
+    if (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirstChunk();
     OsLockGuard hold(m_queue.lock);
     m_queue.chunks.splice(m_queue.chunks.begin(), m_chunks);
 }
 
 bool EvtQueueIter::Next(EvtRecord& record) {
-    while (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirst();
+    while (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirstChunk();
     if (m_chunks.empty()) return false;
     EvtChunk& chunk = m_chunks.front();
     m_latestOffset = chunk.read;
@@ -101,7 +101,7 @@ void EvtQueueIter::PutBack() {
     m_chunks.front().read = m_latestOffset;
 }
 
-void EvtQueueIter::RecycleFirst() {
+void EvtQueueIter::RecycleFirstChunk() {
     EvtChunk& chunk = m_chunks.front();
     chunk.read = chunk.written = 0;
     OsLockGuard hold(m_queue.lock);

@@ -51,7 +51,7 @@ public:
     void PutBack();                // marks the latest event from Next as unread
 
 private:
-    void RecycleFirst();
+    void RecycleFirstChunk();
 
     EvtQueue& m_queue;
     std::list<EvtChunk> m_chunks;

@@ -168,10 +168,10 @@ bool GrTextLine::Next(Step& step) {
         // A letter that isn't kerned leaves no gap behind it. So a kerned one that follows also needs a gap before it.
         const uint32_t gapBefore = isKerned && !m_lastWasKerned ? gap : 0;
         step.x = m_pen.Place(glyph->profile, gapBefore, m_lastWasKerned);
-        m_width = m_pen.Advance(glyph->profile, gap);
+        m_width = m_pen.AdvanceAndGetWidth(glyph->profile, gap);
         m_lastWasKerned = isKerned;
     } else {
-        step.x = m_pen.Skip(m_font->spaceWidth);
+        step.x = m_pen.PlaceSpace(m_font->spaceWidth);
         m_width = step.x + m_font->spaceWidth;
         m_lastWasKerned = true;
     }

@@ -159,7 +159,7 @@ bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint
     for (CIGrLight* light : zone.everywhere) take(light);
     const GrSphere& sphere = bounds.sphere;
     if (zone.grid && hasSlots)
-        zone.grid->Visit(PartitionSquare({sphere.center.x, sphere.center.y}, sphere.radius), take);
+        zone.grid->VisitNear(PartitionSquare({sphere.center.x, sphere.center.y}, sphere.radius), take);
     s_mostLights = std::max(s_mostLights, count);
     return hasSlots;
 }

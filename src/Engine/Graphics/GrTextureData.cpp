@@ -33,8 +33,8 @@ uint32_t WithImpliedFlags(uint32_t flags) {
 void Fit(ImgPicture& picture, uint32_t levelCount) {
     uint32_t present = std::min(picture.levelCount, levelCount);
     // The picture's memory may have been made for all levels, or for exactly this number.
-    bool hasRoom = ImgMemValidate(picture.HeapBlock(), picture.format, picture.size) ||
-                   ImgMemValidate(picture.HeapBlock(), picture.format, picture.size, levelCount);
+    bool hasRoom = ImgMemValidate(picture.GetHeapBlock(), picture.format, picture.size) ||
+                   ImgMemValidate(picture.GetHeapBlock(), picture.format, picture.size, levelCount);
     if (hasRoom) {
         picture.KeepLargestLevels(levelCount);
     } else {

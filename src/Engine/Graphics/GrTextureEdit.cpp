@@ -227,7 +227,7 @@ void CIGrTextureData::ProcessRemoveLevel() {
 
 void CIGrTextureData::ProcessStretchAlpha(ImgAlphaRange half) {
     if (!CanEdit() || m_faces.empty()) return;
-    if (!ImgUnpackIsPossible(m_format))
+    if (!ImgUnpackAlphaIsPossible(m_format))
         return LogPrintf(kLogProblem, "ProcessStretchAlpha(): Not for %s", ImgFmtGetName(m_format));
     ImgUnpackLevels(m_faces[0], half);
     MarkChanged(Whole());

@@ -28,10 +28,10 @@ uint32_t StretchAlpha(uint32_t color, ImgAlphaRange range) {
 
 }  // namespace
 
-bool ImgUnpackIsPossible(ImgFormat format) { return format == kImgArgb8888 || format == kImgDxt5; }
+bool ImgUnpackAlphaIsPossible(ImgFormat format) { return format == kImgArgb8888 || format == kImgDxt5; }
 
 void ImgUnpackLevels(const ImgView& image, ImgAlphaRange range) {
-    EdCheck(ImgUnpackIsPossible(image.format));
+    EdCheck(ImgUnpackAlphaIsPossible(image.format));
     for (uint32_t level = 0; level < image.levelCount; ++level) {
         uint8_t* at = image.levels[level];
         uint8_t* end = at + ImgCalcLevelBytes(image.format, image.size, level);

@@ -122,10 +122,10 @@ public:
         std::swap(static_cast<ImgView&>(*this), static_cast<ImgView&>(other));
         return *this;
     }
-    ~ImgPicture() { MemFree(HeapBlock()); }
+    ~ImgPicture() { MemFree(GetHeapBlock()); }
 
     explicit operator bool() const { return levels != nullptr; }
-    ImgImage HeapBlock() const { return const_cast<ImgImage>(levels); }
+    ImgImage GetHeapBlock() const { return const_cast<ImgImage>(levels); }
     void ZeroPixels();  // in all levels, even those that aren't in use
     void KeepLargestLevels(uint32_t maxCount);
     void RemoveLargestLevel();
@@ -175,7 +175,7 @@ void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 
 // Stretches one half of the alpha range to the whole range. So a texture can contain two alpha masks, one in each half.
 enum ImgAlphaRange : uint32_t { kImgUnpackUpper, kImgUnpackLower };
-bool ImgUnpackIsPossible(ImgFormat format);
+bool ImgUnpackAlphaIsPossible(ImgFormat format);
 void ImgUnpackLevels(const ImgView& image, ImgAlphaRange range);
 
 // An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green

@@ -150,12 +150,12 @@ void ImgPicture::ZeroPixels() {
 void ImgPicture::KeepLargestLevels(uint32_t maxCount) {
     levelCount = std::min(levelCount, maxCount);
     for (uint32_t level = 0; levels[level]; ++level)
-        if (level >= maxCount) HeapBlock()[level] = nullptr;
+        if (level >= maxCount) GetHeapBlock()[level] = nullptr;
 }
 
 void ImgPicture::RemoveLargestLevel() {
     EdCheck(levelCount > 1);
     size = ImgCalcLevelSize(size, 1);
     --levelCount;
-    levels = ImgMemResize(HeapBlock(), format, size, levelCount);
+    levels = ImgMemResize(GetHeapBlock(), format, size, levelCount);
 }

@@ -117,7 +117,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool 
     return m_x;
 }
 
-uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
+uint32_t FntPen::AdvanceAndGetWidth(const FntGlyphProfile& profile, uint32_t gapAfter) {
     m_x += gapAfter;
     uint32_t end = m_x;
     if (profile.isKerned) {
@@ -134,7 +134,7 @@ uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
     return end;
 }
 
-uint32_t FntPen::Skip(uint32_t width) {
+uint32_t FntPen::PlaceSpace(uint32_t width) {
     uint32_t start = std::max(m_x, *std::max_element(m_edges, m_edges + kFntKerningStripes));
     m_x = start + width;
     std::fill_n(m_edges, kFntKerningStripes, m_x);

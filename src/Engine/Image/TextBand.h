@@ -62,11 +62,11 @@ std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextP
 // Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
-    // Returns where the glyph's first column goes; Advance then adds the glyph. With `mayOverlap`, even a glyph
-    // without kerning may overlap the ones before it where there is no ink.
+    // Returns where the glyph's first column goes; AdvanceAndGetWidth then adds the glyph. With `mayOverlap`, even a
+    // glyph without kerning may overlap the ones before it where there is no ink.
     uint32_t Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap);
-    uint32_t Advance(const FntGlyphProfile& profile, uint32_t gapAfter);  // returns the width of the text so far
-    uint32_t Skip(uint32_t width);                                        // adds a space, and returns where it starts
+    uint32_t AdvanceAndGetWidth(const FntGlyphProfile& profile, uint32_t gapAfter);  // the width of the text so far
+    uint32_t PlaceSpace(uint32_t width);  // adds a space, and returns where it starts
 
 private:
     uint32_t m_x = 0;                           // the next letter can't begin before this column

@@ -8,7 +8,7 @@ VtexLevel::VtexLevel(const ImgView& image, uint32_t level)
     settled.resize(columns * size_t((size.height + 3) / 4));
 }
 
-void VtexLevel::SettleBorder() {
+void VtexLevel::MarkTileBordersSettled() {
     for (uint32_t i = 0; i < settled.size(); ++i)
         if (VtexIsBorder(i % columns) || VtexIsBorder(i / columns)) settled[i] = kVtexAllSettled;
 }
@@ -137,7 +137,7 @@ void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t num
     auto hasPass = [&](VtexPasses pass) { return flags & pass && VtexHasPass(image.format, pass); };
 
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
-    if (hasBorder) level.SettleBorder();
+    if (hasBorder) level.MarkTileBordersSettled();
     if (hasPass(kVtexClear))
         ReadRuns(words, level, kVtexAllSettled, kVtexBlockClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });

@@ -208,7 +208,7 @@ void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
     auto hasPass = [&](VtexPasses pass) { return VtexHasPass(level.format, pass); };
     if (hasBorder) {
         flags |= kVtexBorder;
-        level.SettleBorder();
+        level.MarkTileBordersSettled();
     }
     if (hasPass(kVtexClear) && WriteClearPass(level, bits)) flags |= kVtexClear;
     if (hasPass(kVtexAlpha4) && WriteAlphaPass(level, bits)) flags |= kVtexAlpha4;

@@ -28,7 +28,7 @@ bool MapBloatFile(uint32_t id, ByteCursor file, Array<uint8_t>& expanded, MsProg
 MapObjectPtr LoadExpanded(const char16_t* name, MsProgress& progress) {
     const uint32_t id = FileNameGetId(name);
     const std::vector<uint8_t> file = FileLoad(id ? FileIdStreamToName(id, kMapStreamExpanded).text : name);
-    MsProgressRestartRange(progress);
+    MsProgressRewindRange(progress);
     return file.empty() ? nullptr : MapDataLoad(name, file, progress);
 }
 
@@ -52,7 +52,7 @@ bool MapLoadByName(const char16_t* name, MsProgressCallback callback, UserWord v
     MapObjectPtr map = MapLoadFile(name, progress);
     if (!map) {
         Complain("Creating default map", name);  // the text doesn't mention the name
-        MsProgressRestartRange(progress);
+        MsProgressRewindRange(progress);
         MsProgressReport(progress);  // shows that the progress begins again
         map = MapDataCreate(kDefaultSize, progress);
         map->isStandIn = true;

@@ -125,7 +125,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
 
 void MapOverlay::BuildGeometry() {
     isOutdated = false;
-    const bool isPossible = MapIsNear(place.Place());
+    const bool isPossible = MapIsInRange(place.Place());
     const bool isOnNewPlane = Assign(m_builtOn, place.plane);
     if (isOnNewPlane || !isPossible) {
         m_triangles = {};

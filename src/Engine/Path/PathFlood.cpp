@@ -66,7 +66,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
     : m_columns(sources.heightColumns + 2),
       m_rows(sources.heightRows + 2),
       m_northWest{sources.params.rect.x - kTerrainCellWidth, sources.params.rect.w + kTerrainCellWidth},
-      m_limits(sources.params.Version() < kFirstSteepVersion
+      m_limits(sources.params.FormatVersion() < kFirstSteepVersion
                    ? SlopeLimits{0.5235988f, 0.6108652f, 0.2617994f}    // 30°, 35°, 15°
                    : SlopeLimits{0.6981317f, 0.7853982f, 0.1745329f}),  // 40°, 45°, 10°
       m_triangles(2 * size_t(m_rows) * m_columns) {

@@ -18,9 +18,9 @@ constexpr float kMapChunkSize = 3072;           // a map's corners are at multip
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 
 // Whether a map can reach that far from the origin. False for a NaN.
-constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }
-constexpr bool MapIsNear(Vec2 place) { return MapIsNear(place.x) && MapIsNear(place.y); }
-constexpr bool MapIsNear(const Vec3& place) { return MapIsNear(Vec2{place.x, place.y}) && MapIsNear(place.z); }
+constexpr bool MapIsInRange(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }
+constexpr bool MapIsInRange(Vec2 place) { return MapIsInRange(place.x) && MapIsInRange(place.y); }
+constexpr bool MapIsInRange(const Vec3& place) { return MapIsInRange(Vec2{place.x, place.y}) && MapIsInRange(place.z); }
 
 using MapId = std::array<uint32_t, 4>;
 
@@ -29,7 +29,7 @@ struct MapParams {
     uint32_t flags = 0;
     MapId mapId{};
 
-    uint32_t Version() const { return flags >> kMapVersionShift; }
+    uint32_t FormatVersion() const { return flags >> kMapVersionShift; }
 };
 
 // The names of files. A layer's records refer to them by their index in the list.

@@ -27,6 +27,6 @@ void MsProgressSetInRange(MsProgress& progress, float done) {
     MsProgressReport(progress);
 }
 
-void MsProgressRestartRange(MsProgress& progress) {
+void MsProgressRewindRange(MsProgress& progress) {
     progress.position = progress.nextStart = progress.ranges.back().start;
 }

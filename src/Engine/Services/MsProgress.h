@@ -30,7 +30,7 @@ void MsProgressPop(MsProgress& progress);  // moves to the share's end, and repo
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
 // Moves to the fraction `done` of the innermost range, and reports.
 void MsProgressSetInRange(MsProgress& progress, float done);
-void MsProgressRestartRange(MsProgress& progress);  // moves back to the start of the range, for another try
+void MsProgressRewindRange(MsProgress& progress);  // moves back to the start of the range, for another try
 
 class MsProgressShare {
 public:

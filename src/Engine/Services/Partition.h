@@ -3,7 +3,7 @@
 //     struct Lamp { PartitionRecord place; };
 //     Partition<Lamp, &Lamp::place> lamps(rect, 4);
 //     lamps.UpdateCircle(lamp, {x, y}, radius);
-//     lamps.Visit(PartitionSquare({x, y}, radius), [](Lamp* lamp) { ... });
+//     lamps.VisitNear(PartitionSquare({x, y}, radius), [](Lamp* lamp) { ... });
 //
 // Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. A partition
 // doesn't own its objects: remove them before you destroy them.
@@ -108,7 +108,7 @@ public:
         ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitObjectsInCell(cell, 0, visitor); });
     }
     template <class Visitor>
-    void Visit(const Vec4& rect, Visitor visitor) {
+    void VisitNear(const Vec4& rect, Visitor visitor) {
         VisitObjectsInCells(ClipRect(rect), visitor);
     }
 

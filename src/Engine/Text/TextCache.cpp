@@ -95,7 +95,7 @@ TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id) {
     return id / kTextsPerFile < files.size() ? &files[id / kTextsPerFile] : nullptr;
 }
 
-void TextUseOrLoadFile(TextContext& context, TextFile& file) {
+void TextKeepOrLoadFile(TextContext& context, TextFile& file) {
     if (file.IsLoaded()) {
         file.lastUse = context.now;
         context.loadedFiles.InsertLast(&file);

@@ -82,7 +82,7 @@ void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user) {
         Retire(context, *request);
         return callback(user, u"");
     }
-    for (TextFile* file : request->files) TextUseOrLoadFile(context, *file);
+    for (TextFile* file : request->files) TextKeepOrLoadFile(context, *file);
     if (AreFilesLoaded(*request)) Answer(context, *request);
 }
 

@@ -19,7 +19,7 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
     s_joined[receives.data()] = {sends, receives};
 }
 
-void GameMsgRegister() {
+void GameMsgRegisterTables() {
     for (const auto& [key, tables] : s_joined) MsgChannelRegister(kGameChannel, tables.sends, tables.receives);
 }
 

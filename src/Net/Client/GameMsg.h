@@ -13,7 +13,7 @@ constexpr uint32_t kGameChannel = 0;
 void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives);
 // Registers the tables of all services. Call it before each start of the network, because stopping the network removes
 // the channel.
-void GameMsgRegister();
+void GameMsgRegisterTables();
 
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // called by the module that opens the connection

@@ -25,9 +25,9 @@ bool GcMayListGrow(size_t currentEntries) {
     return currentEntries < kMost;
 }
 
-std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs) {
-    std::vector<GcFeature> features(pairs.size() / sizeof(GcFeature));
-    std::copy_n(pairs.begin(), features.size() * sizeof(GcFeature), reinterpret_cast<uint8_t*>(features.data()));
+std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> bytes) {
+    std::vector<GcFeature> features(bytes.size() / sizeof(GcFeature));
+    std::copy_n(bytes.begin(), features.size() * sizeof(GcFeature), reinterpret_cast<uint8_t*>(features.data()));
     std::ranges::stable_sort(features, {}, &GcFeature::key);
     return features;
 }
@@ -45,7 +45,7 @@ void GcClearAccountData() {
     s_account.preferencesState = GcAccount::Preferences::kUnknown;
 }
 
-GcCharacterInfo& GcAddCharacter(const char16_t* name) {
+GcCharacterInfo& GcFindOrAddCharacter(const char16_t* name) {
     if (GcCharacterInfo* known = FindCharacter(name)) return *known;
     return s_account.characters.emplace_back(GcCharacterInfo{.name = name});
 }

@@ -40,11 +40,11 @@ struct GcAccount {
 GcAccount& GcGetAccount();
 bool GcMayListGrow(size_t currentEntries);  // whether a list that the login server fills may grow any further
 
-std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
+std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> bytes);  // sorted by key
 // Clears data that the server sends again at the next login. The characters, `bitsA` and `bitsB` stay, because the game
 // still uses them while it repeats a login.
 void GcClearAccountData();
 void GcClearCurrentCharacter();
-GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing character if there is one with this name
+GcCharacterInfo& GcFindOrAddCharacter(const char16_t* name);
 // Removes a deleted character with this name, so that a new one can have the name.
 void GcRemoveDeletedCharacter(const char16_t* name);

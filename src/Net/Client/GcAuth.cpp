@@ -164,7 +164,7 @@ bool GcAuthWantsPlainPassword() { return s_wantsPlainPassword; }
 uint32_t GcAuthGetClientLanguage() { return s_language; }
 MsgConn* GcAuthGetConn() { return s_session ? s_session->conn : nullptr; }
 
-void GcAuthFinishLogin() {
+void GcAuthOnLoginAccepted() {
     if (!std::exchange(s_session->hasDescribedSystem, true)) {
         static const OsSystemInfoRecord s_info = [] {
             OsSystemInfoRecord info;

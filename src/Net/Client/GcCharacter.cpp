@@ -10,7 +10,7 @@ namespace {
 
 constexpr auto kApplyRename = [](auto& request) {
     GcRemoveDeletedCharacter(request.record.newName);
-    GcCharacterInfo& info = GcAddCharacter(request.record.oldName);
+    GcCharacterInfo& info = GcFindOrAddCharacter(request.record.oldName);
     info.name = request.record.newName;
     info.status = info.pending = 0;
 };
@@ -47,7 +47,7 @@ void GcDeleteCharacter(const char16_t* name) {
             if (StrCmpW(request.record.name, GcGetAccount().character) == 0) GcClearCurrentCharacter();
             request.changesLoginState = true;
         },
-        [](auto& request) { GcAddCharacter(request.record.name).status = kGcCharacterDeleted; });
+        [](auto& request) { GcFindOrAddCharacter(request.record.name).status = kGcCharacterDeleted; });
 }
 
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName) {
@@ -78,7 +78,7 @@ void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const
         },
         [id](auto& request) {
             GcRemoveDeletedCharacter(request.record.name);
-            GcCharacterInfo& info = GcAddCharacter(request.record.name);
+            GcCharacterInfo& info = GcFindOrAddCharacter(request.record.name);
             info.status = 0;
             info.id = id;
             info.summarySize = request.record.size;

@@ -55,7 +55,7 @@ void OnNewTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16
 void OnTextRecordsEnd(uint32_t error) {
     uint32_t count = uint32_t(GcGetAccount().textRecords.size());
     if (error)
-        GcNotifyChat(error, 0, u"", u"");  // the chat tells the player what is wrong
+        GcNotifyChatResult(error, 0, u"", u"");  // the chat tells the player what is wrong
     else if (count)
         GcPostEvent(GcPosted::kTextRecordsLeft, count);
 }
@@ -67,7 +67,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<10, OnFriend, U32, U32, Str<20>>,
     R<11, OnFriendStatus, U32, Str<20>, Str<20>>,
     R<12, OnWhisper, U32, Str<20>, Str<256>>,
-    R<13, GcNotifyChat, U32, U32, Str<256>, Str<256>>,
+    R<13, GcNotifyChatResult, U32, U32, Str<256>, Str<256>>,
     R<16, OnTextRecord, U32, U32, Guid, Str<20>, Str<20>, Str<256>>,
     R<18, OnNewTextRecord, U32, U32, Guid, Str<20>, Str<20>, Str<256>>,
     R<19, OnTextRecordsEnd, U32>,
@@ -79,7 +79,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 void GcFriendRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 
-void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text) {
+void GcNotifyChatResult(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text) {
     GcPostEvent(GcPosted::kChatResult, GcChatResult{.result = result, .value = value, .name = name, .text = text});
 }
 

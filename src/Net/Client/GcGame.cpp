@@ -25,7 +25,7 @@ uint32_t s_endReason = 0;  // why the connection has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
 bool s_hasCloseTimer = false;  // for CloseSockets
-bool s_limitsSilence = false;
+bool s_isTimeoutEnabled = false;
 std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
 // Only the first reason counts.
@@ -39,7 +39,7 @@ void CloseSockets(const EvtInfo&, const void*) {
 }
 
 void GiveUp(const EvtInfo&, const void*) {
-    s_limitsSilence = false;
+    s_isTimeoutEnabled = false;
     SetEndReason(kGcConnectionLost);
     GcConnCloseKind(GcServerKind::kGame);
 }
@@ -52,7 +52,7 @@ class GameSession final : public GcSession {
 public:
     ~GameSession() override;
     bool OnData(std::span<const uint8_t> data) override {
-        if (s_limitsSilence) GcGameSetSilenceLimited(true);  // restarts the time limit
+        if (s_isTimeoutEnabled) GcGameSetTimeoutEnabled(true);  // restarts the time limit
         MsgConn* conn = GcGetGameConn();
         return conn && MsgConnReceive(conn, data, 0);
     }
@@ -68,7 +68,7 @@ GameSession::~GameSession() {
     s_request = 0;
     s_isEstablished = s_isLeaving = false;
     if (std::exchange(s_hasCloseTimer, false)) EvtTimerRemove(CloseSockets, 0);
-    GcGameSetSilenceLimited(false);
+    GcGameSetTimeoutEnabled(false);
 }
 
 bool OnConnect(UserWord, uint32_t refusal) {
@@ -150,7 +150,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<11, OnEnd, U32>,
     R<12, OnFrameTimeRequest>,
     R<13, OnLatency, U32>,
-    R<14, GcNotifyChat, U32, U32, Str<256>, Str<256>>,
+    R<14, GcNotifyChatResult, U32, U32, Str<256>, Str<256>>,
 };
 
 }  // namespace
@@ -161,16 +161,16 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
     // If there is a reason already, the attempt was given up while it was being made.
     if (s_endReason == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
     if (!GcGetGameConn() && socket) SocketShutdown(socket);
-    GcGameSetSilenceLimited(true);
+    GcGameSetTimeoutEnabled(true);
     return std::make_unique<GameSession>();
 }
 
-void GcGameSetSilenceLimited(bool isLimited) {
-    if (s_limitsSilence)
+void GcGameSetTimeoutEnabled(bool isEnabled) {
+    if (s_isTimeoutEnabled)
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     // Without a connection, no time limit may start: it would end the next connection.
-    s_limitsSilence = isLimited && GcGetGameConn();
-    if (s_limitsSilence) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
+    s_isTimeoutEnabled = isEnabled && GcGetGameConn();
+    if (s_isTimeoutEnabled) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 
 void GcGameOnConnectFailed() {

@@ -10,7 +10,7 @@ using GameSends = SendTable<S<8>,         // the client leaves
 
 }  // namespace MsgTable
 
-void GcGameRegister();  // these messages don't belong to a service, so GameMsgRegister leaves them out
+void GcGameRegister();  // these messages don't belong to a service, so GameMsgRegisterTables leaves them out
 
 // Sets whether the connection counts as lost when the server has been silent for a minute. A new connection does.
-void GcGameSetSilenceLimited(bool isLimited);
+void GcGameSetTimeoutEnabled(bool isEnabled);

@@ -77,7 +77,7 @@ void LoginTransaction::StoreInAccount() {
     GcAccount& account = GcGetAccount();
     // When a login is repeated, the known characters keep their indices.
     if (StrCmpW(account.loginName, record.account) != 0) account.characters.clear();
-    for (const GcCharacterInfo& character : characters) GcAddCharacter(character.name) = character;
+    for (const GcCharacterInfo& character : characters) GcFindOrAddCharacter(character.name) = character;
     account.loginName = record.account;
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
@@ -127,7 +127,7 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
     }
     // The server sends this message in answer to GcSelectCharacter, too.
     if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
-    GcAuthFinishLogin();
+    GcAuthOnLoginAccepted();
 }
 
 template <class Record>

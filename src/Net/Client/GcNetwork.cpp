@@ -88,7 +88,7 @@ void GcNetworkStart(uint32_t port, const GcOptions& options) {
     s_flushList = MsgFlushListCreate(kFlushDelayMs);
     GcPortalLoad(options);
     GcAuthRegister();
-    GameMsgRegister();
+    GameMsgRegisterTables();
     GcGameRegister();
     GcMotdOpenFile();
     GcConnInit(EvtGetContext(), port, options.absoluteNames);

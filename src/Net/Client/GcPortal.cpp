@@ -243,8 +243,8 @@ void GcPortalUnload() {
     EvtHandlerRemove(EvtType::kMessage, OnEvent);
 }
 
-void GcPortalOnServerWish(bool isWanted) {
-    if (isWanted && !s_isRefused) s_isWanted = true;
+void GcPortalOnServerWish(bool wantsPortalLogins) {
+    if (wantsPortalLogins && !s_isRefused) s_isWanted = true;
 }
 bool GcUsesPortal() { return s_isWanted; }
 

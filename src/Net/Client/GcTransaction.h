@@ -45,7 +45,7 @@ GcTransaction* GcTransactionFind(uint32_t sequence);           // null: no reque
 bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // returns whether the request succeeded
 
 void GcNotifyLoginState();
-void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text);
+void GcNotifyChatResult(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text);
 void GcPostEvent(GcPosted id, const void* data, uint32_t size);
 template <class Record>
 void GcPostEvent(GcPosted id, const Record& record) {

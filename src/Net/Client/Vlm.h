@@ -14,10 +14,11 @@ struct VlmPublicKey {
     VlmNumber modulus;
     uint32_t exponent;
 };
-const VlmPublicKey& VlmGetStoreKey();  // the store's public key, which is built into the program
+const VlmPublicKey& VlmGetStoreEncryptionKey();  // the store's public key, which is built into the program
 
 // Encrypts the two texts, with a colon between them. As UTF-8 they may take up to 213 bytes; more is fatal.
-VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmPublicKey& key = VlmGetStoreKey());
+VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2,
+                         const VlmPublicKey& key = VlmGetStoreEncryptionKey());
 
 // The steps of VlmEncryptText.
 std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);                // in the byte order of the standard

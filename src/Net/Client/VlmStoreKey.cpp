@@ -23,4 +23,4 @@ constexpr VlmPublicKey kStoreKey = {
 
 }  // namespace
 
-const VlmPublicKey& VlmGetStoreKey() { return kStoreKey; }
+const VlmPublicKey& VlmGetStoreEncryptionKey() { return kStoreKey; }

@@ -32,7 +32,7 @@ struct Run {
 
 uint32_t Collect(ExeThreadRecord& self) {
     auto& run = *reinterpret_cast<Run*>(self.data);
-    std::string text = WithLineEnds(DiagCollect(DiagBuildHosts(), run.progress));
+    std::string text = WithLineEnds(DiagCollect(DiagGetHosts(), run.progress));
     HostFileReplace(run.path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     run.progress.step = kDiagSteps;
     return 0;
@@ -105,7 +105,7 @@ void DiagRun(HostWindow* game) {
     HostThread* thread = ThreadCreate(Collect, reinterpret_cast<UserWord>(&run), u"Diag");
     bool wantsReport = false;
     if (dialog.window) {
-        OsWindowRun(dialog);
+        OsWindowRunUntilClosed(dialog);
         // If the program is being ended, the dialog is still open.
         const bool hasUserClosed = !OsWindowClose(dialog);
         wantsReport = hasUserClosed && run.progress.step == kDiagSteps && !run.progress.isCancelled;

@@ -161,7 +161,7 @@ void Report::TracePath() {
 
 }  // namespace
 
-const DiagHosts& DiagBuildHosts() {
+const DiagHosts& DiagGetHosts() {
     static const DiagHosts s_hosts = {
         .ipEchoHost = kConnectionTestHost,
         .servers = {ServerHostName(u"Auth", 1), ServerHostName(u"File", 1), ServerHostName(u"File", 2)},

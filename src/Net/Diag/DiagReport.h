@@ -13,7 +13,7 @@ struct DiagHosts {
     std::vector<uint32_t> ports;  // to try on each of the servers
     std::u16string traced;        // the host to which the network path is traced
 };
-const DiagHosts& DiagBuildHosts();
+const DiagHosts& DiagGetHosts();
 
 constexpr uint32_t kDiagSteps = 6;
 const char* DiagStepLabel(uint32_t step);

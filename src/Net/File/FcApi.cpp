@@ -340,7 +340,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
 
 // Events from the store of received files (FcArchive.h).
 
-void FcPump(bool hasStored) {
+void FcContinueRequests(bool hasStored) {
     OsLockGuard hold(s_client.lock);
     SendRequests();
     if (hasStored) CompleteRequests();

@@ -115,7 +115,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                     s_store.gameQueue.groups[job->group].InsertLast(job);
                     break;
                 }
-                FcJobPark(*job, s_store.archive);  // for the next run, because the game thread is about to end
+                FcJobParkInArchive(*job, s_store.archive);  // for the next run, because the game thread is about to end
                 DeleteJob(job);
                 return Pass::kStored;
             case FcJobResult::kDamaged:
@@ -140,10 +140,10 @@ Pass RunPass(Queue& queue, bool isGameThread) {
 int32_t OnTimer(UserWord) {
     if (s_store.isStoring.exchange(true)) return 1;  // the game thread is storing a file: try again in 1 ms
     Pass pass = RunPass(s_store.timerQueue, kOnOtherThread);
-    FcPump(pass == Pass::kStored);
+    FcContinueRequests(pass == Pass::kStored);
     s_store.isStoring = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;  // the pause in ms
-    // While the disk is busy, FcPump requests nothing. So call it again soon.
+    // While the disk is busy, FcContinueRequests sends none. So call it again soon.
     return ExeFileGetBytesUnderway() > kMaxWritingBytes ? 10 : kExeTimerNever;
 }
 
@@ -158,7 +158,7 @@ void Finish(Queue& queue, bool isGameThread) {
             do result = FcJobRun(*job, s_store.archive, {.isGameThread = isGameThread, .sparesComputer = false});
             while (result == FcJobResult::kWaits);
         } else {
-            FcJobPark(*job, s_store.archive);
+            FcJobParkInArchive(*job, s_store.archive);
         }
         hold.Enter();
         DeleteJob(job);
@@ -239,7 +239,7 @@ void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
     job->olderId = olderId;
     job->hasArrived = true;
     if (job->group < s_store.minGroupToUnpack)
-        FcJobPark(*job, s_store.archive);
+        FcJobParkInArchive(*job, s_store.archive);
     else
         SetHeld(*job, job->download.data.Count());
     WakeTimer();
@@ -281,7 +281,7 @@ bool FcArchiveStoreOnGameThread() {
     EdCheck(EvtGetContext() == s_store.gameContext);
     if (s_store.isStoring.exchange(true)) return false;
     Pass pass = RunPass(s_store.gameQueue, kOnGameThread);
-    FcPump(pass == Pass::kStored);
+    FcContinueRequests(pass == Pass::kStored);
     s_store.isStoring = false;
     return pass == Pass::kStored;
 }

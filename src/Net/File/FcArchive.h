@@ -32,6 +32,6 @@ void FcArchiveCleanup();            // sets aside files that have a different ve
 bool FcArchiveStoreOnGameThread();  // returns whether a file was stored
 
 // The store calls these functions of FcApi.cpp, without holding its lock.
-void FcPump(bool hasStored);           // requests more files; with `hasStored`, also ends requests that are complete
-void FcFetchAgain(FcVersion version);  // called when a file has arrived damaged
+void FcContinueRequests(bool hasStored);  // requests more files; with `hasStored`, also ends requests that are complete
+void FcFetchAgain(FcVersion version);     // called when a file has arrived damaged
 FcDepError FcDependencyListArrived(std::span<const uint8_t> list);

@@ -72,7 +72,7 @@ void FcConnection::SetMode(bool sparesLine) {
     AnnounceWindow();
 }
 
-void FcConnection::OnSequenceAnswered() {
+void FcConnection::AdjustWindow() {
     Window().OnAnswer(ExeTimeMs() - m_sequenceTime);
     AnnounceWindow();
 }

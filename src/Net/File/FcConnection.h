@@ -34,7 +34,7 @@ public:
     void SendCancelMarker();
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also tells the server how many unconfirmed bytes it may send
-    void OnSequenceAnswered();      // call this when the server has answered our latest sequence number
+    void AdjustWindow();            // call this when the server has answered our latest sequence number
     // Received bytes are confirmed together with the next request. ConfirmIfNeeded does it earlier if the server has
     // used up its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }

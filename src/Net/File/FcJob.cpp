@@ -117,7 +117,7 @@ FcJob::~FcJob() {
     CloseStream(older);
 }
 
-void FcJobPark(FcJob& job, ExeFileArchive* archive) {
+void FcJobParkInArchive(FcJob& job, ExeFileArchive* archive) {
     if (job.isParked || job.download.data.IsEmpty()) return;
     const FcDownload& download = job.download;
     ParkedTail tail = {download.checksum, download.size, job.isUnpacked ? 0 : download.packedSize};

@@ -285,7 +285,7 @@ bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
             case FcStream::Event::kBroken:
                 LogPrintf(kLogProblem, "File server: no message begins like this");
                 return false;
-            case FcStream::Event::kSequenceAnswered: connection.OnSequenceAnswered(); break;
+            case FcStream::Event::kSequenceAnswered: connection.AdjustWindow(); break;
             case FcStream::Event::kMessage:
                 if (OnMessage(server, message, entry)) break;
                 LogPrintf(kLogProblem, "File server: message %u refused (%u bytes)", message.type,

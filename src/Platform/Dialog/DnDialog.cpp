@@ -139,8 +139,8 @@ void DnDialog::Input(const OsInputRecord& record) {
     DnControl* target = isPointing ? FindUnder(*this, record, 0) : FindWith(*this, kDnIsFocused);
     if (target && HandlesOwnInput(*target)) {
         if (record.kind == OsInputKind::kMouseDown) SetFocus(*this, target);
-        bool isTaken = target->kind == DnKind::kEdit ? DnEditInput(*this, fonts, *target, record)
-                                                     : DnListInput(*this, *target, record);
+        bool isTaken = target->kind == DnKind::kEdit ? DnEditHandleInput(*this, fonts, *target, record)
+                                                     : DnListHandleInput(*this, *target, record);
         if (isTaken) {
             isDirty = true;
             return;

@@ -200,7 +200,8 @@ bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, con
 
 }  // namespace
 
-bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record) {
+bool DnEditHandleInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit,
+                       const OsInputRecord& record) {
     if (record.kind == OsInputKind::kMouseWheel) {
         edit.scroll =
             std::clamp(edit.scroll - record.value / kDnWheelPerLine, 0, Layout(owner, fonts, edit).LastScroll());

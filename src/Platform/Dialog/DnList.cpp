@@ -62,7 +62,7 @@ bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
 
 }  // namespace
 
-bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record) {
+bool DnListHandleInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record) {
     if (list.rows.empty()) return false;
     auto count = int32_t(list.rows.size());
     switch (record.kind) {

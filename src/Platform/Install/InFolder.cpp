@@ -151,7 +151,7 @@ void InFolderDefault(char16_t* out, size_t size) {
 
 bool InFolderBrowse(char16_t (&path)[kPathSize]) {
     FolderDialog dialog(path);
-    OsWindowRun(dialog);
+    OsWindowRunUntilClosed(dialog);
     if (*dialog.chosen) StrCopyW(path, dialog.chosen, kPathSize);
     return *dialog.chosen;
 }
@@ -187,5 +187,5 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
 
 void InTell(InText title, const std::string& text) {
     MessageDialog dialog(title, text);
-    OsWindowRun(dialog);
+    OsWindowRunUntilClosed(dialog);
 }

@@ -150,7 +150,7 @@ void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents) {
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {
     std::vector<AgentId> agents;
     if (!AvIsStarted()) return agents;
-    s_stage.partition->Visit(rect, [&](const AvAgentView* view) {
+    s_stage.partition->VisitNear(rect, [&](const AvAgentView* view) {
         if (view->Filter(mask)) agents.push_back(view->Id());
     });
     return agents;

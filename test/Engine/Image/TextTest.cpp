@@ -137,10 +137,10 @@ TEST(FntPen, MovesLettersUnderTheOnesBefore) {
     const FntGlyphProfile kT = {{4, 4, 4, 4}, {12, 2, 2, 2}, true};
     const FntGlyphProfile kSmall = {{0, 0, 0, 0}, {0, 0, 8, 8}, true};
     EXPECT_EQ(pen.Place(kT, 0, true), 0u);
-    EXPECT_EQ(pen.Advance(kT, 1), 17u);
+    EXPECT_EQ(pen.AdvanceAndGetWidth(kT, 1), 17u);
     // The letter may reach back by a third of its width, under the bar of the "T" before it.
     EXPECT_EQ(pen.Place(kSmall, 0, true), 15u);
-    EXPECT_EQ(pen.Skip(5), 17u);
+    EXPECT_EQ(pen.PlaceSpace(5), 17u);
     EXPECT_EQ(pen.Place(kSmall, 0, true), 22u);
 }
 

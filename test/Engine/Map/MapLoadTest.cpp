@@ -216,7 +216,7 @@ TEST_F(MapLoad, UnloadingTheOldMapDoesNotAffectTheNewOne) {
     EXPECT_TRUE(MdlGetMaterialVariant());
     MapLoadByName(FileIdToName(kFile + 1));
     EXPECT_FALSE(MdlGetMaterialVariant());
-    EXPECT_EQ(MapCurrent().params.Version(), 1u);
+    EXPECT_EQ(MapCurrent().params.FormatVersion(), 1u);
 }
 
 TEST_F(MapLoad, AServersRequestsWithoutAMapAreLogged) {

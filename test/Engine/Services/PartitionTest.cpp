@@ -17,7 +17,7 @@ using Found = std::vector<Thing*>;
 
 Found Near(Things& things, const Vec4& rect) {
     Found found;
-    things.Visit(rect, [&](Thing* thing) { found.push_back(thing); });
+    things.VisitNear(rect, [&](Thing* thing) { found.push_back(thing); });
     return found;
 }
 

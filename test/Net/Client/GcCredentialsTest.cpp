@@ -33,7 +33,7 @@ std::vector<uint8_t> Unseal(const VlmNumber& sealed) {
         return BigNumInitBytes(std::vector<uint8_t>(bytes.rbegin(), bytes.rend()));
     };
     Array<uint8_t> bytes = BigNumGetBytes(
-        BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(VlmGetStoreKey().modulus)));
+        BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(VlmGetStoreEncryptionKey().modulus)));
     std::vector<uint8_t> block(kVlmSealedSize);
     std::ranges::copy(bytes, block.rbegin());
     std::span<uint8_t> seed = std::span(block).subspan(1, 20), data = std::span(block).subspan(21);

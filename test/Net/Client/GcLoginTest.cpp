@@ -163,11 +163,11 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     connect(mute);
     ASSERT_EQ(Enter(), 0u);
     LetPass(600);  // after a long pause of the game itself, messages from the server may still be waiting
-    GcGameSetSilenceLimited(false);  // the client does this while it fetches files
+    GcGameSetTimeoutEnabled(false);  // the client does this while it fetches files
     LetPass(1200);
     GcGameServerTicketAgain();
     EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, 0u);
-    GcGameSetSilenceLimited(true);
+    GcGameSetTimeoutEnabled(true);
     LetPatienceEnd();
     EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
     Stop();
@@ -188,7 +188,7 @@ TEST_F(GcLogin, ALostServerIsNotAwaited) {
     ASSERT_EQ(LogIn(), 0u);
     GcGameServerTicketAgain();
     const auto ticket = Await<GcTicket>(GcPosted::kTicket);
-    GcGameSetSilenceLimited(true);
+    GcGameSetTimeoutEnabled(true);
     LetPass(61);
     GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
     LetPass(122);

@@ -56,7 +56,7 @@ namespace {
 EnvSettings Blend(EnvLayer& env, Vec2 at) {
     env.present.clear();
     constexpr float kAnySize = 16;  // a rectangle without area would find nothing
-    env.partition.Visit({at.x, at.y, at.x + kAnySize, at.y + kAnySize}, [&](const EnvTaggedEnv* area) {
+    env.partition.VisitNear({at.x, at.y, at.x + kAnySize, at.y + kAnySize}, [&](const EnvTaggedEnv* area) {
         if (std::optional<float> weight = EnvTaggedWeight(*area, at); weight && !area->isTemplate)
             env.present.push_back({int32_t(area - env.areas.local.data()), *weight});
     });

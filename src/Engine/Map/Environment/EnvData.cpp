@@ -144,7 +144,7 @@ private:
         m_in.Require(count > 0 && index < m_areas.local.size());
         while (count-- && m_in.Ok()) {
             Vec2 corner = m_in.Point2();
-            if (m_in.Require(MapIsNear(corner))) m_areas.local[index].polygon.push_back(corner);
+            if (m_in.Require(MapIsInRange(corner))) m_areas.local[index].polygon.push_back(corner);
         }
     }
 

@@ -13,7 +13,7 @@ std::optional<MapCollision> CollisionImport(ByteCursor data) {
         cornersLeft -= wall.size();
         for (CollisionCorner& corner : wall) {
             corner = {{float(in.I32()), float(in.I32())}, in.U8()};
-            in.Require(MapIsNear(corner.place));
+            in.Require(MapIsInRange(corner.place));
         }
     }
     return in.Ok() ? std::optional(std::move(walls)) : std::nullopt;

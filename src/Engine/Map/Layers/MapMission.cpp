@@ -15,7 +15,7 @@ bool MapMissionImport(MapMission& mission, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kMapMissionMagic && in.U8() == kMapMissionVersion);
     mission.preview = {in.Point3(), in.Point3()};
-    if (!in.Require(MapIsNear(mission.preview.eye) && MapIsNear(mission.preview.target))) return false;
+    if (!in.Require(MapIsInRange(mission.preview.eye) && MapIsInRange(mission.preview.target))) return false;
 
     for (uint32_t list = 0; list < kMapMissionLists; ++list) {
         const bool hasPlacesOnly = list == kMapMissionLists - 1;

@@ -9,7 +9,7 @@ namespace {
 constexpr float kMostChunks = 63;  // per side
 
 bool IsValidSide(float from, float to) {
-    auto isOnChunkBorder = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };
+    auto isOnChunkBorder = [](float x) { return MapIsInRange(x) && std::fmod(x, kMapChunkSize) == 0; };
     return isOnChunkBorder(from) && isOnChunkBorder(to) && from < to && to - from <= kMostChunks * kMapChunkSize;
 }
 
@@ -30,8 +30,8 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
     if (!in.Require(IsValidSide(params.rect.x, params.rect.z) && IsValidSide(params.rect.y, params.rect.w)))
         return false;
 
-    if (params.Version() == 0) params.flags |= 1 << kMapVersionShift;  // versions count from 1
-    if (params.Version() >= kMapVersionNewest) params.flags |= kMapBrightMaterials;
+    if (params.FormatVersion() == 0) params.flags |= 1 << kMapVersionShift;  // versions count from 1
+    if (params.FormatVersion() >= kMapVersionNewest) params.flags |= kMapBrightMaterials;
     EdCheck(*mapName);
     const uint32_t key = (StrHashIW(mapName + 1) << 1) ^ StrHashIW(mapName);
     for (uint32_t& word : params.mapId) word ^= key;
@@ -40,5 +40,5 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
 
 // Depends on the version instead of kMapBrightMaterials, because older maps can have this flag, too.
 void MapParamsApplyModelVariant(const MapParams& params) {
-    MdlSetMaterialVariant(params.Version() >= kMapVersionNewest);
+    MdlSetMaterialVariant(params.FormatVersion() >= kMapVersionNewest);
 }

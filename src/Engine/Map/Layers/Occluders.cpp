@@ -44,7 +44,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
         in.U32();  // the occluder's id in the editor
         for (Vec3& corner : occluder.quad.corners) {
             corner = in.Point3();
-            in.Require(MapIsNear(corner));
+            in.Require(MapIsInRange(corner));
             occluder.center += corner * 0.25f;
         }
         Insert(layer, occluder);

@@ -142,14 +142,14 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
     for (uint32_t count = in.U32(); count-- && in.Ok();) {
         ShoreChain chain = {bool(in.U32() & 1), in.F32(), in.F32(), in.F32(), in.Many<Vec2>(in.U32())};
         uint32_t file = in.U32();
-        if (!in.Require(MapIsNear(chain.z) && chain.opacity >= 0 && chain.opacity <= 1 && chain.points.size() >= 2 &&
+        if (!in.Require(MapIsInRange(chain.z) && chain.opacity >= 0 && chain.opacity <= 1 && chain.points.size() >= 2 &&
                         file < files.size()))
             break;
         chain.texture = files[file];
         Vec4& box = chain.bounds;
         box = {INFINITY, INFINITY, -INFINITY, -INFINITY};
         for (Vec2 at : chain.points) {
-            in.Require(MapIsNear(at));
+            in.Require(MapIsInRange(at));
             box = {std::min(box.x, at.x), std::min(box.y, at.y), std::max(box.z, at.x), std::max(box.w, at.y)};
         }
         layer.chains.push_back(std::move(chain));

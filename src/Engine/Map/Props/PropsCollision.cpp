@@ -45,7 +45,7 @@ Shape ReadShape(const char16_t* name) {
         shape.radius = stated.bounds.radius;
         if (stated.kind == 0) break;
     }
-    if (!MapIsNear(shape.radius)) shape.radius = 0;  // a damaged file
+    if (!MapIsInRange(shape.radius)) shape.radius = 0;  // a damaged file
     return shape;
 }
 
@@ -63,7 +63,7 @@ public:
         uint8_t planes = 0, links = 0;
         for (const ModelOutlinePoint& point : outline) {
             Vec3 at = Place(point.position, prop);
-            if (!MapIsNear(at)) return false;
+            if (!MapIsInRange(at)) return false;
             // Like the server, rounds only x and y. The exact z decides below whether a corner is repeated.
             PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
                                         after(m_usedPlanes, point.plane),

@@ -58,7 +58,8 @@ std::vector<PropRecord> ReadProps(MsReader& in, PropRecord (*read)(MsReader&), s
     in.ExpectTag(kPropsTagProps);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         const PropRecord& prop = props.emplace_back(read(in));
-        in.Require(prop.file < fileCount && MapIsNear(prop.position) && prop.scale > 0 && prop.scale < kLargestScale);
+        in.Require(prop.file < fileCount && MapIsInRange(prop.position) && prop.scale > 0 &&
+                   prop.scale < kLargestScale);
     }
     return props;
 }
