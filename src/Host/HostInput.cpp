@@ -143,7 +143,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
 }
 
 void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
-    const auto& [points, picture] = HostGetWindowSizes(window);
+    const auto& [points, picture] = HostGetWindowAndPictureSize(window);
     Put(kind, window, x * picture.x / points.x, y * picture.y / points.y, value);
 }
 
@@ -428,7 +428,7 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;
-    const auto& [points, picture] = HostGetWindowSizes(window);
+    const auto& [points, picture] = HostGetWindowAndPictureSize(window);
     const SDL_Rect rect = {x * points.x / picture.x, y * points.y / picture.y, width * points.x / picture.x,
                            height * points.y / picture.y};
     SDL_SetTextInputRect(&rect);

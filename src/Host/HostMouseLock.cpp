@@ -82,7 +82,7 @@ void HostMouseNoteWindowMove() {
 
 std::optional<SDL_Point> HostMouseMotionInPixels(const SDL_MouseMotionEvent& motion) {
     if (std::exchange(s_lock->hasWindowMoved, false)) return {};
-    const auto& [points, picture] = HostGetWindowSizes(s_lock->window);
+    const auto& [points, picture] = HostGetWindowAndPictureSize(s_lock->window);
     SDL_Point& rest = s_lock->rest;
     // `way` and `rest` are in pixels times `points`, so that fractions aren't lost.
     const SDL_Point way = {rest.x + WithoutLeaps(motion.xrel, s_lock->leap.x) * picture.x,

@@ -39,7 +39,7 @@ inline int32_t HostToPoints(int32_t pixels, float pixelsPerPoint) {
 struct HostWindowSizes {
     SDL_Point points, picture;
 };
-HostWindowSizes HostGetWindowSizes(HostWindow* window);
+HostWindowSizes HostGetWindowAndPictureSize(HostWindow* window);
 
 // The screens that X reports, the main one first. Empty if the program isn't on X.
 struct HostXScreens {

@@ -103,7 +103,7 @@ float HostGetPixelsPerPoint(HostWindow* window) {
     return points > 0 && pixels > 0 ? float(pixels) / float(points) : 1;
 }
 
-HostWindowSizes HostGetWindowSizes(HostWindow* window) {
+HostWindowSizes HostGetWindowAndPictureSize(HostWindow* window) {
     SDL_Point points, picture = window->pictureSize;
     SDL_GetWindowSize(window->sdl, &points.x, &points.y);
     if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
