@@ -45,6 +45,6 @@ void HostEnvironmentSet(const std::string& name, const char* value);
 // their numbers, and whatever libraries print would end up in those files.
 void HostOpenStandardHandles();
 
-// Otherwise, the allocator would give large blocks back to the system, and getting a page again costs more than most
-// work on it.
+// Makes the allocator keep freed memory. By default, it gives large blocks back to the system, and getting a page again
+// costs more than most work on it.
 void HostKeepFreedMemoryForReuse();
