@@ -74,7 +74,7 @@ std::string CompileDress(const fs::path& path, uint32_t fileIndex) try {
 } catch (const std::exception& error) {
     Refuse(path, error.what());
 }
-std::string CompileSound(const fs::path& path) { return SoundCompile(ContentRead(path)); }
+std::string CompileSound(const fs::path& path) { return SoundSynthesize(ContentRead(path)); }
 std::string CompileScript(const fs::path& path) { return SoundScriptCompile(ContentRead(path)); }
 std::string CompileModelText(const fs::path& path, const std::string& source) {
     return ModelCompile(source, [&](const std::string& name) {

@@ -38,9 +38,9 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
         prop.bearing = kTurn * RandomNextFloat(random);
         prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
         auto isNear = [&](const Prop& other) { return Distance(other.place, prop.place) < scatter.apart; };
-        if (terrain.Altitude(prop.place) > kDry) continue;
+        if (terrain.GroundZ(prop.place) > kDry) continue;
         if (scatter.apart > 0 && std::ranges::any_of(props, isNear)) continue;
-        if (!scatter.grounds.empty() && !std::ranges::count(scatter.grounds, terrain.Ground(prop.place))) continue;
+        if (!scatter.grounds.empty() && !std::ranges::count(scatter.grounds, terrain.GroundName(prop.place))) continue;
         props.push_back(prop);
         --missing;
     }
@@ -51,7 +51,7 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
 
 // Returns a prop's z, which counts downwards in the game.
 float ZOf(const Prop& prop, const TerrainLayer& terrain) {
-    return (prop.heightAboveSea ? -*prop.heightAboveSea : terrain.Altitude(prop.place)) - prop.lift;
+    return (prop.heightAboveSea ? -*prop.heightAboveSea : terrain.GroundZ(prop.place)) - prop.lift;
 }
 
 // Adds the scattered props to the map, and compiles the ground. These props need the ground, but the ground needs the
@@ -62,7 +62,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     std::vector<TerrainShadowCaster> casters = ZonesFindShadows(zones, bare);
     for (const Prop& prop : map.props)
         for (const TerrainShadowCaster& shadow : prop.shadows) {
-            const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);  // the prop's height above the ground
+            const float foot = bare.GroundZ(prop.place) - ZOf(prop, bare);  // the prop's height above the ground
             casters.push_back({.place = prop.place,
                                .half = shadow.half * prop.scale,
                                .low = foot + shadow.low * prop.scale,
@@ -110,7 +110,7 @@ public:
         Add(MapLayer::kCollision, &Writer::WriteWalls);
         if (!m_zones.models.empty()) Add(MapLayer::kZones, &Writer::WriteZones);
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.PutEach(m_terrain.bytes); });
-        if (!m_map.walkSeeds.empty()) AddPaths(folder);
+        if (!m_map.walkSeedPoints.empty()) AddPaths(folder);
 
         AddList(MapLayer::kTerrain, m_terrain.textures);  // listed only now: AddPaths would try to load these textures
         // Only a header. Clients compute what blocks the view.
@@ -171,13 +171,14 @@ private:
         constexpr char16_t kNameInLog[] = u"new";
         std::optional<uint32_t> checksum;
         if (MapDataBloat(kNameInLog, file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
-            checksum = PathBuildAndComputeChecksum(MapGatherPathSources(context, store), m_map.walkSeeds);
+            checksum = PathBuildAndComputeChecksum(MapGatherPathSources(context, store), m_map.walkSeedPoints);
         if (!checksum) Refuse("no paths can be made of this; do outlines or walls cross a link?");
-        Add(MapLayer::kPath,
-            [&](MsWriter&, MapLayerOut& layer) { PathWriteUnexpandedLayer(m_map.walkSeeds, *checksum, layer.bytes); });
+        Add(MapLayer::kPath, [&](MsWriter&, MapLayerOut& layer) {
+            PathWriteUnexpandedLayer(m_map.walkSeedPoints, *checksum, layer.bytes);
+        });
     }
 
-    Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.Altitude(place) - height}; }
+    Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.GroundZ(place) - height}; }
     // Writes lengths as whole numbers.
     static void Whole(MsWriter& out, std::initializer_list<float> lengths) {
         for (float length : lengths) out.U32(std::lround(length));
@@ -306,7 +307,7 @@ private:
         constexpr uint8_t kTagOccluders = 0;
         out.U32(kOccludersMagic).U32(kOccludersVersion).U8(kTagOccluders).U16(m_map.occluders.size());
         for (uint32_t id = 0; const auto& [from, to, low, high] : m_map.occluders) {
-            const float foot = m_terrain.Altitude((from + to) * 0.5f);
+            const float foot = m_terrain.GroundZ((from + to) * 0.5f);
             const GrQuad quad = {{{from.x, from.y, foot - low},
                                   {to.x, to.y, foot - low},
                                   {to.x, to.y, foot - high},

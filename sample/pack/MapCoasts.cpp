@@ -6,7 +6,7 @@
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height) {
     // Two neighbouring samples of the ground, with the coast between them. The dry one comes first.
     using Edge = std::pair<uint32_t, uint32_t>;
-    auto above = [&](uint32_t sample) { return -terrain.altitudes[sample] - height; };
+    auto above = [&](uint32_t sample) { return -terrain.sampleZ[sample] - height; };
     auto placeOf = [&](uint32_t sample) {
         return Vec2{terrain.rect.x + kTerrainCellWidth * float(sample % terrain.columns),
                     terrain.rect.w - kTerrainCellWidth * float(sample / terrain.columns)};

@@ -17,11 +17,11 @@ Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
         {"dirt", {150, 124, 88}}, {"paving", {160, 154, 140}}, {"cobbles", {144, 138, 128}},
     };
     constexpr Vec3 kSand = {178, 164, 124}, kShallows = {62, 122, 140}, kDeeps = {30, 66, 98};
-    const float depth = terrain.Altitude(place);  // below the sea's surface; negative on land
+    const float depth = terrain.GroundZ(place);  // below the sea's surface; negative on land
     if (depth > 0) return Mix(kShallows, kDeeps, depth / 160);
-    const auto known = s_colors.find(terrain.Ground(place));
+    const auto known = s_colors.find(terrain.GroundName(place));
     // How much the ground rises away from the light, which comes from the north-west.
-    const float rise = depth - terrain.Altitude(place + Vec2{kTexel / 2, -kTexel / 2});
+    const float rise = depth - terrain.GroundZ(place + Vec2{kTexel / 2, -kTexel / 2});
     return (known == s_colors.end() ? kSand : known->second) * (1 + std::clamp(rise / 110, -0.35f, 0.25f));
 }
 

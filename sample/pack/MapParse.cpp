@@ -19,19 +19,32 @@ private:
 
     void ParseLine(const std::string& word, const std::string& line) override {
         static const std::map<std::string, void (MapParser::*)()> kLines = {
-            {"area", &MapParser::ReadArea},         {"include", &MapParser::ReadInclude},
-            {"model", &MapParser::ReadModel},       {"prop", &MapParser::ReadProp},
-            {"row", &MapParser::ReadRow},           {"scatter", &MapParser::ReadScatter},
-            {"walkable", &MapParser::ReadWalkSeed}, {"wall", &MapParser::ReadWall},
-            {"point", &MapParser::ReadPoint},       {"preview", &MapParser::ReadPreview},
-            {"weather", &MapParser::ReadWeather},   {"light", &MapParser::ReadLight},
-            {"haze", &MapParser::ReadHaze},         {"sky", &MapParser::ReadSky},
-            {"deck", &MapParser::ReadDeck},         {"grade", &MapParser::ReadGrade},
-            {"wind", &MapParser::ReadWind},         {"water", &MapParser::ReadWater},
-            {"region", &MapParser::ReadRegion},     {"lamp", &MapParser::ReadLamp},
-            {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadReflectionProbe},
-            {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadDefaultSounds},
-            {"sound", &MapParser::ReadSound},       {"mesh", &MapParser::ReadMesh},
+            {"area", &MapParser::ReadArea},
+            {"include", &MapParser::ReadInclude},
+            {"model", &MapParser::ReadModel},
+            {"prop", &MapParser::ReadProp},
+            {"row", &MapParser::ReadRow},
+            {"scatter", &MapParser::ReadScatter},
+            {"walkable", &MapParser::ReadWalkSeedPoint},
+            {"wall", &MapParser::ReadWall},
+            {"point", &MapParser::ReadPoint},
+            {"preview", &MapParser::ReadPreview},
+            {"weather", &MapParser::ReadWeather},
+            {"light", &MapParser::ReadLight},
+            {"haze", &MapParser::ReadHaze},
+            {"sky", &MapParser::ReadSky},
+            {"deck", &MapParser::ReadDeck},
+            {"grade", &MapParser::ReadGrade},
+            {"wind", &MapParser::ReadWind},
+            {"water", &MapParser::ReadWater},
+            {"region", &MapParser::ReadRegion},
+            {"lamp", &MapParser::ReadLamp},
+            {"foam", &MapParser::ReadFoam},
+            {"mirror", &MapParser::ReadReflectionProbe},
+            {"occluder", &MapParser::ReadOccluder},
+            {"sounds", &MapParser::ReadDefaultSounds},
+            {"sound", &MapParser::ReadSound},
+            {"mesh", &MapParser::ReadMesh},
             {"hole", &MapParser::ReadMeshLoop},
         };
         if (auto known = kLines.find(word); known != kLines.end()) return (this->*known->second)();
@@ -169,7 +182,7 @@ private:
     }
 
     // Walking.
-    void ReadWalkSeed() { m_map.walkSeeds.push_back(ReadVec2()); }
+    void ReadWalkSeedPoint() { m_map.walkSeedPoints.push_back(ReadVec2()); }
     void ReadMesh() {
         m_map.meshHeight = Read();
         ReadMeshLoop();

@@ -76,7 +76,7 @@ struct MapSource {
     std::vector<Scatter> scatters;
     std::string zoneLines;  // the lines for plants
 
-    std::vector<Vec2> walkSeeds;  // the points from which people can walk
+    std::vector<Vec2> walkSeedPoints;  // the points from which people can walk
     std::vector<std::vector<Vec2>> walls;
     float meshHeight = 0;
     std::vector<PeLoop> mesh;

@@ -26,24 +26,24 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"lathe", &ModelParser::ReadLathe},
     {"ball", &ModelParser::ReadBall},
     {"face", &ModelParser::ReadFace},
-    {"swatch", &ModelParser::ReadSwatch},
-    {"paint", &ModelParser::ReadPaint},
+    {"swatch", &ModelParser::ReadNamedPicturePart},
+    {"paint", &ModelParser::ReadShapePicturePart},
     {"tile", &ModelParser::ReadTileLength},
     {"at", &ModelParser::ReadPlacement},
-    {"put", &ModelParser::ReadPut},
+    {"put", &ModelParser::ReadPlacedInclude},
     {"rod", &ModelParser::ReadRod},
     {"lump", &ModelParser::ReadLump},
     {"gable", &ModelParser::ReadGable},
     {"roof", &ModelParser::ReadRoof},
     {"hip", &ModelParser::ReadHip},
     {"cloth", &ModelParser::ReadCloth},
-    {"particles", &ModelParser::ReadParticles},
+    {"particles", &ModelParser::ReadParticleProperties},
     {"emitter", &ModelParser::ReadEmitter},
     {"sequence", &ModelParser::ReadSequence},
     {"turn", &ModelParser::ReadTurnKey},
     {"move", &ModelParser::ReadMoveKey},
-    {"patch", &ModelParser::ReadPicturePart},
-    {"fit", &ModelParser::ReadRingFit},
+    {"patch", &ModelParser::ReadLoftPicturePart},
+    {"fit", &ModelParser::ReadRingScaling},
     {"swell", &ModelParser::ReadSwell},
     {"loft", &ModelParser::ReadLoft},
     {"ring", &ModelParser::ReadRing},
@@ -56,17 +56,17 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"hold", &ModelParser::ReadPoseOverride},
     {"mirror", &ModelParser::RepeatMotionMirrored},
     {"gait", &ModelParser::ReadGait},
-    {"step", &ModelParser::ReadStepTime},
-    {"footfall", &ModelParser::ReadStepSound},
+    {"step", &ModelParser::ReadFootstepTime},
+    {"footfall", &ModelParser::ReadFootstepSound},
     {"wear", &ModelParser::ReadWear},
     {"include", &ModelParser::ReadInclude},
     {"bounds", &ModelParser::ReadBounds},
-    {"trunk", &ModelParser::ReadTrunk},
+    {"trunk", &ModelParser::ReadTrunkBounds},
     {"reduce", &ModelParser::ReadReduce},
-    {"impostor", &ModelParser::ReadImpostor},
+    {"impostor", &ModelParser::ReadImpostorDistance},
     {"flags", &ModelParser::ReadFileFlags},
     {"info", &ModelParser::ReadInfoFlags},
-    {"attach", &ModelParser::ReadAttachKey},
+    {"attach", &ModelParser::ReadLinkToParent},
     {"scale", &ModelParser::ReadModelScale},
     {"icon", &ModelParser::ReadIcon},
     {"skeleton", &ModelParser::ReadSkeletonId},
@@ -74,15 +74,15 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"seam", &ModelParser::ReadSeamHeight},
     {"merge", &ModelParser::ReadSequenceFile},
     {"cue", &ModelParser::ReadCue},
-    {"event", &ModelParser::ReadAttachedModel},
-    {"always", &ModelParser::ReadAlwaysAttached},
+    {"event", &ModelParser::ReadTimeAndAttachedModel},
+    {"always", &ModelParser::ReadAlwaysAttachedModel},
     {"sound", &ModelParser::ReadSequenceSound},
     {"ambient", &ModelParser::ReadAmbientSound},
     {"keyed", &ModelParser::ReadNamedSound},
     {"walk", &ModelParser::ReadWalkFace},
     {"solid", &ModelParser::ReadSolidBox},
-    {"outline", &ModelParser::ReadOutline},
-    {"inside", &ModelParser::ReadWalkSeed},
+    {"outline", &ModelParser::ReadBlockingOutline},
+    {"inside", &ModelParser::ReadWalkSeedPoint},
     {"obstacle", &ModelParser::ReadSightHull},
 };
 
@@ -201,7 +201,7 @@ void ModelParser::AddSequence(uint32_t id, float seconds) {
     m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + duration});
 }
 
-int32_t ModelParser::ReadTimeInSequence() {
+int32_t ModelParser::ReadTimelineTicks() {
     if (m_model.anim.sequences.empty()) Refuse("a line with \"sequence\" comes first");
     const MdlSequence& sequence = m_model.anim.sequences.back();
     const int32_t time = sequence.start + ToTicks(Read());
@@ -211,13 +211,13 @@ int32_t ModelParser::ReadTimeInSequence() {
 
 void ModelParser::ReadTurnKey() {
     Bone& bone = m_bones[ReadBone()];
-    const int32_t time = ReadTimeInSequence();
+    const int32_t time = ReadTimelineTicks();
     bone.turns[time] = ToGameRotation(ModelTurnByAngles(ReadVec3()));
 }
 
 void ModelParser::ReadMoveKey() {
     Bone& bone = m_bones[ReadBone()];
-    const int32_t time = ReadTimeInSequence();
+    const int32_t time = ReadTimelineTicks();
     bone.moves[time] = ToGameAxes(ReadVec3());
 }
 
@@ -287,7 +287,7 @@ void ModelParser::CheckParticlesHaveEmitter() const {
     if (!std::ranges::count(geometry.emitters, last, &MdlEmitter::cloud)) Refuse("the last particles have no emitter");
 }
 
-void ModelParser::ReadParticles() {
+void ModelParser::ReadParticleProperties() {
     CheckParticlesHaveEmitter();
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
@@ -445,7 +445,7 @@ void ModelParser::MakeMeshesAndBounds() {
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.groups);
     if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
     constexpr size_t kBody = 1;  // see ModelGetBounds
-    if (m_trunk) m_model.anim.bounds[kBody] = *m_trunk;
+    if (m_trunkBounds) m_model.anim.bounds[kBody] = *m_trunkBounds;
 }
 
 ModelRecords ModelParse(const std::string& source, const ModelReadFile& readFile) {

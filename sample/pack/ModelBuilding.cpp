@@ -3,7 +3,7 @@
 
 #include "sample/pack/ModelParser.h"
 
-void ModelParser::ReadSwatch() {
+void ModelParser::ReadNamedPicturePart() {
     const auto name = Read<std::string>();
     const uint32_t material = ReadMaterial();
     ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
@@ -13,14 +13,14 @@ void ModelParser::ReadSwatch() {
         mapping.letsLightThrough = kind == "sheer";
         if (!mapping.isOneColor && !mapping.letsLightThrough) Refuse("only \"plain\" or \"sheer\" can follow");
     }
-    m_swatches[name] = {material, mapping};
+    m_namedPictureParts[name] = {material, mapping};
 }
 
-void ModelParser::ReadPaint() {
-    const auto swatch = m_swatches.find(Read<std::string>());
-    if (swatch == m_swatches.end()) Refuse("no such swatch");
-    ReadBonesAndBeginShapes(swatch->second.first);
-    CurrentShape().mapping = swatch->second.second;
+void ModelParser::ReadShapePicturePart() {
+    const auto part = m_namedPictureParts.find(Read<std::string>());
+    if (part == m_namedPictureParts.end()) Refuse("no such swatch");
+    ReadBonesAndBeginShapes(part->second.first);
+    CurrentShape().mapping = part->second.second;
 }
 
 void ModelParser::ReadPlacement() {
@@ -29,7 +29,7 @@ void ModelParser::ReadPlacement() {
     if (HasMoreWords()) m_placement.scale *= Read();
 }
 
-void ModelParser::ReadPut() {
+void ModelParser::ReadPlacedInclude() {
     const std::string name = Read<std::string>() + ".txt";
     const ModelShape::Placement placement = m_placement, origin = m_origin;
     m_origin = m_placement;  // ReadPlacement counts from here

@@ -21,7 +21,7 @@ uint32_t ModelParser::ReadFileNameIndex(std::vector<std::u16string>& names) {
     return index;
 }
 
-void ModelParser::ReadImpostor() {
+void ModelParser::ReadImpostorDistance() {
     m_model.anim.flags |= kMdlAnimHasImpostor;
     if (HasMoreWords()) m_model.anim.impostorDistance = Read();
 }
@@ -41,11 +41,11 @@ void ModelParser::ReadSkeletonId() {
 }
 
 // The game joins vertices of different pieces that have the same key. So the key only depends on the vertex's place.
-void ModelParser::SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
+void ModelParser::SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& vertexPositions) {
     auto inSixteenths = [](float length) { return uint32_t(std::lround(length * 16)); };
     std::vector<MdlSeam> seams;
-    for (uint32_t vertex = 0; vertex < positions.size(); ++vertex) {
-        const Vec3& p = positions[vertex];
+    for (uint32_t vertex = 0; vertex < vertexPositions.size(); ++vertex) {
+        const Vec3& p = vertexPositions[vertex];
         const uint32_t x = inSixteenths(p.x), y = inSixteenths(p.y), z = inSixteenths(p.z);
         const bool isOnSeam =
             std::ranges::any_of(m_seamHeights, [&](float height) { return inSixteenths(height) == z; });
@@ -57,7 +57,7 @@ void ModelParser::SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& position
 // Events and sounds of sequences.
 
 void ModelParser::ReadCue() {
-    const int32_t time = ReadTimeInSequence();
+    const int32_t time = ReadTimelineTicks();
     MdlSequence& sequence = m_model.anim.sequences.back();
     AddCue(sequence, {ReadInteger(), MdlToSeconds(time - sequence.start)});
 }
@@ -105,7 +105,7 @@ void ModelParser::ReadSolidBox() {
     plane.AddBox(foot, ReadVec3());
 }
 
-void ModelParser::ReadOutline() {
+void ModelParser::ReadBlockingOutline() {
     const auto plane = uint8_t(ReadInteger());
     std::vector<ModelOutlinePoint>& points = m_model.outline;
     const size_t first = points.size();
@@ -124,7 +124,7 @@ void ModelParser::ReadOutline() {
     points.back().flags = kModelOutlineEnds;
 }
 
-void ModelParser::ReadWalkSeed() {
+void ModelParser::ReadWalkSeedPoint() {
     const auto plane = uint8_t(ReadInteger());
     m_model.outline.push_back({.plane = plane, .flags = kModelOutlineAlone, .position = ToGameAxes(ReadVec3())});
 }

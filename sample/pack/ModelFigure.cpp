@@ -9,8 +9,8 @@ namespace {
 
 constexpr float kFramesPerSecond = 40;  // fewer in long motions, which have kMostFrames
 constexpr int kMostFrames = 60;
-constexpr float kStepSoundRadius = 500;
-constexpr float kEarliestStepSeconds = 0.02f;
+constexpr float kFootstepSoundRadius = 500;
+constexpr float kEarliestFootstepSeconds = 0.02f;
 // How far the body's place, and the parts of a bone's quaternion, may be from the exact motion.
 constexpr float kShiftTolerance = 0.03f, kTurnTolerance = 0.002f;
 
@@ -46,11 +46,11 @@ std::vector<size_t> NeededFrames(const std::vector<Vec4>& values, float allowed)
 
 // Lofts.
 
-void ModelParser::ReadPicturePart() { m_picturePart = {Read(), Read(), Read(), Read()}; }
+void ModelParser::ReadLoftPicturePart() { m_loftPicturePart = {Read(), Read(), Read(), Read()}; }
 
-void ModelParser::ReadRingFit() {
+void ModelParser::ReadRingScaling() {
     const uint32_t bone = ReadBone();
-    m_bones[bone].fit = ReadVec3();
+    m_bones[bone].ringScaling = ReadVec3();
 }
 
 void ModelParser::ReadSwell() {
@@ -83,7 +83,7 @@ void ModelParser::ReadLoft() {
     const Vec4& region = m_regions[m_shapes[m_currentShape].material];
     auto x = [&](float percent) { return std::lerp(region.x, region.z, percent / 100); };
     auto y = [&](float percent) { return std::lerp(region.y, region.w, percent / 100); };
-    loft.picturePart = {x(m_picturePart.x), y(m_picturePart.y), x(m_picturePart.z), y(m_picturePart.w)};
+    loft.picturePart = {x(m_loftPicturePart.x), y(m_loftPicturePart.y), x(m_loftPicturePart.z), y(m_loftPicturePart.w)};
     m_lofts.push_back({m_currentShape, std::move(loft)});
 }
 
@@ -105,12 +105,12 @@ void ModelParser::ReadRing() {
     if (ring.bones.empty()) ring.bones = rings.empty() ? std::vector{kRootBone} : rings.back().bones;
     if (ring.bones.size() > 4) Refuse("at most four bones can move the same vertices");
 
-    Vec3 fit = {};
-    for (uint32_t bone : ring.bones) fit += Vec3DivScalar(m_bones[bone].fit, float(ring.bones.size()));
-    ring.width *= fit.x;
-    ring.front *= fit.y;
-    ring.back *= fit.y;
-    if (m_lofts.back().second.isPair) ring.center.x += fit.z;
+    Vec3 scaling = {};
+    for (uint32_t bone : ring.bones) scaling += Vec3DivScalar(m_bones[bone].ringScaling, float(ring.bones.size()));
+    ring.width *= scaling.x;
+    ring.front *= scaling.y;
+    ring.back *= scaling.y;
+    if (m_lofts.back().second.isPair) ring.center.x += scaling.z;
     rings.push_back(std::move(ring));
 }
 
@@ -193,7 +193,7 @@ void ModelParser::ReadMotionCopy() {
     for (const auto& [time, pose] : other->keys) motion.keys[time * slower] = pose;
     motion.held = other->held;
     motion.gait = other->gait;
-    motion.steps = other->steps;
+    motion.footsteps = other->footsteps;
     const std::span<const ModelCue> otherCues = m_model.anim.sequences[other->sequence].cues;
     // The motion's sequence is the last one, because a motion's lines come before the next sequence.
     for (const ModelCue& cue : otherCues) AddCue(m_model.anim.sequences.back(), {cue.value, cue.seconds * slower});
@@ -219,16 +219,16 @@ void ModelParser::ReadGait() {
     CurrentMotion().gait = {.velocity = {Read(), Read()}, .onGround = Read(), .lift = Read(), .footRoll = Read()};
 }
 
-void ModelParser::ReadStepTime() {
+void ModelParser::ReadFootstepTime() {
     const std::string leg = Read<std::string>();
     if (!CurrentMotion().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
         Refuse("a step needs a gait and a leg");
     const float start = Read();
     if (start < 0 || start > 1) Refuse("a step starts between 0 and 1, the motion's end");
-    CurrentMotion().steps[leg] = start;
+    CurrentMotion().footsteps[leg] = start;
 }
 
-void ModelParser::AddStepCuesAndSounds(const Motion& motion) {
+void ModelParser::AddFootstepCuesAndSounds(const Motion& motion) {
     MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
     constexpr struct {
         const char* side;
@@ -236,12 +236,12 @@ void ModelParser::AddStepCuesAndSounds(const Motion& motion) {
     } kFeet[] = {{"left-", 2}, {"right-", 6}};
     for (const auto& [side, cue] : kFeet) {
         // Finds the first leg on this side, because the names of legs begin with their side.
-        const auto step = motion.steps.lower_bound(side);
-        if (step == motion.steps.end() || !step->first.starts_with(side)) continue;
-        const float time = std::max(step->second * motion.seconds, kEarliestStepSeconds);
+        const auto step = motion.footsteps.lower_bound(side);
+        if (step == motion.footsteps.end() || !step->first.starts_with(side)) continue;
+        const float time = std::max(step->second * motion.seconds, kEarliestFootstepSeconds);
         AddCue(sequence, {cue, time});
-        if (m_stepSound)
-            m_model.sequenceSounds.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepSoundRadius, {}});
+        if (m_footstepSound)
+            m_model.sequenceSounds.push_back({sequence.id, ToTicks(time), *m_footstepSound, kFootstepSoundRadius, {}});
     }
 }
 
@@ -265,6 +265,6 @@ void ModelParser::BakeMotions() {
         for (size_t bone = 0; bone < turns.size(); ++bone)
             for (size_t i : NeededFrames(turns[bone], kTurnTolerance))
                 m_bones[bone].turns[timeOf(i)] = ToGameRotation(turns[bone][i]);
-        AddStepCuesAndSounds(motion);
+        AddFootstepCuesAndSounds(motion);
     }
 }

@@ -172,7 +172,7 @@ ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose) {
 
 ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds) {
     ModelPose pose = PoseAt(rig, motion, seconds);
-    for (const auto& [leg, start] : motion.steps) {
+    for (const auto& [leg, start] : motion.footsteps) {
         const float phase = std::fmod(seconds / motion.seconds + 1 - start, 1.0f);  // 0: the foot comes down
         AddStep(rig, motion, *FindLimb(rig, leg), phase, pose);
     }

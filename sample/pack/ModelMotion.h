@@ -48,7 +48,7 @@ struct ModelMotion {
     std::map<float, ModelPose> keys;
     ModelPose held;  // applies all the time, and overrides the keys
     std::optional<Gait> gait;
-    std::map<std::string, float> steps;  // when each leg comes down, as a fraction of `seconds`
+    std::map<std::string, float> footsteps;  // when each leg comes down, as a fraction of `seconds`
 };
 
 struct ModelFrame {

@@ -34,7 +34,7 @@ private:
         Keys<Vec3> moves;
         Keys<Vec4> turns;
         std::optional<MdlLight> light;
-        Vec3 fit = {1, 1, 0};  // scales the bone's rings in width and depth, and moves those of pairs outwards
+        Vec3 ringScaling = {1, 1, 0};  // scales the bone's rings in width and depth, and moves those of pairs outwards
     };
     struct Motion : ModelMotion {
         std::string name;
@@ -128,11 +128,11 @@ private:
     void ReadFace();
     void ReadCloth();
     // ModelBuilding.cpp: reads the lines for buildings, from "swatch" to "hip".
-    void ReadSwatch();
-    void ReadPaint();
+    void ReadNamedPicturePart();
+    void ReadShapePicturePart();
     void ReadTileLength() { CurrentShape().mapping.tile = Read(); }
     void ReadPlacement();
-    void ReadPut();
+    void ReadPlacedInclude();
     void ReadRod();
     void ReadLump();
     void ReadGable();
@@ -141,17 +141,18 @@ private:
     // Adds the next shapes to this material, and to the bones that the rest of the line names.
     void ReadBonesAndBeginShapes(uint32_t material);
     void CheckParticlesHaveEmitter() const;  // refuses the last particles if they have no emitter
-    void ReadParticles();
+    void ReadParticleProperties();
     void ReadEmitter();
     void ReadSequence();
     void ReadTurnKey();
     void ReadMoveKey();
-    int32_t ReadTimeInSequence();
+    // Reads a time in the last sequence. Returns it on the timeline that all sequences of the model share.
+    int32_t ReadTimelineTicks();
     void AddSequence(uint32_t id, float seconds);
 
     // ModelFigure.cpp: reads the lines for living things.
-    void ReadPicturePart();
-    void ReadRingFit();
+    void ReadLoftPicturePart();
+    void ReadRingScaling();
     void ReadSwell();
     void CheckLoftHasRings() const;  // refuses the last loft if it has fewer than two rings
     void ReadLoft();
@@ -167,26 +168,26 @@ private:
     void ReadPoseOverride() { ReadIntoPose(CurrentMotion().held); }
     void RepeatMotionMirrored();
     void ReadGait();
-    void ReadStepTime();
-    void ReadStepSound() { m_stepSound = ReadFileNameIndex(m_model.anim.soundNames); }
+    void ReadFootstepTime();
+    void ReadFootstepSound() { m_footstepSound = ReadFileNameIndex(m_model.anim.soundNames); }
     void ReadIntoPose(ModelPose& pose);
     Motion& CurrentMotion();
-    void AddStepCuesAndSounds(const Motion& motion);
+    void AddFootstepCuesAndSounds(const Motion& motion);
     void AddLoftsToShapes();
     void BakeMotions();
 
     // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and walkable planes.
     void ReadInclude();
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
-    void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
+    void ReadTrunkBounds() { m_trunkBounds = {Read(), Read(), 0}; }
     void ReadReduce() {
         m_model.reduction[0] = Read();
         m_model.reduction[1] = Read();
     }
-    void ReadImpostor();
+    void ReadImpostorDistance();
     void ReadFileFlags() { m_model.geometry.fileFlags = ReadInteger(); }
     void ReadInfoFlags() { m_model.anim.infoFlags = ReadInteger(); }
-    void ReadAttachKey() { m_model.anim.attachKey = ReadInteger(); }
+    void ReadLinkToParent() { m_model.anim.attachKey = ReadInteger(); }
     void ReadModelScale() { m_model.anim.scale = Read(); }
     void ReadIcon();
     void ReadSkeletonId();
@@ -194,8 +195,8 @@ private:
     void ReadSeamHeight() { m_seamHeights.push_back(Read()); }
     void ReadSequenceFile() { ReadFileNameIndex(m_model.mergedNames); }
     void ReadCue();
-    void ReadAttachedModel() { ReadAttachedModelAt(ReadTimeInSequence()); }
-    void ReadAlwaysAttached() { ReadAttachedModelAt(kMdlAlways); }
+    void ReadTimeAndAttachedModel() { ReadAttachedModelAt(ReadTimelineTicks()); }
+    void ReadAlwaysAttachedModel() { ReadAttachedModelAt(kMdlAlways); }
     void ReadSequenceSound();
     void ReadAmbientSound();
     void ReadNamedSound() {
@@ -203,8 +204,8 @@ private:
     }
     void ReadWalkFace();
     void ReadSolidBox();
-    void ReadOutline();
-    void ReadWalkSeed();
+    void ReadBlockingOutline();
+    void ReadWalkSeedPoint();
     void ReadSightHull();
     std::string ReadFile(const std::string& name) const;
     uint32_t ReadFileNameIndex(
@@ -215,7 +216,7 @@ private:
     void ReadAttachedModelAt(int32_t time);
     void ReadSoundAt(uint32_t sequenceId, int32_t time);
     void MakeCollisions();
-    void SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
+    void SetPieceSeams(MdlMesh& mesh, const std::vector<Vec3>& vertexPositions);
 
     // Returns the shape that is being built, after telling it where the next parts go.
     ModelShape& CurrentShape() {
@@ -245,12 +246,12 @@ private:
     std::vector<Shape> m_shapes;
     size_t m_currentShape = 0;                    // the index of the shape that is being built
     ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
-    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
+    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_namedPictureParts;  // each with its material
     std::vector<ModelShape> m_walkPlanes;
     std::vector<float> m_seamHeights;  // the heights at which pieces are joined
-    std::optional<ModelBounds> m_bounds, m_trunk;
+    std::optional<ModelBounds> m_bounds, m_trunkBounds;
     std::vector<Vec4> m_regions;                        // the part of each material's picture that lofts use
-    Vec4 m_picturePart = {0, 0, 100, 100};              // the part of the region that the next lofts use, in percent
+    Vec4 m_loftPicturePart = {0, 0, 100, 100};          // the part of the region that the next lofts use, in percent
     std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
     // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
@@ -258,7 +259,7 @@ private:
     ModelRig m_rig;
     std::map<std::string, ModelPose> m_poses;
     std::vector<Motion> m_motions;
-    std::optional<uint32_t> m_stepSound;
+    std::optional<uint32_t> m_footstepSound;
     const ModelReadFile& m_readFile;
     ModelRecords m_model;
 };

@@ -289,7 +289,7 @@ private:
 
 }  // namespace
 
-std::string SoundCompile(const std::string& source) { return SoundMaker(source).Finish(); }
+std::string SoundSynthesize(const std::string& source) { return SoundMaker(source).Finish(); }
 
 SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding& encoding) {
     const std::unique_ptr<lame_global_flags, decltype(&lame_close)> owner(lame_init(), lame_close);

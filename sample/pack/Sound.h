@@ -27,7 +27,7 @@
 #include <span>
 #include <string>
 
-std::string SoundCompile(const std::string& source);
+std::string SoundSynthesize(const std::string& source);
 
 // MP3 without tags. A decoder returns kSoundEncoderDelay frames of padding first.
 struct SoundEncoding {

@@ -60,14 +60,14 @@ public:
         m_layer.rect = rect;
         m_layer.columns = cellsOf(rect.z - rect.x);
         m_layer.rows = cellsOf(rect.w - rect.y);
-        m_layer.altitudes.assign(m_layer.columns * m_layer.rows, -100);  // 100 above the sea
-        m_layer.types.resize(m_layer.altitudes.size());
+        m_layer.sampleZ.assign(m_layer.columns * m_layer.rows, -100);  // 100 above the sea
+        m_layer.types.resize(m_layer.sampleZ.size());
     }
 
     TerrainLayer Compile(const std::string& source, std::span<const TerrainShadowCaster> casters) {
         ParseLines(source);
         if (m_layer.grounds.empty()) Refuse("a terrain needs a ground");
-        TerrainWrite(m_layer, m_settings, casters);
+        TerrainWriteBytes(m_layer, m_settings, casters);
         return std::move(m_layer);
     }
 
@@ -126,11 +126,11 @@ private:
     // Sets the heights to change(place, height). Meanwhile HeightAt still returns the old ones.
     template <class Change>
     void Shape(Change change) {
-        std::vector<float> altitudes = m_layer.altitudes;
-        ForEachSample([&](uint32_t sample, Vec2 place) { altitudes[sample] = -change(place, -altitudes[sample]); });
-        m_layer.altitudes = std::move(altitudes);
+        std::vector<float> newZ = m_layer.sampleZ;
+        ForEachSample([&](uint32_t sample, Vec2 place) { newZ[sample] = -change(place, -newZ[sample]); });
+        m_layer.sampleZ = std::move(newZ);
     }
-    float HeightAt(Vec2 place) const { return -m_layer.Altitude(place); }
+    float HeightAt(Vec2 place) const { return -m_layer.GroundZ(place); }
     // `which` selects one of four kinds of noise that a line can use.
     float Waves(Vec2 place, float length, uint32_t which = 0, uint32_t octaves = 3) const {
         return NoiseWaves(place * (1 / length), 4 * m_seed + which, octaves);
@@ -267,17 +267,17 @@ Vec2 CellsTo(const TerrainLayer& layer, Vec2 place) {
 
 }  // namespace
 
-float TerrainLayer::Altitude(Vec2 place) const {
+float TerrainLayer::GroundZ(Vec2 place) const {
     const Vec2 cells = CellsTo(*this, place);
     const uint32_t column = std::min(uint32_t(cells.x), columns - 2), row = std::min(uint32_t(cells.y), rows - 2);
     const float u = cells.x - float(column), v = cells.y - float(row);
-    const float *north = &altitudes[row * columns + column], *south = north + columns;
+    const float *north = &sampleZ[row * columns + column], *south = north + columns;
     // Each cell consists of two triangles, which meet between its north-east and south-west corners.
     return u + v <= 1 ? north[0] + u * (north[1] - north[0]) + v * (south[0] - north[0])
                       : south[1] + (1 - u) * (south[0] - south[1]) + (1 - v) * (north[1] - south[1]);
 }
 
-const std::string& TerrainLayer::Ground(Vec2 place) const {
+const std::string& TerrainLayer::GroundName(Vec2 place) const {
     const Vec2 cells = CellsTo(*this, place);
     return grounds[types[MathRoundUInt(cells.y) * columns + MathRoundUInt(cells.x)]];
 }

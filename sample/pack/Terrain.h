@@ -46,13 +46,13 @@ struct TerrainLayer {
     std::vector<uint32_t> textures;  // the numbers of the files that the layer refers to
 
     // The ground as the game will see it.
-    float Altitude(Vec2 place) const;             // the ground's z: negative above the sea
-    const std::string& Ground(Vec2 place) const;  // the ground's name
+    float GroundZ(Vec2 place) const;  // negative above the sea
+    const std::string& GroundName(Vec2 place) const;
 
     Vec4 rect;
     // The grid of samples, one for each cell, row by row from the north-west.
     uint32_t columns, rows;
-    std::vector<float> altitudes;
+    std::vector<float> sampleZ;
     std::vector<uint8_t> types;  // indices in `grounds`
     std::vector<std::string> grounds;
 };

@@ -153,11 +153,11 @@ void ForEachTile(const TerrainLayer& layer, Visit visit) {
 void WriteHeights(MsWriter& out, TerrainLayer& layer) {
     ForEachTile(layer, [&](const auto& samples) {
         std::array<float, kTileArea> tile;
-        for (uint32_t i = 0; i < kTileArea; ++i) tile[i] = layer.altitudes[samples[i]];
+        for (uint32_t i = 0; i < kTileArea; ++i) tile[i] = layer.sampleZ[samples[i]];
         const std::vector<uint8_t> bytes = EncodeTile(tile);
         ByteCursor cursor = bytes;
         EdCheck(TrnHeightDecode(cursor, tile));  // the heights as the game will read them
-        for (uint32_t i = 0; i < kTileArea; ++i) layer.altitudes[samples[i]] = tile[i];
+        for (uint32_t i = 0; i < kTileArea; ++i) layer.sampleZ[samples[i]] = tile[i];
         out.Bytes(bytes);
     });
 }
@@ -185,7 +185,7 @@ public:
             // The altitude of the lowest ray of sunlight that passes over all hills so far. Altitudes count downwards.
             float lowestRay = INFINITY;
             for (uint32_t x = 0; x < m_width; ++x) {
-                const float ground = layer.Altitude(PlaceOf(x, y));
+                const float ground = layer.GroundZ(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
                 m_isDark[y * m_width + x] = ground > lowestRay + kGrazing;
             }
@@ -193,7 +193,7 @@ public:
     }
 
     void Add(const TerrainShadowCaster& caster) {
-        const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
+        const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.GroundZ(caster.place);
         // Looks further than the shadow would reach on level ground: the shadow is longer where the ground falls away.
         const float length = 3 * caster.high / std::max(m_fall, 0.1f);
         const GridRect area = {BitOf(caster.place.x - reach - m_layer.rect.x),
@@ -210,7 +210,7 @@ public:
         area.Intersection({0, 0, m_width, m_height}).ForEach([&](uint32_t x, uint32_t y) {
             const Vec2 place = PlaceOf(x, y);
             const Vec3 start =
-                toCaster(place - caster.place, foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
+                toCaster(place - caster.place, foot - m_layer.GroundZ(place) - (caster.low + caster.high) / 2);
             if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun)) m_isDark[y * m_width + x] = true;
         });
     }
@@ -266,7 +266,8 @@ private:
 
 }  // namespace
 
-void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainShadowCaster> casters) {
+void TerrainWriteBytes(TerrainLayer& layer, const TerrainSettings& settings,
+                       std::span<const TerrainShadowCaster> casters) {
     constexpr uint8_t kAmbient = 70, kDiffuse = 89;
     constexpr float kStraightAbove = 254;  // the code for 90 degrees
     const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;

@@ -11,5 +11,6 @@ struct TerrainSettings {
     std::vector<uint8_t> groundSurfaces;  // surface codes, one for each ground
 };
 
-// Sets the layer's bytes, and rounds its altitudes to the values that the game will read.
-void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainShadowCaster> casters);
+// Sets the layer's bytes, and rounds its heights to the values that the game will read.
+void TerrainWriteBytes(TerrainLayer& layer, const TerrainSettings& settings,
+                       std::span<const TerrainShadowCaster> casters);

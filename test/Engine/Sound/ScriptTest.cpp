@@ -192,7 +192,7 @@ TEST_F(Music, ThePlugInPlaysInPlaceOfTheFile) {
 TEST_F(Script, TheSamplesLoopsHaveNoSeam) {
     const std::filesystem::path sounds =
         std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../sample/content/sounds";
-    Owned sound(SndPlay(Put(10, SoundCompile(ContentRead(sounds / "places/1600061-still-air.sound"))), kSndLoop));
+    Owned sound(SndPlay(Put(10, SoundSynthesize(ContentRead(sounds / "places/1600061-still-air.sound"))), kSndLoop));
     const Heard heard = Pass(6400, 200);
     int steepest = 0, atSeam = 0;
     for (size_t frame = 1; frame < heard.samples.size() / 2; ++frame) {

@@ -283,7 +283,7 @@ TEST_F(Sound, IsSilentInTheBackgroundUnlessThePlayerWantsIt) {
 
 TEST_F(Sound, TheMeterFollowsTheSound) {
     Start();
-    Owned sound(SndPlay(Put(10, SoundCompile("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
+    Owned sound(SndPlay(Put(10, SoundSynthesize("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
     constexpr uint32_t kStep = 5;  // shorter than the envelopes' steps, as in the game
     Pass(500, kStep);
     EXPECT_EQ(SndGetSoundLevel(sound), 0);

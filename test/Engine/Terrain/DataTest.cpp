@@ -172,9 +172,9 @@ TEST(TerrainCompiler, TheGameReadsWhatWasWritten) {
     const TrnTerrainPtr terrain = LoadTerrain({layer.bytes, {}, layer.rect});
     ASSERT_TRUE(terrain);
     TrnSize size;
-    EXPECT_EQ(TrnCopyHeights(*terrain, size), layer.altitudes);
-    EXPECT_EQ(layer.Altitude({500, 500}), -160);
-    EXPECT_LT(layer.Altitude({4500, 2300}), -15000);
+    EXPECT_EQ(TrnCopyHeights(*terrain, size), layer.sampleZ);
+    EXPECT_EQ(layer.GroundZ({500, 500}), -160);
+    EXPECT_LT(layer.GroundZ({4500, 2300}), -15000);
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 2}), 16);  // in the north-west
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 30}), 4);
 

@@ -136,7 +136,7 @@ TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
 }
 
 TEST_F(Agents, SpeechesAreHeardAndSoAreNoticesThatAppear) {
-    const std::string chime = SoundCompile("length 30\nnotes A4");
+    const std::string chime = SoundSynthesize("length 30\nnotes A4");
     FileSave(FileIdToName(kSoundNotice), chime.data(), uint32_t(chime.size()));
     SndSetDeviceType(SndDeviceType::kMute);
     SndStartup(1);

@@ -44,9 +44,9 @@ TEST(PackMap, NobodyWadesIntoTheSeaOverTheirHead) {
         const TerrainLayer land = TerrainCompile(
             std::string("ground sand 1 4\nlevel 90\ncoast ") + shore + " -4000 -800 0 900 1500 -900 4000 500",
             {-3072, -3072, 3072, 3072});
-        for (uint32_t i = 0; i + land.columns + 1 < land.altitudes.size(); ++i) {
+        for (uint32_t i = 0; i + land.columns + 1 < land.sampleZ.size(); ++i) {
             if (i % land.columns + 1 == land.columns) continue;
-            const float *north = &land.altitudes[i], *south = north + land.columns;
+            const float *north = &land.sampleZ[i], *south = north + land.columns;
             for (const auto& [least, most] :
                  {std::minmax({north[0], north[1], south[0]}), std::minmax({north[1], south[0], south[1]})})
                 ASSERT_TRUE(least > kClosed || most < kMouth) << shore << " at " << i << ": " << most;

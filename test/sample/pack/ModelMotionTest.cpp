@@ -31,7 +31,7 @@ TEST(Motions, AFootThatStandsKeepsItsPlaceOnTheGroundWhateverTheHipsDo) {
                                        {0.3f, {{"shift", {1, 0, -3, 0}}, {"hips", {0, 4, -9, 0}}}}},
                               .held = {},
                               .gait = {{{0, kSpeed}, 0.5f, 4, 40}},
-                              .steps = {{"right-ankle", 0.0f}}};
+                              .footsteps = {{"right-ankle", 0.0f}}};
     for (float time = 0.1f; time < 0.4f; time += 0.03f) {
         const ModelFrame frame = ModelSolve(kLeg, walk, time);
         const Vec3 toes = PlaceOf(frame, 5);

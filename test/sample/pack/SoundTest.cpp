@@ -18,7 +18,7 @@ TEST(Sound, SaysWhichLineMakesNoSense) {
         {"length 1\nlevel 9\nnotes C4", "it is too loud"},
     };
     for (const auto& [source, error] : cases) try {
-            SoundCompile(source);
+            SoundSynthesize(source);
             ADD_FAILURE() << source;
         } catch (const std::exception& found) {
             EXPECT_STREQ(found.what(), error);

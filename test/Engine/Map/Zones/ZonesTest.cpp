@@ -119,7 +119,7 @@ TEST_F(Zones, FlagsChooseTheGround) {
         for (const Instance* plant : zones.Plants(0)) {
             Vec2 place = {plant->position.x, plant->position.y};
             float slope = std::acos(-MathVec3Normalize(TrnQueryNormal(*zones.terrain, place)).z) / kMathDegree;
-            ASSERT_TRUE(holds(*plant, land.Altitude(place), slope, land.Ground(place))) << flags << " " << place.x;
+            ASSERT_TRUE(holds(*plant, land.GroundZ(place), slope, land.GroundName(place))) << flags << " " << place.x;
         }
     }
 }
