@@ -117,7 +117,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     return belongings;
 }
 
-// The first line is "GOLD STORED WEAPON-SET". Each item adds "WARE BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED
+// The first line is "GOLD STORED WEAPON-SET". Each item adds "KEY BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED
 // UPGRADE". HANDS has a bit for each hand in each weapon set.
 Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     const auto words = [](const std::u16string& line) {

@@ -124,7 +124,7 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(hound).U32(180));
 }
 
-// PlayersInMap sees the companions, but only their owner can command them, and sees their skills.
+// All players in the map see the companions, but only their owner can command them, and sees their skills.
 void Companions::Arrive() {
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companionBehaviours;
