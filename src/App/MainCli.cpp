@@ -186,7 +186,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     UiCreateRootFrames();
 }
 
-void GiveTexts() {
+void SetReportAndInstallTexts() {
     for (uint32_t i = 0; i < kEdTextCount; ++i) EdSetDialogText(i, ConstTxtEmbGet(kTxtCrashTexts + i));
     const char* texts[size_t(InText::kCount)];
     for (uint32_t i = 0; i < std::size(texts); ++i) texts[i] = ConstTxtEmbGet(kTxtInstallTexts + i);
@@ -210,7 +210,7 @@ void SetUpReports() {
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
     OsUrlSetLanguage(uint32_t(OsLocaleLanguage()));
-    GiveTexts();
+    SetReportAndInstallTexts();
     s_runLog = LogCursorOpen(0);
     ExeWatchdogStart();
     ParamParse();

@@ -99,7 +99,7 @@ public:
             const bool isCopied = ExeFileArchiveCopy(
                 FileGetArchiveObject(archive), FileGetArchiveObject(s_archive),
                 [](void* self, uint64_t done, uint64_t total) {
-                    return static_cast<DiscWindow*>(self)->Follow(done, total);
+                    return static_cast<DiscWindow*>(self)->UpdateProgress(done, total);
                 },
                 this);
             HandleClose(archive);
@@ -162,13 +162,13 @@ private:
             if (!isPrompted) ShowPrompt(number);
             m_isConfirmed = false;
             for (uint32_t waited = 0; waited < kLookMs && !m_isConfirmed; waited += kStepMs) {
-                if (!GoesOn()) return nullptr;
+                if (!PumpWindow()) return nullptr;
                 ExeSleep(kStepMs);
             }
         }
     }
 
-    bool Follow(uint64_t done, uint64_t total) {
+    bool UpdateProgress(uint64_t done, uint64_t total) {
         constexpr uint32_t kShowMs = 500;
         if (uint32_t now = ExeTimeMs(); now - m_shownMs >= kShowMs) {
             m_shownMs = now;
@@ -178,10 +178,10 @@ private:
             DnSetBarValue(*this, int32_t(std::min(all, 1.0) * 100));  // this bar is full at 100
             OsWindowRepaint(*this);
         }
-        return GoesOn();
+        return PumpWindow();
     }
 
-    static bool GoesOn() { return OsWindowPumpStep(false) && !EvtPumpIsQuitting(); }
+    static bool PumpWindow() { return OsWindowPumpStep(false) && !EvtPumpIsQuitting(); }
 
     Disc m_first{};  // the first disc, which describes the whole set
     Disc m_disc{};

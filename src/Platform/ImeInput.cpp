@@ -63,7 +63,7 @@ void PostState() {
         {.kind = OsInputKind::kImeState, .x = s_method.has_value(), .value = isOpen, .flags = uint32_t(language)});
 }
 
-void ApplyMode() {
+void ApplyUiOwner() {
     HostImeSetUiOwner(!s_isEnabled    ? HostImeUiOwner::kImeOff
                       : s_isProgramUi ? HostImeUiOwner::kProgram
                                       : HostImeUiOwner::kDesktop);
@@ -123,25 +123,25 @@ void EndEverywhere(ComposedText composed) {
 
 void ImeSetReceivesKeys(bool isOn) {
     HostInputEnableIme(isOn);
-    ApplyMode();  // needed at the start, when it is still HostImeUiOwner::kDesktop
+    ApplyUiOwner();  // needed at the start, when it is still HostImeUiOwner::kDesktop
 }
 
 void ImeEnable() {
     s_isEnabled = true;
-    ApplyMode();
+    ApplyUiOwner();
     PostState();
 }
 
 void ImeDisable() {
     s_isEnabled = false;
     s_box = {};
-    ApplyMode();
+    ApplyUiOwner();
 }
 
 void ImeSetSystemUi(bool isProgram) {
     if (!Assign(s_isProgramUi, isProgram)) return;
     ImeCompleteComposition();
-    ApplyMode();
+    ApplyUiOwner();
 }
 
 void ImeMethodChanged(std::optional<ImeMethod> knownMethod) {
@@ -225,7 +225,7 @@ bool ImeSkipLate(char16_t character) {
     return true;
 }
 
-const ImeComposition* ImeGetComposition() { return s_isEnabled ? &s_box : nullptr; }
+const ImeComposition* ImeGetEditBox() { return s_isEnabled ? &s_box : nullptr; }
 
 ImeLanguage ImeGetLanguage() {
     if (s_method) return s_method->language;

@@ -223,7 +223,7 @@ void CompleteRequests(Check check = Check::kScannedItems) {
     }
 }
 
-void Pump() {
+void SendAndCompleteRequests() {
     SendRequests();
     CompleteRequests();
 }
@@ -271,7 +271,7 @@ int32_t OnListTimer(UserWord) {
         RequestFile({fileId, kFcDependencyList});
         s_client.isListRequested = true;
     }
-    Pump();
+    SendAndCompleteRequests();
     return isLoaded ? kExeTimerNever : kRetryMs;
 }
 
@@ -304,7 +304,7 @@ void FcServerChanged() {
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
-    Pump();
+    SendAndCompleteRequests();
 }
 
 bool FcFileReceived(uint32_t connection, FcDownload&& download) {
@@ -319,7 +319,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
     FcArchiveDataArrived(std::move(download), item->olderId);
     if (!item->hasArrived) item->CountArrival(Item::Origin::kServer);  // a repeated file has been counted before
     RemoveInFlight(index, 1);
-    Pump();
+    SendAndCompleteRequests();
     return true;
 }
 
@@ -352,7 +352,7 @@ void FcFetchAgain(FcVersion version) {
     if (!item) return FcArchiveStopExpecting(version.fileId);       // no request wants the file any more
     if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();  // damaged again: another server may do better
     Rescan();
-    Pump();
+    SendAndCompleteRequests();
 }
 
 FcDepError FcDependencyListArrived(std::span<const uint8_t> list) {
@@ -398,9 +398,9 @@ uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     Request* before = s_client.requests.First();
     while (before && before->Group() >= request->Group()) before = s_client.requests.Next(before);
     s_client.requests.InsertBefore(request, before);
-    const uint32_t id = request->id;  // Pump may delete the request
+    const uint32_t id = request->id;  // SendAndCompleteRequests may delete the request
     LoadList();
-    Pump();
+    SendAndCompleteRequests();
     return id;
 }
 
@@ -408,7 +408,7 @@ uint32_t FcRequestClientUpdate() {
     OsLockGuard hold(s_client.lock);
     EdCheck(s_client.clientProgramId);
     uint32_t id = RequestFile({s_client.clientProgramId, kFcClientProgram})->id;
-    Pump();
+    SendAndCompleteRequests();
     return id;
 }
 

@@ -54,7 +54,7 @@ public:
         while (OsWindowPumpStep(m_mail == nullptr)) {  // blocks only while no mail is being sent
             if (!m_mail) continue;
             HostInputWait(kMailPollMs);
-            FollowMail();
+            UpdateMailStatus();
         }
     }
 
@@ -186,7 +186,7 @@ private:
         DnDialogSetFlag(*this, kCancel, kDnHidden, true);
     }
 
-    void FollowMail() {
+    void UpdateMailStatus() {
         uint32_t exitCode = 1;  // not sent
         int32_t msLeft = int32_t(m_deadline - ExeTimeMs());
         const bool isSending = msLeft > 0 && !HostThreadWait(m_mail, 0, &exitCode);
