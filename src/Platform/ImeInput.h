@@ -85,7 +85,7 @@ bool ImeCommitCharacter(char16_t character);  // replaces the composed text or, 
 bool ImeSkipLate(char16_t character);
 
 // The state that the latest records refer to.
-const ImeComposition* ImeGetEditBox();  // null: no edit box shows it
+const ImeComposition* ImeGetEditBox();  // null: no edit box with the focus shows compositions
 const ImeCandidates& ImeGetCandidates();
 const std::u16string& ImeGetReading();
 ImeLanguage ImeGetLanguage();

@@ -107,6 +107,7 @@ public:
         ++m_visits;
         ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitObjectsInCell(cell, 0, visitor); });
     }
+    // Visits all objects in the cells that `rect` touches, including objects that lie beside `rect`.
     template <class Visitor>
     void VisitNear(const Vec4& rect, Visitor visitor) {
         VisitObjectsInCells(ClipRect(rect), visitor);

@@ -69,5 +69,5 @@ Array<char16_t>& TextTakeBuffer();
 bool TextIsSecure(TextId id);
 
 TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id);  // null: no such string
-void TextKeepOrLoadFile(TextContext& context, TextFile& file);               // loads the file if necessary
+void TextKeepOrLoadFile(TextContext& context, TextFile& file);               // a loaded file stays for another minute
 void TextAnswerLoaded(TextContext& context);  // answers the requests whose files are all loaded
