@@ -189,12 +189,13 @@ std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_
     return effect;
 }
 
-std::optional<MdlReplacementMaterial> MdlEffectsFile::FindMaterial(uint32_t id, const std::u16string& replacedFile,
+std::optional<MdlReplacementMaterial> MdlEffectsFile::FindMaterial(uint32_t effectId,
+                                                                   const std::u16string& replacedFile,
                                                                    const std::u16string& modelFile) const {
     MdlEffectWords words(m_file);
-    const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
+    const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), effectId);
     if (!effect) {
-        LogPrintf(kLogProblem, "no effect found for 0x%x", id);
+        LogPrintf(kLogProblem, "no effect found for 0x%x", effectId);
         return {};
     }
     const uint32_t count = words.At(0, kFileCount);
@@ -203,7 +204,7 @@ std::optional<MdlReplacementMaterial> MdlEffectsFile::FindMaterial(uint32_t id, 
     if (UsesFileIds()) {
         const uint32_t number = FileNameGetId(replacedFile.c_str());
         const std::optional<MdlReplacementMaterial> material = read(FindNumber(words, count, files, number));
-        if (!material) LogPrintf(kLogNotice, "binary material 0x%x lacks effect entry for for 0x%x", number, id);
+        if (!material) LogPrintf(kLogNotice, "binary material 0x%x lacks effect entry for for 0x%x", number, effectId);
         return material;
     }
     char16_t path[kPathSize];
@@ -221,7 +222,7 @@ std::optional<MdlReplacementMaterial> MdlEffectsFile::FindMaterial(uint32_t id, 
         count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
     if (!material)
         LogPrintf(kLogNotice, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(),
-                  id);
+                  effectId);
     return material;
 }
 

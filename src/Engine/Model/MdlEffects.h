@@ -45,7 +45,7 @@ public:
     // `projectionTransformSlot` is the slot of the texture transform for effects that project their textures.
     std::optional<MdlMaterialEffect> FindEffect(uint32_t id, uint32_t projectionTransformSlot) const;
     // Returns nothing, and logs why, if the effect has no material for this file.
-    std::optional<MdlReplacementMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
+    std::optional<MdlReplacementMaterial> FindMaterial(uint32_t effectId, const std::u16string& replacedFile,
                                                        const std::u16string& modelFile = {}) const;
 
 private:

@@ -17,7 +17,7 @@ std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
     for (m_toVisit = {&m_nodes.front()}; !m_toVisit.empty();) {
         BspNode* node = m_toVisit.back();
         m_toVisit.pop_back();
-        CutAndDescend(*node, segment);
+        CutAndQueueChildren(*node, segment);
     }
     if (IsCovered(0, 1)) return {};
     SortAndFilterCutPoints();
@@ -28,7 +28,7 @@ std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
     return m_cutPoints;
 }
 
-void CBsp::CutAndDescend(BspNode& node, const PathSegment& segment) {
+void CBsp::CutAndQueueChildren(BspNode& node, const PathSegment& segment) {
     const bool straddles = CutAndTestIfStraddles(node.segment, segment);
     const double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
     const bool isOnLeft = upper < 0 && lower < 0;

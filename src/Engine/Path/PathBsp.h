@@ -30,7 +30,7 @@ private:
         double low, high;  // like CutPoint::t
     };
 
-    void CutAndDescend(BspNode& node, const PathSegment& segment);
+    void CutAndQueueChildren(BspNode& node, const PathSegment& segment);
     bool CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& segment);
     void Overlap(const PathSegment& earlier, const PathSegment& segment);
     void Cover(RangeEntry range);

@@ -113,7 +113,7 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
 
 // Casts a ray between two corners of cells. If a whole cell rises above the line of sight, the line is lifted to the
 // cell's lowest point. A cell is hidden only if even its highest point is below the line.
-bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float cutoff) {
+bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float nothingAboveZ) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const int32_t length = std::max(dx, dy), width = std::min(dx, dy);
@@ -154,7 +154,7 @@ bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float cutoff) {
         const uint32_t bit = 1u << at.column % 32;
         if (cell.bottom < line) {
             line = cell.bottom;
-            if (line <= cutoff) {
+            if (line <= nothingAboveZ) {
                 // If the ray comes down on the sea around the map, the water may mirror this cell.
                 if (line == kOutsideMap.bottom && slope > 0) m_reached[kMirrored][word] |= bit;
                 return false;
@@ -172,7 +172,7 @@ bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float cutoff) {
         corner = {corner.column + along.column, corner.row + along.row};
         line += slope;
         steps += 1;
-        if (line <= cutoff || !enter(cells.along)) break;
+        if (line <= nothingAboveZ || !enter(cells.along)) break;
         error += width;
         if (error < length) continue;
         error -= length;
@@ -187,7 +187,7 @@ bool MapVis::MarkSeenAndFindNearHill(Point from, Point to, float cutoff) {
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
     // A line of sight that is above the eye, and at least 1 unit above everything else, won't meet anything more.
-    const float cutoff = std::min(m_eye, m_highest - 1);
+    const float nothingAboveZ = std::min(m_eye, m_highest - 1);
     constexpr int32_t kLast = kWindowCells - 1;
     const Point eye = m_cameraCell, first = {kLast, eye.row};
     auto cornerOf = [](Point cell, Point offset) { return Point{cell.column + offset.column, cell.row + offset.row}; };
@@ -199,8 +199,8 @@ void MapVis::CastRays() {
         const bool isNorth = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
         // The corners of a cell on the right and on the left, as seen from the eye.
         const Point right = {isNorth ? 1 : 0, isEast ? 1 : 0}, left = {isNorth ? 0 : 1, isEast ? 0 : 1};
-        const bool isNear = MarkSeenAndFindNearHill(cornerOf(eye, left), cornerOf(at, right), cutoff);
-        if (wasNear || isNear) MarkSeenAndFindNearHill(cornerOf(eye, right), cornerOf(at, left), cutoff);
+        const bool isNear = MarkSeenAndFindNearHill(cornerOf(eye, left), cornerOf(at, right), nothingAboveZ);
+        if (wasNear || isNear) MarkSeenAndFindNearHill(cornerOf(eye, right), cornerOf(at, left), nothingAboveZ);
         wasNear = isNear;
 
         // Goes clockwise around the rim.

@@ -74,7 +74,7 @@ private:
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool MarkSeenAndFindNearHill(Point from, Point to, float cutoff);  // casts a ray
+    bool MarkSeenAndFindNearHill(Point from, Point to, float nothingAboveZ);  // casts a ray
     void CutToFrustum(const Vec4& mapRect);
 
     float m_objectHeight;

@@ -10,8 +10,9 @@
 // parts of `source` couldn't be expanded. The streams then lack these parts. With `job`, the pictures are left to a
 // second call.
 bool MdlBloat(uint32_t id, ByteCursor source, void** job = nullptr);
-// MdlBloat as a DnBloatExpander.
-bool MdlBloatDownloaded(uint32_t id, ByteCursor source, Array<uint8_t>& out, void** job);
+// Calls MdlBloat for the downloader, as a DnBloatExpander. `unused` stays empty, because the streams are already
+// stored.
+bool MdlBloatDownloaded(uint32_t id, ByteCursor source, Array<uint8_t>& unused, void** job);
 
 // Expands only the pictures. Returns false if the file has none.
 bool IMdlDecompUnpackUiImpostor(uint32_t id);

@@ -85,7 +85,7 @@ public:
         return Take(keys, track.times) && Take(keys, track.values) && Finish(track);
     }
     template <class T>
-    bool TakeTrackInSeconds(uint32_t keys, MdlTrack<T>& track) {
+    bool TakeTrackStoredInSeconds(uint32_t keys, MdlTrack<T>& track) {
         std::vector<float> seconds;
         if (!Take(keys, seconds) || !Take(keys, track.values)) return false;
         std::vector<int32_t> times;

@@ -26,10 +26,10 @@ bool ReadLightAnims(MdlGeometryReader& reader) {
     for (uint32_t i = 0; i < reader.header.lightAnims; ++i) {
         MdlLightAnimRecord record;
         MdlLightAnim& anim = reader.geometry.lightAnims.emplace_back();
-        if (!reader.in.Take(record) || !reader.in.TakeTrackInSeconds(record.keys[0], anim.color) ||
-            !reader.in.TakeTrackInSeconds(record.keys[1], anim.intensity) ||
-            !reader.in.TakeTrackInSeconds(record.keys[2], anim.near) ||
-            !reader.in.TakeTrackInSeconds(record.keys[3], anim.far))
+        if (!reader.in.Take(record) || !reader.in.TakeTrackStoredInSeconds(record.keys[0], anim.color) ||
+            !reader.in.TakeTrackStoredInSeconds(record.keys[1], anim.intensity) ||
+            !reader.in.TakeTrackStoredInSeconds(record.keys[2], anim.near) ||
+            !reader.in.TakeTrackStoredInSeconds(record.keys[3], anim.far))
             return false;
         if (record.light < 1 || record.light > reader.geometry.lights.size()) return false;
         anim.light = record.light - 1;

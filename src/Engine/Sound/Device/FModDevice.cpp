@@ -61,7 +61,7 @@ bool FModDevice::StartKit() {
     KitDriverCaps driver;  // of driver 0, the system's default card
     if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
     m_speakers = SpeakersOf(driver.speakerMode);
-    ChooseOutput(driver);
+    ConfigureOutput(driver);
     if (!m_kit->Init(kChannels)) {
         m_kit->SetSpeakerMode(KitSpeakerMode::kStereo);
         if (!m_kit->Init(kChannels)) return false;
@@ -90,7 +90,7 @@ void FModDevice::IdentifyCard() {
     }
 }
 
-void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
+void FModDevice::ConfigureOutput(const KitDriverCaps& driver) {
     if (m_forcesStereo)
         m_kit->SetSpeakerMode(KitSpeakerMode::kStereo);
     else if (!m_context.keepsSpeakerMode)

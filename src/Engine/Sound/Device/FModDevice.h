@@ -55,7 +55,7 @@ private:
 
     bool StartKit();
     void IdentifyCard();
-    void ChooseOutput(const KitDriverCaps& driver);
+    void ConfigureOutput(const KitDriverCaps& driver);
 
     const SndDeviceContext& m_context;
     const KitMaker m_makeKit;
