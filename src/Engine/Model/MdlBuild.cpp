@@ -271,11 +271,10 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) 
     return fileSlot == kMdlNoBone ? geometry.slotCount : fileSlot;
 }
 
-bool MdlMakeGraphicsIfMissing(const ModelFiles& files) {
-    if (files.geometry->graphics) return false;
+void MdlMakeGraphicsIfMissing(const ModelFiles& files) {
+    if (files.geometry->graphics) return;
     Resolve(*files.anim, *files.geometry);
     files.geometry->graphics = MakeGraphics(*files.geometry);
-    return true;
 }
 
 void MdlBuild(CIModel& model) {

@@ -33,5 +33,5 @@ struct MdlGraphics {
     std::vector<Owned<HGrTexture>> mipLevelTextures;  // in the order of textureNames, for ModelMaterialMode::kMipLevels
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
-// Creates the graphics objects for the first model of a file. Returns false if they exist already.
-bool MdlMakeGraphicsIfMissing(const ModelFiles& files);
+// Creates the graphics objects for the first model of a file.
+void MdlMakeGraphicsIfMissing(const ModelFiles& files);

@@ -175,6 +175,8 @@ bool ModelAhead::DoNextStep(HModel handle, std::span<const uint32_t> files) {
     const ModelFiles body = known ? known->files : Combine(model, names).files;
     m_anim = body.anim;
     m_geometry = body.geometry;
-    if (known) return MdlMakeGraphicsIfMissing(body);
-    return body.geometry->HasAnythingToDraw();  // true: the next call makes the graphics
+    if (!known) return body.geometry->HasAnythingToDraw();  // true: the next call makes the graphics
+    const bool wasMissing = !body.geometry->graphics;
+    MdlMakeGraphicsIfMissing(body);
+    return wasMissing;
 }
