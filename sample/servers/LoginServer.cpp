@@ -43,7 +43,7 @@ private:
 
     uint32_t Setting(const char16_t* key) const { return ProfileGetUInt(m_world.settings, u"Login", key, 0); }
     void SendResult(uint32_t sequence, uint32_t result) { SendAnswer(Message(kResult).U32(sequence).U32(result)); }
-    void SendAccount(uint32_t sequence, const Id16& character);
+    void SendAccount(uint32_t sequence, const Id128& character);
     void SendMotd(uint32_t clientCrc);
     void LogIn(const ClientMessage& message);
     void LogInFromPortal(const ClientMessage& message);
@@ -196,7 +196,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     for (const Friend& other : account.friends)
         Send(Message(kFriendEntry).U32(sequence).U32(other.kind).CountedText(other.name));
     if (Setting(u"omit") != kPreferences) Send(Message(kPreferences).U32(sequence).CountedBytes(account.preferences));
-    SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
+    SendAccount(sequence, account.characters.empty() ? Id128{} : account.characters.front().Id());
     constexpr uint32_t kUnconfirmed = 2;
     if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(kUnconfirmed));
     if (const auto& fields = account.securityCardFields; fields.size() == 3)
@@ -214,7 +214,7 @@ void LoginSession::EndSession() {
     m_connection.Close();
 }
 
-void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
+void LoginSession::SendAccount(uint32_t sequence, const Id128& character) {
     constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // codes of features; a value follows each
     constexpr uint64_t kAllFlags = ~uint64_t(0);
     Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);

@@ -16,7 +16,7 @@ public:
         void Tell(const Bytes& message) override { told.push_back(message); }
         void Answer(const Bytes& message) override { Tell(message); }
         void Ask(ByteCursor bytes) {
-            while (const auto message = TakeMessage(bytes, GameLayouts())) PassToServices(*message);
+            while (const auto message = TakeMessage(bytes, GameLayouts())) PassToAllServices(*message);
         }
         void Command(std::u16string_view line) {
             Ask(Message(GameMessages::kSay).CountedText(u"/" + std::u16string(line)).U32(0));

@@ -31,9 +31,9 @@ std::vector<uint8_t> FromHex(std::u16string_view text) {
     return bytes;
 }
 
-Id16 MakeId(std::u16string_view name) {
+Id128 MakeId(std::u16string_view name) {
     CptDigest digest = CptHashBuffer(name.data(), name.size() * sizeof name[0]);
-    Id16 id;
+    Id128 id;
     memcpy(id.data(), digest.data(), id.size());
     return id;
 }
@@ -126,7 +126,7 @@ bool IsSameName(std::u16string_view one, std::u16string_view other) {
     return one.size() == other.size() && StrCmpIW(one.data(), other.data(), one.size()) == 0;
 }
 
-Id16 Character::Id() const { return idBeforeRename.value_or(MakeId(name)); }
+Id128 Character::Id() const { return idBeforeRename.value_or(MakeId(name)); }
 
 void Character::Rename(const std::u16string& newName) {
     idBeforeRename = Id();  // keeps the id that was made from the first name
@@ -158,7 +158,7 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     return {bytes.begin(), bytes.end()};
 }
 
-Id16 Account::Id() const { return MakeId(name); }
+Id128 Account::Id() const { return MakeId(name); }
 
 Character* Account::Find(std::u16string_view character) {
     const auto isIt = [&](std::u16string_view name) { return IsSameName(name, character); };
@@ -185,7 +185,7 @@ Account* Accounts::Find(std::u16string_view name) {
     return found != m_accounts.end() ? &*found : nullptr;
 }
 
-Account* Accounts::Find(const Id16& id) {
+Account* Accounts::Find(const Id128& id) {
     auto found = std::ranges::find(m_accounts, id, &Account::Id);
     return found != m_accounts.end() ? &*found : nullptr;
 }

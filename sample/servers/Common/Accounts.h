@@ -51,9 +51,9 @@ struct Character {
     uint32_t hiddenPieces = 0;                    // clothes that others don't see (Game/Relay.h)
 
     std::vector<std::u16string> formerNames = {};  // friends may still know the character by these
-    std::optional<Id16> idBeforeRename = {};       // empty: never renamed since the servers started
+    std::optional<Id128> idBeforeRename = {};      // empty: never renamed since the servers started
 
-    Id16 Id() const;                             // stays the same under a new name
+    Id128 Id() const;                            // stays the same under a new name
     void Rename(const std::u16string& newName);  // Accounts::Save stores the new name
     using Dyes = std::array<uint32_t, 4>;        // of the armour on the chest, hands, legs and feet
     // Returns the data for the character selection. Until the game has sent any, it shows the armour that everybody
@@ -83,7 +83,7 @@ struct Account {
     std::u16string securityCardAnswer;         // what they contain
     std::vector<uint32_t> ban;                 // its minutes (0: for good) and its reason; empty: none
 
-    Id16 Id() const;
+    Id128 Id() const;
     Character* Find(std::u16string_view character);  // also by a former name
     const Character* Find(std::u16string_view character) const { return const_cast<Account*>(this)->Find(character); }
 };
@@ -93,7 +93,7 @@ public:
     explicit Accounts(const std::u16string& path);
 
     Account* Find(std::u16string_view name);  // in lower case, as clients send it
-    Account* Find(const Id16& id);
+    Account* Find(const Id128& id);
     Account* OwnerOf(std::u16string_view character);  // also by a former name
     bool HasCharacter(std::u16string_view name) { return OwnerOf(name); }
     void Save() const;

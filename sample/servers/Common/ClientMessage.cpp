@@ -64,8 +64,8 @@ std::array<float, 2> ClientMessage::Point(size_t field) const {
     return std::bit_cast<std::array<float, 2>>(bytes);
 }
 
-Id16 ClientMessage::Id(size_t field) const {
-    Id16 id;
+Id128 ClientMessage::Id(size_t field) const {
+    Id128 id;
     std::copy_n(Bytes(field).begin(), id.size(), id.begin());
     return id;
 }

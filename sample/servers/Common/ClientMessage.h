@@ -10,7 +10,7 @@
 
 #include "Base/rtl/ByteCursor.h"
 
-using Id16 = std::array<uint8_t, 16>;  // identifies an account or a character
+using Id128 = std::array<uint8_t, 16>;  // identifies an account or a character
 
 struct ClientMessage {
     struct Field {
@@ -24,7 +24,7 @@ struct ClientMessage {
     const std::vector<uint8_t>& Bytes(size_t field) const { return fields.at(field).bytes; }
     float Float(size_t field) const { return std::bit_cast<float>(Number(field)); }
     std::array<float, 2> Point(size_t field) const;
-    Id16 Id(size_t field) const;
+    Id128 Id(size_t field) const;
 
     uint32_t id;
     std::vector<Field> fields;

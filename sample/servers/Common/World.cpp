@@ -64,7 +64,7 @@ void Player::Enter(const World& world) {
     }
 }
 
-void Player::PassToServices(const ClientMessage& message) {
+void Player::PassToAllServices(const ClientMessage& message) {
     for (const auto& service : services) {
         if (hasEntered)
             service->OnMessage(message);

@@ -21,13 +21,13 @@ struct Place {
 
 // A ticket admits one connection to the game server.
 struct Ticket {
-    Id16 account;
+    Id128 account;
     std::u16string accountName;
     Bytes address;                // the game server's address, encoded for messages
     uint32_t map;                 // 0: to create a character
     uint32_t value = 0, key = 0;  // random numbers, which the client has to show
     // What the player takes to the next map, or gets back after a lost connection.
-    std::optional<Id16> character;
+    std::optional<Id128> character;
     std::optional<Place> place;
     bool observes = false;               // the player watches, and has no agent
     uint32_t returnMap = 0;              // the map to which an observer returns
@@ -100,8 +100,8 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
-    void Enter(const World& world);                     // shows the player and the others in the map to each other
-    void PassToServices(const ClientMessage& message);  // takes what the client has sent
+    void Enter(const World& world);                        // shows the player and the others in the map to each other
+    void PassToAllServices(const ClientMessage& message);  // takes what the client has sent
 
     Ticket ticket;
     Account* account = nullptr;

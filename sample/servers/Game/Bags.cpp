@@ -22,7 +22,7 @@ bool IsWarden(uint32_t profession) { return FirstArmourOf(profession).set == Arm
 
 }  // namespace
 
-void Bags::ResizeBags(Belongings& belongings) {
+void Bags::SetBagSizes(Belongings& belongings) {
     belongings.bags[kWorn].resize(kWornSlots);
     belongings.bags[kPouch].resize(kPouchSlots);
     belongings.bags[kMaterials].resize(kMaterialSlots);
@@ -113,7 +113,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
         std::swap(worn[kMainHand], weapon == kBow ? bow : wand);
         carried.push_back(std::exchange(worn[kOffHand], {}));
     }
-    ResizeBags(belongings);
+    SetBagSizes(belongings);
     return belongings;
 }
 
@@ -124,7 +124,7 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         return std::istringstream(std::string(line.begin(), line.end()));
     };
     Belongings belongings;
-    ResizeBags(belongings);
+    SetBagSizes(belongings);
     words(lines.front()) >> belongings.gold >> belongings.storedGold >> belongings.weaponSet;
     belongings.weaponSet %= belongings.weaponSets.size();
     for (const std::u16string& line : lines.subspan(1)) {
@@ -248,7 +248,7 @@ void Bags::Open(Belongings& belongings) {
     constexpr uint32_t kMaterialsPosition = 5, kFirstStorage = 7;
     m_belongings = &belongings;
     const uint32_t owner = Owner();
-    ResizeBags(belongings);
+    SetBagSizes(belongings);
     Send(Message(kInventory).U16(owner).U8(0));
     Send(Message(kWeaponSetChosen).U16(owner).U8(m_belongings->weaponSet));
     const auto attach = [&](Bag bag, uint32_t bagKind, uint32_t position, const char* key = nullptr) {

@@ -46,7 +46,7 @@ private:
         uint32_t weaponSet = 0;
         uint32_t gold = 0, storedGold = 0;
     };
-    using ByCharacter = std::map<Id16, Belongings>;
+    using ByCharacter = std::map<Id128, Belongings>;
     static Belongings MakeBelongings(uint32_t profession);
     static std::vector<Item> MakePreview(uint32_t profession);
     static Belongings Read(std::span<const std::u16string> lines);
@@ -63,7 +63,7 @@ private:
     // Returns the bag and the slot. The client may leave the choice of either to the server.
     Spot Resolve(uint32_t bag, uint32_t slot) const;
 
-    static void ResizeBags(Belongings& belongings);
+    static void SetBagSizes(Belongings& belongings);
     void Open(Belongings& belongings);
     void Put(const Item& item, Spot spot);
     void Move(uint32_t item, Spot to);

@@ -227,7 +227,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     }
     CountDown(own.restMs, ms);
     if (own.restMs) return;
-    if (kind == kHero && m_healsAtWill && fight.NeedsHealing()) return BeginHeroHeal();
+    if (kind == kHero && m_healsAtWill && fight.IsBadlyHurt()) return BeginHeroHeal();
 
     own.restMs = kLookMs;
     if (own.target && !fight.IsLivingFoe(own.target)) {
@@ -283,7 +283,7 @@ uint32_t Companions::ChooseFoe(Kind kind) const {
     const uint32_t behaviour = (*m_player.ticket.companionBehaviours)[kind];
     if (behaviour == kAvoids) return 0;
     uint32_t foe = fight.Opponent();
-    if (!foe && behaviour == kFights) foe = fight.FoeNear(PlaceOf(kind), kReach);
+    if (!foe && behaviour == kFights) foe = fight.AnyFoeNear(PlaceOf(kind), kReach);
     const std::optional<Place> flag = FlagOf(kind);
     const bool isFarFromFlag = foe && flag && Distance(*m_player.Get<Moving>().PlaceOf(foe), *flag) > kReach;
     return isFarFromFlag ? 0 : foe;

@@ -9,7 +9,7 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kFirst = 1000, kVisitors = 200;  // real players have lower numbers
+constexpr uint32_t kFirstAgent = 1000, kVisitors = 200;  // real players have lower numbers
 
 // Returns a random place around the fountain.
 Place AnyPlace() {
@@ -40,54 +40,54 @@ bool Crowd::OnCommand(std::u16string_view line) {
     m_isHere = !m_isHere;
     for (uint32_t visitor = 0; visitor < kVisitors; ++visitor) {
         if (m_isHere)
-            Arrive(kFirst + visitor);
+            Arrive(kFirstAgent + visitor);
         else
-            m_player.Get<Moving>().Remove(kFirst + visitor);
+            m_player.Get<Moving>().Remove(kFirstAgent + visitor);
     }
     return true;
 }
 
-void Crowd::Arrive(uint32_t number) {
-    const uint32_t visitor = number - kFirst;
+void Crowd::Arrive(uint32_t agent) {
+    const uint32_t visitor = agent - kFirstAgent;
     Send(Message(kPlayerDescribed)
-             .U32(number)
-             .U32(number)
+             .U32(agent)
+             .U32(agent)
              .U32(LooksOf(visitor))
              .U8(0)
              .U32(0)
              .U32(0)
              .CountedText(NameOf(visitor)));
-    Send(Message(kEvent).U32(kMaxHealth).U32(number).U32(PlayersHealth(1)));
-    m_player.Get<Moving>().AddPlayer(number, AnyPlace());
-    Dress(number);
+    Send(Message(kEvent).U32(kMaxHealth).U32(agent).U32(PlayersHealth(1)));
+    m_player.Get<Moving>().AddPlayer(agent, AnyPlace());
+    Dress(agent);
 }
 
-void Crowd::Dress(uint32_t number) {
-    Bytes worn = Message(kWornItems).U32(number);
+void Crowd::Dress(uint32_t agent) {
+    Bytes worn = Message(kWornItems).U32(agent);
     // Takes the set and the dye of any profession, in the cut of the visitor's own.
     for (Item& item : Bags::MakeFirstArmour(1 + MakeRandom() % 10)) {
-        item.profession = ProfessionOfLooks(LooksOf(number - kFirst));
+        item.profession = ProfessionOfLooks(LooksOf(agent - kFirstAgent));
         if (item) Send(item.Describe());
         worn.U32(item.id);
     }
     Send(worn);
 }
 
-void Crowd::Speak(uint32_t number) {
+void Crowd::Speak(uint32_t agent) {
     constexpr uint32_t kFirstLine = 100353, kLines = 5;  // the id of the first text, and the number of texts
     constexpr uint32_t kAll = 3;
     BeginChatLine(m_player, EncodeText(kFirstLine + MakeRandom() % kLines));
-    Send(Message(kPlayerLine).U16(number).U8(kAll));
+    Send(Message(kPlayerLine).U16(agent).U8(kAll));
 }
 
 void Crowd::OnTick(uint32_t ms) {
     constexpr uint32_t kTurnMs = 50, kTurnsBetweenLines = 40, kTurnsBetweenClothes = 20;
     if (!m_isHere) return;
     for (m_sinceTurnMs += ms; m_sinceTurnMs >= kTurnMs; m_sinceTurnMs -= kTurnMs) {
-        const uint32_t number = kFirst + MakeRandom() % kVisitors;
-        m_player.Get<Moving>().Walk(number, AnyPlace());
+        const uint32_t agent = kFirstAgent + MakeRandom() % kVisitors;
+        m_player.Get<Moving>().Walk(agent, AnyPlace());
         ++m_turns;
-        if (m_turns % kTurnsBetweenLines == 0) Speak(number);
-        if (m_turns % kTurnsBetweenClothes == 0) Dress(number);
+        if (m_turns % kTurnsBetweenLines == 0) Speak(agent);
+        if (m_turns % kTurnsBetweenClothes == 0) Dress(agent);
     }
 }

@@ -11,9 +11,9 @@ public:
     void OnTick(uint32_t ms) override;
 
 private:
-    void Arrive(uint32_t number);
-    void Dress(uint32_t number);
-    void Speak(uint32_t number);
+    void Arrive(uint32_t agent);
+    void Dress(uint32_t agent);
+    void Speak(uint32_t agent);
 
     bool m_isHere = false;
     uint32_t m_sinceTurnMs = 0;

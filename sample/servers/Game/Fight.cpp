@@ -107,7 +107,7 @@ void Fight::OnEnter() {
     }
     for (const Foe& foe : Foes()) {
         const bool isCorpseThere = foe.restMs >= kSpawnAfterRemovalMs;
-        if (foe.health > 0 || isCorpseThere) Show(foe);
+        if (foe.health > 0 || isCorpseThere) ShowFoeToPlayer(foe);
     }
 }
 
@@ -116,10 +116,10 @@ void Fight::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kAmountOfTwo).U32(kEnergy).U32(m_own.agent).U32(0).Float(m_energy / kPlayersEnergy));
     viewer.Tell(
         Message(kAmountOfTwo).U32(kEnergyRate).U32(m_own.agent).U32(0).Float(kEnergyPerSecond / kPlayersEnergy));
-    ShowFighter(viewer, m_own);
+    ShowCondition(viewer, m_own);
 }
 
-void Fight::ShowFighter(Player& viewer, const Fighter& fighter) {
+void Fight::ShowCondition(Player& viewer, const Fighter& fighter) {
     const uint32_t agent = fighter.agent;
     viewer.Tell(Message(kAttackTiming).U32(agent).Float(kSwingMs / 1000.f).Float(1));
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
@@ -137,7 +137,7 @@ void Fight::OnMessage(const ClientMessage& message) {
     if (m_own.health <= 0) return;
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
     const bool isFoughtAlready = foe && foe == m_own.target;
-    if (isFoughtAlready || !Moving::IsNewPlan(message)) return;
+    if (isFoughtAlready || !Moving::EndsCurrentAction(message)) return;
     BreakOff();
     m_own.target = LivingFoe(foe) ? foe : 0;  // scenes handle attacks on their own foes
 }
@@ -246,7 +246,7 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
     return foes;
 }
 
-void Fight::Show(const Foe& foe) const {
+void Fight::ShowFoeToPlayer(const Foe& foe) const {
     Moving& moving = m_player.Get<Moving>();
     const std::vector<Player*> others = OthersInMap();
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
@@ -257,7 +257,7 @@ void Fight::Show(const Foe& foe) const {
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     // If an earlier foe had this number, the client still has the energy of that foe: 0, because it is dead.
     Send(Message(kAmountOfTwo).U32(kEnergy).U32(foe.agent).U32(0).Float(1));
-    ShowFighter(m_player, foe);
+    ShowCondition(m_player, foe);
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
 
@@ -267,7 +267,7 @@ void Fight::Spawn(Foe& foe) {
     const auto foes = uint32_t(Foes().size());
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
-    for (const Player* player : PlayersInMap()) player->Get<Fight>().Show(foe);
+    for (const Player* player : PlayersInMap()) player->Get<Fight>().ShowFoeToPlayer(foe);
 }
 
 void Fight::Reward(const Foe& foe) const {
@@ -350,7 +350,7 @@ void Fight::AdvancePlayer(uint32_t ms) {
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
     if (CountDown(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
-    FitMaxHealth();
+    UpdateMaxHealth();
     if (CountDown(m_own.blowMs, ms)) {
         if (m_using) {
             const Use finished = *m_using;
@@ -458,7 +458,7 @@ void Fight::Revive(Place place) {
 }
 
 // Adjusts the maximum health to the player's level and weapon. Nobody dies of putting a weapon away.
-void Fight::FitMaxHealth() {
+void Fight::UpdateMaxHealth() {
     const Item* weapon = m_player.Get<Bags>().Wielded();
     const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->Find(kLineHealth).argument : 0);
     const float change = float(health) - m_own.maxHealth;
@@ -474,7 +474,7 @@ uint32_t Fight::Opponent() const {
     return attacker != Foes().end() ? attacker->agent : 0;
 }
 
-uint32_t Fight::FoeNear(Place place, float reach) const {
+uint32_t Fight::AnyFoeNear(Place place, float reach) const {
     for (const Foe& foe : Foes())
         if (foe.health > 0 && Distance(PlaceOf(foe), place) < reach) return foe.agent;
     return 0;

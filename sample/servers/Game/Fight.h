@@ -28,10 +28,10 @@ public:
     void HealPlayer(uint32_t healer);
 
     // For the player's companions.
-    bool NeedsHealing() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
+    bool IsBadlyHurt() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
     // Returns the foe that the player fights, or else one that attacks the player, or else 0.
     uint32_t Opponent() const;
-    uint32_t FoeNear(Place place, float reach) const;  // any foe within reach, not the nearest; 0: none
+    uint32_t AnyFoeNear(Place place, float reach) const;  // maybe not the nearest; 0: there is none
     bool IsLivingFoe(uint32_t agent) const { return LivingFoe(agent); }
     // The companion strikes the foe. This counts as the player's blow, because foes attack only players.
     void LetCompanionStrike(uint32_t companion, uint32_t foe, bool shoots);
@@ -70,7 +70,7 @@ private:
     Fight* PlayerWith(uint32_t agent) const;
     Fighter* Find(uint32_t agent) const;  // a living foe, or a player
     Place PlaceOf(const Fighter& fighter) const;
-    static void ShowFighter(Player& viewer, const Fighter& fighter);
+    static void ShowCondition(Player& viewer, const Fighter& fighter);
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill = 0);
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
@@ -80,7 +80,7 @@ private:
 
     // Foes.
     std::vector<Foe> ReadFoes() const;
-    void Show(const Foe& foe) const;
+    void ShowFoeToPlayer(const Foe& foe) const;
     void Spawn(Foe& foe);
     void Reward(const Foe& foe) const;
     Player* ChoosePrey(Foe& foe) const;
@@ -89,7 +89,7 @@ private:
 
     // The player's blows and health.
     void AdvancePlayer(uint32_t ms);
-    void FitMaxHealth();
+    void UpdateMaxHealth();
     void BeginAction();
     float DrawDamage() const;
     void Strike(Foe& foe, float bonus = 0, uint32_t skill = 0);

@@ -58,8 +58,8 @@ struct Credentials {
     uint32_t value;
     uint32_t map;
     uint32_t key;
-    Id16 account;
-    Id16 character;
+    Id128 account;
+    Id128 character;
 };
 
 class GameSession final : public SecureSession, public Player {
@@ -160,7 +160,7 @@ void GameSession::OnDecryptedMessage(const ClientMessage& message) {
         Enter(m_world);
         LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
     }
-    PassToServices(message);
+    PassToAllServices(message);
 }
 
 void GameSession::OnTick() {

@@ -29,7 +29,7 @@ void Ground::Show(Player& viewer, uint32_t agent, const LyingItem& lying) {
 }
 
 // Removes items that were reserved for a player, but that nobody has taken within some minutes.
-void Ground::ClearAway() const {
+void Ground::RemoveExpiredItems() const {
     std::erase_if(m_world.Shared<ByAgent>(), [this](const auto& entry) {
         const auto& [agent, lying] = entry;
         if (lying.map != m_player.map || !lying.reservedFor || !IsPast(lying.reservedUntil + kLiesMs)) return false;
@@ -39,7 +39,7 @@ void Ground::ClearAway() const {
 }
 
 void Ground::OnEnter() {
-    ClearAway();
+    RemoveExpiredItems();
     for (const auto& [agent, lying] : m_world.Shared<ByAgent>())
         if (lying.map == m_player.map) Show(m_player, agent, lying);
 }
@@ -74,7 +74,7 @@ void Ground::PickUp(uint32_t itemsAgent, const Item& item) {
 
 void Ground::OnMessage(const ClientMessage& message) {
     Bags& bags = m_player.Get<Bags>();
-    if (Moving::IsNewPlan(message)) m_agentToPickUp = 0;
+    if (Moving::EndsCurrentAction(message)) m_agentToPickUp = 0;
     switch (message.id) {
         case kDropItem: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
         case kDropGold:
@@ -89,7 +89,7 @@ void Ground::OnMessage(const ClientMessage& message) {
 
 void Ground::OnTick(uint32_t) {
     constexpr float kReach = 100;
-    ClearAway();
+    RemoveExpiredItems();
     if (m_player.Get<Fight>().HasFallen()) m_agentToPickUp = 0;
     const ByAgent& all = m_world.Shared<ByAgent>();
     auto found = all.find(m_agentToPickUp);

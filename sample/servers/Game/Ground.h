@@ -27,7 +27,7 @@ private:
     using ByAgent = std::map<uint32_t, LyingItem>;
 
     static void Show(Player& viewer, uint32_t agent, const LyingItem& lying);
-    void ClearAway() const;
+    void RemoveExpiredItems() const;
     void PickUp(uint32_t itemsAgent, const Item& item);
 
     uint32_t m_agentToPickUp = 0;  // the item to which the player walks, by its agent; 0: none

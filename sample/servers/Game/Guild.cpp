@@ -114,7 +114,7 @@ bool Guild::IsMember() const {
     return own != GetRecords().members.end() && own->second.rank >= kMember;
 }
 
-Player* Guild::FindInGame(const std::u16string& name) const {
+Player* Guild::FindPlayerInGame(const std::u16string& name) const {
     const auto found = std::ranges::find_if(
         m_world.players, [&](const Player* player) { return player->hasEntered && player->character.name == name; });
     return found != m_world.players.end() ? *found : nullptr;
@@ -225,11 +225,11 @@ void Guild::Rename(const std::u16string& formerName, const std::u16string& name)
 void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {
     Withdraw(name, invitation.guild, invitation.kind);
     GetRecords().invitations[name].push_back(invitation);
-    if (Player* player = FindInGame(name)) player->Tell(invitation.Describe());
+    if (Player* player = FindPlayerInGame(name)) player->Tell(invitation.Describe());
 }
 
 bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
-    if (Player* player = FindInGame(name)) player->Tell(Message(kGuildInvitationGone).Add(KeyOf(guild)).U8(kind));
+    if (Player* player = FindPlayerInGame(name)) player->Tell(Message(kGuildInvitationGone).Add(KeyOf(guild)).U8(kind));
     return std::erase_if(GetRecords().invitations[name],
                          [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
 }
@@ -240,7 +240,7 @@ Guild::Result Guild::SetRank(const std::u16string& name, Rank rank) {
     member->second.rank = rank;
     Tell(Message(kGuildMemberRank).U8(rank));
     Tell(Message(kGuildMemberChanged).CountedText(name));
-    if (Player* player = FindInGame(name)) player->Tell(Message(kOwnGuildRank).U8(rank));
+    if (Player* player = FindPlayerInGame(name)) player->Tell(Message(kOwnGuildRank).U8(rank));
     return kDone;
 }
 
@@ -252,7 +252,7 @@ Guild::Result Guild::Remove(const std::u16string& name, Rank highest) {
     const Rank rank = std::exchange(member->second.rank, kNone);
     const bool isStillInvited = rank == kInvited || rank == kGuest;
     if (isStillInvited) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
-    if (Player* player = FindInGame(name); player && rank >= kMember) {
+    if (Player* player = FindPlayerInGame(name); player && rank >= kMember) {
         player->Tell(Message(kGuildLeft));
         player->Get<Guild>().ShowToMap();
     }
@@ -312,7 +312,7 @@ Guild::Result Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     return kDone;
 }
 
-Guild::Result Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
+Guild::Result Guild::AnswerInvitation(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
     if (!Withdraw(name, guild, kind)) return kNotInvited;
     // An invitation as a guest only lets the player visit the hall.
@@ -337,7 +337,7 @@ Guild::Result Guild::Serve(const ClientMessage& request) {
                                                 : InvitePlayer(request.Text(1), request.Number(2));
         case kAcceptInvitation:
         case kDeclineInvitation:
-            return Answer(GuildOf(request.Bytes(1)), request.Number(2), request.id == kAcceptInvitation);
+            return AnswerInvitation(GuildOf(request.Bytes(1)), request.Number(2), request.id == kAcceptInvitation);
         case kKickGuest: return Remove(request.Text(1), kGuest);
         case kKickMember: return Remove(request.Text(1), kLeader);
         case kKickGuild: return RemoveAlly(request.Number(1));

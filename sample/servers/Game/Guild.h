@@ -46,7 +46,7 @@ private:
 
     Records& GetRecords() const { return m_world.Shared<Records>(); }
     // Finds players in any map. Returns null if the player isn't in the game.
-    Player* FindInGame(const std::u16string& name) const;
+    Player* FindPlayerInGame(const std::u16string& name) const;
     void Tell(const Bytes& news) const;  // sends the news to all members
     void DescribeGuild() const;          // to the player, who has to be a member
     void ShowToMap() const;
@@ -63,7 +63,7 @@ private:
     Result Pay(uint32_t price) const;  // from the player's own gold
     Result InviteGuild(std::u16string_view name);
     Result InvitePlayer(std::u16string name, uint32_t kind);
-    Result Answer(uint32_t guild, uint32_t kind, bool accepts);
+    Result AnswerInvitation(uint32_t guild, uint32_t kind, bool accepts);
     Result SetRank(const std::u16string& name, Rank rank);
     Result Remove(const std::u16string& name, Rank highest);  // fails if the member has a higher rank by now
     Result RemoveAlly(uint32_t guild);

@@ -159,7 +159,7 @@ uint32_t ItemKind::Slot() const {
 
 bool ItemKind::IsTwoHanded() const { return flags & kTwoHanded; }
 
-std::string_view ItemKind::Material() const {
+std::string_view ItemKind::SalvagedMaterial() const {
     constexpr ItemKindType kWooden[] = {kTypeBow, kTypeWand, kTypeShield, kTypeStaff};
     if (set == ArmourSet::kWayfarer) return "cloth";
     return std::ranges::count(kWooden, type) ? "wood" : "iron";

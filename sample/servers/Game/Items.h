@@ -33,7 +33,7 @@ enum ItemKindType : uint32_t {
 struct ItemKind {
     uint32_t Slot() const;  // where it is worn
     bool IsTwoHanded() const;
-    std::string_view Material() const;  // what salvage yields
+    std::string_view SalvagedMaterial() const;  // what salvage yields
     bool Stacks() const {
         return type == kTypeProvisions || type == kTypeDye || type == kTypeMaterial || type == kTypeTrophy;
     }

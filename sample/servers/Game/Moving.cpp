@@ -262,16 +262,17 @@ bool Moving::StepAside() {
     return true;
 }
 
-bool Moving::IsNewPlan(const ClientMessage& message) {
-    constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,       kTalkTo,   kMoveByKeys,
-                                   kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveByServer, kUseGadget};
+bool Moving::EndsCurrentAction(const ClientMessage& message) {
+    constexpr uint32_t kNewActions[] = {kAttack,   kUseAttackSkill, kCancelAction, kFollow,
+                                        kTalkTo,   kMoveByKeys,     kMoveToPoint,  kPickUpItem,
+                                        kUseSkill, kMoveByServer,   kUseGadget};
     const bool keepsCurrentAction = message.id == kUseSkill && Fight::CanUseDuringAction(message.Number(0));
-    return std::ranges::count(kPlans, message.id) && !keepsCurrentAction;
+    return std::ranges::count(kNewActions, message.id) && !keepsCurrentAction;
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
     if (m_player.Get<Fight>().HasFallen()) return;
-    if (IsNewPlan(message)) m_followed = message.id == kFollow ? message.Number(0) : 0;
+    if (EndsCurrentAction(message)) m_followed = message.id == kFollow ? message.Number(0) : 0;
     switch (message.id) {
         case kMoveByKeys: {
             const Place from = PlaceIn(message);
@@ -423,15 +424,15 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     if (const float length = Distance(from, goal); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
     leg.Begin(goal, speed, kFacesForward);
-    TellWay(agent);
+    SendWay(agent);
 }
 
 void Moving::CopyAgentFrom(const Moving& other, uint32_t agent) {
     m_agents.at(agent) = other.m_agents.at(agent);
-    if (!m_agents.at(agent).IsOver()) TellWay(agent);
+    if (!m_agents.at(agent).IsOver()) SendWay(agent);
 }
 
-void Moving::TellWay(uint32_t agent) const {
+void Moving::SendWay(uint32_t agent) const {
     const Leg& leg = m_agents.at(agent);
     m_player.Get<PlayerBasics>().SendTick();
     Send(Message(kAgentSpeed).U32(agent).Float(leg.speed));

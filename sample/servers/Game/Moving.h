@@ -13,8 +13,8 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
-    // Whether the message makes the player give up their previous plan.
-    static bool IsNewPlan(const ClientMessage& message);
+    // Whether the message makes the player give up what they are doing.
+    static bool EndsCurrentAction(const ClientMessage& message);
 
     // The player's movements.
     void Halt();
@@ -69,7 +69,7 @@ private:
     };
 
     void TellAll(std::initializer_list<Bytes> messages) const;
-    void TellWay(uint32_t agent) const;
+    void SendWay(uint32_t agent) const;
     void Look(uint32_t agent, float heading);  // unlike RecordFacing, also turns the agent in the client
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> keyDirection = {});
     void GoOn();                                    // sets out for the next corner

@@ -54,7 +54,7 @@ std::vector<Player*> Party::Others() const {
     return others;
 }
 
-std::vector<Player*> Party::Followers() const { return IsLeader() ? Others() : std::vector<Player*>(); }
+std::vector<Player*> Party::MembersLedByPlayer() const { return IsLeader() ? Others() : std::vector<Player*>(); }
 
 void Party::OnEnter() {
     if (!m_player.ticket.party) StartParty();

@@ -10,9 +10,9 @@
 class Party : public GameService {
 public:
     using GameService::GameService;
-    std::vector<Player*> Members() const;    // those who play on this map, the leader first
-    std::vector<Player*> Others() const;     // the members without the player
-    std::vector<Player*> Followers() const;  // those who follow the player to another map
+    std::vector<Player*> Members() const;             // those who play on this map, the leader first
+    std::vector<Player*> Others() const;              // the members without the player
+    std::vector<Player*> MembersLedByPlayer() const;  // those who follow the player to another map
 
     void OnEnter() override;
     void OnLeave() override;

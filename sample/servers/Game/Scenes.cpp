@@ -284,7 +284,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     // The player goes to the agent first, and the scene begins when they meet.
     const bool goesThere = message.id == kAttack || message.id == kTalkTo || message.id == kUseGadget;
     const bool isSkill = message.id == kUseAttackSkill || message.id == kUseSkill;
-    if (Moving::IsNewPlan(message)) m_meeting.reset();
+    if (Moving::EndsCurrentAction(message)) m_meeting.reset();
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // Fight handles skills that are used on foes
     const uint32_t firstField = message.fields.empty() ? 0 : message.Number(0);
     const auto found = m_scenesByRequest.find({message.id, firstField});
@@ -298,7 +298,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
-void Scenes::BeginMeetingOrFollowAgent() {
+void Scenes::BeginSceneOrFollowAgent() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
     Moving& moving = m_player.Get<Moving>();
@@ -313,28 +313,28 @@ void Scenes::BeginMeetingOrFollowAgent() {
     Play(scene);
 }
 
-// Makes `person` look at a player who has come to talk and is still near: at this player, or else at a friend.
-void Scenes::MakeLookAtSpeaker(uint32_t person) {
+// Makes `listener` look at a player who has come to talk and is still near: at this player, or else at a friend.
+void Scenes::MakeLookAtSpeaker(uint32_t listener) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
-    const std::optional<Place> place = moving.PlaceOf(person);
+    const std::optional<Place> place = moving.PlaceOf(listener);
     if (!place) return;
     const auto speaks = [&](const Player* player) {
         const Scenes& theirs = player->Get<Scenes>();
         const uint32_t partner = theirs.m_meeting ? theirs.m_meeting->agent : theirs.m_partner;
-        return partner == person && Distance(*place, player->place) < kEarshot;
+        return partner == listener && Distance(*place, player->place) < kEarshot;
     };
-    if (m_partner == person && !speaks(&m_player)) m_partner = 0;
+    if (m_partner == listener && !speaks(&m_player)) m_partner = 0;
     const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     if (speaker != players.rend())
-        moving.StopToListen(person, (*speaker)->place);
+        moving.StopToListen(listener, (*speaker)->place);
     else
-        moving.GoOnAfterListening(person);
+        moving.GoOnAfterListening(listener);
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) BeginMeetingOrFollowAgent();
+    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) BeginSceneOrFollowAgent();
     // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);

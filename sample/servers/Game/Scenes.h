@@ -82,8 +82,8 @@ private:
 
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
-    void BeginMeetingOrFollowAgent();         // begins the scene of m_meeting, or follows an agent who has walked on
-    void MakeLookAtSpeaker(uint32_t person);  // at whoever talks to the person
+    void BeginSceneOrFollowAgent();             // begins the scene of m_meeting, or follows an agent who has walked on
+    void MakeLookAtSpeaker(uint32_t listener);  // at whoever talks to the listener
     void RunLine(Running& scene, const std::string& line);
     ClosedProps& ClosedPropsHere() const { return m_world.Shared<std::map<uint32_t, ClosedProps>>()[m_player.map]; }
     static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);

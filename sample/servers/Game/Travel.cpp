@@ -100,11 +100,11 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
 }
 
 // Lets the client fetch the map behind the gate in advance, if it lacks that map. The client then sends its list of
-// maps again, so each map is only offered once. `currentMaps` has a bit for each map, set if the client has that map.
-void Travel::OfferNextMap(ByteCursor currentMaps) {
+// maps again, so each map is only offered once. `upToDateMaps` has a bit for each map, set if the client has that map.
+void Travel::OfferPreloadingNextMap(ByteCursor upToDateMaps) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
-    const bool isCurrent = next / 8 < currentMaps.size() && currentMaps[next / 8] >> next % 8 & 1;
-    if (next && !isCurrent && m_offered.insert(next).second)
+    const bool isUpToDate = next / 8 < upToDateMaps.size() && upToDateMaps[next / 8] >> next % 8 & 1;
+    if (next && !isUpToDate && m_offered.insert(next).second)
         Send(Message(kMapVersions).U8(1).U16(next).U32(Setting(next, u"file")));
 }
 
@@ -128,7 +128,7 @@ void Travel::OnEarlyMessage(const ClientMessage& message) {
 
 void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case kCurrentMaps: return OfferNextMap(message.Bytes(0));
+        case kCurrentMaps: return OfferPreloadingNextMap(message.Bytes(0));
         case kListFiles: return SendManifest(kToPreload, message.Number(0));
         case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // shared by all guilds
         case kTravelToMap: return GoTo(message.Number(0));
@@ -140,7 +140,8 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
     if (!IsDestination(map) || std::exchange(m_isLeaving, true)) return;
     if (!observes)  // the party doesn't follow a leader who only watches
-        for (const Player* follower : m_player.Get<Party>().Followers()) follower->Get<Travel>().GoTo(map, place);
+        for (const Player* follower : m_player.Get<Party>().MembersLedByPlayer())
+            follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;

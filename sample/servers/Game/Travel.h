@@ -29,7 +29,7 @@ private:
     Place Start() const;
     float Coordinate(const char16_t* key, uint32_t index) const;
     void SendManifest(uint32_t kind, uint32_t map) const;
-    void OfferNextMap(ByteCursor currentMaps);
+    void OfferPreloadingNextMap(ByteCursor upToDateMaps);
 
     bool m_isLeaving = false;
     std::set<uint32_t> m_offered;  // the maps that the client has been offered

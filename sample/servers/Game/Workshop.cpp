@@ -17,7 +17,7 @@ void Workshop::BeginWorkOn(News window, uint32_t owner, uint32_t id) {
 void Workshop::SalvageMaterials() {
     Bags& bags = m_player.Get<Bags>();
     const Item* item = bags.Find(m_item);
-    const Item won = item ? Item::Make(item->kind->Material(), 3) : Item();
+    const Item won = item ? Item::Make(item->kind->SalvagedMaterial(), 3) : Item();
     if (!won || !bags.HasRoomFor(won)) return Send(Message(kSalvageClosed));
     bags.Take(m_item, 1);
     bags.Give(won);

@@ -45,7 +45,7 @@ struct Guest final : Player {
     void Hear(const std::string& hex) {
         const std::vector<uint8_t> bytes = FromHex(hex);
         ByteCursor rest = bytes;
-        while (auto message = TakeMessage(rest, GameLayouts())) Player::PassToServices(*message);
+        while (auto message = TakeMessage(rest, GameLayouts())) Player::PassToAllServices(*message);
     }
 
     void PutBeside(uint32_t agent) { Get<Moving>().PutAt(Get<Moving>().PlaceOf(agent).value()); }

@@ -370,7 +370,7 @@ TEST(Ground, GivesAPlayerTheItemUnlessTheyAttackOnTheWay) {
         SCOPED_TRACE(then);
         LocalServer server(2);
         LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
-        const uint32_t beetle = ada.Get<Fight>().FoeNear({330, -4500, 0}, 50);
+        const uint32_t beetle = ada.Get<Fight>().AnyFoeNear({330, -4500, 0}, 50);
         ada.Get<Ground>().Drop(Item::Make("bow"), {165, -4650, 0});
         ada.Ask(Message(kPickUpItem).U32(0x8000).U8(0));
         server.Pass(100);

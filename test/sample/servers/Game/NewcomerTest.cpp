@@ -114,7 +114,7 @@ struct Story {
         constexpr uint32_t kStepMs = 100;
         for (uint32_t passed = 0; passed < ms; passed += kStepMs) server.Pass(kStepMs);
     }
-    uint32_t Wolf() const { return ada.Get<Fight>().FoeNear(kLair, 5000); }  // 0: the next wolf hasn't appeared yet
+    uint32_t Wolf() const { return ada.Get<Fight>().AnyFoeNear(kLair, 5000); }  // 0: the next wolf hasn't appeared yet
 
     static constexpr Place kLair = {450, 3800, 0};
     LocalServer server{kMap};

@@ -43,7 +43,7 @@ struct Somebody final : Player {
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }
-    void Say(const std::u16string& line) { PassToServices({kSay, {{.text = line}}}); }
+    void Say(const std::u16string& line) { PassToAllServices({kSay, {{.text = line}}}); }
 
     GameWorld* client;
     std::string heard;  // the messages that the login server has sent
@@ -91,7 +91,8 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_FALSE(PyCliIsLeader());
 
     for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
-        EXPECT_EQ(mira.Get<Party>().Followers(), std::vector<Player*>{&ada}) << "the leader takes the others along";
+        EXPECT_EQ(mira.Get<Party>().MembersLedByPlayer(), std::vector<Player*>{&ada})
+            << "the leader takes the others along";
         for (Somebody* leaving : way) {
             leaving->Get<Party>().OnLeave();
             leaving->hasEntered = false;
@@ -214,7 +215,7 @@ TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
-    mira.PassToServices({kInviteToPartyByName, {{.text = u"Ada Lovelock"}}});
+    mira.PassToAllServices({kInviteToPartyByName, {{.text = u"Ada Lovelock"}}});
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
