@@ -110,7 +110,8 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
-    const bool hasAdvancedModel = feet.DrawShadow(seconds);
+    bool hasAdvancedModel = false;
+    feet.DrawShadow(seconds, hasAdvancedModel);
     ModelUpdate(Model(), &drawn, hasAdvancedModel ? 0 : step);
     vitals.DrawBar(drawn);
     SetStateFlag(kAvIsDrawn, true);

@@ -46,8 +46,8 @@ public:
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
-    bool IsControlled() const { return m_isControlled; }
-    bool IsInParty() const { return m_isInParty; }  // in towns, true for all players and henchmen
+    bool IsControlled() const { return m_isControlled; }  // the camera follows the character
+    bool IsInParty() const { return m_isInParty; }        // in towns, true for all players and henchmen
     // Also decides which emotes, footprints and titles the character has.
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }

@@ -13,11 +13,8 @@ std::unordered_map<AgentId, CharData> s_records;
 
 float MeterAdd(float value, float delta) { return std::clamp(value + delta, std::min(value, 0.f), 1.f); }
 
-float CharMeter::Add(float delta) {
-    const float before = Displayed();
-    shown = MeterAdd(before, delta);
-    return shown - before;
-}
+float CharMeter::ActualDelta(float delta) const { return MeterAdd(Displayed(), delta) - Displayed(); }
+void CharMeter::Add(float delta) { shown = MeterAdd(Displayed(), delta); }
 
 void CharMeter::Tick(float seconds) {
     if (shownRate) shown = MeterAdd(shown, shownRate * seconds);
@@ -71,7 +68,11 @@ namespace {
 float Record(AgentId agent, const AvCharChange& change, bool notifies) {
     using namespace AvEffect;
     CharData& data = AvCharDataGet(agent);
-    float changed = 0;
+    float actualDelta = 0;
+    auto add = [&](AvMeterKind meter, float delta) {
+        actualDelta = data.meters[meter].ActualDelta(delta);
+        data.meters[meter].Add(delta);
+    };
     auto setStatus = [&](uint32_t status, uint32_t changedBits) {
         constexpr uint32_t kShownStatuses = AvStatusChange::kShownStatuses;
         data.status = status;
@@ -81,12 +82,12 @@ float Record(AgentId agent, const AvCharChange& change, bool notifies) {
     };
     std::visit(Overloaded{
                    [&](const Damage& it) {
-                       if (!(it.flags & Damage::kOnlyShown)) changed = data.meters[kAvHealth].Add(it.delta);
+                       if (!(it.flags & Damage::kOnlyShown)) add(kAvHealth, it.delta);
                    },
                    [&](const MeterChange& it) {
-                       if (!it.isOnlyShown) changed = data.meters[it.meter].Add(it.delta);
+                       if (!it.isOnlyShown) add(it.meter, it.delta);
                    },
-                   [&](const EnergyChange& it) { changed = data.meters[kAvEnergy].Add(it.delta); },
+                   [&](const EnergyChange& it) { add(kAvEnergy, it.delta); },
                    [&](const MeterReport& it) {
                        data.meters[it.meter].reported = it.value;
                        data.meters[it.meter].reportedRate = it.rate;
@@ -100,7 +101,7 @@ float Record(AgentId agent, const AvCharChange& change, bool notifies) {
                    [&](const StatusChange& it) { setStatus(it.status, it.status ^ data.status); },
                },
                change);
-    return changed;
+    return actualDelta;
 }
 
 }  // namespace

@@ -7,7 +7,9 @@
 
 struct CharMeter {  // the values are fractions of the maximum
     float Displayed() const { return std::min(shown, reported); }
-    float Add(float delta);  // adds to the displayed value; returns the actual change
+    // Returns how much the displayed value would really change: less than `delta` at its limits.
+    float ActualDelta(float delta) const;
+    void Add(float delta);  // adds to the displayed value
     void Tick(float seconds);
     void SetMaximum(uint32_t points, bool keepsFractions);  // false: keeps the number of missing points
 

@@ -30,9 +30,9 @@ public:
     void ForgetSkill() { m_skill = 0; }
     void ForgetSkillAndProjectileStreak() { m_skill = m_projectileStreakKind = 0; }
 
-    void ShowBlowLanding(AgentId victim, const CharBlow& blow);
-    void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
-    uint32_t RandomHitMaterial() const;                    // CharLook::HitMaterial where a blow happens to land
+    void ShowBlowLanding(AgentId victim, const CharBlow& blow);  // its sound, its flash and the victim's flinch
+    void ShowImpact(AgentId attacker, CharImpact impact);        // shows a hit on this character
+    uint32_t RandomHitMaterial() const;                          // CharLook::HitMaterial where a blow happens to land
 
 private:
     struct Swing {

@@ -13,7 +13,8 @@ public:
     void UpdateWater();
     uint32_t WaterWakeSequence() const;
 
-    bool DrawShadow(float seconds);  // returns whether this has also advanced the model's time
+    // A silhouette is drawn from the model, which advances the model's time for this frame.
+    void DrawShadow(float seconds, bool& hasAdvancedModel);
     void DropShadow() { m_shadow.Reset(); }
     void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }
     void CancelShadowFadeOut() { AvShadowFadeOut(m_shadow, 0); }

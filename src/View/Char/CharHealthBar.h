@@ -17,9 +17,8 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    static float HeightAboveHead(bool hasArrow) {
-        return hasArrow ? 40 : 20;
-    }  // how far the bar reaches above the head
+    // Returns how far the bar, or the arrow over it, reaches above the head.
+    static float HeightAboveHead(bool hasArrow) { return hasArrow ? 40 : 20; }
     void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:
