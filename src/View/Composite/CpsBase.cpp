@@ -176,7 +176,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     state.shown = shown;
     if (isShown) OnSlotFilled(slot);
     if (hasOrHadCostume)  // the items below get their own dyes back, not those that callers gave them
-        for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
+        for (uint32_t under : SlotsUnder(slot)) SetSlot(under, EquippedItem(under), 0);
 }
 
 void CIComposite::ItemChanged(uint32_t item) {
@@ -219,7 +219,7 @@ void CIComposite::OnSlotEmptied(uint32_t slot) {
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
-    const uint32_t places = Item(slot) ? HeldPlacesOf(ShownItem(slot).type) : 0;
+    const uint32_t places = EquippedItem(slot) ? HeldPlacesOf(ShownItem(slot).type) : 0;
     if (!places) return nullptr;
     const size_t first = size_t(std::countr_zero(places));
     return m_heldPlaces[first].model;
@@ -288,6 +288,6 @@ HModel CpsGetModel(HComposite composite) { return HandleDuplicate(Get(composite)
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye) {
     Get(composite).SetSlot(slot, item, dye);
 }
-uint32_t CpsGetEquipment(HComposite composite, uint32_t slot) { return Get(composite).Item(slot); }
+uint32_t CpsGetEquipment(HComposite composite, uint32_t slot) { return Get(composite).EquippedItem(slot); }
 HModel CpsGetSlotModel(HComposite composite, uint32_t slot) { return HandleDuplicate(Get(composite).HeldModel(slot)); }
 uint32_t CpsGetItemClassFlags(HComposite composite, uint32_t slot) { return Get(composite).GetItemClassFlags(slot); }

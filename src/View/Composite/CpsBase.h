@@ -20,7 +20,7 @@ public:
     ~CIComposite() override;
 
     HModel Model() const { return m_model; }
-    uint32_t Item(uint32_t slot) const { return Slot(slot).item; }
+    uint32_t EquippedItem(uint32_t slot) const { return Slot(slot).item; }
     const CpsShownItem& ShownItem(uint32_t slot) const { return Slot(slot).shown; }
     HModel HeldModel(uint32_t slot) const;  // still owned by the composite; may be null
 

@@ -235,7 +235,7 @@ void CICompositePlayer::OnSlotEmptied(uint32_t slot) {
 }
 
 uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
-    if (!Item(slot) || !ShownItem(slot).IsComposite()) return CIComposite::GetItemClassFlags(slot);
+    if (!EquippedItem(slot) || !ShownItem(slot).IsComposite()) return CIComposite::GetItemClassFlags(slot);
     const std::optional<uint32_t> component = ComponentOf(ShownItem(slot).file, "GetItemClassFlags");
     return component ? m_itemFileFlags[*component] : 0;
 }
