@@ -70,7 +70,7 @@ public:
     std::string Write();
 
 private:
-    uint32_t ReadName(const Names& names) {
+    uint32_t ReadNamedValue(const Names& names) {
         const std::string name = Read<std::string>();
         const auto found = names.find(name);
         if (found == names.end()) Refuse("unknown: " + name);
@@ -103,12 +103,12 @@ private:
     void ReadEffect() {
         m_effect = &m_effects[ReadId()];
         m_replacement = nullptr;
-        while (HasMoreWords()) m_effect->flags |= ReadName(kEffectFlags);
+        while (HasMoreWords()) m_effect->flags |= ReadNamedValue(kEffectFlags);
     }
 
     void ReadStage() {
-        Stage stage = {.op = ReadName(kOps)};
-        stage.source = ReadName({{"color", kColor}, {"picture", kPicture}, {"nothing", kNothing}});
+        Stage stage = {.op = ReadNamedValue(kOps)};
+        stage.source = ReadNamedValue({{"color", kColor}, {"picture", kPicture}, {"nothing", kNothing}});
         if (stage.source == kColor) stage.index = AddOnce(m_colors, ReadColor());
         if (stage.source == kPicture) stage.index = AddOnce(m_pictures, Read<uint32_t>());
         for (std::string word; m_words >> word;) {
@@ -126,12 +126,12 @@ private:
 
     void ReadReplacement() {
         const uint32_t oldFile = Read<uint32_t>();
-        ReadName({{"with", 0}});  // refuses any other word
+        ReadNamedValue({{"with", 0}});  // refuses any other word
         m_replacement = &m_effect->replacements[oldFile];
         *m_replacement = {.newFile = Read<uint32_t>()};
     }
     void ReadTexture() {
-        const uint32_t kind = ReadName({{"picture", kEffectPicture}, {"own", kReplacedTexture}});
+        const uint32_t kind = ReadNamedValue({{"picture", kEffectPicture}, {"own", kReplacedTexture}});
         const uint32_t number = Read<uint32_t>();
         m_replacement->textures.push_back({kind, kind == kEffectPicture ? AddOnce(m_pictures, number) : number});
     }

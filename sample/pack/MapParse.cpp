@@ -27,7 +27,7 @@ private:
             {"scatter", &MapParser::ReadScatter},
             {"walkable", &MapParser::ReadWalkSeedPoint},
             {"wall", &MapParser::ReadWall},
-            {"point", &MapParser::ReadPoint},
+            {"point", &MapParser::ReadMissionPoint},
             {"preview", &MapParser::ReadPreview},
             {"weather", &MapParser::ReadWeather},
             {"light", &MapParser::ReadLight},
@@ -68,8 +68,8 @@ private:
     // Values and options.
     Vec2 ReadVec2() { return {Read(), Read()}; }
     Vec3 ReadVec3() { return {Read(), Read(), Read()}; }
-    uint32_t ReadFile() { return CheckFileId(Read<uint32_t>()); }
-    EnvFileName ReadName() { return FileIdToName(ReadFile()).text; }
+    uint32_t ReadFileId() { return CheckFileId(Read<uint32_t>()); }
+    EnvFileName ReadFileName() { return FileIdToName(ReadFileId()).text; }
     float ReadWithin(float least, float most) {
         const float value = Read();
         if (value < least || value > most)
@@ -135,13 +135,13 @@ private:
             {"at", [&] { prop.heightAboveSea = Read(); }},
             {"lean", [&] { prop.lean = ReadVec2() * kMathDegree; }},
             {"id", [&] { prop.id = Read<uint16_t>(); }},
-            {"texture", [&] { prop.texture = ReadFile(); }},
+            {"texture", [&] { prop.texture = ReadFileId(); }},
         });
         ReadOptions(more);
     }
     void ReadModel() {
         const auto name = Read<std::string>();
-        Prop prop = {ReadFile()};
+        Prop prop = {ReadFileId()};
         auto readShadow = [&] {
             const auto shape = Read<std::string>();
             if (shape != "box" && shape != "round") Refuse("a shadow is a box, or round");
@@ -192,7 +192,7 @@ private:
         for (Vec2 corner : ReadPoints(3)) loop.push_back({MathRoundInt(corner.x), MathRoundInt(corner.y)});
     }
     void ReadWall() { m_map.walls.push_back(ReadPoints(2)); }
-    void ReadPoint() {
+    void ReadMissionPoint() {
         const auto list = uint32_t(ReadWithin(0, kMapMissionLists - 1));
         MapMissionPoint point = {Read(), Read()};
         ReadOptions(
@@ -226,19 +226,19 @@ private:
     }
     void ReadSky() {
         EnvSkySettings& sky = Change(kEnvSky).sky;
-        sky = {.hazeHeight = 0.2f, .texture = ReadName()};
+        sky = {.hazeHeight = 0.2f, .texture = ReadFileName()};
         auto readClouds = [&](size_t i) {
-            sky.clouds[i] = ReadName();
+            sky.clouds[i] = ReadFileName();
             sky.scrollSpeeds[i] = ReadWithin(-1, 1);
         };
         ReadOptions({{"clouds", [&] { readClouds(0); }},
                      {"dome", [&] { readClouds(1), sky.cloudDomeScale = ReadShare(); }},
-                     {"sun", [&] { sky.sunTexture = ReadName(), sky.sunSize = ReadShare(); }},
+                     {"sun", [&] { sky.sunTexture = ReadFileName(), sky.sunSize = ReadShare(); }},
                      {"horizon", [&] { sky.hazeHeight = ReadShare(), sky.hazeLift = ReadShare(); }}});
     }
     void ReadDeck() {
         EnvCloudSettings& deck = Change(kEnvClouds).clouds;
-        deck = {.texture = ReadName()};
+        deck = {.texture = ReadFileName()};
         deck.height = ReadDistance();
         ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
                      {"band", [&] { deck.hillFadeRange = ReadShare(); }},
@@ -270,8 +270,10 @@ private:
             {"swell", [&] { readValues(kSwell, 1); }},
             {"waves", [&] { readValues(kWaves, 3); }},
             {"pattern",
-             [&] { water.textures[0] = ReadName(), water.colors[1] = ReadColorAndOpacity(), readValues(kPattern, 2); }},
-            {"slopes", [&] { water.textures[1] = ReadName(); }},
+             [&] {
+                 water.textures[0] = ReadFileName(), water.colors[1] = ReadColorAndOpacity(), readValues(kPattern, 2);
+             }},
+            {"slopes", [&] { water.textures[1] = ReadFileName(); }},
             {"fresnel", [&] { readValues(kFresnel, 1); }},
             {"glint", [&] { readValues(kGlint, 2); }},
             {"kind", [&] { water.kind = uint32_t(ReadWithin(0, kEnvWaterKinds - 1)); }},
@@ -308,7 +310,7 @@ private:
     }
     void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
-        MapSource::Foam& foam = m_map.foam.emplace(MapSource::Foam{ReadFile()});
+        MapSource::Foam& foam = m_map.foam.emplace(MapSource::Foam{ReadFileId()});
         ReadOptions({{"height", [&] { foam.height = Read(); }},
                      {"opacity", [&] { foam.opacity = ReadShare(); }},
                      {"waves", [&] { foam.frequency = Read(); }}});
@@ -322,14 +324,15 @@ private:
     }
     void ReadDefaultSounds() {
         MapSource::Sound& sounds = m_map.defaultSounds;
-        ReadOptions({{"around", [&] { sounds.ambience = ReadFile(); }}, {"music", [&] { sounds.music = ReadFile(); }}});
+        ReadOptions(
+            {{"around", [&] { sounds.ambience = ReadFileId(); }}, {"music", [&] { sounds.music = ReadFileId(); }}});
     }
     void ReadSound() {
         MapSource::Sound sound = {.center = ReadVec2(), .inner = ReadDistance(1)};
         sound.musicOuter = sound.outer = ReadDistance(sound.inner);
         ReadOptions(
-            {{"around", [&] { sound.ambience = ReadFile(); }},
-             {"music", [&] { sound.music = ReadFile(), sound.musicOuter = ReadWithin(sound.inner, sound.outer); }}});
+            {{"around", [&] { sound.ambience = ReadFileId(); }},
+             {"music", [&] { sound.music = ReadFileId(), sound.musicOuter = ReadWithin(sound.inner, sound.outer); }}});
         m_map.sounds.push_back(sound);
     }
 
