@@ -237,7 +237,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
     if (own.opponent && !foe) Tell(Fight::kStops, kind);
     own.opponent = foe;
-    if (!foe) return Follow(kind);
+    if (!foe) return GoToFlagOrPlayer(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
     const float reach = kind == kHero ? kHeroReach : kAtFlank;
@@ -251,9 +251,9 @@ void Companions::Act(Kind kind, uint32_t ms) {
     own.restMs = kSwingMs;
 }
 
-// Goes to the flag, or else to the player. If the companion has arrived, but stands too close to somebody, it moves to
-// a free place as soon as the player stands still.
-void Companions::Follow(Kind kind) const {
+// If the companion has arrived, but stands too close to somebody, it moves to a free place as soon as the player stands
+// still.
+void Companions::GoToFlagOrPlayer(Kind kind) const {
     constexpr float kNearOwner = 220, kAtFlag = 20;
     const std::optional<Place> flag = FlagOf(kind);
     const Place place = PlaceOf(kind);

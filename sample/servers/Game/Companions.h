@@ -40,7 +40,7 @@ private:
     void Obey(Kind kind, const ClientMessage& order);
 
     void Act(Kind kind, uint32_t ms);
-    void Follow(Kind kind) const;
+    void GoToFlagOrPlayer(Kind kind) const;
     uint32_t ChooseFoe(Kind kind) const;  // finds a foe if the player hasn't chosen one; returns 0 if there is none
     void Go(Kind kind, Place goal) const;
     void BeginHeroHeal();

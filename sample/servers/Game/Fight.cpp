@@ -138,7 +138,7 @@ void Fight::OnMessage(const ClientMessage& message) {
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
     const bool isFoughtAlready = foe && foe == m_own.target;
     if (isFoughtAlready || !Moving::EndsCurrentAction(message)) return;
-    BreakOff();
+    BreakOffAction();
     m_own.target = LivingFoe(foe) ? foe : 0;  // scenes handle attacks on their own foes
 }
 
@@ -214,7 +214,7 @@ void Fight::Die(Fighter& fighter) {
     int32_t restMs = kFoeMs;
     if (&fighter == &m_own) {
         restMs = NotifyHelpers() > 0 ? kWithHelpersMs : kAloneMs;
-        BreakOff();
+        BreakOffAction();
         m_player.Get<Moving>().Halt();
         m_player.Get<PlayerBasics>().StopDancing();
     } else {
@@ -371,7 +371,7 @@ void Fight::BeginAction() {
     const SkillRecord* skill = m_wanted ? m_wanted->skill : nullptr;
     const uint32_t target = skill ? m_wanted->target : m_own.target;
     const Fighter* found = Find(target);
-    if (!found) return BreakOff();
+    if (!found) return BreakOffAction();
     if (skill && !CanUse(*m_wanted, *found)) {
         m_player.Get<Skills>().Refuse(skill->id, m_wanted->copy);
         m_wanted.reset();

@@ -114,7 +114,7 @@ private:
     void Finish(const Use& use);
     void Affect(Fighter& target, const SkillRecord& skill, uint32_t rank);
     void AddLastingEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const;
-    void BreakOff();
+    void BreakOffAction();
 
     Fighter m_own;                     // without an agent if the player only watches
     uint32_t m_steppedAsideAtFoe = 0;  // the foe next to which the player has already made room for others

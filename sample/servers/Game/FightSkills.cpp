@@ -168,7 +168,7 @@ void Fight::AddLastingEffect(Fighter& target, const SkillRecord& skill, uint32_t
     player->Send(message.U32(rank).U32(kFirstEffectId + skill.id).Float(seconds));
 }
 
-void Fight::BreakOff() {
+void Fight::BreakOffAction() {
     if (m_using) {
         Tell(m_using->skill->type == kSkillTypeAttack ? kSkillStops : kCastBreaks, m_own);
         Send(Message(kSkillInactive).U32(m_own.agent));

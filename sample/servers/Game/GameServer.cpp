@@ -84,7 +84,7 @@ private:
     static constexpr size_t kPreambleSize = 64;
 
     RefusalReason OnPreamble(ByteCursor clientPreamble) override;
-    void OnKeyAgreed() override;
+    void OnReadyToSend() override;
     void OnDecryptedMessage(const ClientMessage& message) override;
     void OnTick() override;
     void Leave();
@@ -135,7 +135,7 @@ void GameSession::Leave() {
                int(place.y));
 }
 
-void GameSession::OnKeyAgreed() {
+void GameSession::OnReadyToSend() {
     if (map) {
         uint32_t free = 1;
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;

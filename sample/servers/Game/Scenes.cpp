@@ -223,7 +223,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     }
 }
 
-void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
+void Scenes::ShowClosed(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
     constexpr uint32_t kStaysAtItsEnd = 2;
     constexpr uint32_t kFirstGate = 0x1;  // a prop can have several gates, with a bit each
     const uint32_t closed = isClosed ? kFirstGate : 0, changed = kFirstGate;
@@ -234,8 +234,8 @@ void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool is
 }
 
 void Scenes::SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const {
-    Ways::Of(m_world, m_player.map).Open(barrier.place, !isClosed);
-    for (Player* viewer : PlayersInMap()) Show(*viewer, prop, barrier, isClosed);
+    Ways::Of(m_world, m_player.map).SetOpen(barrier.place, !isClosed);
+    for (Player* viewer : PlayersInMap()) ShowClosed(*viewer, prop, barrier, isClosed);
 }
 
 void Scenes::Open(uint32_t prop) const {
@@ -266,7 +266,7 @@ void Scenes::OnConnect() {
 }
 
 void Scenes::OnEnter() {
-    for (const auto& [prop, barrier] : ClosedPropsHere()) Show(m_player, prop, barrier, true);
+    for (const auto& [prop, barrier] : ClosedPropsHere()) ShowClosed(m_player, prop, barrier, true);
     if (!m_player.HasAgent()) Play("duel");  // something to watch
     PlayAll(u"scenes");
 }

@@ -86,7 +86,7 @@ private:
     void MakeLookAtSpeaker(uint32_t listener);  // at whoever talks to the listener
     void RunLine(Running& scene, const std::string& line);
     ClosedProps& ClosedPropsHere() const { return m_world.Shared<std::map<uint32_t, ClosedProps>>()[m_player.map]; }
-    static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
+    static void ShowClosed(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
     void SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const;
     void Open(uint32_t prop) const;
 

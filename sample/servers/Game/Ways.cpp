@@ -37,7 +37,7 @@ public:
         return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,
                                            PathTraceMode::kSliding, points));
     }
-    void Open(Place prop, bool isOpen) const override {
+    void SetOpen(Place prop, bool isOpen) const override {
         constexpr uint32_t kMostPlanes = 64;  // more than any map of the sample has
         // Each bridge or gate has a plane of its own, so this changes all planes at the prop's place except 0, the open
         // ground.
@@ -104,7 +104,7 @@ const Ways& Ways::Of(World& world, uint32_t map) {
 
 Ways::Corners Ways::Find(Place, Place to) const { return {to}; }
 Ways::Corners Ways::Trace(Place from, float dx, float dy) const { return {{from.x + dx, from.y + dy, from.plane}}; }
-void Ways::Open(Place, bool) const {}
+void Ways::SetOpen(Place, bool) const {}
 
 float Ways::DepthAt(Place place) const {
     return m_depthAt && place.plane == 0 ? std::max(m_depthAt({place.x, place.y}), 0.f) : 0;

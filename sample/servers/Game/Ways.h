@@ -17,8 +17,8 @@ public:
     virtual ~Ways() = default;
     virtual Corners Find(Place from, Place to) const;
     virtual Corners Trace(Place from, float dx, float dy) const;  // goes straight, and slides along walls
-    virtual void Open(Place prop, bool isOpen) const;  // opens or closes a bridge or a gate, for everybody in the map
-    float DepthAt(Place place) const;                  // the depth of the water; 0 on land and on bridges
+    virtual void SetOpen(Place prop, bool isOpen) const;          // of a bridge or a gate, for everybody in the map
+    float DepthAt(Place place) const;                             // the depth of the water; 0 on land and on bridges
 
 private:
     std::function<float(Vec2 place)> m_depthAt;
