@@ -155,15 +155,16 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> members = m_player.Get<Party>().Members();
     const uint32_t party = members[0]->number;  // the leader's number identifies the party
-    for (Player* member : members) TellOfHero(*member, party, true);
+    for (Player* member : members) TellOfHero(*member, party, Hero::kJoins);
     // This comes last, because it makes the client open the hero's window again.
     Send(Message(kOwnParty).U16(party).U8(members[0] == &m_player));
 }
 
-void Companions::TellOfHero(Player& viewer, uint32_t party, bool joins) const {
+void Companions::TellOfHero(Player& viewer, uint32_t party, Hero change) const {
     if (!m_areHere) return;
     const Bytes entry = Bytes().U16(party).U16(m_player.number).U16(AgentOf(kHero));
-    viewer.Tell(joins ? Message(kPartyHero).Add(entry).U8(kHeroId).U8(kHeroLevel) : Message(kPartyHeroLeft).Add(entry));
+    viewer.Tell(change == Hero::kJoins ? Message(kPartyHero).Add(entry).U8(kHeroId).U8(kHeroLevel)
+                                       : Message(kPartyHeroLeft).Add(entry));
 }
 
 void Companions::OnMessage(const ClientMessage& message) {

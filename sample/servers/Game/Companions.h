@@ -15,7 +15,8 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
     // Tells `viewer` that the hero joins or leaves the party. Without companions, does nothing.
-    void TellOfHero(Player& viewer, uint32_t party, bool joins) const;
+    enum class Hero { kJoins, kLeaves };
+    void TellOfHero(Player& viewer, uint32_t party, Hero change) const;
 
 private:
     enum Kind : uint32_t { kHero, kHound };

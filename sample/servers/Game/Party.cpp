@@ -17,7 +17,7 @@ constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295
 
 void TellOfMember(Player& to, uint32_t party, const Player& member) {
     to.Tell(Message(kPartyPlayer).U16(party).U16(member.number).U8(kPresent));
-    member.Get<Companions>().TellOfHero(to, party, true);
+    member.Get<Companions>().TellOfHero(to, party, Companions::Hero::kJoins);
 }
 
 void TellRoster(Player& to, const std::vector<Player*>& members) {
@@ -93,7 +93,7 @@ void Party::TellOthersOfLeaving(InChat inChat) const {
         if (IsLeader()) {
             TellRoster(*other, others);
         } else {
-            m_player.Get<Companions>().TellOfHero(*other, party, false);
+            m_player.Get<Companions>().TellOfHero(*other, party, Companions::Hero::kLeaves);
             other->Tell(Message(kPartyPlayerLeft).U16(party).U16(m_player.number));
         }
     }
