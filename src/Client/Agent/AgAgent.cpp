@@ -82,7 +82,7 @@ uint32_t AgAgent::PositionChecksum() const {
     return bits(location.x) ^ bits(location.y) ^ location.plane ^ bits(velocity.x) ^ bits(velocity.y);
 }
 
-void AgAgent::UpdateState() {
+void AgAgent::AdvanceStateToNow() {
     if (IsMoving()) location = Extrapolate(Now());
     if (IsTurning()) {
         m_heading = HeadingAt(Now());
@@ -98,7 +98,7 @@ void AgAgent::SetNextMoveStyle(AgMoveStyle newStyle) {
 }
 
 void AgAgent::Steer(const AgLocation& point, Leg leg) {
-    UpdateState();
+    AdvanceStateToNow();
     if (!(flags & kAgTurnsWhileMoving)) ClearTurn();
     m_isOnDetour = leg == Leg::kDetour;
     if (!m_isOnDetour) detours = 0;
@@ -120,9 +120,9 @@ void AgAgent::Steer(const AgLocation& point, Leg leg) {
     m_view.world.tracks.RecordOrVerify(*this, m_view);
 }
 
-void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> requestId) {
+void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> idToReport) {
     m_awaitsGoal = false;
-    m_moveRequestId = requestId.value_or(m_moveRequestId);
+    m_moveIdToReport = idToReport.value_or(m_moveIdToReport);
     goal = newGoal;
     target = newTarget;
     Steer(newGoal, Leg::kFirst);
@@ -137,7 +137,7 @@ void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<ui
 }
 
 void AgAgent::StopAt(AgLocation where) {
-    UpdateState();
+    AdvanceStateToNow();
     location = where;
     velocity = {};
     destination = goal = kAgNowhere;
@@ -147,14 +147,14 @@ void AgAgent::StopAt(AgLocation where) {
     m_view.world.tracks.RecordOrVerify(*this, m_view);
 }
 
-void AgAgent::StopMove(std::optional<uint32_t> requestId) {
-    m_moveRequestId = requestId.value_or(m_moveRequestId);
+void AgAgent::StopMove(std::optional<uint32_t> idToReport) {
+    m_moveIdToReport = idToReport.value_or(m_moveIdToReport);
     GiveUp(Position());
     WarnApproachers(location);
 }
 
 void AgAgent::GiveUp(const AgLocation& here) {
-    ReportAndClear(AgNotifyCode::kMoveEnded, m_moveRequestId);
+    ReportAndClear(AgNotifyCode::kMoveEnded, m_moveIdToReport);
     StopAt(here);
 }
 
@@ -166,10 +166,10 @@ void AgAgent::Place(const AgLocation& where) {
     Schedule();
 }
 
-void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> requestId) {
-    m_turnRequestId = requestId.value_or(m_turnRequestId);
+void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> idToReport) {
+    m_turnIdToReport = idToReport.value_or(m_turnIdToReport);
     if (IsMoving() && !(flags & kAgTurnsWhileMoving)) return;
-    UpdateState();
+    AdvanceStateToNow();
     float angle = std::abs(Wrap(heading - HeadingAt(Now())));
     m_targetHeading = heading;
     m_turnRate = rate;
@@ -177,10 +177,10 @@ void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> requestId)
     Schedule();
 }
 
-void AgAgent::StopTurn(std::optional<uint32_t> requestId) {
-    m_turnRequestId = requestId.value_or(m_turnRequestId);
-    ReportAndClear(AgNotifyCode::kTurnStopped, m_turnRequestId);
-    UpdateState();
+void AgAgent::StopTurn(std::optional<uint32_t> idToReport) {
+    m_turnIdToReport = idToReport.value_or(m_turnIdToReport);
+    ReportAndClear(AgNotifyCode::kTurnStopped, m_turnIdToReport);
+    AdvanceStateToNow();
     ClearTurn();
 }
 
@@ -191,7 +191,7 @@ void AgAgent::ClearTurn() {
 
 void AgAgent::SetHeading(float heading) {
     ClearTurn();
-    UpdateState();
+    AdvanceStateToNow();
     m_heading = heading;
     facing = Towards(m_heading);
 }
@@ -216,7 +216,7 @@ void AgAgent::SetFacingByMode(Vec2 moveDirection, uint32_t facingMode) {
 }
 
 void AgAgent::SetSpeed(float newSpeed) {
-    UpdateState();
+    AdvanceStateToNow();
     speed = newSpeed;
     if (AgIsSomewhere(goal)) MoveToGoal(goal, target);  // continues at the new speed
 }
@@ -257,7 +257,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
 void AgAgent::EndLeg() {
     if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
-    ReportAndClear(AgNotifyCode::kArrived, m_moveRequestId);
+    ReportAndClear(AgNotifyCode::kArrived, m_moveIdToReport);
 }
 
 void AgAgent::OnDue() {
@@ -267,7 +267,7 @@ void AgAgent::OnDue() {
     if (arrives) EndLeg();
     if (IsDue(turnEndTime)) {
         SetHeading(std::isinf(m_targetHeading) ? HeadingAt(Now()) : m_targetHeading);
-        ReportAndClear(AgNotifyCode::kTurnCompleted, m_turnRequestId);
+        ReportAndClear(AgNotifyCode::kTurnCompleted, m_turnIdToReport);
     }
 
     AgLocation here = Position();

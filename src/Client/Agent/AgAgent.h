@@ -76,11 +76,11 @@ public:
     uint32_t PositionChecksum() const;
 
     void SetNextMoveStyle(AgMoveStyle newStyle);
-    void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> requestId = {});
-    void StopMove(std::optional<uint32_t> requestId = {});
+    void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> idToReport = {});
+    void StopMove(std::optional<uint32_t> idToReport = {});
     void Place(const AgLocation& where);
-    void Turn(float heading, float rate, std::optional<uint32_t> requestId = {});
-    void StopTurn(std::optional<uint32_t> requestId = {});
+    void Turn(float heading, float rate, std::optional<uint32_t> idToReport = {});
+    void StopTurn(std::optional<uint32_t> idToReport = {});
     void SetFacingByMode(Vec2 moveDirection, uint32_t facingMode);
     void SetSpeed(float newSpeed);
     void SetFlags(uint32_t newFlags);
@@ -88,7 +88,8 @@ public:
     void SetKindValue(uint32_t value) { kindValue = value; }
     void CopyFrom(const AgAgent& twin, bool withHeading);
 
-    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // false if it would touch something at once
+    // False if the agent would touch something at once. Obstacles farther on the way don't count.
+    bool CanStartTowards(const AgLocation& from, const AgLocation& to) const;
 
 private:
     AgLocation Extrapolate(uint32_t time) const;  // PositionAt, but a little short at the end of a leg
@@ -100,7 +101,7 @@ private:
     // Notifies the owner; does nothing in the server view. Sets `parameter` to 0, so that it is reported only once.
     void ReportAndClear(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
-    void UpdateState();
+    void AdvanceStateToNow();
     enum class Leg { kFirst, kDetour, kAfterDetour };
     void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
     void StopAt(AgLocation where);                 // reports nothing
@@ -116,7 +117,7 @@ private:
     bool HandleContacts(const AgLocation& here);
     void WarnApproachers(const AgLocation& here, Who who = Who::kClosing);
     const AgAgent* FindTouchedOrExpectContact(const AgLocation& here);
-    void ReactToTouch(const AgLocation& here, const AgAgent& other);
+    void ArriveAtOrAvoid(const AgLocation& here, const AgAgent& touched);
     // Keeps an earlier m_nextContactCheck. Clear that first if the agent's way is new.
     void ExpectContact(float seconds);
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
@@ -126,7 +127,7 @@ private:
     AgView& m_view;
     float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
-    uint32_t m_moveRequestId = 0, m_turnRequestId = 0;
+    uint32_t m_moveIdToReport = 0, m_turnIdToReport = 0;
     // When to check each again; 0: never.
     uint32_t m_nextCellCheck = 0, m_nextObstacleCheck = 0, m_nextContactCheck = 0;
     AgMapCellRect m_blockerCells = {}, m_cells = {};  // where AgView::blockers and AgView::everybody list the agent

@@ -47,7 +47,7 @@ void AgWorldAdvance(uint32_t elapsedMs) {
     AgWorld& world = AgGetWorld();
     uint32_t scaled = world.clockRate.AdvanceAndScale(elapsedMs);
     world.tracks.MoveAgentsAlongTracks();
-    world.Advance(world.client, scaled);
+    world.AdvanceView(world.client, scaled);
 }
 
 void AgWorldAdvanceSeconds(float elapsed) {
@@ -67,11 +67,11 @@ Vec2 AgGetAgentFacing(AgentId id) { return Seen(id).FacingAt(Seen(id).Now()); }
 Vec2 AgGetAgentVelocity(AgentId id) { return Seen(id).State().velocity; }
 uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; }
 
-void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t requestId) {
+void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t idToReport) {
     EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Place()));
     AgGetWorld().tracks.TakeControl(id);
     Seen(id).SetNextMoveStyle({speedFactor, facingMode % kAgFacingModes});
-    Seen(id).MoveToGoal(goal, 0, requestId);
+    Seen(id).MoveToGoal(goal, 0, idToReport);
 }
 
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
@@ -80,17 +80,17 @@ void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
     Seen(id).SetFacingByMode(direction, facingMode);
 }
 
-void AgAgentTurnTo(AgentId id, uint32_t requestId, float heading, float rate) {
+void AgAgentTurnTo(AgentId id, uint32_t idToReport, float heading, float rate) {
     EdCheck(AgAgentExists(id) && AgIsHeadingOrInfinite(heading) && rate > 0);
-    Seen(id).Turn(heading, std::clamp(rate, kSlowestOwnTurn, kFastestOwnTurn), requestId);
+    Seen(id).Turn(heading, std::clamp(rate, kSlowestOwnTurn, kFastestOwnTurn), idToReport);
 }
 
-void AgAgentStopMove(AgentId id, uint32_t requestId) {
-    if (!Seen(id).IsRemoved()) Seen(id).StopMove(requestId);
+void AgAgentStopMove(AgentId id, uint32_t idToReport) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopMove(idToReport);
 }
 
-void AgAgentStopTurn(AgentId id, uint32_t requestId) {
-    if (!Seen(id).IsRemoved()) Seen(id).StopTurn(requestId);
+void AgAgentStopTurn(AgentId id, uint32_t idToReport) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopTurn(idToReport);
 }
 
 void AgAgentRelease(AgentId id) {

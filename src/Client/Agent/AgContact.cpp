@@ -104,12 +104,12 @@ const AgAgent* AgAgent::FindTouchedOrExpectContact(const AgLocation& here) {
     return nullptr;
 }
 
-void AgAgent::ReactToTouch(const AgLocation& here, const AgAgent& other) {
-    if (other.id == target) {
-        ReportAndClear(AgNotifyCode::kArrived, m_moveRequestId, &other);
+void AgAgent::ArriveAtOrAvoid(const AgLocation& here, const AgAgent& touched) {
+    if (touched.id == target) {
+        ReportAndClear(AgNotifyCode::kArrived, m_moveIdToReport, &touched);
         return StopAt(here);
     }
-    if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
+    if (!TakeDetour(here, touched.Extrapolate(Now()).Place(), ContactDistanceSquared(touched))) return GiveUp(here);
     // Unlike in MoveToGoal, the search for obstacles still uses the old cells.
     HandleObstacles(here);
     UpdateCells(here);
@@ -118,7 +118,7 @@ void AgAgent::ReactToTouch(const AgLocation& here, const AgAgent& other) {
 bool AgAgent::HandleContacts(const AgLocation& here) {
     bool hasTouched = false;
     while (const AgAgent* other = FindTouchedOrExpectContact(here)) {
-        ReactToTouch(here, *other);
+        ArriveAtOrAvoid(here, *other);
         hasTouched = true;
         m_nextContactCheck = 0;  // the times found so far were for the old direction
     }
@@ -156,15 +156,15 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
     AgLocation point = AgLocationAt(here.Place() + step, here.plane);
 
     AgGround& ground = AgGetGround();
-    if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
+    if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanStartTowards(here, point)) return false;
     AgLocation buffer[4];
-    for (const AgLocation& corner : ground.Trace(here, step, buffer))
+    for (const AgLocation& corner : ground.TraceSliding(here, step, buffer))
         if (corner.plane != here.plane) return false;  // `point` is only right on this plane
     Steer(point, Leg::kDetour);
     return true;
 }
 
-bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
+bool AgAgent::CanStartTowards(const AgLocation& from, const AgLocation& to) const {
     Vec2 way = to.Place() - from.Place();
     for (AgentId otherId : m_view.blockers.Collect(m_blockerCells)) {
         const AgAgent& other = m_view[otherId];

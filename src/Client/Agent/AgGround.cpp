@@ -9,7 +9,7 @@
 namespace {
 
 class MapGround final : public AgGround {
-    bool Contains(Vec2 point) override {
+    bool IsInsideMap(Vec2 point) override {
         const Vec4 rect = MapGetRect();
         return point.x >= rect.x && point.x < rect.z && point.y >= rect.y && point.y < rect.w;
     }
@@ -27,7 +27,7 @@ class MapGround final : public AgGround {
     Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way buffer) override {
         return Fill(buffer, [&](std::span<MapPathPoint> points) { return MapFindPath({from}, {to}, limit, points); });
     }
-    Way Trace(const AgLocation& from, Vec2 offset, Way buffer) override {
+    Way TraceSliding(const AgLocation& from, Vec2 offset, Way buffer) override {
         return Fill(buffer, [&](std::span<MapPathPoint> points) {
             return MapTracePath({from}, offset, MapTrace::kSliding, points);
         });
@@ -57,7 +57,7 @@ AgGround::Way AgGround::FindPath(const AgLocation&, const AgLocation& to, float,
     return buffer.first(1);
 }
 
-AgGround::Way AgGround::Trace(const AgLocation& from, Vec2 offset, Way buffer) {
+AgGround::Way AgGround::TraceSliding(const AgLocation& from, Vec2 offset, Way buffer) {
     buffer[0] = AgLocationAt(AgGetWorld().Clamp(from.Place() + offset), from.plane);
     return buffer.first(1);
 }

@@ -15,7 +15,7 @@ class AgGround {
 public:
     virtual ~AgGround() = default;
 
-    virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
+    virtual bool IsInsideMap(Vec2 point) { return AgIsInsideWorld(point); }
     virtual bool IsOnPath(const AgLocation&) { return true; }    // agents can stand exactly there
     virtual bool IsNearPath(const AgLocation&) { return true; }  // agents can stand there or close by
     // Returns the walking distance. Any result above `limit` means that the way is longer, or that there is none.
@@ -23,11 +23,11 @@ public:
     // Finds the first obstacle in the rectangle `within` that a moving agent touches.
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
-    // FindPath and Trace write the corners of a way into `buffer`, as many as fit, and return the part of `buffer` that
-    // they filled. If there is no way, the result is empty.
+    // FindPath and TraceSliding write the corners of a way into `buffer`, as many as fit, and return the part of
+    // `buffer` that they filled. If there is no way, the result is empty.
     using Way = std::span<AgLocation>;
     virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way buffer);
-    virtual Way Trace(const AgLocation& from, Vec2 offset, Way buffer);
+    virtual Way TraceSliding(const AgLocation& from, Vec2 offset, Way buffer);
 };
 
 AgGround& AgGetGround();

@@ -159,14 +159,16 @@ void OnStop(AgentId id) {
 
 // Refuses agents without a style. Items and gadgets are spawned without one, so the server has to send it before it
 // moves them.
-void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t requestId, AgentId target) {
+void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t idToReport, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();
     if (Twins twins(id, canMove && AgIsInsideWorld(goal)); twins.server)
-        twins.server->MoveToGoal(AgLocationAt(goal, plane), target, requestId);
+        twins.server->MoveToGoal(AgLocationAt(goal, plane), target, idToReport);
 }
 
-void OnMove(AgentId id, Vec2 goal, uint32_t plane, uint32_t requestId) { OnMoveToAgent(id, goal, plane, requestId, 0); }
+void OnMove(AgentId id, Vec2 goal, uint32_t plane, uint32_t idToReport) {
+    OnMoveToAgent(id, goal, plane, idToReport, 0);
+}
 
 void OnMoveStyle(AgentId id, float speedFactor, uint32_t facingMode) {
     AgMoveStyle style = {speedFactor, facingMode};

@@ -31,12 +31,12 @@ void AgTimer::Schedule(AgTimerEntry& entry, uint32_t due) {
     m_queue.Insert(&entry, AgTimerEntry::SortKey{due, entry.m_tieBreaker});
 }
 
-int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
+int32_t AgTimer::Advance(uint32_t ms, void (*beforeEachFiring)()) {
     EdCheck(int32_t(ms) >= 0 && !m_isAdvancing);
     m_isAdvancing = true;
     const uint32_t mostFirings = kMostFirings + kMostFiringsEach * m_queue.Count();
     uint32_t firings = 0;
-    for (between(); !m_queue.IsEmpty(); between()) {
+    for (beforeEachFiring(); !m_queue.IsEmpty(); beforeEachFiring()) {
         uint32_t delay = m_queue.First()->Due() - m_now;
         if (delay > ms) break;
         firings = delay ? 0 : firings + 1;

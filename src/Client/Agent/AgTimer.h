@@ -58,9 +58,9 @@ public:
     void RebaseClock(uint32_t now);  // queued entries keep their delays
     void Schedule(AgTimerEntry& entry, uint32_t due);
 
-    // Advances the clock, and fires each entry at its due time. Calls `between` before each firing and at the end.
-    // Returns the ms until the next entry is due, or -1 if the queue is empty.
-    int32_t Advance(uint32_t ms, void (*between)());
+    // Advances the clock, and fires each entry at its due time. Calls `beforeEachFiring` before each firing and at the
+    // end. Returns the ms until the next entry is due, or -1 if the queue is empty.
+    int32_t Advance(uint32_t ms, void (*beforeEachFiring)());
 
 private:
     friend AgTimerEntry;

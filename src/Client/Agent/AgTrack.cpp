@@ -177,7 +177,7 @@ bool AgTracks::ConfirmPrediction(Track& track, const AgAgent& serverAgent) const
     if (AgGetGround().Distance(there, here, kNearAgent) > kNearAgent) return false;
     AgLocation buffer[4];
     AgGround::Way way = AgGetGround().FindPath(there, here, kNearAgent, buffer);
-    return !way.empty() && serverAgent.CanPass(there, way.front());
+    return !way.empty() && serverAgent.CanStartTowards(there, way.front());
 }
 
 void AgTracks::MoveAllToServer() {

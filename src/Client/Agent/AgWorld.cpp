@@ -65,12 +65,12 @@ void AgWorld::Delete(AgentId id) {
     clockRate.wasStalled = false;
 }
 
-void AgWorld::Advance(AgView& view, uint32_t ms) {
+void AgWorld::AdvanceView(AgView& view, uint32_t ms) {
     view.timer.Advance(ms, [] { AgGetWorld().notify.DeliverQueued(); });
 }
 
 void AgWorld::OnServerTick(uint32_t elapsedMs) {
-    Advance(server, elapsedMs);
+    AdvanceView(server, elapsedMs);
     clockRate.sinceTickMs = 0;
     clockRate.behindMs = int32_t(server.timer.Now() - client.timer.Now());
     // The client's clock can't be set back. If it is far ahead, it is advanced until it wraps around to the right time:
@@ -79,7 +79,7 @@ void AgWorld::OnServerTick(uint32_t elapsedMs) {
     if (clockRate.behindMs > kLeapAboveMs) {
         const auto leap = uint32_t(clockRate.behindMs);
         clockRate.behindMs = 0;
-        Advance(client, leap);
+        AdvanceView(client, leap);
     }
 }
 

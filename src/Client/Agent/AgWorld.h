@@ -52,7 +52,7 @@ struct AgWorld {
     Vec2 Clamp(Vec2 point) const;
     void Create(AgAgentState state, AgOwner owner);
     void Delete(AgentId id);
-    void Advance(AgView& view, uint32_t ms);
+    void AdvanceView(AgView& view, uint32_t ms);
     void OnServerTick(uint32_t elapsedMs);
     void RebaseClocks(uint32_t now);
 };

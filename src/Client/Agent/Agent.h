@@ -61,13 +61,13 @@ enum AgFacingMode : uint32_t {
     kAgFacingModes = 16,
 };
 
-// Local control: these calls move the player's own agent before the server does. `requestId` comes back as the
+// Local control: these calls move the player's own agent before the server does. `idToReport` comes back as the
 // parameter of the notification about the end of the move or the turn.
-void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t requestId);
+void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t idToReport);
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode);
-void AgAgentTurnTo(AgentId id, uint32_t requestId, float heading, float rate);  // infinite `heading`: it keeps turning
-void AgAgentStopMove(AgentId id, uint32_t requestId);
-void AgAgentStopTurn(AgentId id, uint32_t requestId);
+void AgAgentTurnTo(AgentId id, uint32_t idToReport, float heading, float rate);  // infinite `heading`: it keeps turning
+void AgAgentStopMove(AgentId id, uint32_t idToReport);
+void AgAgentStopTurn(AgentId id, uint32_t idToReport);
 void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
 // Stops logging that positions differ from those of the server. Call this if the map's paths aren't those of the

@@ -14,7 +14,7 @@ bool IsAlive() { return CharAgentOwnAlive(); }
 
 // Stops the player's character. Returns false if there is none.
 bool StopIfExists(CharAgent* own) {
-    if (own) own->mover.CancelMove();
+    if (own) own->mover.CancelMoveAndFollowServer();
     return own;
 }
 bool StopIfAlive() { return StopIfExists(CharAgentOwnAlive()); }

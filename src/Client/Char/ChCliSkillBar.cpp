@@ -320,7 +320,8 @@ bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOu
     if (!ChCliIsInField() || !own || !skill.skill || ChCliSkillBarRechargeRemaining(agent, slot)) return false;
     const SkillRecord& record = ConstSkillGet(skill.skill);
     if (record.type == kSkillTypeNone || record.type == kSkillTypePassive) return false;
-    if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.CancelMove();
+    if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction))
+        own->mover.CancelMoveAndFollowServer();
     SkillPendingAdd(*BarForUi(agent), skill);
     if (record.type == kSkillTypeAttack)
         CharMsgSend<43>(skill.skill, skill.copy, target, isCalledOut);

@@ -109,7 +109,7 @@ void CharAgent::SetStatus(uint32_t newStatus) {
     if (gained & (kStatusDead | kStatusRooted)) AgAgentStopMove(id, 0);
     if (gained & kStatusDead) mover.Turn(0);  // before `status` changes, because the dead can't turn
     status = newStatus;
-    if (lost & kStatusDead) mover.ScheduleTurnCheck();
+    if (lost & kStatusDead) mover.ScheduleTurnToWantedFacing();
 }
 
 void CharAgent::SetImmobile(bool isNowImmobile) {
@@ -117,7 +117,7 @@ void CharAgent::SetImmobile(bool isNowImmobile) {
     if (isImmobile)
         mover.EndKeyTurn();
     else
-        mover.ScheduleTurnCheck();
+        mover.ScheduleTurnToWantedFacing();
 }
 
 void CharAgent::Face(AgentId other) const {

@@ -16,12 +16,12 @@ public:
     // MoveDirection and MoveToPoint return false if the character can't move even one step.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing);
     bool MoveToPoint(const AgLocation& point);
-    void CancelMove();               // from now on, the server moves the character
-    void Turn(float speedFraction);  // -1 to 1; 0 ends the turn
-    void EndKeyTurn();               // ends a turn by keys, for example after a knock-down
+    void CancelMoveAndFollowServer();  // from now on, the server moves the character
+    void Turn(float speedFraction);    // -1 to 1; 0 ends the turn
+    void EndKeyTurn();                 // ends a turn by keys, for example after a knock-down
     void SetWantedFacing(Vec2 direction);
     void FollowWantedFacing(bool isOn);
-    void ScheduleTurnCheck();
+    void ScheduleTurnToWantedFacing();
 
     void OnCornerReached(uint32_t leg);
     void OnMoveEnded();
@@ -29,12 +29,12 @@ public:
     Vec2 wantedFacing = {};
 
 private:
-    enum Check : uint32_t { kTurnCheck, kMoveCheck, kChecks };
-    void Schedule(Check check, uint32_t delayMs);
+    enum Task : uint32_t { kTurnToWantedFacing, kFaceMoveDirection, kTasks };
+    void Schedule(Task task, uint32_t delayMs);
     void OnDue() override;
     void TurnToWantedFacing();
     void FaceMoveDirection();
-    void StartMoveChecks();
+    void StartFacingMoveDirection();
 
     bool SetWayUnlessTooShort(const AgLocation& from, std::span<const AgLocation> way);
     void WalkToNextCorner(const AgLocation& from);
@@ -52,9 +52,9 @@ private:
     // The latest turn that was sent to the server. A move ends every turn, and sets m_sentTurnFraction to 0.
     float m_sentHeading = 0, m_sentTurnFraction = 0;
     bool m_followsWantedFacing = false;
-    uint32_t m_scheduledChecks = 0;            // a bit for each Check that is scheduled
-    std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check
-    uint32_t m_lastActivity = 0;               // by server time; the move checks stop a while after it
+    uint32_t m_scheduledTasks = 0;            // a bit for each Task that is scheduled
+    std::array<uint32_t, kTasks> m_due = {};  // the server time of each Task
+    uint32_t m_lastActivity = 0;              // by server time; kFaceMoveDirection ends a while after it
 };
 
 struct CharAgent {

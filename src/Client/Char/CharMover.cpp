@@ -17,7 +17,7 @@ constexpr float kShortestStep = 1;
 // vector.
 constexpr float kNewDirection = 0.0003f;
 
-constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
+constexpr uint32_t kTurnAfterMs = 250, kFaceEveryMs = 100;
 constexpr uint32_t kRestAfterMs = 2000;
 
 float SpeedFactor(AgFacingMode facing) {
@@ -39,7 +39,7 @@ bool IsFartherThanAStep(const AgLocation& from, const AgLocation& to) {
 // Called if the character can't go even one step. On a path, it stays where it is: the server's position is still
 // behind, and taking it over would make the character leap back. Off the paths, the server's position applies.
 void OnNoWay(CharAgent& own) {
-    own.mover.CancelMove();
+    own.mover.CancelMoveAndFollowServer();
     const AgLocation here = AgGetAgentLocation(own.id);
     if (AgGetGround().IsNearPath(here))
         AgAgentMoveTo(own.id, here, 1, kAgFaceUnchanged, 0);
@@ -77,7 +77,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         FollowServer();
     } else {
         AgLocation room[kMostCorners];
-        if (!SetWayUnlessTooShort(from, AgGetGround().Trace(from, offset, room))) return false;
+        if (!SetWayUnlessTooShort(from, AgGetGround().TraceSliding(from, offset, room))) return false;
         Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || facing != m_keyFacing) {
             AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
@@ -96,7 +96,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
 bool CharMover::MoveToPoint(const AgLocation& point) {
     const AgLocation from = AgGetAgentLocation(m_character.id);
     if (point.Place() != from.Place()) SetWantedFacing(MathVec2Normalize(point.Place() - from.Place()));
-    StartMoveChecks();
+    StartFacingMoveDirection();
     if (m_character.status & kStatusRooted || m_character.isImmobile) {
         FollowServer();
     } else if (IsFartherThanAStep(from, point)) {
@@ -104,7 +104,8 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
         const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, room);
         const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
         if (isStuckOnPath) {
-            CancelMove();  // no failure: even without a path, the server may lead the character up to a wall
+            CancelMoveAndFollowServer();  // no failure: even without a path, the server may lead the character up to a
+                                          // wall
         } else {
             if (!SetWayUnlessTooShort(from, way)) return false;
             m_keyDirection = {};
@@ -128,7 +129,7 @@ void CharMover::OnMoveEnded() {
     m_keyDirection = {};
     m_waypoints.clear();
     m_leg = 0;
-    ScheduleTurnCheck();
+    ScheduleTurnToWantedFacing();
 }
 
 // From now on, the server moves and turns the character.
@@ -137,11 +138,11 @@ void CharMover::FollowServer() {
     m_keyDirection = {};
 }
 
-void CharMover::CancelMove() {
+void CharMover::CancelMoveAndFollowServer() {
     FollowServer();
     m_waypoints.clear();
     m_leg = 0;
-    StartMoveChecks();
+    StartFacingMoveDirection();
     FrameBroadcast(kChCliOwnMoveCancelled);
 }
 
@@ -177,44 +178,44 @@ void CharMover::EndKeyTurn() {
 
 void CharMover::SetWantedFacing(Vec2 direction) {
     wantedFacing = direction;
-    ScheduleTurnCheck();
+    ScheduleTurnToWantedFacing();
 }
 
 void CharMover::FollowWantedFacing(bool isOn) {
     m_followsWantedFacing = isOn;
-    if (isOn) ScheduleTurnCheck();
+    if (isOn) ScheduleTurnToWantedFacing();
 }
 
-void CharMover::ScheduleTurnCheck() { Schedule(kTurnCheck, kTurnCheckMs); }
+void CharMover::ScheduleTurnToWantedFacing() { Schedule(kTurnToWantedFacing, kTurnAfterMs); }
 
-void CharMover::StartMoveChecks() {
+void CharMover::StartFacingMoveDirection() {
     m_lastActivity = AgGetServerTime();
-    Schedule(kMoveCheck, kMoveCheckMs);
+    Schedule(kFaceMoveDirection, kFaceEveryMs);
 }
 
-// Schedules a check, but never postpones one that is already scheduled: a facing that changes with every frame would
-// put the check off forever.
-void CharMover::Schedule(Check check, uint32_t delayMs) {
+// Schedules a task, but never postpones one that is already scheduled: a facing that changes with every frame would put
+// the turn off forever.
+void CharMover::Schedule(Task task, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
-    const bool isScheduled = m_scheduledChecks >> check & 1;
-    if (!isScheduled || TimeBefore()(due, m_due[check])) m_due[check] = due;
-    m_scheduledChecks |= 1u << check;
-    AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
+    const bool isScheduled = m_scheduledTasks >> task & 1;
+    if (!isScheduled || TimeBefore()(due, m_due[task])) m_due[task] = due;
+    m_scheduledTasks |= 1u << task;
+    AgTimerScheduleEarliest(*this, m_scheduledTasks, m_due);
 }
 
 void CharMover::OnDue() {
-    if (CharAgentOwn() != &m_character) m_scheduledChecks = 0;
-    for (Check check : {kTurnCheck, kMoveCheck}) {
-        const bool isScheduled = m_scheduledChecks >> check & 1;
-        if (!isScheduled || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
-        m_scheduledChecks &= ~(1u << check);
-        if (check == kTurnCheck)
+    if (CharAgentOwn() != &m_character) m_scheduledTasks = 0;
+    for (Task task : {kTurnToWantedFacing, kFaceMoveDirection}) {
+        const bool isScheduled = m_scheduledTasks >> task & 1;
+        if (!isScheduled || TimeBefore()(AgGetServerTime(), m_due[task])) continue;
+        m_scheduledTasks &= ~(1u << task);
+        if (task == kTurnToWantedFacing)
             TurnToWantedFacing();
         else
             FaceMoveDirection();
     }
-    AgTimerScheduleEarliest(*this, m_scheduledChecks, m_due);
+    AgTimerScheduleEarliest(*this, m_scheduledTasks, m_due);
 }
 
 // Small turns take half a second. Large ones run at full speed, and take longer.
@@ -222,7 +223,7 @@ void CharMover::TurnToWantedFacing() {
     const AgentId id = m_character.id;
     if (wantedFacing == Vec2{} || !m_followsWantedFacing) return;
     if (m_character.IsDead() || m_character.isImmobile || m_keyTurnFraction || AgGetAgentVelocity(id) != Vec2{})
-        return ScheduleTurnCheck();
+        return ScheduleTurnToWantedFacing();
     const float heading = Heading(wantedFacing);
     const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);
     constexpr float kSecondsPerRadian = 1 / kCharTurnRate;
@@ -240,7 +241,7 @@ void CharMover::FaceMoveDirection() {
         SetWantedFacing(velocity);
         m_lastActivity = AgGetServerTime();
     }
-    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Schedule(kMoveCheck, kMoveCheckMs);
+    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Schedule(kFaceMoveDirection, kFaceEveryMs);
 }
 
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends) {
@@ -259,13 +260,13 @@ void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t
 
 void ChCliMoveToPoint(const AgLocation& point) {
     CharAgent* own = CharAgentOwnAlive();
-    if (!own || !AgGetGround().Contains(point.Place())) return;
+    if (!own || !AgGetGround().IsInsideMap(point.Place())) return;
     if (!own->mover.MoveToPoint(point)) OnNoWay(*own);
     CharMsgSend<66>(point.Place(), point.plane);
 }
 
 void ChCliMoveByServer(const AgLocation& point) {
-    if (CharAgentOwnAlive() && AgGetGround().Contains(point.Place())) CharMsgSend<76>(point.Place(), point.plane);
+    if (CharAgentOwnAlive() && AgGetGround().IsInsideMap(point.Place())) CharMsgSend<76>(point.Place(), point.plane);
 }
 
 void ChCliSendOwnLocation() {

@@ -15,7 +15,7 @@ protected:
 
     Way Given(Way room) const { return {room.data(), std::ranges::copy(way, room.data()).out}; }
     Way FindPath(const AgLocation&, const AgLocation&, float, Way room) override { return Given(room); }
-    Way Trace(const AgLocation&, Vec2, Way room) override { return Given(room); }
+    Way TraceSliding(const AgLocation&, Vec2, Way room) override { return Given(room); }
 
     static float Speed() { return std::hypot(AgGetAgentVelocity(kOwn).x, AgGetAgentVelocity(kOwn).y); }
 
