@@ -139,8 +139,8 @@ uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 // Anybody's inventory. The first two functions are the same: the server has sent this owner's inventory.
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
-std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);    // carried, then worn
-uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isOnBody = nullptr);  // see ItEquipped
+std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);   // carried, then worn
+uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isInUse = nullptr);  // see ItEquipped
 
 // Requests. Those with a result return whether there was anything to ask for. Nothing is sent about a bag or an
 // inventory that the server has removed.
@@ -157,7 +157,7 @@ void ItCliGoldTransfer(uint32_t carried, uint32_t stored);  // the amounts after
 void ItCliBagEquip(uint32_t item, uint32_t position);
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot);
 void ItCliBagSwap(uint32_t positionA, uint32_t positionB);
-void ItCliBagAcceptAll(uint32_t position);  // only for kBagUnclaimed
+void ItCliAcceptUnclaimedItems(uint32_t position);  // only for kBagUnclaimed
 
 void ItCliBookAction(uint32_t book);  // the player has clicked the button in the book
 void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page);
@@ -170,7 +170,7 @@ void ItCliSalvageFinish();
 void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
-void ItCliUpgradeChoose(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
+void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
 void ItCliUpgradeCancel();   // when the player closes the question whether to replace an upgrade
 void ItCliUpgradeConfirm();  // when the player answers it with yes
 

@@ -80,7 +80,7 @@ struct ItCliInventory {
     using WeaponSet = std::array<CItem*, 2>;  // by kEquipMainHand and kEquipOffHand
 
     CItem* Worn(uint32_t slot) const { return bags[kBagEquipment] ? bags[kBagEquipment]->At(slot) : nullptr; }
-    bool IsOnBody(const CItem& worn) const;
+    bool IsInUse(const CItem& worn) const;
 
     uint32_t owner = 0;
     bool isOthers = false;  // not the player's own
@@ -153,7 +153,7 @@ void ItCliTakeFromAll(ItemClient::CItem& item);  // removes it from bags, hands 
 void ItCliLeaveSlot(ItemClient::CItem& item);    // removes it only from its slot, and notifies nobody
 
 void ItCliWorldRegisterKind();
-void ItCliEndReservation(ItemClient::CItem& item);
+void ItCliEndPickUpReservation(ItemClient::CItem& item);
 
 void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> files);
 void ItCliPrefetchComposite(uint32_t composite);

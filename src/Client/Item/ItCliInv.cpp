@@ -51,10 +51,10 @@ void LeaveWeaponSets(Inventory& inventory, CItem& item) {
 
 void TellHand(const Inventory& inventory, uint32_t hand) {
     if (const CItem* item = inventory.Worn(hand))
-        FrameBroadcast(kItemEquipped, {inventory.owner, item->id, hand, inventory.IsOnBody(*item)});
+        FrameBroadcast(kItemEquipped, {inventory.owner, item->id, hand, inventory.IsInUse(*item)});
     // A bundle in both hands is reported for the main hand.
     if (const CItem* held = inventory.held; held && hand == kEquipMainHand && held->info.type == kItemTypeBundle)
-        FrameBroadcast(kItemEquipped, {.owner = inventory.owner, .item = held->id, .slot = hand, .isOnBody = true});
+        FrameBroadcast(kItemEquipped, {.owner = inventory.owner, .item = held->id, .slot = hand, .isInUse = true});
 }
 
 void Hold(Inventory& inventory, CItem* item) {
@@ -111,7 +111,7 @@ void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     item.slot = slot;
     item.isInBag = true;
     if (bag.type != kEquipment) return FrameBroadcast(kItemPlaced, {inventory.owner, item.id, bag.position, slot});
-    FrameBroadcast(kItemEquipped, {inventory.owner, item.id, slot, inventory.IsOnBody(item)});
+    FrameBroadcast(kItemEquipped, {inventory.owner, item.id, slot, inventory.IsInUse(item)});
     if (!IsHand(bag, slot)) return;
     TellHand(inventory, OtherHand(slot));
     StoreHandsInSet(inventory);
@@ -379,7 +379,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 void ItCliInvRegister() { GameMsgJoin({}, kReceives); }
 
-bool ItCliInventory::IsOnBody(const CItem& worn) const {
+bool ItCliInventory::IsInUse(const CItem& worn) const {
     if (!worn.isInBag) return false;
     const bool isWeapon = worn.slot == kEquipMainHand || worn.slot == kEquipOffHand;
     if (!isWeapon) return true;

@@ -42,7 +42,7 @@ void Announce(const CItem& item) {
 }
 
 void Destroy(CItem& item) {
-    ItCliEndReservation(item);
+    ItCliEndPickUpReservation(item);
     ItCliTakeFromAll(item);
     const uint32_t id = item.id;  // a copy, because `item` is destroyed
     ItCliState::Get().items.erase(id);
@@ -77,7 +77,7 @@ bool SetBasics(const Basics& basics) {
     }
     auto [entry, isNew] = ItCliState::Get().items.try_emplace(basics.id);
     CItem& item = entry->second;
-    ItCliEndReservation(item);
+    ItCliEndPickUpReservation(item);
     item.id = basics.id;
     item.info = InfoOf(basics);
     item.recipe = basics.recipe ? basics.recipe - 1 : kRecipeNone;

@@ -40,7 +40,7 @@ struct ItSlot {
 };
 struct ItEquipped {
     uint32_t owner, item, slot;
-    bool isOnBody;  // false: the item isn't held, because another one takes up both hands
+    bool isInUse;  // false: the item isn't held, because another one takes up both hands
 };
 struct ItUnequipped {
     uint32_t owner, item, slot;
@@ -87,7 +87,7 @@ struct ItChoices {
     std::array<uint32_t, 3> choices;  // items, or 0
 };
 struct ItUpgradeReplaceAsked {
-    uint32_t kind, upgrade;  // as in ItCliUpgradeChoose
+    uint32_t kind, upgrade;  // as in ItCliUpgradeApply
 };
 constexpr UiEventCode<ItBookOpened> kBookOpened{0x100000F1};
 constexpr UiEventCode<uint32_t> kBookClosed{0x100000F0};  // the file of a sound, or 0

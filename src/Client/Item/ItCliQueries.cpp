@@ -153,9 +153,9 @@ ItRequirement ItCliPvpItemGetRequirement(uint32_t pvpItem) {
     for (uint32_t word : ConstItemPvpGetItem(pvpItem).modifiers) {
         const ItemModifier modifier{word};
         if (modifier.Id() == kModifierRequirement)
-            return {.attribute = modifier.Argument(), .rank = modifier.Low(), .isOfItem = true};
+            return {.attribute = modifier.Argument(), .rank = modifier.LowByte(), .isOfItem = true};
         if (modifier.Id() == kModifierRequires)
-            requirement = {.attribute = modifier.Argument(), .rank = modifier.Low(), .isOfItem = false};
+            requirement = {.attribute = modifier.Argument(), .rank = modifier.LowByte(), .isOfItem = false};
     }
     return requirement;
 }
@@ -225,10 +225,10 @@ bool ItCliHasInventory(uint32_t owner) { return ItCliFindInventory(owner); }
 
 bool ItCliOwnerExists(uint32_t owner) { return ItCliFindInventory(owner); }
 
-uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isOnBody) {
+uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isInUse) {
     // Null if the server hasn't sent the inventory, for example a hero's.
     const ItCliInventory* inventory = ItCliFindInventory(owner);
     const CItem* item = inventory ? inventory->Worn(slot) : nullptr;
-    if (isOnBody) *isOnBody = item && inventory->IsOnBody(*item);
+    if (isInUse) *isInUse = item && inventory->IsInUse(*item);
     return IdOf(item);
 }

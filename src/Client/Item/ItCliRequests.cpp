@@ -107,7 +107,7 @@ void ItCliBagSwap(uint32_t positionA, uint32_t positionB) {
     if (ItCliFindOwnBag(positionA)) ItMsgSend<kItSendSwapBags>(positionA, positionB);
 }
 
-void ItCliBagAcceptAll(uint32_t position) {
+void ItCliAcceptUnclaimedItems(uint32_t position) {
     EdCheck(position == kBagUnclaimed);
     if (const CBag* bag = ItCliFindOwnBag(position)) ItMsgSend<kItSendAcceptAll>(bag->id);
 }
@@ -136,7 +136,7 @@ void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
     if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Required(item));
 }
-void ItCliUpgradeChoose(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeChoose>(kind, Required(upgrade)); }
+void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeApply>(kind, Required(upgrade)); }
 void ItCliUpgradeCancel() { ItMsgSend<kItSendUpgradeCancel>(); }
 void ItCliUpgradeConfirm() { ItMsgSend<kItSendUpgradeConfirm>(); }
 

@@ -33,20 +33,20 @@ void OnReserved(uint32_t id, AgentId owner, float seconds) {
     constexpr float kLongest = 2'000'000;  // longer times overflow the clock's milliseconds
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
-    ItCliEndReservation(*item);
+    ItCliEndPickUpReservation(*item);
     // The view of an item that is on the ground already doesn't get the new owner.
     item->reservation = std::make_unique<ItemTimer>(*item, owner);
     const auto ms = uint32_t(std::llrint(seconds * 1000.0));
     if (ms != 0)
         AgTimerScheduleServer(*item->reservation, AgGetServerTime() + ms);
     else
-        ItCliEndReservation(*item);  // also tells the view that nobody has a reservation
+        ItCliEndPickUpReservation(*item);  // also tells the view that nobody has a reservation
 }
 
 void OnPickedUp(uint32_t id, AgentId picker) {
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item)) return;
-    ItCliEndReservation(*item);
+    ItCliEndPickUpReservation(*item);
     item->info.flags &= ~kItemReserved;
     if (item->agent) Views().AvItemPickUp(item->agent, picker);
 }
@@ -60,12 +60,12 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 ItemTimer::ItemTimer(CItem& itsItem, AgentId itsOwner) : AgTimerEntry(itsItem.id), item(itsItem), owner(itsOwner) {}
-void ItemTimer::OnDue() { ItCliEndReservation(item); }  // also deletes this timer
+void ItemTimer::OnDue() { ItCliEndPickUpReservation(item); }  // also deletes this timer
 
 void ItCliWorldRegister() { GameMsgJoin({}, kReceives); }
 void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }
 
-void ItCliEndReservation(CItem& item) {
+void ItCliEndPickUpReservation(CItem& item) {
     if (!item.reservation) return;
     item.reservation.reset();
     if (item.agent) Views().AvItemSetReservedFor(item.agent, 0);

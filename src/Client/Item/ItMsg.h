@@ -25,7 +25,7 @@ enum ItSend : uint16_t {
     kItSendGold = 127,
     kItSendUnequipBag = 128,
     kItSendConsume = 129,
-    kItSendUpgradeChoose = 130,
+    kItSendUpgradeApply = 130,
     kItSendUpgrade = 131,
     kItSendUpgradeCancel = 132,
     kItSendUpgradeConfirm = 133,
@@ -58,7 +58,7 @@ using ItemSends =
               S<kItSendGold, U32, U32>,                           // carried, stored
               S<kItSendUnequipBag, U32, U16, U8>,                 // item, bag, slot from 1
               S<kItSendConsume, U32>,                             // item
-              S<kItSendUpgradeChoose, U8, U32>,                   // kind, item
+              S<kItSendUpgradeApply, U8, U32>,                    // kind, item
               S<kItSendUpgrade, U16, U32>,                        // owner, item
               S<kItSendUpgradeCancel>,                            //
               S<kItSendUpgradeConfirm>,                           //

@@ -31,13 +31,13 @@ template <Phrase Text>
 void MainLineIfLastWithId(Reader& r) {
     if (r.IsLastWithItsId()) r.AddMainLine(Text(r));
 }
-template <auto What, Number Amount = Low>
+template <auto What, Number Amount = LowByte>
 constexpr Step Plus = Bonus<Say<kPlus, What, Amount>>;
-template <auto What, Number Amount = Low>
+template <auto What, Number Amount = LowByte>
 constexpr Step Minus = Bonus<Say<kMinus, What, Amount>>;
-template <auto What, Number Amount = Low>
+template <auto What, Number Amount = LowByte>
 constexpr Step PlusPercent = Bonus<Say<kPlusPercent, What, Amount>>;
-template <auto What, Number Amount = Low>
+template <auto What, Number Amount = LowByte>
 constexpr Step MinusPercent = Bonus<Say<kMinusPercent, What, Amount>>;
 
 template <TextId Id, auto... Parts>
@@ -69,15 +69,15 @@ void AddNamePart(Reader& r) {
         r.skipsNext = true;  // the modifier after a name part belongs to it
         return;
     }
-    const TextId text = ConstItemGetNamePartText(PartIndex(r));
-    if (Value(r) & kIsWhole) {
+    const TextId text = ConstItemGetNamePartText(NamePartIndex(r));
+    if (ModifierValue(r) & kIsWhole) {
         r.namePartOfThisModifier = NamePart::kWhole;
         if (std::exchange(r.hasWholeName, true)) return;
         r.out.wholeName = text;
         if (text == kTextNone || r.out.item.type == kItemTypeUpgrade) return;
         r.AddBonusLine(Coded(kTextInscription, Coded(text)));
         r.out.EndLine();
-    } else if (Value(r) & kIsSuffix) {
+    } else if (ModifierValue(r) & kIsSuffix) {
         r.namePartOfThisModifier = NamePart::kSuffix;
         const bool isFirst = !std::exchange(r.hasSuffix, true);
         if (isFirst && text != kTextNone) r.SetNameSuffixOnce(Coded(text));
@@ -90,7 +90,7 @@ void AddNamePart(Reader& r) {
 
 void KeepCreatures(Reader& r) { r.keptValue = Arg(r); }
 void KeepAttribute(Reader& r) {
-    r.keptValue = Low(r);
+    r.keptValue = LowByte(r);
     r.keptAttribute = Arg(r);
 }
 
@@ -108,20 +108,20 @@ void DamageBonus(Reader& r) {
 
 void AttributeBonus(Reader& r) {
     Plus<Attribute<Arg>>(r);
-    r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
+    r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), LowByte(r))));
 }
 void AttributeAtTimes(Reader& r) {
     Plus<Attribute<Arg>, One>(r);
     r.FillPendingNameSuffix(Attribute<Arg>(r));
 }
 void AttributeForSkill(Reader& r) {
-    Plus<Attribute<KeptAttribute>, Kept>(r);
+    Plus<Attribute<KeptAttribute>, KeptValue>(r);
     r.FillPendingNameSuffix(Say<kAsItIs, Skill>(r));
 }
 
 void HalvedRecharge(Reader& r) {
     constexpr uint32_t kIsMain = 1;
-    if (Low(r) == kIsMain)
+    if (LowByte(r) == kIsMain)
         Main<Say<kHalved, kRechargeTime>>(r);
     else
         Bonus<Say<kHalved, kRechargeTime>>(r);
@@ -142,10 +142,10 @@ void DamageKind(Reader& r) {
     if (r.out.item.type == kItemTypeUpgrade) r.AddBonusLine(Say<kDetailed, kDamage, DamageKindName<Arg>>(r));
 }
 void WriteDamage(Reader& r) {
-    if (r.damageKind == kConstDamageKinds) return r.AddMainLine(Say<kRange, kWeaponDamage, Low, Arg>(r));
+    if (r.damageKind == kConstDamageKinds) return r.AddMainLine(Say<kRange, kWeaponDamage, LowByte, Arg>(r));
     r.out.AppendToLine(
         kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
-        Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
+        Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), LowByte(r), Arg(r)));
 }
 void DamageWithoutRequirement(Reader& r) {
     if (!r.IsLastWithItsId()) return;
@@ -161,13 +161,13 @@ void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attribute
     }
 }
 void DamageWithRequirement(Reader& r) {
-    ForEachRequired(r, WriteDamage, AttributeNamesInGroup(RequiredAttribute(r)));
+    ForEachRequired(r, WriteDamage, AttributeNamesOf(RequiredAttribute(r)));
     r.damageKindIsBonus = false;
 }
 void EnergyWithRequirement(Reader& r) {
     constexpr Step write = Main<Signed<kMaxEnergy>>;
     // Only this group of attributes has a line for each.
-    if (RequiredAttribute(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNamesInGroup(kAnyPrimary));
+    if (RequiredAttribute(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNamesOf(kAnyPrimary));
     write(r);
     NeedsRequired(r);
 }
@@ -194,11 +194,11 @@ void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     r.out.EndLine();
 }
 void SkillOrKeep(Reader& r) {
-    if (!r.Later(kModifierSkillRank)) return WriteSkill(r, Value(r), 1);
-    r.keptValue = Value(r);
+    if (!r.Later(kModifierSkillRank)) return WriteSkill(r, ModifierValue(r), 1);
+    r.keptValue = ModifierValue(r);
 }
-void KeptSkill(Reader& r) { WriteSkill(r, r.keptValue, Value(r) + 1); }
-void GradedSkill(Reader& r) { WriteSkill(r, ShortSkill(r), (Value(r) >> 16) + 1); }
+void KeptSkill(Reader& r) { WriteSkill(r, r.keptValue, ModifierValue(r) + 1); }
+void GradedSkill(Reader& r) { WriteSkill(r, SkillWithoutGrade(r), (ModifierValue(r) >> 16) + 1); }
 
 void Fits(Reader& r) {
     const TextId type = ConstItemGetType(Arg(r)).name;
@@ -218,7 +218,7 @@ void OnlyOnce(Reader& r) {
     if (Arg(r)) r.AddNoteLine(Coded(kOnlyOnce));
 }
 void Remark(Reader& r) {
-    if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.AddNoteLine(Coded(text));
+    if (const TextId text = ConstItemGetRemark(ModifierValue(r)); text != kTextNone) r.AddNoteLine(Coded(text));
 }
 
 // Writes the bonus of an armour upgrade. It counts three times on the chest and twice on the legs. If the item isn't a
@@ -255,11 +255,11 @@ void ArmorSteps(Reader& r) {
 }
 void ArmorByElements(Reader& r) {
     constexpr TextId kElements[] = {2094, 2096, 2100, 2102};
-    for (TextId element : kElements) ArmorStep(r, Coded(kRequires, Coded(element), Low(r)));
+    for (TextId element : kElements) ArmorStep(r, Coded(kRequires, Coded(element), LowByte(r)));
 }
 void ArmorBySkills(Reader& r) {
-    if (SkillTypeName(Low(r)) == kTextNone) return;
-    for (uint32_t count : {1, 2, 3, 4}) ArmorStep(r, Coded(kForEach, Coded(SkillTypeName(Low(r))), count));
+    if (SkillTypeName(LowByte(r)) == kTextNone) return;
+    for (uint32_t count : {1, 2, 3, 4}) ArmorStep(r, Coded(kForEach, Coded(SkillTypeName(LowByte(r))), count));
 }
 void ArmorByWounds(Reader& r) {
     for (uint32_t percent : {80, 60, 40, 20}) ArmorStep(r, Coded(kWhileBelow, Coded(kHealth), percent));
@@ -273,8 +273,8 @@ void ShortensOne(Reader& r) {
     if (Arg(r) != kConstConditions) Shorten(r, Arg(r), kStacks);
 }
 void ShortensTwo(Reader& r) {
-    if (Low(r) == kConstConditions || Arg(r) == kConstConditions) return;
-    Shorten(r, Low(r), kDoesNotStack);
+    if (LowByte(r) == kConstConditions || Arg(r) == kConstConditions) return;
+    Shorten(r, LowByte(r), kDoesNotStack);
     r.out.EndLine();
     Shorten(r, Arg(r), kDoesNotStack);
 }
@@ -292,7 +292,7 @@ template <Number Index>
 constexpr Check IsSkill = NumbersAreBelow<kConstSkills, Index>;
 
 bool HasValidCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
-bool HasSkillAndAttribute(const Reader& r) { return IsSkill<Value>(r) && IsAttribute<KeptAttribute>(r); }
+bool HasSkillAndAttribute(const Reader& r) { return IsSkill<ModifierValue>(r) && IsAttribute<KeptAttribute>(r); }
 bool HasValidBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
 bool HasValidDamageKind(const Reader& r) {
     const bool isNamed = r.namePartOfPreviousModifier == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
@@ -312,12 +312,12 @@ struct Rule {
 constexpr Rule kRules[] = {
     // Most modifiers up to 20 are conditions, such as "while attacking". They are added to the line that another
     // modifier of their group writes.
-    {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
+    {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, LowByte>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},
     {5, nullptr, When<kAgainstDamage, DamageKindOrUnknown>},
     {6, Level},
-    {7, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, PartIndex>},
+    {7, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, NamePartIndex>},
     {kModifierAgainstCreatures, KeepCreatures, When<kAgainstCreatures, Creatures>,
      NumbersAreBelow<kConstCreatureKinds, Arg>},
     {9, nullptr, When<kWhileAttacking>},
@@ -325,7 +325,7 @@ constexpr Rule kRules[] = {
     {11, nullptr, NeedsSkillType<kWhileUnder>},
     {12, nullptr, When<kWhileHolding>},
     {13, nullptr, When<kWhileWithPet>},
-    {14, nullptr, Needs<kWhileRankBelow, Attribute<Arg>, Low>, IsAttribute<Arg>},
+    {14, nullptr, Needs<kWhileRankBelow, Attribute<Arg>, LowByte>, IsAttribute<Arg>},
     {15, nullptr, When<kWhileRecharging, Arg>},
     {16, nullptr, When<kWhileBlessings, Arg>},
     {17, nullptr, When<kWhileInStance>},
@@ -365,7 +365,7 @@ constexpr Rule kRules[] = {
     {kModifierAttributeBonus, AttributeBonus, When<kDoesNotStack>, IsAttribute<Arg>},
     {543, AttributeBonus, When<kStacks>, IsAttribute<Arg>},
     {544, Bonus<Say<kHalved, kCastingTime>>, ByChance},
-    {545, Bonus<Say<kHalvedFor, kCastingTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
+    {545, Bonus<Say<kHalvedFor, kCastingTime, Attribute<LowByte>>>, ByChance, IsAttribute<LowByte>},
     {546, DamageBonus<kPlus, kMinus>, nullptr, HasValidCreatures},
     {547, PlusPercent<kDamage>},
     {548, DamageBonus<kPlusPercent, kMinusPercent>, nullptr, HasValidCreatures},
@@ -375,7 +375,7 @@ constexpr Rule kRules[] = {
     {552, PlusPercent<kDamage>, WhileHurt},
     {553, PlusPercent<kDamage>, When<kWhileCursed>},
     {554, PlusPercent<kDamage>, When<kWhileInStance>},
-    {555, Bonus<Say<kDrains, Low>>},
+    {555, Bonus<Say<kDrains, LowByte>>},
     {556, MainLineIfLastWithId<Signed<kMaxEnergy>>},
     {557, Plus<kEnergy>},
     {558, Bonus<Signed<kEnergyRegeneration>>},
@@ -389,31 +389,31 @@ constexpr Rule kRules[] = {
     {566, Plus<kHealth, Arg>, When<kWhileBlessed>},
     {567, Plus<kHealth, Arg>, When<kWhileCursed>},
     {568, Plus<kHealth, Arg>, When<kWhileInStance>},
-    {569, Bonus<Say<kHalvedFor, kRechargeTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
+    {569, Bonus<Say<kHalvedFor, kRechargeTime, Attribute<LowByte>>>, ByChance, IsAttribute<LowByte>},
     {570, HalvedRecharge, ByChance},
-    {571, Bonus<Say<kConditionsEnd>>, When<kIsPercent, kChance, Low>},
+    {571, Bonus<Say<kConditionsEnd>>, When<kIsPercent, kChance, LowByte>},
     {572, MainLineIfLastWithId<Say<kIs, kArmor, Arg>>},
     {573, Main<ArmorByLevel>, When<kByLevel>},
     {574, PlusPercent<kAttackSpeed>},
     {575, PlusPercent<kAttackSpeed>, ByChance},
-    {577, AttributeAtTimes, When<kInPercentOfUses, Low>, IsAttribute<Arg>},
+    {577, AttributeAtTimes, When<kInPercentOfUses, LowByte>, IsAttribute<Arg>},
     {578, AttributeForSkill, When<kWhileUsing, Skill>, HasSkillAndAttribute},
     {579, KeepAttribute},
     {580, Main<Say<kHolds, Arg>>},
-    {581, Line<kLinesBonus, LineStyle::kDull, Say<kIs, kCharges, Value>>},
-    {582, Bonus<Say<kLengthens, Skill>>, When<kStacks>, IsSkill<Value>},
-    {583, Bonus<Say<kShortens, Skill>>, When<kStacks>, IsSkill<Value>},
+    {581, Line<kLinesBonus, LineStyle::kDull, Say<kIs, kCharges, ModifierValue>>},
+    {582, Bonus<Say<kLengthens, Skill>>, When<kStacks>, IsSkill<ModifierValue>},
+    {583, Bonus<Say<kShortens, Skill>>, When<kStacks>, IsSkill<ModifierValue>},
     {584, DamageWithoutRequirement},
     {585, Customized},
     {kModifierDamageKind, DamageKind, nullptr, HasValidDamageKind},
     {589, Dye, nullptr, NumbersAreBelow<kConstDyes, Arg>},
-    {593, Main<Say<kIs, kUses, Low>>},
+    {593, Main<Say<kIs, kUses, LowByte>>},
     {594, Main<Say<kIs, kSlots, Arg>>},
-    {595, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, PartIndex>},
-    {596, Bonus<Say<kIsPercent, kRareChance, Low>>},
-    {600, SkillOrKeep, nullptr, IsSkill<Value>},
-    {kModifierSkillRank, KeptSkill, nullptr, IsSkill<Kept>},
-    {602, Bonus<Say<kDoubleAdrenaline>>, When<kIsPercent, kChance, Low>},
+    {595, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, NamePartIndex>},
+    {596, Bonus<Say<kIsPercent, kRareChance, LowByte>>},
+    {600, SkillOrKeep, nullptr, IsSkill<ModifierValue>},
+    {kModifierSkillRank, KeptSkill, nullptr, IsSkill<KeptValue>},
+    {602, Bonus<Say<kDoubleAdrenaline>>, When<kIsPercent, kChance, LowByte>},
     {kModifierFits, Fits},
     {kModifierKit, KitUse, nullptr, NumbersAreBelow<std::size(kKitUses), Arg>},
     {607, Bonus<Say<kSalvagesWell>>},
@@ -422,9 +422,10 @@ constexpr Rule kRules[] = {
     {610, Line<kLinesBonus, LineStyle::kBasic, Say<kBound>>},
     {611, OnlyOnce, nullptr, NumbersAreBelow<2, Arg>},
     {613, Bonus<Signed<kMaxEnergy>>},
-    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, NumbersAreBelow<1, Low>},  // Low has to be 0
+    // The low byte has to be 0.
+    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, NumbersAreBelow<1, LowByte>},
     {619, Bonus<Signed<kDamageTaken>>},
-    {620, ByPiece<kPlus, kEnergy, Low>},
+    {620, ByPiece<kPlus, kEnergy, LowByte>},
     {621, ByPiece<kPlus, kHealth, Arg>},
     {622, ArmorSteps<kWhileRecharging, 1, 3, 5>},
     {623, ArmorSteps<kWhileBlessings, 1, 2, 3>},
@@ -433,14 +434,14 @@ constexpr Rule kRules[] = {
     {626, ArmorSteps<kWhileMinions, 1, 3, 5>},
     {627, ArmorByWounds},
     {628, Plus<kArmor, Arg>, When<kWhileKnockedDown>},
-    {629, ByPiece<kAbsorbs, DamageKindName<Low>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, Low>},
-    {631, ShortensTwo, nullptr, NumbersAreBelow<kConstConditions + 1, Low, Arg>},
-    {632, Remark, nullptr, NumbersAreBelow<kConstRemarks, Value>},
+    {629, ByPiece<kAbsorbs, DamageKindName<LowByte>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, LowByte>},
+    {631, ShortensTwo, nullptr, NumbersAreBelow<kConstConditions + 1, LowByte, Arg>},
+    {632, Remark, nullptr, NumbersAreBelow<kConstRemarks, ModifierValue>},
     {634, DamageWithRequirement, nullptr, IsAttribute<RequiredAttribute>},
     {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<RequiredAttribute>},
     {636, EnergyWithRequirement, nullptr, IsAttribute<RequiredAttribute>},
     {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<RequiredAttribute>},
-    {638, GradedSkill, nullptr, IsSkill<ShortSkill>},
+    {638, GradedSkill, nullptr, IsSkill<SkillWithoutGrade>},
     {639, Minus<kDamageTaken, Arg>},
     {640, Bonus<HalvedForSpellsOfAttribute<kCastingTime>>, ByChance},
     {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<RequiredAttribute>},
@@ -448,7 +449,7 @@ constexpr Rule kRules[] = {
     {643, Plus<RequiredAttributeName, One>, ByChance},
     {644, Plus<LaterAttributeName>, When<kStacks>, LaterAttributeIsValidIfAny},
     {645, ShortensOne, nullptr, NumbersAreBelow<kConstConditions + 1, Arg>},
-    {646, ByPiece<kAbsorbs, DamageKindName<Low>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, Low>},
+    {646, ByPiece<kAbsorbs, DamageKindName<LowByte>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, LowByte>},
     {649, Bonus<Signed<kMaxHealth, SignedValue>>},
 };
 static_assert(std::ranges::is_sorted(kRules, {}, &Rule::id));

@@ -126,7 +126,7 @@ void FindRequirement(ItemComposer& composer) {
             continue;
         }
         composer.requiredAttribute = modifier.Argument();
-        composer.requiredRank = modifier.Low();
+        composer.requiredRank = modifier.LowByte();
     }
 }
 

@@ -14,9 +14,9 @@ struct ItemModifier {
     uint32_t Id() const { return word >> 20 & 1023; }
     bool EndsGroup() const { return word >> 19 & 1; }
     bool IsHidden() const { return word >> 18 & 1 || Kind() == kHiddenKind; }
-    uint32_t Value() const { return word & 0x3FFFF; }  // a modifier has either this, or Argument() and Low()
+    uint32_t Value() const { return word & 0x3FFFF; }  // a modifier has either this, or Argument() and LowByte()
     uint32_t Argument() const { return word >> 8 & 1023; }
-    uint32_t Low() const { return word & 255; }
+    uint32_t LowByte() const { return word & 255; }
 
     uint32_t word;
 };

@@ -160,17 +160,18 @@ struct Reader {
 // Functions that read numbers from a modifier.
 
 using Number = uint32_t (*)(const Reader&);
-inline uint32_t Low(const Reader& r) { return r.Word().Low(); }
+inline uint32_t LowByte(const Reader& r) { return r.Word().LowByte(); }
 inline uint32_t Arg(const Reader& r) { return r.Word().Argument(); }
-inline uint32_t Value(const Reader& r) { return r.Word().Value(); }
+inline uint32_t ModifierValue(const Reader& r) { return r.Word().Value(); }
 // These two extend the sign of a number with 10 or 18 bits.
 inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
-inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
+inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(ModifierValue(r) << 14) >> 14); }
 inline uint32_t HundredMinusArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
 inline uint32_t One(const Reader&) { return 1; }
-inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }      // below the grade; see GradedSkill
-inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }  // between the flags of AddNamePart
-inline uint32_t Kept(const Reader& r) { return r.keptValue; }
+// GradedSkill reads the grade, which is in the bits above the skill. The index is between the flags of AddNamePart.
+inline uint32_t SkillWithoutGrade(const Reader& r) { return ModifierValue(r) & 0xFFFF; }
+inline uint32_t NamePartIndex(const Reader& r) { return ModifierValue(r) >> 1 & 0xFFFF; }
+inline uint32_t KeptValue(const Reader& r) { return r.keptValue; }
 inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
 inline uint32_t RequiredAttribute(const Reader& r) { return r.out.requiredAttribute; }
 inline uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
@@ -209,7 +210,7 @@ constexpr Phrase Attribute = LookUp<ConstAttribGetName, Index>;
 template <Number Index>
 constexpr Phrase DamageKindName = LookUp<ConstCharGetDamageName, Index>;
 constexpr Phrase Creatures = LookUp<ConstCharGetCreatureName, Arg>;
-constexpr Phrase Skill = LookUp<SkillName, Value>;
+constexpr Phrase Skill = LookUp<SkillName, ModifierValue>;
 
 inline Coded DamageKindOrUnknown(const Reader& r) {
     return Arg(r) < kConstDamageKinds ? DamageKindName<Arg>(r) : Coded(kTextUnknown);
@@ -224,8 +225,8 @@ Coded HalvedForSpellsOfAttribute(const Reader& r) {
 }
 inline Coded ArmorByLevel(const Reader& r) {
     constexpr uint32_t kTopLevel = 20;
-    if (!r.out.level) return Say<kRange, kArmor, Low, Arg>(r);
-    return Coded(kIs, Coded(kArmor), Low(r) + r.out.level * (Arg(r) - Low(r)) / kTopLevel);
+    if (!r.out.level) return Say<kRange, kArmor, LowByte, Arg>(r);
+    return Coded(kIs, Coded(kArmor), LowByte(r) + r.out.level * (Arg(r) - LowByte(r)) / kTopLevel);
 }
 inline Coded LaterAttributeName(const Reader& r) {
     const auto bonus = r.Later(kModifierAttributeBonus);
@@ -245,10 +246,11 @@ inline TextId SkillTypeName(uint32_t type) {
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
-// The attribute numbers from 45 to 50 each stand for several attributes, of which a character needs only one.
+// The numbers from 45 to 50 are groups of attributes, of which a character needs only one. For a single attribute, the
+// result is its name.
 constexpr uint32_t kAnyPrimary = 45;
-inline std::vector<TextId> AttributeNamesInGroup(uint32_t attribute) {
-    switch (attribute) {
+inline std::vector<TextId> AttributeNamesOf(uint32_t attributeOrGroup) {
+    switch (attributeOrGroup) {
         case kAnyPrimary: return {2104, 2078, 2092, 2098, 2146};
         case 46: return {2078, 2080, 2082, 2084};
         case 47: return {2092, 2086, 2090, 2088};
@@ -256,7 +258,7 @@ inline std::vector<TextId> AttributeNamesInGroup(uint32_t attribute) {
         case 49: return {2104, 2106, 2110, 2108};
         case 50: return {2144, 2148, 2150, 2146};
     }
-    return {ConstAttribGetName(attribute)};
+    return {ConstAttribGetName(attributeOrGroup)};
 }
 
 }  // namespace ItemPhrases

@@ -72,7 +72,7 @@ void OnUpgradeOffered(const ItChoices& offer) {
     // The server lists the upgrade that would be lost. If there is none, the item itself takes its place.
     const auto listed = std::ranges::find_if(offer.choices, [](uint32_t item) { return item != 0; });
     s_replacedUpgrade = listed != offer.choices.end() ? *listed : offer.item;
-    ItCliUpgradeChoose(s_upgrade.kind, s_upgrade.upgrade);
+    ItCliUpgradeApply(s_upgrade.kind, s_upgrade.upgrade);
 }
 
 void OnUpgradeOpened() {

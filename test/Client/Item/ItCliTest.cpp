@@ -29,7 +29,7 @@ protected:
         Note(kBagsSwapped, [](auto r) { return Numbers{r.owner, r.positionA, r.positionB}; });
         for (auto notice : {kItemPlaced, kItemRemoved})
             Note(notice, [](auto r) { return Numbers{r.owner, r.item, r.position, r.slot}; });
-        Note(kItemEquipped, [](auto r) { return Numbers{r.owner, r.item, r.slot, r.isOnBody}; });
+        Note(kItemEquipped, [](auto r) { return Numbers{r.owner, r.item, r.slot, r.isInUse}; });
         Note(kItemUnequipped, [](auto r) { return Numbers{r.owner, r.item, r.slot}; });
         Note(kItemWeaponSetsChanged, [](auto r) { return Numbers{r.owner, r.item, r.mask}; });
         for (auto notice : {kWeaponSetChosen, kWeaponSetChanged})

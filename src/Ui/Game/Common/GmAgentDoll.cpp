@@ -111,7 +111,7 @@ void AgentDoll::OnCreate(UserWord) {
     Listen(kGuildJoined, [this](const auto&) { RefreshCape(); });
     for (auto notice : {kGuildLeft, kGuildCapeChanged}) Listen(notice, [this] { RefreshCape(); });
     Listen(kItemEquipped, [this](const ItEquipped& worn) {
-        if (Owns(worn.owner)) GmDollSetItem(Get(kDoll), {worn.isOnBody ? worn.item : 0, worn.slot});
+        if (Owns(worn.owner)) GmDollSetItem(Get(kDoll), {worn.isInUse ? worn.item : 0, worn.slot});
     });
     Listen(kItemUnequipped, [this](const ItUnequipped& worn) {
         if (Owns(worn.owner)) GmDollSetItem(Get(kDoll), {0, worn.slot});
@@ -191,9 +191,9 @@ void AgentDoll::SetAgent(AgentId agent) {
         slotsWithItems = kEquipChest;   // only the hands, whose slots come before the chest's
     GmDollSetComposite(doll, nullptr);  // otherwise, the earlier agent's figure would put on the items
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
-        bool isOnBody = false;
-        const uint32_t item = slot < slotsWithItems ? ItCliGetEquippedItemId(owner, slot, &isOnBody) : 0;
-        GmDollSetItem(doll, {isOnBody ? item : 0, slot});
+        bool isInUse = false;
+        const uint32_t item = slot < slotsWithItems ? ItCliGetEquippedItemId(owner, slot, &isInUse) : 0;
+        GmDollSetItem(doll, {isInUse ? item : 0, slot});
     }
     GmDollHideParts(doll, m_hiddenParts);
     RefreshCape();

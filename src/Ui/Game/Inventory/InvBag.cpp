@@ -233,7 +233,7 @@ class InvAux : public UiWindow {
     bool HasItems() const { return std::ranges::any_of(m_items, std::identity()); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kAcceptAll && notify.code == kCtlBtnActivated && HasItems())
-            ItCliBagAcceptAll(kBagUnclaimed);
+            ItCliAcceptUnclaimedItems(kBagUnclaimed);
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kButtonHeight = 32, kGap = 8;

@@ -169,7 +169,7 @@ class InvEquipment : public UiWindow {
         Listen(kGuildLeft, [this] { ShowCape(); });
         Listen(kGuildStatusChanged, [this] { ShowCape(); });
         Listen(kItemEquipped, [this](const ItEquipped& worn) {
-            if (worn.owner == Owner()) ShowSlot(worn.slot, worn.item, worn.isOnBody);
+            if (worn.owner == Owner()) ShowSlot(worn.slot, worn.item, worn.isInUse);
         });
         Listen(kItemUnequipped, [this](const ItUnequipped& worn) {
             if (worn.owner == Owner()) ShowSlot(worn.slot, 0, false);
@@ -209,13 +209,13 @@ class InvEquipment : public UiWindow {
     }
     void ShowSlots() {
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
-            bool isOnBody = false;
-            const uint32_t item = ItCliOwnerExists(Owner()) ? ItCliGetEquippedItemId(Owner(), slot, &isOnBody) : 0;
-            ShowSlot(slot, item, isOnBody);
+            bool isInUse = false;
+            const uint32_t item = ItCliOwnerExists(Owner()) ? ItCliGetEquippedItemId(Owner(), slot, &isInUse) : 0;
+            ShowSlot(slot, item, isInUse);
         }
     }
-    void ShowSlot(uint32_t slot, uint32_t item, bool isOnBody) {
-        uint32_t state = item && !isOnBody ? uint32_t(kInvIsUnusable) : 0;
+    void ShowSlot(uint32_t slot, uint32_t item, bool isInUse) {
+        uint32_t state = item && !isInUse ? uint32_t(kInvIsUnusable) : 0;
         const bool isHand = GmItemSlotMaskHasHeld(1u << slot);
         if (isHand) state |= kInvHasTipAtLeft;
         if (!isHand && ChCliHeroFindByAgent(m_agent)) state |= kInvHoldsFast;  // heroes keep their armour on
