@@ -1,5 +1,5 @@
-// A table of records with small numbers. Either the server chooses a record's number (Put), or the table does (Add).
-// Records keep their addresses.
+// A table of records with small numbers. Either the server chooses a record's number (Put), or the table does
+// (AddAndNumber). Records keep their addresses.
 //
 //     for (uint32_t cursor = 0; Member* member = members.Next(cursor);) ...
 #pragma once
@@ -27,18 +27,18 @@ public:
     }
     void EraseWithoutReuse(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put
 
-    // Whether Add may take another record: in a freed slot, or because there are fewer than `most`. Slot 0 doesn't
-    // count.
+    // Whether AddAndNumber may take another record: in a freed slot, or because there are fewer than `most`. Slot 0
+    // doesn't count.
     bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
     // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
     // Slot 0 is never used.
-    T& Add(T record, uint32_t T::*number) {
+    T& AddAndNumber(T record, uint32_t T::*number) {
         const uint32_t slot = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
         record.*number = slot;
         if (!m_freed.empty()) m_freed.pop_back();
         return Put(slot, std::move(record));
     }
-    // For records from Add, which may use the slot again.
+    // For records from AddAndNumber, which may use the slot again.
     void EraseForReuse(uint32_t slot) {
         EraseWithoutReuse(slot);
         m_freed.push_back(slot);

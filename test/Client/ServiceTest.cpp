@@ -12,12 +12,12 @@ TEST(Slots, FreedSlotsAreReused) {
     SlotTable<Record> table;
     for (uint32_t slot : {1, 2}) {
         EXPECT_TRUE(table.HasRoom(2));
-        EXPECT_EQ(table.Add({}, &Record::slot).slot, slot);
+        EXPECT_EQ(table.AddAndNumber({}, &Record::slot).slot, slot);
     }
     EXPECT_FALSE(table.HasRoom(2));
     table.EraseForReuse(1);
     EXPECT_TRUE(table.HasRoom(2));
-    EXPECT_EQ(table.Add({}, &Record::slot).slot, 1u);
+    EXPECT_EQ(table.AddAndNumber({}, &Record::slot).slot, 1u);
     EXPECT_FALSE(table.HasRoom(2));
 }
 

@@ -152,7 +152,7 @@ TemplateError Save(std::u16string_view name, const Build& build, IfFileExists if
         id = known->id;
         known->cache = build;
     } else {
-        id = Store().templates.Add({kKind, path, file, build}, &StoredTemplate::id).id;
+        id = Store().templates.AddAndNumber({kKind, path, file, build}, &StoredTemplate::id).id;
     }
     FrameBroadcast(known ? kTemplateReplaced : kTemplateAdded, id);
     return kNone;
@@ -182,11 +182,11 @@ void AcctCliTemplateLoadKind(TemplateKind kind) {
     if (std::exchange(Store().isLoaded[IndexOf(kind)], true)) return;
     for (const std::u16string& folder : Scan(kind, u"*", kPathFolders))
         if (const std::u16string path = Clean(folder); !path.empty() && !FindPath(Store().folders, kind, path))
-            Store().folders.Add({kind, path}, &TemplateFolder::id);
+            Store().folders.AddAndNumber({kind, path}, &TemplateFolder::id);
     for (const std::u16string& file : Scan(kind, u"*.txt", kPathFiles))
         if (const std::u16string path = Clean(file.substr(0, file.rfind('.')));
             !path.empty() && !FindPath(Store().templates, kind, path))
-            Store().templates.Add({kind, path, file}, &StoredTemplate::id);
+            Store().templates.AddAndNumber({kind, path, file}, &StoredTemplate::id);
     FrameBroadcast(kTemplatesLoaded, kind);
 }
 

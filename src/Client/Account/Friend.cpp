@@ -37,7 +37,7 @@ bool HasRoomFor(FriendType type) {
 }
 
 const Friend& Add(FriendType type, FriendStatus status, const char16_t* account, const char16_t* name) {
-    const Friend& entry = s_table.Add({type, status, account, *name ? name : account}, &Friend::index);
+    const Friend& entry = s_table.AddAndNumber({type, status, account, *name ? name : account}, &Friend::index);
     FrameBroadcast(kFriendAdded, entry);
     return entry;
 }

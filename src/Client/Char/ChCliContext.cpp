@@ -31,7 +31,7 @@ void ChCliRegister() {
     PyCliSetPlayerAgents(ChCliPlayerGetAgentId);
 
     GameMsgJoin(MsgTable::CharacterSends::kRows, {});
-    for (auto join : {ChCliPlayersRegister, ChCliValuesRegister, ChCliLooksRegister, ChCliObserverRegister,
+    for (auto join : {ChCliPlayersRegister, ChCliEventsRegister, ChCliLooksRegister, ChCliObserverRegister,
                       ChCliAttributesRegister, ChCliSkillBarsRegister, ChCliSkillsOwnedRegister, ChCliBuffsRegister,
                       ChCliHeroesRegister, ChCliQuestsRegister, ChCliOwnStateRegister, ChCliWorldMapRegister,
                       ChCliScoresRegister, ChCliTextsRegister, ChCliVendorsRegister})

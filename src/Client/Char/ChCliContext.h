@@ -220,7 +220,7 @@ inline ChCliMapState& ChCliMap() { return *ChCli().map; }
 ChCliDeeds& ChCliOwnDeeds();
 
 void ChCliPlayersRegister();
-void ChCliValuesRegister();
+void ChCliEventsRegister();
 void ChCliLooksRegister();
 void ChCliObserverRegister();
 void ChCliAttributesRegister();

@@ -341,7 +341,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-void ChCliValuesRegister() { GameMsgJoin({}, kReceives); }
+void ChCliEventsRegister() { GameMsgJoin({}, kReceives); }
 
 ChCliEnergyAndHealth ChCliAgentGetEnergyAndHealth(AgentId agent) {
     const AgentPools& pools = FindOrBlank(ChCliMap().pools, agent);

@@ -141,7 +141,7 @@ void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t
                              .toldAt = TimeGetMs(),
                              .date = date,
                              .kind = GuildInvitationKind(kind)};
-    FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
+    FrameBroadcast(kGuildInvitationAdded, State().invitations.AddAndNumber(std::move(invitation), &Invitation::slot));
 }
 
 // The player's guild.
@@ -231,7 +231,7 @@ void OnMember(const char16_t* name, const char16_t* character, const char16_t* i
                      .joined = joined,
                      .rank = GuildRank(rank),
                      .onlineState = onlineState};
-    FrameBroadcast(kGuildMemberAdded, Own().members.Add(std::move(member), &Member::slot));
+    FrameBroadcast(kGuildMemberAdded, Own().members.AddAndNumber(std::move(member), &Member::slot));
 }
 
 // The server first sends what has changed about a member, and then the member's name (OnMemberChanged).

@@ -208,7 +208,7 @@ void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();
 void MsCliStopWritingReconnectRecord();  // the file stays
 
-void MsCliManCollectSkillImageIds();  // called when a game begins
+void MsCliManCollectAllSkillImageIds();  // called when a game begins
 void MsCliManSendNext();
 void MsCliManCancel();  // the map whose files were being downloaded doesn't count as up to date
 void MsCliManStop();

@@ -150,7 +150,7 @@ MsCliContext::~MsCliContext() { DnRemoveIdleCallback(MsCliManOnDownloaded); }
 
 void MsCliManRegister() { GameMsgJoin({}, kReceives); }
 
-void MsCliManCollectSkillImageIds() {
+void MsCliManCollectAllSkillImageIds() {
     auto& images = MsCliState::Get().skillImages;
     if (!images.empty()) return;
     for (uint32_t id = 0; id < kConstSkills; ++id)

@@ -30,7 +30,7 @@ void JoinGame() {
     MsCliVisit().travel.hasJoined = true;
     g_msCliCallbacks.AcctCliGameBegin();
     g_msCliCallbacks.GuCliClearOwnGuild();
-    MsCliManCollectSkillImageIds();
+    MsCliManCollectAllSkillImageIds();
 }
 
 void LeaveGame() {

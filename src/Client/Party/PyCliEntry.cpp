@@ -256,7 +256,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
+std::span<const MsgRecvDef> PyCliEnteringReceives() { return kReceives; }
 
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }

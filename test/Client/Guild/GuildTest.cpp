@@ -238,7 +238,7 @@ TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
 TEST_F(Guilds, AFullListTakesOnlyRepeatedInvitations) {
     Tell({Invitation(5, 1)});
     auto& invitations = GuCliState::Get().invitations;
-    while (invitations.HasRoom()) invitations.Add({}, &GuildClient::Invitation::slot);
+    while (invitations.HasRoom()) invitations.AddAndNumber({}, &GuildClient::Invitation::slot);
     EXPECT_EQ(Tell({Invitation(5, 1)}), (Codes{0xD3, 0xD2}));
     EXPECT_EQ(Tell({Invitation(6, 1)}), Codes{});
 }
