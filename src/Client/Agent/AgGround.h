@@ -24,7 +24,8 @@ public:
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
     // FindPath and TraceSliding write the corners of a way into `buffer`, as many as fit, and return the part of
-    // `buffer` that they filled. If there is no way, the result is empty.
+    // `buffer` that they filled. If there is no way, the result is empty. TraceSliding goes straight, and slides along
+    // walls.
     using Way = std::span<AgLocation>;
     virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way buffer);
     virtual Way TraceSliding(const AgLocation& from, Vec2 offset, Way buffer);

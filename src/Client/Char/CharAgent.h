@@ -16,7 +16,7 @@ public:
     // MoveDirection and MoveToPoint return false if the character can't move even one step.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing);
     bool MoveToPoint(const AgLocation& point);
-    void CancelMoveAndFollowServer();  // from now on, the server moves the character
+    void CancelMoveAndFollowServer();  // for example because the server leads it to a target
     void Turn(float speedFraction);    // -1 to 1; 0 ends the turn
     void EndKeyTurn();                 // ends a turn by keys, for example after a knock-down
     void SetWantedFacing(Vec2 direction);
