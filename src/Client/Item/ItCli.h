@@ -157,7 +157,7 @@ void ItCliGoldTransfer(uint32_t carried, uint32_t stored);  // the amounts after
 void ItCliBagEquip(uint32_t item, uint32_t position);
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot);
 void ItCliBagSwap(uint32_t positionA, uint32_t positionB);
-void ItCliAcceptUnclaimedItems(uint32_t position);  // only for kBagUnclaimed
+void ItCliAcceptUnclaimedItems();  // everything in kBagUnclaimed
 
 void ItCliBookAction(uint32_t book);  // the player has clicked the button in the book
 void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page);
@@ -169,6 +169,8 @@ void ItCliSalvageUpgrade(uint32_t which);  // its index in ItChoices::choices
 void ItCliSalvageFinish();
 void ItCliSalvageCancel();
 
+// The server answers ItCliUpgradeBegin with kUpgradeOffered. It answers ItCliUpgradeApply with kUpgradeReplaceAsked if
+// the item would lose another upgrade.
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
 void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
 void ItCliUpgradeCancel();   // when the player closes the question whether to replace an upgrade

@@ -107,9 +107,8 @@ void ItCliBagSwap(uint32_t positionA, uint32_t positionB) {
     if (ItCliFindOwnBag(positionA)) ItMsgSend<kItSendSwapBags>(positionA, positionB);
 }
 
-void ItCliAcceptUnclaimedItems(uint32_t position) {
-    EdCheck(position == kBagUnclaimed);
-    if (const CBag* bag = ItCliFindOwnBag(position)) ItMsgSend<kItSendAcceptAll>(bag->id);
+void ItCliAcceptUnclaimedItems() {
+    if (const CBag* bag = ItCliFindOwnBag(kBagUnclaimed)) ItMsgSend<kItSendAcceptAll>(bag->id);
 }
 
 void ItCliBookAction(uint32_t book) { ItMsgSend<kItSendBookAction>(Required(book)); }

@@ -232,8 +232,7 @@ class InvAux : public UiWindow {
     }
     bool HasItems() const { return std::ranges::any_of(m_items, std::identity()); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kAcceptAll && notify.code == kCtlBtnActivated && HasItems())
-            ItCliAcceptUnclaimedItems(kBagUnclaimed);
+        if (notify.childId == kAcceptAll && notify.code == kCtlBtnActivated && HasItems()) ItCliAcceptUnclaimedItems();
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kButtonHeight = 32, kGap = 8;
