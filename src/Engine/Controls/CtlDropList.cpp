@@ -305,7 +305,8 @@ void DropList::OnNotify(const FrNotify& notify) {
     if (notify.childId != kPopup) return;
     switch (notify.code) {
         case kFrNotifyDestroyed:
-            if (!CtlNotify(m_frame, kCtlDropListClosed)) return;
+            CtlNotify(m_frame, kCtlDropListClosed);
+            if (!FrameIsValid(m_frame)) return;
             [[fallthrough]];
         case kFrNotifyCreated:
             FrameContentClear(m_frame);

@@ -87,10 +87,8 @@ void CtlRefresh(HFrame frame) {
     FrameInvalidate(frame);
 }
 
-bool CtlNotify(HFrame frame, uint32_t code, UserWord data) {
-    if (!FrameIsValid(frame)) return false;
-    FrameNotifyParent(frame, code, FrameDataFromValue(data));
-    return FrameIsValid(frame);
+void CtlNotify(HFrame frame, uint32_t code, UserWord data) {
+    if (FrameIsValid(frame)) FrameNotifyParent(frame, code, FrameDataFromValue(data));
 }
 
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer) {

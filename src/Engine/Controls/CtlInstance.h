@@ -49,8 +49,8 @@ void CtlMeasure(void* data, const Control& control) {
     *offered.wanted = control.Measure(offered.Available());
 }
 
-// Notifies the parent. Returns false if the frame is gone afterwards.
-bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
+// Notifies the parent, which may destroy the frame. Does nothing if the frame no longer exists.
+void CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 
 // Redraws the frame, and has its size measured again.
 void CtlRefresh(HFrame frame);

@@ -67,7 +67,8 @@ void CtlListBox::Clear() {
     m_selected = -1;
     m_hovered = {};
     while (Count() > HeaderRowCount()) {
-        if (!CtlNotify(frame, kCtlListRowDeleted, Count() - 1)) return;
+        CtlNotify(frame, kCtlListRowDeleted, Count() - 1);
+        if (!FrameIsValid(frame)) return;
         if (Count() > HeaderRowCount()) m_rows.pop_back();  // unless the parent has deleted the last row itself
     }
     m_first = 0;
@@ -79,8 +80,9 @@ void CtlListBox::Delete(int32_t row) {
     if (!IsRow(row)) return;
     EdCheck(row >= int32_t(HeaderRowCount()));
     m_hovered = {};
-    if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row))) return;
-    if (!IsRow(row)) return;  // the parent has deleted rows itself
+    CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row));
+    // The parent may have destroyed the list, or deleted rows itself.
+    if (!FrameIsValid(m_frame) || !IsRow(row)) return;
     m_rows.erase(m_rows.begin() + row);
     Refresh();
     ScrollTo(m_first);  // keeps m_first within the shorter list
@@ -241,7 +243,7 @@ void CtlListBox::OnBar(const FrNotify& notify) {
     }
 }
 
-bool CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse,
+void CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse,
                         const FrameDragMsg* drag) const {
     CtlListEvent event = {.spot = spot, .place = FrameMapPoint(m_frame, place, FrameGetParent(m_frame)), .drag = drag};
     if (spot.row != -1) {
@@ -254,7 +256,7 @@ bool CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, cons
         event.heldButtons = mouse->heldButtons;
         event.modifiers = mouse->modifiers;
     }
-    return CtlNotify(m_frame, code, UserWord(&event));
+    CtlNotify(m_frame, code, UserWord(&event));
 }
 
 void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
@@ -276,8 +278,8 @@ void CtlListBox::OnMouseMove(const FrameMouseMsg& mouse) {
     const CtlListSpot spot = HitTest(place);
     const CtlListSpot before = std::exchange(m_hovered, spot);
     if (spot == before) return;
-    if (before.row != -1 && !Notify(kCtlListCellLeft, before, place, &mouse)) return;
-    if (IsRow(spot.row)) Notify(kCtlListCellEntered, spot, place, &mouse);
+    if (before.row != -1) Notify(kCtlListCellLeft, before, place, &mouse);
+    if (FrameIsValid(m_frame) && IsRow(spot.row)) Notify(kCtlListCellEntered, spot, place, &mouse);
 }
 
 void CtlListBox::OnMouseLeave() {

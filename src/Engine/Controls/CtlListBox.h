@@ -83,7 +83,7 @@ private:
     Vec2 MeasureCell(const CtlListSpot& spot, Vec2 available) const;
     void DrawCell(const CtlListSpot& spot, const FrRect& rect) const;
     void UpdateBar() const;
-    bool Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse = nullptr,
+    void Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse = nullptr,
                 const FrameDragMsg* drag = nullptr) const;
 
     HFrame m_frame;

@@ -153,7 +153,8 @@ bool Slider::StepToTarget() {
 
 void Slider::Press(const FrameMouseMsg& mouse) {
     if (mouse.button) return;
-    if (!CtlNotify(m_frame, kCtlSliderPressed)) return;
+    CtlNotify(m_frame, kCtlSliderPressed);
+    if (!FrameIsValid(m_frame)) return;
     const float place = Along(mouse.x, mouse.y), start = m_position * m_travel;
     const FrRect thumb = Band(start, start + ThumbLength(), ThumbThickness());
     if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {

@@ -90,8 +90,8 @@ void MarkedText::OnText(const FrTextReady& ready) {
         m_text.ReplaceShown(std::move(text));
     }
     Refresh();
-    if (!CtlNotify(frame, kCtlTextMlArrived, ready.item)) return;
-    if (!(m_style & kCtlTextMlTakesOutLinks)) return;
+    CtlNotify(frame, kCtlTextMlArrived, ready.item);
+    if (!FrameIsValid(frame) || !(m_style & kCtlTextMlTakesOutLinks)) return;
     std::vector<CtlTextMlLink> links = ListLinks();
     FrameNotifyParent(frame, kCtlTextMlLinks, &links);
 }

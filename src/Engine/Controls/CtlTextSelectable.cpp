@@ -70,8 +70,8 @@ Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
 void OnMouseDown(const FrameMsg& msg, const Item& item, const FrameMouseMsg& mouse) {
     if (mouse.button || !item.isSelectable) return;
     if (!item.isSelected) {
-        const bool isStillThere = CtlNotify(msg.frame, kCtlSelectableWantsSelect);
-        if (!isStillThere) return;
+        CtlNotify(msg.frame, kCtlSelectableWantsSelect);
+        if (!FrameIsValid(msg.frame)) return;
     }
     if (!(msg.style & kCtlSelectableActsOnRelease)) CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(&mouse));
 }

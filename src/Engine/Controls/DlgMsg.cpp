@@ -136,8 +136,8 @@ void OnNotify(HFrame box, uint32_t style, const FrNotify& notify) {
         }
     }
     if (!answer) return;
-    const bool isStillOpen = CtlNotify(box, answer, link);
-    if (isStillOpen && !(style & kDlgMsgStays)) FrameDestroy(box);
+    CtlNotify(box, answer, link);
+    if (!(style & kDlgMsgStays)) FrameDestroy(box);  // unless the parent has done so
 }
 
 HFrame GetCheckBox(const FrameMsg& msg) {

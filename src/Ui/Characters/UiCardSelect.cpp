@@ -121,8 +121,8 @@ private:
         UiPlaySound(kUiSoundChoose);
         m_selected = index;
         CardChoice choice = {index, isDoubleClick};
-        const bool isAlive = CtlNotify(Frame(), kCardChosen, UserWord(&choice));
-        if (!isAlive || !choice.isHighlighted) return;
+        CtlNotify(Frame(), kCardChosen, UserWord(&choice));
+        if (!FrameIsValid(Frame()) || !choice.isHighlighted) return;
         m_enlarged = m_selected;
         ScrollChoiceIntoView();
     }

@@ -202,8 +202,8 @@ private:
             CtlNotify(Frame(), kUiDistrictDlgChanged, UserWord(&choice));
     }
     void Finish(UiDistrictDlgNotify code, const Choice& choice) const {
-        const bool stillExists = CtlNotify(Frame(), code, UserWord(&choice));
-        if (stillExists) FrameDestroy(Frame());
+        CtlNotify(Frame(), code, UserWord(&choice));
+        FrameDestroy(Frame());  // unless the parent has done so
     }
 
     // The lists never shrink, so that nothing jumps while the player chooses.

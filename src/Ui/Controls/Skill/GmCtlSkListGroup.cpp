@@ -148,8 +148,8 @@ class Group : public UiWindow {
         } else if (notify.code == kCtlListDeselected) {
             TellSelection();
         } else if (notify.code == kCtlListSelected) {
-            const bool stillExists = CtlNotify(Frame(), kCtlListItemWantsSelect);
-            if (stillExists) TellSelection();
+            CtlNotify(Frame(), kCtlListItemWantsSelect);
+            if (FrameIsValid(Frame())) TellSelection();
         }
     }
     void TellSelection() const {

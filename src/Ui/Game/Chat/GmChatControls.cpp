@@ -129,9 +129,9 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
 UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrKeyDown: {
-            const bool isAlive = CtlNotify(msg.frame, kGmChatEditKey, UserWord(data));
+            CtlNotify(msg.frame, kGmChatEditKey, UserWord(data));
             // Tab never reaches the edit box, because the chat window uses it.
-            if (!isAlive || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
+            if (!FrameIsValid(msg.frame) || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
             break;
         }
         case kFrCharacter: {

@@ -189,8 +189,8 @@ class LevelProgress : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         constexpr uint32_t kReportExperience = 2;
         if (notify.childId == kPoints && notify.code == kCtlBtnActivated) {
-            const bool isAlive = CtlNotify(Frame(), kGmLevelPointsWanted);
-            if (isAlive) PrefSetFlag(kPrefShowLevelPoints, false);
+            CtlNotify(Frame(), kGmLevelPointsWanted);
+            if (FrameIsValid(Frame())) PrefSetFlag(kPrefShowLevelPoints, false);
         }
         if (notify.childId != kBar || notify.code != kFrNotifyMouse) return;
         const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == 0;

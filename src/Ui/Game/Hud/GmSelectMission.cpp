@@ -51,8 +51,8 @@ private:
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        const bool isAlive = CtlNotify(Frame(), kCtlListItemWantsSelect);
-        if (isAlive && mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
+        CtlNotify(Frame(), kCtlListItemWantsSelect);
+        if (mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
     }
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code == CtlListItemSelect || code == CtlListItemDeselect)
