@@ -34,8 +34,8 @@ constexpr uint32_t kCharacterStyle =
 
 class Credentials : public UiForm {
 public:
-    static void ChooseBaseAndStyle(FrBaseQuery&) {
-    }  // not a group of its own, so that Tab leads on to the controls around it
+    // Not a group of its own, so that Tab leads on to the controls around it.
+    static void ChooseBaseAndStyle(FrBaseQuery&) {}
 
 private:
     void OnCreate(UserWord param) override {

@@ -8,13 +8,13 @@
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmArt.h"
-#include "Ui/Game/Common/GmQueuedText.h"
+#include "Ui/Game/Common/GmMessageInQueue.h"
 #include "Ui/Kit/UiSound.h"
 #include "View/Agent/AvApi.h"
 
 namespace {
 
-class Speech : public GmQueuedText<> {
+class Speech : public GmMessageInQueue<> {
     enum Child : int32_t { kName, kLine, kPortrait };
     static constexpr float kHurriedSeconds = 4;  // the longest time that a line stays while other lines are waiting
 
@@ -48,7 +48,7 @@ class Speech : public GmQueuedText<> {
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmQueuedText::OnMessage(code, data, result);
+        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmMessageInQueue::OnMessage(code, data, result);
         const float secondsLeft = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
         if (secondsLeft <= 0)
             End();

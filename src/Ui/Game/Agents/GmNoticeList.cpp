@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmArt.h"
-#include "Ui/Game/Common/GmQueuedText.h"
+#include "Ui/Game/Common/GmMessageInQueue.h"
 #include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiSmall.h"
 

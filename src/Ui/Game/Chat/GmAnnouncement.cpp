@@ -3,11 +3,11 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Chat/GmSocial.h"
 #include "Ui/Game/Common/GmApi.h"
-#include "Ui/Game/Common/GmQueuedText.h"
+#include "Ui/Game/Common/GmMessageInQueue.h"
 
 namespace {
 
-class NotifyText : public GmQueuedText<> {
+class NotifyText : public GmMessageInQueue<> {
     void OnCreate(UserWord text) override {
         UiIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);

@@ -87,9 +87,9 @@ void CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
 }
 
 void CompassStrokes::SetRoute(std::span<const ChCliCompassPoint> points) {
-    std::deque<Point>& way = m_strokes[{kGame, kGame}];  // any id would do: the game draws only one stroke
-    way = {};
-    for (ChCliCompassPoint point : points) way.push_back({CompassGridToWorld(point)});
+    std::deque<Point>& route = m_strokes[{kGame, kGame}];  // any id would do: the game draws only one stroke
+    route = {};
+    for (ChCliCompassPoint point : points) route.push_back({CompassGridToWorld(point)});
 }
 
 CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke) {

@@ -12,7 +12,7 @@
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 #include "Ui/Controls/Skill/GmSk.h"
 #include "Ui/Controls/UiIcon.h"
-#include "Ui/Game/Common/GmQueuedText.h"
+#include "Ui/Game/Common/GmMessageInQueue.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
@@ -25,7 +25,7 @@
 namespace {
 
 // A picture beside a text.
-class TimedNotice : public GmQueuedText<UiStackWindow> {
+class TimedNotice : public GmMessageInQueue<UiStackWindow> {
 protected:
     static constexpr int32_t kPicture = 0, kText = 1;
     explicit TimedNotice(float leastSeconds) : m_leastSeconds(leastSeconds) {}

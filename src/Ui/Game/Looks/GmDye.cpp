@@ -73,9 +73,8 @@ private:
         ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip | kItemImageIsHovered);
         return true;
     }
-    void OnDropOver(bool) override {
-        RemoveHighlight();
-    }  // TryAnswerDropQuery follows, and may highlight the slot again
+    // TryAnswerDropQuery follows, and may highlight the slot again.
+    void OnDropOver(bool) override { RemoveHighlight(); }
     void OnDrop(const FrameDragMsg& drag) override { Notify(kItemChosen, GmDragGetItem(drag)); }
     void RemoveHighlight() const { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
 };

@@ -13,7 +13,7 @@ inline bool GmAskParentQueue(HFrame child, UiQueuedNotify question) {
 }
 
 template <class Window = GmStackedWindow>
-class GmQueuedText : public Window {
+class GmMessageInQueue : public Window {
 protected:
     using Window::Frame;
     virtual float Begin(float readingSeconds) = 0;  // returns how many seconds the message stays
