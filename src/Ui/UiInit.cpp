@@ -49,7 +49,7 @@ void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
         PostProcInitialize();
     else
         PostProcShutdown();
-    UiSetDetail(
+    UiSetDetailWithoutStoring(
         {int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
 }
 

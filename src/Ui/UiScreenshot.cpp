@@ -68,7 +68,7 @@ void UiScreenshotBegin(bool keepsInterface) {
     if (s_pending->hidesInterface) UiShowInterfaceAndAgents(false);
     FrameCursorShow(false);
     ModelSuppressImpostors(true);
-    UiSetDetail(kFinest);
+    UiSetDetailWithoutStoring(kFinest);
 }
 
 void UiScreenshotFinish() {
@@ -81,7 +81,7 @@ void UiScreenshotFinish() {
     if (s_pending->hidesInterface) UiShowInterfaceAndAgents(true);
     FrameCursorShow(true);
     ModelSuppressImpostors(false);
-    UiSetDetail(s_pending->detail);
+    UiSetDetailWithoutStoring(s_pending->detail);
     s_pending.reset();
 }
 

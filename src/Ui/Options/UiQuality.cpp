@@ -98,7 +98,7 @@ void UiQualitySetAndStore(const UiQuality& quality, const UiQuality* before) {
     MapApplyTerrainPrefs();
 }
 
-void UiSetDetail(const UiDetail& detail) {
+void UiSetDetailWithoutStoring(const UiDetail& detail) {
     MapSetPref(MapPref::kReflections, detail.reflections);
     MapSetPref(MapPref::kTerrainDetail, detail.terrain);
     AvSetShadowQuality(detail.shadows);

@@ -27,7 +27,7 @@ struct UiDetail {
     int32_t reflections, terrain;
     uint32_t shadows, skippedMipLevels;
 };
-void UiSetDetail(const UiDetail& detail);
+void UiSetDetailWithoutStoring(const UiDetail& detail);
 
 constexpr uint32_t kUiQualityLevels = 4;
 UiQuality UiQualityOfLevel(uint32_t level);

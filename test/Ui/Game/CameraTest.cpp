@@ -253,7 +253,7 @@ TEST_F(Camera, KeepsOutOfTheGround) {
     EXPECT_EQ(GmCamClearTerrain({home.x, home.y, ground - 51}, 50).z, ground - 51);
 
     // From 70 above the ground, the eye can sink by almost 30.
-    const float pitch = GmCamClampPitch({home.x, home.y, ground - 70}, {1, 0}, -0.5f, 400);
+    const float pitch = GmCamPitchToSeeOverGround({home.x, home.y, ground - 70}, {1, 0}, -0.5f, 400);
     EXPECT_NEAR(400 * std::sin(pitch), -30, 0.5f);
 }
 

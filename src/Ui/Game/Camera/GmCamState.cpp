@@ -51,7 +51,7 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
 Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
     float pitch = state.current.pitch;
     if (state.groundRule == GmCamState::kLooksDownMore)
-        pitch = GmCamClampPitch(lookAt, {std::cos(yaw), std::sin(yaw)}, pitch, state.current.distance);
+        pitch = GmCamPitchToSeeOverGround(lookAt, {std::cos(yaw), std::sin(yaw)}, pitch, state.current.distance);
     Vec3 eye = lookAt - Polar(state.current.distance, yaw, pitch).ToVector();
     if (state.groundRule == GmCamState::kStaysHigh) {
         const Vec4 map = MapGetRect();  // an eye outside the map uses the ground just inside its edge

@@ -101,5 +101,5 @@ struct GmCamState {
 };
 
 // Returns `pitch`, or a steeper pitch if the ground would otherwise hide `lookAt` from an eye at this distance.
-float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance);
+float GmCamPitchToSeeOverGround(const Vec3& lookAt, Vec2 direction, float pitch, float distance);
 Vec3 GmCamClearTerrain(const Vec3& eye, float radius);  // lifts the eye until a ball around it is above the ground

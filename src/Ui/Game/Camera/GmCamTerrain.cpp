@@ -100,7 +100,7 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
 
 }  // namespace
 
-float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
+float GmCamPitchToSeeOverGround(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
     const float slope = -std::tan(pitch);
     const float clamped = ClampSlope({lookAt, -direction, distance}, slope, distance);
     return clamped == slope ? pitch : -std::atan(clamped);
