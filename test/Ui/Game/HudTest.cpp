@@ -88,7 +88,7 @@ TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
     const GmChild shortcut = GmNth(kGmShortcut, kGmEntryHelp);
     Enter(kTown);
     Carry(MiddleOf(OpenMenuAt(kGmEntryHelp)), {942 / 1024.0f, 32 / 768.0f});
-    const PrefWindowRecord stored = PrefGetWindow(kGmPrefShortcut + kGmEntryHelp);
+    const PrefWindowRecord stored = PrefGetWindow(uint32_t{kGmPrefShortcut} + kGmEntryHelp);
     EXPECT_TRUE(PrefWindowRecordsEqual(stored, {0x31, 94, 44, 70, 20}));
 
     Enter(kField);
