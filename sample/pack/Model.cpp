@@ -232,7 +232,7 @@ void ModelParser::ReadBonesAndBeginShapes(uint32_t material) {
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
     m_currentShape = size_t(known - m_shapes.begin());
     if (known == m_shapes.end()) m_shapes.push_back({material, {}});
-    CurrentShape().Follow(bones);
+    CurrentShape().SetBonesForNextShapes(bones);
 }
 
 void ModelParser::ReadLathe() {

@@ -90,7 +90,7 @@ void ModelParser::ReadAmbientSound() { ReadSoundAt(kMdlAmbientSequence, 0); }
 ModelShape& ModelParser::ReadWalkPlane() {
     const uint32_t plane = ReadInteger();
     if (plane == 0 || plane > m_walkPlanes.size() + 1) Refuse("planes are numbered from 1, without gaps");
-    if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().Follow({kRootBone});
+    if (plane > m_walkPlanes.size()) m_walkPlanes.emplace_back().SetBonesForNextShapes({kRootBone});
     return m_walkPlanes[plane - 1];
 }
 

@@ -31,7 +31,7 @@ const Vec3& CheckPlace(const Vec3& place) {
 
 }  // namespace
 
-void ModelShape::Follow(const std::vector<uint32_t>& bones) {
+void ModelShape::SetBonesForNextShapes(const std::vector<uint32_t>& bones) {
     const auto known = std::ranges::find(m_groups, bones, &Group::bones);
     m_group = size_t(known - m_groups.begin());
     if (known == m_groups.end()) m_groups.push_back({bones, {}, {}});
@@ -186,7 +186,7 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
 void ModelShape::AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices) {
     std::vector<std::pair<size_t, size_t>> corners;
     for (const NetVertex& vertex : net) {
-        Follow(vertex.bones);
+        SetBonesForNextShapes(vertex.bones);
         corners.emplace_back(m_group, CurrentGroup().vertices.size());
         CurrentGroup().vertices.push_back({CheckPlace(vertex.position), vertex.normal, vertex.texture});
     }

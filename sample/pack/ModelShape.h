@@ -8,7 +8,7 @@
 class ModelShape {
 public:
     // Shapes that are added from now on move with these bones, in equal parts. Has to be called before the first shape.
-    void Follow(const std::vector<uint32_t>& bones);
+    void SetBonesForNextShapes(const std::vector<uint32_t>& bones);
 
     // How the texture covers the shapes that are added from now on.
     struct Mapping {

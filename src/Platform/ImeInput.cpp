@@ -194,7 +194,7 @@ bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
     return true;
 }
 
-bool ImeErase(int32_t from, uint32_t count) {
+bool ImeEraseNearCaret(int32_t from, uint32_t count) {
     if (!IsShown() || s_box.isComposing) return false;
     const auto size = int64_t(s_box.text.size()), first = s_box.caret + int64_t(from);
     const auto start = uint32_t(std::clamp<int64_t>(first, 0, size));

@@ -76,7 +76,7 @@ bool ImeTranslate(const HostInput& input, OsInputRecord& record);
 void ImeMethodChanged(std::optional<ImeMethod> knownMethod);  // no value: the input method doesn't tell its language
 // Erases `count` characters, beginning at `from`, relative to the caret. The edit box gets a kImeSelection of them
 // first.
-bool ImeErase(int32_t from, uint32_t count);
+bool ImeEraseNearCaret(int32_t from, uint32_t count);
 // Replaces the composed text. `marked` is how many characters, from the caret on, the user is converting.
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommitCharacter(char16_t character);  // replaces the composed text or, if there is none, the selection

@@ -81,10 +81,10 @@ bool ShowReading(std::u16string_view text, OsInputRecord& record) {
 }  // namespace
 
 bool ImeTranslate(const HostInput& input, OsInputRecord& record) {
-    record = {.kind = OsInputKind::kComposition};  // for ImeCompose and ImeErase, which can't set it
+    record = {.kind = OsInputKind::kComposition};  // for ImeCompose and ImeEraseNearCaret, which can't set it
     switch (input.kind) {
         case HostInputKind::kComposition: return ImeCompose(input.text, input.caret, input.markedLength);
-        case HostInputKind::kErase: return ImeErase(input.x, uint32_t(input.value));
+        case HostInputKind::kErase: return ImeEraseNearCaret(input.x, uint32_t(input.value));
         case HostInputKind::kCandidates: return ShowCandidates(input.candidates, record);
         case HostInputKind::kReading: return ShowReading(input.text, record);
         case HostInputKind::kMethod: ImeMethodChanged(ReadMethod(input)); return false;

@@ -199,7 +199,7 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
 }
 
 // Tells the player, and the members of the party who can help, that the player has fallen.
-size_t Fight::NotifyHelpers() const {
+size_t Fight::TellPartyOfFall() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
     std::vector<Player*> helpers = m_player.Get<Party>().Others();
     std::erase_if(helpers, [](const Player* member) { return member->Get<Fight>().HasFallen(); });
@@ -213,7 +213,7 @@ void Fight::Die(Fighter& fighter) {
     constexpr int32_t kFoeMs = 30'000, kAloneMs = 6000, kWithHelpersMs = 15'000;
     int32_t restMs = kFoeMs;
     if (&fighter == &m_own) {
-        restMs = NotifyHelpers() > 0 ? kWithHelpersMs : kAloneMs;
+        restMs = TellPartyOfFall() > 0 ? kWithHelpersMs : kAloneMs;
         BreakOffAction();
         m_player.Get<Moving>().Halt();
         m_player.Get<PlayerBasics>().StopDancing();

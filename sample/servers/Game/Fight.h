@@ -76,7 +76,7 @@ private:
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
-    size_t NotifyHelpers() const;  // after the player's fall; returns how many can help
+    size_t TellPartyOfFall() const;  // after the player's fall; returns how many can help
 
     // Foes.
     std::vector<Foe> ReadFoes() const;

@@ -145,11 +145,11 @@ bool Scenes::Play(const std::string& name) {
     if (!file) return false;
     Running& scene = m_running.emplace_back(Running{.name = name, .origin = m_player.place});
     for (std::string line; std::getline(file, line);) scene.lines.push_back(line);
-    Advance(scene);
+    RunUntilNextWait(scene);
     return true;
 }
 
-void Scenes::Advance(Running& scene) {
+void Scenes::RunUntilNextWait(Running& scene) {
     try {
         while (scene.waitMs <= 0 && scene.next < scene.lines.size()) RunLine(scene, scene.lines[scene.next++]);
     } catch (const std::exception& error) {
@@ -255,7 +255,7 @@ void Scenes::OnLeave() {
     for (Running& scene : m_running) {
         std::ranges::replace_if(scene.lines, isLeftOut, std::string());
         scene.waitMs = 0;
-        Advance(scene);
+        RunUntilNextWait(scene);
     }
     const ClosedProps copy = ClosedPropsHere();  // Open removes props from the original
     for (const auto& [prop, barrier] : copy) Open(prop);
@@ -337,7 +337,7 @@ void Scenes::OnTick(uint32_t ms) {
     if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) BeginSceneOrFollowAgent();
     // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
-    for (Running& scene : m_running) Advance(scene);
+    for (Running& scene : m_running) RunUntilNextWait(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_scenesByRequest)
         if (request.first == kTalkTo) MakeLookAtSpeaker(request.second);

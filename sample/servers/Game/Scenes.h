@@ -81,7 +81,7 @@ private:
     using ClosedProps = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
     void PlayAll(const char16_t* setting);
-    void Advance(Running& scene);
+    void RunUntilNextWait(Running& scene);
     void BeginSceneOrFollowAgent();             // begins the scene of m_meeting, or follows an agent who has walked on
     void MakeLookAtSpeaker(uint32_t listener);  // at whoever talks to the listener
     void RunLine(Running& scene, const std::string& line);

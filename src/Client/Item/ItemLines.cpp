@@ -50,7 +50,7 @@ void Needs(Reader& r) {
 }
 template <TextId Id>
 void NeedsSkillType(Reader& r) {
-    if (SkillTypeName(Arg(r)) != kTextNone) Needs<Id, LookUp<SkillTypeName, Arg>>(r);
+    if (SkillTypeName(Arg(r)) != kTextNone) Needs<Id, TextFromTable<SkillTypeName, Arg>>(r);
 }
 constexpr Step NeedsRequired = Needs<kRequires, Attribute<RequiredAttribute>, RequiredRank>;
 constexpr Step ByChance = When<kIsPercent, kChance, Arg>;

@@ -201,16 +201,16 @@ Coded Signed(const Reader& r) {
 }
 
 template <TextId (*Table)(uint32_t), Number Index>
-Coded LookUp(const Reader& r) {
+Coded TextFromTable(const Reader& r) {
     return Coded(Table(Index(r)));
 }
 inline TextId SkillName(uint32_t skill) { return ConstSkillGet(skill).name; }
 template <Number Index>
-constexpr Phrase Attribute = LookUp<ConstAttribGetName, Index>;
+constexpr Phrase Attribute = TextFromTable<ConstAttribGetName, Index>;
 template <Number Index>
-constexpr Phrase DamageKindName = LookUp<ConstCharGetDamageName, Index>;
-constexpr Phrase Creatures = LookUp<ConstCharGetCreatureName, Arg>;
-constexpr Phrase Skill = LookUp<SkillName, ModifierValue>;
+constexpr Phrase DamageKindName = TextFromTable<ConstCharGetDamageName, Index>;
+constexpr Phrase Creatures = TextFromTable<ConstCharGetCreatureName, Arg>;
+constexpr Phrase Skill = TextFromTable<SkillName, ModifierValue>;
 
 inline Coded DamageKindOrUnknown(const Reader& r) {
     return Arg(r) < kConstDamageKinds ? DamageKindName<Arg>(r) : Coded(kTextUnknown);

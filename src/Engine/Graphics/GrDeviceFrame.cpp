@@ -267,7 +267,7 @@ bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
     CIGrDevice& device = GrDeviceGet(handle);
     if (device.IsSceneOpen()) device.EndScene();
     device.ApplySettings();  // in case no frame has done this yet
-    GrMaterialDescId desc = GrMaterialGetDescIfValid(material);
+    GrMaterialDescId desc = GrMaterialGetDescIfDrawable(material);
     if (!desc) return false;
     device.Add<GrCmdPrepareMaterial>().material = desc;
     return device.Submit();

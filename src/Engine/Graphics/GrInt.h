@@ -31,7 +31,7 @@ void GrPerfEndFrame();
 void GrMaterialPollFiles();
 void GrTextureEndFrame();  // gives textures the files that have arrived, and makes pending edits
 
-GrMaterialDescId GrMaterialGetDescIfValid(HGrMaterial material);  // none: the material can't be drawn
+GrMaterialDescId GrMaterialGetDescIfDrawable(HGrMaterial material);  // none: the material can't be drawn
 
 // For back-ends, through GrDdiCallbacks.
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set);

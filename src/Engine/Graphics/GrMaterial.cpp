@@ -331,14 +331,14 @@ GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material) {
             .transformCount = desc.transformCount};
 }
 
-GrMaterialDescId GrMaterialGetDescIfValid(HGrMaterial handle) {
+GrMaterialDescId GrMaterialGetDescIfDrawable(HGrMaterial handle) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(handle);
     EdCheck(bool(material));
     GrMaterialDescId desc = GrMaterialGetInfo(*material).desc;
     return material->isValid ? desc : GrMaterialDescId{};
 }
 
-bool GrMaterialIsValid(HGrMaterial material) { return bool(GrMaterialGetDescIfValid(material)); }
+bool GrMaterialIsValid(HGrMaterial material) { return bool(GrMaterialGetDescIfDrawable(material)); }
 
 bool IGrMaterialIsReady(const CIGrMaterial& material) {
     if (!material.isValid) return false;

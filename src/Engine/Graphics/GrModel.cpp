@@ -378,12 +378,12 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
     return extent;
 }
 
-void IGrModelMarkQueued(GrDeviceId device, CIGrModel& model) {
+void IGrModelProtectUntilDrawn(GrDeviceId device, CIGrModel& model) {
     QueueOf(device).models.push_back(&model);
     ++model.timesQueued;
 }
 
-void IGrModelMarkKeptQueued(GrKeptDrawing& drawing) {
+void IGrModelProtectKeptUntilDrawn(GrKeptDrawing& drawing) {
     if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
 }
 
@@ -391,7 +391,7 @@ void IGrModelMarkKeptQueued(GrKeptDrawing& drawing) {
 void GrKeptDrawing::Forget() {
     if (std::exchange(isQueued, false)) {
         std::erase(QueueOf(device).drawings, this);
-        for (CIGrModel* model : models) IGrModelMarkQueued(device, *model);
+        for (CIGrModel* model : models) IGrModelProtectUntilDrawn(device, *model);
     }
     for (CIGrModel* model : models) model->drawing = nullptr;
     models.clear();

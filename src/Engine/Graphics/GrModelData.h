@@ -63,5 +63,5 @@ CIGrModel& GrModelGet(HGrModel model);
 // Creates a model with one part, and without a handle.
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);
 // Protect a model, or the models of a kept drawing, from changes until the device has drawn them.
-void IGrModelMarkQueued(GrDeviceId device, CIGrModel& model);
-void IGrModelMarkKeptQueued(GrKeptDrawing& drawing);
+void IGrModelProtectUntilDrawn(GrDeviceId device, CIGrModel& model);
+void IGrModelProtectKeptUntilDrawn(GrKeptDrawing& drawing);

@@ -206,7 +206,7 @@ bool PostProcPainter::PreparePasses() {
         HGrMaterial material =
             GrMaterialCreateFromFile(FileIdToName(pass.material), {textures, pass.blurred == PassDesc::kNone ? 1u : 2u},
                                      {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
-        if (!GrMaterialGetDescIfValid(material)) {
+        if (!GrMaterialGetDescIfDrawable(material)) {
             HandleClose(material);
             s_isRefused = true;
             return false;

@@ -205,10 +205,10 @@ void GcLoginStart(const GcLoginInput& input) {
     if (GcUsesPortal())
         GcPortalStartLogin(input);
     else
-        GcLoginQueue(input);
+        GcLoginQueueTransaction(input);
 }
 
-void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token) {
+void GcLoginQueueTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token) {
     new LoginTransaction(input, token);
     GcRunTransactions();
 }

@@ -141,7 +141,7 @@ void OnToken(const News& news) {
         return;
     }
     LogPrintf(kLogNotice, "Portal login success");
-    GcLoginQueue(s_login.Input(), GcPortalToken{*s_portal.getUserId(), news.token});
+    GcLoginQueueTransaction(s_login.Input(), GcPortalToken{*s_portal.getUserId(), news.token});
 }
 
 void OnAccounts(const News& news) {
@@ -267,7 +267,7 @@ void GcLoginFallback() {
     GcCancelTransactions();
     GcLoginInput input = s_login.Input();
     input.character = GcGetAccount().character;  // not the one that the portal's login has named
-    GcLoginQueue(input);
+    GcLoginQueueTransaction(input);
 }
 
 std::span<const char16_t* const> GcPortalGameAccounts() {

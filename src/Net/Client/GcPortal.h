@@ -19,4 +19,4 @@ struct GcPortalToken {
     GcId token;
 };
 // Queues a login. With a token, the portal has already checked the password.
-void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token = {});
+void GcLoginQueueTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token = {});

@@ -241,7 +241,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectile(launch); });
     }
     void AvGadgetQueueEffect(AgentId agent, const AvAction::Impact& impact) override {
-        WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectileImpact(impact); });
+        WithGadget(agent, [&](AvGadgetView& view) { view.QueueImpactOfShot(impact); });
     }
     void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });

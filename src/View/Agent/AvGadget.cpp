@@ -173,7 +173,7 @@ void AvGadgetView::LaunchProjectiles() {
 
 // Shows an effect of a shot when the projectile arrives. If the server reports the effect after the arrival, the effect
 // is shown at once.
-void AvGadgetView::QueueProjectileImpact(const AvAction::Impact& impact) {
+void AvGadgetView::QueueImpactOfShot(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);
     AvCharGetForWorldEffects().actions.Queue(impact);

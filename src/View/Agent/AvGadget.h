@@ -33,7 +33,7 @@ public:
     // server reports right after an impact is shown when that projectile arrives.
     void PlayLaunch();
     void QueueProjectile(const AvAction::Launch& launch);
-    void QueueProjectileImpact(const AvAction::Impact& impact);
+    void QueueImpactOfShot(const AvAction::Impact& impact);
 
 private:
     void BuildModel();

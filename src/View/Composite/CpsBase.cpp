@@ -71,7 +71,7 @@ void DyeHeld(HModel model, const CpsShownItem& shown) {
                          shown.file);
     const GrColorChange dye = ConstItemColorGet(shown.dye, shown.flags, shown.tint);
     if (mask)
-        GrTextureBltAll(texture, {}, CpsTexDyedOverlay(texture, dye, mask), kCpsBltColors);
+        GrTextureBltAll(texture, {}, CpsTexMakeDyeLayer(texture, dye, mask), kCpsBltColors);
     else
         GrTextureAdjustColor(texture, dye);
 }

@@ -50,7 +50,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     if (const uint32_t pattern = ConstGuildGetCapePattern(cape->pattern)) {
         GrColorChange patternColor = team ? color : CapeColor(cape->patternColor);
         if (team) patternColor.brightness -= kTeamPatternDarker;
-        const Owned dyed = CpsTexDyedOverlay(background, patternColor, load(pattern));
+        const Owned dyed = CpsTexMakeDyeLayer(background, patternColor, load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
     }
     // The server chooses the trim. An unknown trim is left out, like an unknown pattern or emblem.

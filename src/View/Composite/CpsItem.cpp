@@ -91,7 +91,8 @@ HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32
 
     const HGrTexture dyed = GrTextureCreateEmpty(kImgDxt3, kPictureSize, 0, kPictureFlags);
     GrTextureBltAll(dyed, {}, picture);
-    GrTextureBltAll(dyed, {}, CpsTexDyedOverlay(picture, ConstItemColorGet(dye, itemFlags, tint), mask), kCpsBltColors);
+    GrTextureBltAll(dyed, {}, CpsTexMakeDyeLayer(picture, ConstItemColorGet(dye, itemFlags, tint), mask),
+                    kCpsBltColors);
     return dyed;
 }
 

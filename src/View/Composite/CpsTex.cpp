@@ -114,7 +114,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
                          uint32_t(atlas));
     const Regions regions(canvas, atlas);
     if (regions.IsEmpty()) return;
-    if (!mask) return regions.Copy(target, CpsTexDyedOverlay(texture, dye, nullptr), bltFlags);
+    if (!mask) return regions.Copy(target, CpsTexMakeDyeLayer(texture, dye, nullptr), bltFlags);
 
     // Dyes a copy in the DXT5 format. Only in this format can the mask replace the alpha without changing the colours.
     const uint32_t height = std::bit_ceil(regions.Size().height);
@@ -127,7 +127,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     regions.Copy(target, dyed, kCpsBltColors);
 }
 
-Owned<HGrTexture> CpsTexDyedOverlay(HGrTexture texture, const GrColorChange& dye, HGrTexture mask) {
+Owned<HGrTexture> CpsTexMakeDyeLayer(HGrTexture texture, const GrColorChange& dye, HGrTexture mask) {
     Owned copy(GrTextureDuplicate(texture));
     GrTextureAdjustColor(copy, dye);
     if (mask) GrTextureBltAll(copy, {}, mask, kImgBltKeepColor);

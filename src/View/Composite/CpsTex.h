@@ -42,4 +42,4 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
                     const GrColorChange& dye, HGrTexture mask);  // without a mask, the whole texture is dyed
 
 // Returns a dyed copy with the mask's alpha, to be drawn over the original with kCpsBltColors.
-Owned<HGrTexture> CpsTexDyedOverlay(HGrTexture texture, const GrColorChange& dye, HGrTexture mask);
+Owned<HGrTexture> CpsTexMakeDyeLayer(HGrTexture texture, const GrColorChange& dye, HGrTexture mask);
