@@ -200,7 +200,7 @@ void CharActions::OnMoment(const AvTimer& timer) {
         case CharMoment::kHit: {
             m_view.motion.SetActionsHeld(false);
             const bool isAnyReleased = Release(timer);
-            if (isAnyReleased && !m_view.timers.Find(CharMoment::kSecondHit)) m_view.combat.ForgetSkillAndTrail();
+            if (isAnyReleased && !m_view.timers.Find(CharMoment::kSecondHit)) m_view.combat.ForgetSkillAndStreakKind();
             return;
         }
         case CharMoment::kSecondHit:

@@ -84,11 +84,11 @@ void CharCombat::Attack(const AvAction::Attack& attack, bool hasTwoBlows) {
                    .hasTwoBlows = hasTwoBlows,
                    .weaponStreak = kBladeStreak,
                    .projectileStreak = kArrowStreak};
-    m_projectileTrail = 0;
+    m_projectileStreakKind = 0;
     if (m_view.heldItems.HasChargedWeapon()) {
         constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
         const uint32_t type = m_view.heldItems.MainType();
-        if (type == kItemTypeSpear) swing.weaponStreak = m_projectileTrail = kChargedStreak;  // is also thrown
+        if (type == kItemTypeSpear) swing.weaponStreak = m_projectileStreakKind = kChargedStreak;  // is also thrown
         if (type == kItemTypeSword) swing.weaponStreak = kChargedStreak;
         if (type == kItemTypeScythe) swing.weaponStreak = kScytheStreak;
         if (type == kItemTypeHammer) swing.weaponStreak = kHammerStreak;
@@ -105,7 +105,7 @@ CharCombat::Timing CharCombat::PlaySwing(const Swing& swing) {
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
     const uint32_t weapon = m_view.heldItems.MainType();
-    if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_projectileTrail = swing.projectileStreak;
+    if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_projectileStreakKind = swing.projectileStreak;
 
     float length = swing.seconds * m_attackFactor * (swing.hasTwoBlows ? kTwoBlowsFactor : 1);
     const float hit = length * (swing.hasTwoBlows ? kFirstBlow : kOnlyBlow);
@@ -186,7 +186,7 @@ void CharCombat::StopAttack() {
     CancelSwingMoments();
     const bool isAttacking = CharStateGet(m_view.motion.State()).traits & CharStateRow::kAttacks;
     if (isAttacking) m_view.motion.PlayMovementOrIdle();
-    ForgetSkillAndTrail();
+    ForgetSkillAndStreakKind();
 }
 
 // Skills.
@@ -224,7 +224,7 @@ void CharCombat::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
         const CharSequence plain =
             m_view.motion.FindOrFirst(hasTwoBlows ? CharState::kDoubleAttack : CharState::kAttack);
         const uint32_t streak = skill.trail;  // also behind the weapon
-        m_projectileTrail = 0;
+        m_projectileStreakKind = 0;
         timing = PlaySwing({.state = CharState::kSkill,
                             .sequence = FindSkillSequence(skill).value_or(plain),
                             .seconds = seconds ? seconds : m_attackSeconds,
@@ -279,7 +279,7 @@ void CharCombat::ShowInterruption() {
     constexpr uint32_t kBrokenOffFile = 22223;
     m_view.effectModels.Play(kBrokenOffFile);
     FrameBroadcast(kAvSkillInterrupted, {m_view.Id(), m_skill});
-    ForgetSkillAndTrail();
+    ForgetSkillAndStreakKind();
 }
 
 // Projectiles and hits.
@@ -302,7 +302,8 @@ void CharCombat::Launch(const AvAction::Launch& launch) {
         m_view.heldItems.MainType() == kItemTypeSpear ? CharItemIfKnown(m_view.heldItems.MainItem()) : 0;
     const uint32_t file =
         spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
-    AvProjLaunch({file, start, target, launch.flightTime, m_projectileTrail < kConstStreaks ? m_projectileTrail : 0});
+    AvProjLaunch(
+        {file, start, target, launch.flightTime, m_projectileStreakKind < kConstStreaks ? m_projectileStreakKind : 0});
     if (m_view.heldItems.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)
         AvPlayFlightSound(start, target, launch.flightTime, m_view.IsControlled());
     m_view.actions.Plan(CharMoment::kArrival, launch.flightTime, launch.key);

@@ -28,7 +28,7 @@ public:
     // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Complete(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
-    void ForgetSkillAndTrail() { m_skill = m_projectileTrail = 0; }
+    void ForgetSkillAndStreakKind() { m_skill = m_projectileStreakKind = 0; }
 
     void ShowBlowLanding(AgentId victim, const CharBlow& blow);  // its sound, its flash and the victim's flinch
     void ShowImpact(AgentId attacker, CharImpact impact);        // shows a hit on this character
@@ -65,7 +65,7 @@ private:
 
     AvCharView& m_view;
     float m_attackSeconds = 0, m_attackFactor = 1;
-    uint32_t m_skill = 0;            // the skill in use
-    uint32_t m_projectileTrail = 0;  // the kind of streak behind the next projectile
+    uint32_t m_skill = 0;                 // the skill in use
+    uint32_t m_projectileStreakKind = 0;  // the kind of streak behind the next projectile
 };
 void AvCharForgetNextCastTime();
