@@ -118,7 +118,7 @@ void Button::Activate() {
 }
 
 void Button::OnMouseUp(const FrameMouseMsg& mouse) {
-    if (mouse.button || !isPressed) return;
+    if (mouse.button != kEvtLeftButton || !isPressed) return;
     SetPressed(false);
     if (mouse.isInside && !(m_style & kCtlBtnActsOnPress)) Activate();
 }
@@ -279,13 +279,13 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrKeyDown: self().Activate(); break;  // a registered key, or any key while the button has the focus
         case kFrMouseDown:
-            if (FrameData<FrameMouseMsg>(data).button) break;
+            if (FrameData<FrameMouseMsg>(data).button != kEvtLeftButton) break;
             self().SetPressed(true);
             if (msg.style & kCtlBtnActsOnPress) self().Activate();
             break;
         case kFrMouseMove: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (mouse.heldButtons & 1) self().SetPressed(mouse.isInside);
+            if (mouse.heldButtons & kEvtLeftHeld) self().SetPressed(mouse.isInside);
             break;
         }
         case kFrMouseUp: self().OnMouseUp(FrameData<FrameMouseMsg>(data)); break;

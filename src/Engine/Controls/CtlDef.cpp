@@ -98,7 +98,7 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
         case kFrMouseDown:
-            if (!FrameData<FrameMouseMsg>(data).button) CtlDefTakeFocus(msg.frame);
+            if (FrameData<FrameMouseMsg>(data).button == kEvtLeftButton) CtlDefTakeFocus(msg.frame);
             break;
     }
     return FrameDefaultProc(msg, data, result);

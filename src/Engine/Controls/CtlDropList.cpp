@@ -376,16 +376,16 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             if (!data) self().Close();
             break;
         case kFrMouseDown:
-            if (!FrameData<FrameMouseMsg>(data).button) self().OnMouseDown();
+            if (FrameData<FrameMouseMsg>(data).button == kEvtLeftButton) self().OnMouseDown();
             break;
         case kFrMouseMove: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (mouse.heldButtons & 1) self().OnMouseMove({mouse.x, mouse.y});
+            if (mouse.heldButtons & kEvtLeftHeld) self().OnMouseMove({mouse.x, mouse.y});
             break;
         }
         case kFrMouseUp: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (!mouse.button) self().OnMouseUp({mouse.x, mouse.y});
+            if (mouse.button == kEvtLeftButton) self().OnMouseUp({mouse.x, mouse.y});
             break;
         }
 

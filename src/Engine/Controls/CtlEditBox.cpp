@@ -160,7 +160,7 @@ void CtlEditBox::Paste() {
 // Mouse and focus.
 
 void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (mouse.button) return;
+    if (mouse.button != kEvtLeftButton) return;
     if (m_text.IsComposing()) {
         CompleteComposition();  // the click does nothing else
         return RefreshBoxAndIme();
@@ -184,7 +184,7 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
 
 void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
     const Vec2 place = {mouse.x, mouse.y};
-    if (!(mouse.heldButtons & 1) || m_text.IsComposing() || place == m_press) return;
+    if (!(mouse.heldButtons & kEvtLeftHeld) || m_text.IsComposing() || place == m_press) return;
     m_text.Select(HitTest(place).caret, m_dragAnchor);
     RefreshBoxAndIme();
 }

@@ -266,9 +266,9 @@ void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
     const HFrame frame = m_frame;
     SelectAndNotify(spot.row);
     if (!FrameIsValid(frame) || !IsRow(spot.row)) return;
-    if (mouse.isDoubleClick && !mouse.button)
+    if (mouse.isDoubleClick && mouse.button == kEvtLeftButton)
         Notify(kCtlListDoubleClicked, spot, place, &mouse);
-    else if (mouse.heldButtons == 1)  // only the left button
+    else if (mouse.heldButtons == kEvtLeftHeld)
         Notify(kCtlListPressed, spot, place, &mouse);
 }
 
@@ -288,12 +288,12 @@ void CtlListBox::OnMouseLeave() {
 }
 
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
-    if (m_selected == -1 || mouse.button == 1) return;  // 1: the middle button
+    if (m_selected == -1 || mouse.button == kEvtMiddleButton) return;
     const CtlListMouseUp mouseUp = {m_selected, {mouse.x, mouse.y}, &mouse};
-    if (mouse.button)
-        CtlListReleaseRight(m_frame, mouseUp);
-    else
+    if (mouse.button == kEvtLeftButton)
         CtlListRelease(m_frame, mouseUp);
+    else
+        CtlListReleaseRight(m_frame, mouseUp);
 }
 
 void CtlListBox::NotifyMouseUp(uint32_t code, const CtlListMouseUp& mouseUp) const {

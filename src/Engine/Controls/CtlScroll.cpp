@@ -211,7 +211,7 @@ void ScrollBar::OnKey(uint32_t key) const {
 }
 
 void ScrollBar::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (mouse.heldButtons != 1) return;  // only the left button
+    if (mouse.heldButtons != kEvtLeftHeld) return;
     m_smooth.reset();
     pressedPart = kCtlScrollNone;
     m_pointer = Along(mouse.x, mouse.y);
@@ -230,7 +230,7 @@ void ScrollBar::OnRepeat() {
 }
 
 void ScrollBar::OnMouseMove(const FrameMouseMsg& mouse) {
-    if (!(mouse.heldButtons & 1)) return;
+    if (!(mouse.heldButtons & kEvtLeftHeld)) return;
     const float before = std::exchange(m_pointer, Along(mouse.x, mouse.y));
     if (pressedPart != kCtlScrollThumb) return;
     ClearThumb();
@@ -291,7 +291,7 @@ UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseMove: self().OnMouseMove(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseUp:
-            if (!FrameData<FrameMouseMsg>(data).button) self().OnMouseUp();
+            if (FrameData<FrameMouseMsg>(data).button == kEvtLeftButton) self().OnMouseUp();
             break;
         case kFrTimer:
             if (FrameData<FrTimer>(data).id == kRepeatTimer) self().OnRepeat();

@@ -152,7 +152,7 @@ bool Slider::StepToTarget() {
 }
 
 void Slider::Press(const FrameMouseMsg& mouse) {
-    if (mouse.button) return;
+    if (mouse.button != kEvtLeftButton) return;
     CtlNotify(m_frame, kCtlSliderPressed);
     if (!FrameIsValid(m_frame)) return;
     const float place = Along(mouse.x, mouse.y), start = m_position * m_travel;
@@ -171,12 +171,12 @@ void Slider::Move(const FrameMouseMsg& mouse) {
     const float place = Along(mouse.x, mouse.y);
     if (m_isDragging)
         SetPositionAndNotify(PositionAt(place - m_grabOffset));
-    else if (mouse.heldButtons & 1)
+    else if (mouse.heldButtons & kEvtLeftHeld)
         m_target = PositionAt(place);
 }
 
 void Slider::Release(const FrameMouseMsg& mouse) {
-    if (mouse.button) return;
+    if (mouse.button != kEvtLeftButton) return;
     if (std::exchange(m_isDragging, false)) {
         const float position = PositionAt(Along(mouse.x, mouse.y) - m_grabOffset);
         SetPosition(PositionOf(ValueOf(position)));  // a whole value

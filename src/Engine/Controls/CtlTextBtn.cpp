@@ -76,16 +76,16 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             if (IsPressKey(data)) Release(msg, self(), true);
             break;
         case kFrMouseDown:
-            if (!FrameData<FrameMouseMsg>(data).button) Press(msg, self());
+            if (FrameData<FrameMouseMsg>(data).button == kEvtLeftButton) Press(msg, self());
             break;
         case kFrMouseMove: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (mouse.heldButtons & 1) self().isPressed = mouse.isInside;
+            if (mouse.heldButtons & kEvtLeftHeld) self().isPressed = mouse.isInside;
             break;
         }
         case kFrMouseUp: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (!mouse.button) Release(msg, self(), mouse.isInside);
+            if (mouse.button == kEvtLeftButton) Release(msg, self(), mouse.isInside);
             break;
         }
         case kFrFocusChanged: FrameContentClear(msg.frame); break;  // for skins that show the focus

@@ -68,7 +68,7 @@ Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
 }
 
 void OnMouseDown(const FrameMsg& msg, const Item& item, const FrameMouseMsg& mouse) {
-    if (mouse.button || !item.isSelectable) return;
+    if (mouse.button != kEvtLeftButton || !item.isSelectable) return;
     if (!item.isSelected) {
         CtlNotify(msg.frame, kCtlSelectableWantsSelect);
         if (!FrameIsValid(msg.frame)) return;
@@ -127,7 +127,8 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrMouseUp: {
             const auto& mouse = FrameData<FrameMouseMsg>(data);
-            if (self().isSelectable && msg.style & kCtlSelectableActsOnRelease && mouse.isInside && !mouse.button)
+            if (self().isSelectable && msg.style & kCtlSelectableActsOnRelease && mouse.isInside &&
+                mouse.button == kEvtLeftButton)
                 CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(data));
             break;
         }

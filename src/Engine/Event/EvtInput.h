@@ -19,14 +19,17 @@ struct EvtKey {  // kKeyDown, kKeyUp
     uint32_t modifiers;
 };
 
-// Positions range from 0 to 1, starting at the window's lower left corner.
+enum EvtMouseButton : int32_t { kEvtLeftButton, kEvtMiddleButton, kEvtRightButton };
+constexpr int32_t kEvtButtons = 5;  // these three and two extra ones
 constexpr int32_t kEvtNoButton = 5;
-constexpr int32_t kEvtButtons = 5;  // left, middle, right and two extra ones
-struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseWheel, kMouseLook
-    int32_t button;                 // kMouseWheel: 120 for each notch, positive away from the player
+enum EvtHeldButtons : uint32_t { kEvtLeftHeld = 1, kEvtMiddleHeld = 2, kEvtRightHeld = 4 };
+
+// Positions range from 0 to 1, starting at the window's lower left corner.
+struct EvtMouse {    // kMouseMove, kMouseDown, kMouseUp, kMouseWheel, kMouseLook
+    int32_t button;  // EvtMouseButton; in kMouseWheel: 120 for each notch, positive away from the player
     uint32_t flags;
-    float x, y;  // kMouseLook: the motion. kMouseDown during mouse look: x is infinite
-    uint32_t heldButtons;
+    float x, y;            // kMouseLook: the motion. kMouseDown during mouse look: x is infinite
+    uint32_t heldButtons;  // EvtHeldButtons
     uint32_t modifiers;
 };
 

@@ -8,11 +8,11 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct FrameMouseMsg {
-    int32_t button;  // 0 left, 1 middle, 2 right; kFrMouseWheel: 120 for each notch
+    int32_t button;  // EvtMouseButton; in kFrMouseWheel: how far the wheel was turned, 120 for each notch
     bool isDoubleClick;
     float x, y;  // in the frame's client rectangle; with kFrView, from -1 to 1
     bool isInside;
-    uint32_t heldButtons;  // a bit for each button that was pressed on this frame
+    uint32_t heldButtons;  // EvtHeldButtons, only those that were pressed on this frame
     uint32_t modifiers;    // EvtModifiers
 };
 

@@ -120,9 +120,8 @@ FrMouseParts IFrameNonclientGetState(const FrameRecord& frame) {
 }
 
 void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
-    constexpr uint32_t kLeftAlone = 1;
     const FrameRecord* target = IFrameFind(s_target);
-    if (!target || !target->parent || event.heldButtons != kLeftAlone) return;
+    if (!target || !target->parent || event.heldButtons != kEvtLeftHeld) return;
     if (!Resizes(part) && part != kFrPartCaption && part != kFrPartClose) return;
     const FrRect &outer = target->outer, &parent = target->parent->client;
     const FramePlacement& placement = target->placement;

@@ -224,13 +224,13 @@ private:
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         // While one of the other buttons is held, OnMouseLook turns or zooms the camera.
-        if (mouse.button != kLeftButton) EvtOsCaptureMouse(uint32_t(mouse.button));
+        if (mouse.button != kEvtLeftButton) EvtOsCaptureMouse(uint32_t(mouse.button));
     }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
         constexpr float kDistancePerDrag = 750;
-        if (mouse.heldButtons & 1 << kRightButton)
+        if (mouse.heldButtons & kEvtRightHeld)
             m_camera.TurnByDrag({mouse.x, mouse.y});
-        else if (mouse.heldButtons & 1 << kMiddleButton)
+        else if (mouse.heldButtons & kEvtMiddleHeld)
             m_camera.ZoomOut(mouse.y * -kDistancePerDrag);
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
@@ -267,8 +267,6 @@ private:
     void OnRender(const FrRender& draw) override {
         m_scene->Draw(m_camera.GetView(), m_aspect, VisibleCharacter(), draw.seconds);
     }
-
-    static constexpr int32_t kLeftButton = 0, kMiddleButton = 1, kRightButton = 2;
 
     std::optional<UiPregameScene> m_scene;
     UiPregameCamera m_camera;

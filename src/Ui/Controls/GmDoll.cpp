@@ -34,9 +34,8 @@ private:
     }
     void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameDataFromValue(isOver)); }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
-        constexpr uint32_t kMiddleButton = 0x2;  // a bit of heldButtons
         constexpr float kZoomSpeed = 2, kTurnSpeed = 4;
-        if (mouse.heldButtons & kMiddleButton) return Zoom(mouse.y * kZoomSpeed);
+        if (mouse.heldButtons & kEvtMiddleHeld) return Zoom(mouse.y * kZoomSpeed);
         m_camera.TurnBy(-mouse.x * kTurnSpeed);
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {

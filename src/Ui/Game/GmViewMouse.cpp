@@ -11,7 +11,6 @@
 
 namespace {
 
-enum Button : int32_t { kLeft, kMiddle, kRight };
 constexpr uint32_t kNoCursor = 0, kHandCursor = 9075, kSwordCursor = 9077;
 constexpr uint32_t kFramesPerPick = 4;
 
@@ -94,10 +93,10 @@ void Give(const FrameDragMsg& drag) {
 void GmViewOnMouseDown(const FrameMouseMsg& mouse) {
     if (!TakesInput()) return;
     const uint32_t others = mouse.heldButtons & ~(1u << mouse.button);
-    const bool isLookingAround = others & (kGmMiddleButton | kGmRightButton);
-    if (mouse.button == kLeft && !others) {
+    const bool isLookingAround = others & (kEvtMiddleHeld | kEvtRightHeld);
+    if (mouse.button == kEvtLeftButton && !others) {
         Click(mouse);
-    } else if (mouse.button == kLeft) {
+    } else if (mouse.button == kEvtLeftButton) {
         GmViewCloseNpcWindows();
         if (IsPlaying()) GmWalkArmMouse();  // with two buttons, the character walks
     } else if (!isLookingAround) {
@@ -108,7 +107,7 @@ void GmViewOnMouseDown(const FrameMouseMsg& mouse) {
 }
 
 void GmViewOnMouseUp(const FrameMouseMsg& mouse) {
-    if (mouse.button == kLeft)
+    if (mouse.button == kEvtLeftButton)
         GmWalkReleaseMouse();
     else
         GmCamSetModeRequest(kGmCamMouseLook, false);
@@ -136,7 +135,8 @@ void GmViewHover() {
     const bool isOverWorld = s_pointer.isOverWorld && (s_pointer.carriesItem || FrameGetMouseOver() == GmViewFrame());
     const AgentId agent = !isOverWorld ? 0 : s_pointer.carriesItem ? Pick(kAvGadgets) : PickAnything();
     s_pointer.hovered = agent;
-    const bool isPressing = EvtOsIsButtonDown(kLeft) || EvtOsIsButtonDown(kMiddle) || EvtOsIsButtonDown(kRight);
+    const bool isPressing =
+        EvtOsIsButtonDown(kEvtLeftButton) || EvtOsIsButtonDown(kEvtMiddleButton) || EvtOsIsButtonDown(kEvtRightButton);
     if (s_pointer.hasMoved && !s_pointer.isHighlightForced && !isPressing) AvSelectSetHighlight(agent);
     SetCursor(!agent ? kNoCursor : AvGetAllegiance(agent) == kAllegianceHostile ? kSwordCursor : kHandCursor);
 }

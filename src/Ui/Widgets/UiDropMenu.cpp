@@ -45,7 +45,7 @@ class Entry : public UiWindow {
             UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, kIsSelected, FrameIsMouseOver(Frame()));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (mouse.button == 0 && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);
+        if (mouse.button == kEvtLeftButton && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);
     }
 
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }

@@ -37,7 +37,8 @@ class GroupHeader : public UiWindow {
         if (notify.childId == kCheck && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked))
             CtlNotify(Frame(), kUiHeaderToggled, notify.code == kCtlBtnChecked);
         if (notify.childId != kTitle) return;
-        const bool isLeftClick = notify.code == kFrNotifyMouse && FrameData<FrameMouseMsg>(notify.data).button == 0;
+        const bool isLeftClick =
+            notify.code == kFrNotifyMouse && FrameData<FrameMouseMsg>(notify.data).button == kEvtLeftButton;
         if (isLeftClick) CtlBtnActivate(Get(kCheck));
         if (notify.code == kCtlTextBtnArrived) FrameNotifyParent(Frame(), kUiHeaderTitleArrived, notify.data);
     }
@@ -109,7 +110,7 @@ class Toggle : public UiWindow {
         if (!m_isOpen && (m_isLit || FrameIsMouseOver(Frame()))) draw(kLayerHighlight, kUiToggleHighlight);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button != 0 || !mouse.isInside) return;
+        if (mouse.button != kEvtLeftButton || !mouse.isInside) return;
         Set(m_isOpen, !m_isOpen);
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }

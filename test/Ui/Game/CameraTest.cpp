@@ -89,7 +89,7 @@ TEST_F(Camera, ADragBeforeTheFirstFrameDoesNoHarm) {
     Enter(kTown);
     GmCamReset();
     GmCamFollowAgent(kOwn);
-    GmCamRotate(kGmRightButton, {0.25f, 0});
+    GmCamRotate(kEvtRightHeld, {0.25f, 0});
     Live(1000);
     EXPECT_NEAR(Yaw(), 0, 0.1f);
 }

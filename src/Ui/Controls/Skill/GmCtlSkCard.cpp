@@ -75,7 +75,8 @@ class Card : public UiWindow {
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (m_skill && !mouse.button) SkDragBeginIfAllowed(Frame(), m_skill, m_agent, kSkAsksMayDrag, kSkAsksDragSize);
+        if (m_skill && mouse.button == kEvtLeftButton)
+            SkDragBeginIfAllowed(Frame(), m_skill, m_agent, kSkAsksMayDrag, kSkAsksDragSize);
     }
     void OnOwnDragEnd(const FrameDragMsg&) override { FrameCursorDetach(); }
 

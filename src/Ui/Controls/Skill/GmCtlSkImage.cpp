@@ -251,7 +251,7 @@ UserWord GmCtlSkImageProc(const FrameMsg& msg, void* data, void* result) {
 HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size) {
     const HFrame image = FrameCursorAttach(0, GmCtlSkImageProc, 0, size, size * 0.5f);
     SkImageMsgSetSkill(image, drag.skill);
-    FrameDragBegin(from, 0, 0, SkDrag::kKind, &drag, sizeof drag);
+    FrameDragBegin(from, kEvtLeftButton, 0, SkDrag::kKind, &drag, sizeof drag);
     return FrameIsValid(image) ? image : 0;
 }
 

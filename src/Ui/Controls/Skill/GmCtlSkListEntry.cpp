@@ -107,7 +107,7 @@ class Entry : public UiWindow {
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button) return;
+        if (mouse.button != kEvtLeftButton) return;
         CtlNotify(Frame(), kCtlListItemWantsSelect);
         if (!IsAlive()) return;
         if (const HFrame image =

@@ -57,7 +57,7 @@ class Speech : public GmMessageInQueue<> {
         return true;
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button && mouse.isDoubleClick) FrameDestroy(Frame());
+        if (mouse.button == kEvtLeftButton && mouse.isDoubleClick) FrameDestroy(Frame());
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPortrait), FrameGetAlpha(Frame())); }
 

@@ -93,7 +93,7 @@ class NoticeList : public GmWindow {
         Dismiss();
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button) Dismiss();
+        if (mouse.button == kEvtLeftButton) Dismiss();
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = FrameMeasure(Get(0), {std::min(500.0f, measure.width), measure.height});

@@ -71,10 +71,10 @@ private:
         FrameContentClear(Frame());
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button) SetPressed(true);
+        if (mouse.button == kEvtLeftButton) SetPressed(true);
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (mouse.button) return;
+        if (mouse.button != kEvtLeftButton) return;
         SetPressed(false);
         if (mouse.isInside) Notify(kAnswerChosen, UserWord(&m_answer));
     }

@@ -36,8 +36,7 @@ void GmCamSetModeRequest(GmCamRequest request, bool isSet);
 bool GmCamGetModeRequest(GmCamRequest request);
 
 // The player's control of the camera.
-enum GmMouseButtons : uint32_t { kGmLeftButton = 1, kGmMiddleButton = 2, kGmRightButton = 4 };
-void GmCamRotate(uint32_t buttons, Vec2 motion);
+void GmCamRotate(uint32_t buttons, Vec2 motion);  // `buttons`: EvtHeldButtons
 void GmCamZoom(int32_t steps);
 void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
 bool GmCamIsFreeLook();

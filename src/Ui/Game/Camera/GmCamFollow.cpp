@@ -4,6 +4,7 @@
 
 #include "Client/Char/ChCliRequests.h"
 #include "Const/ConstChar.h"
+#include "Engine/Event/EvtInput.h"
 #include "Ui/Game/Camera/GmCamMode.h"
 #include "View/Agent/AvApi.h"
 
@@ -201,11 +202,11 @@ class Duel : public GmCamMode {
 }  // namespace
 
 void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
-    if (buttons & kGmRightButton) {
+    if (buttons & kEvtRightHeld) {
         constexpr float kYawSpeed = -0.67f * kGmPi, kPitchSpeed = -kGmPi / 2;
         m_state.AddYaw(motion.x * kYawSpeed, GmCamState::kAtOnce);
         m_state.AddPitch(motion.y * kPitchSpeed, GmCamState::kAtOnce);
-    } else if (buttons & kGmMiddleButton && motion.y) {
+    } else if (buttons & kEvtMiddleHeld && motion.y) {
         constexpr float kBrakingWay = 375, kSpeed = 750;
         // Moving closer becomes slower near the character.
         const float way = m_state.target.distance - kGmCamNearest;

@@ -21,7 +21,7 @@ constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per seco
 constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squared distance between two unit vectors
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kFollowBeginsMs = 750, kFollowRepeatsMs = 250;
-constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
+constexpr uint32_t kCameraButtons = kEvtMiddleHeld | kEvtRightHeld;
 constexpr uint32_t kDeveloperWalkList = 1;  // the list of the map's points to which developers can walk
 
 using Moment = std::optional<uint32_t>;
@@ -133,7 +133,7 @@ void TurnAbout(Vec2 here) {
 }
 
 Axes ReadAxes(AgentId agent) {
-    const bool isLooking = s_input.cameraButtons & kGmRightButton;
+    const bool isLooking = s_input.cameraButtons & kEvtRightHeld;
     const bool goesForward = s_input.runsOn || s_input.forward > 0 || (s_input.isLeftHeld && isLooking);
     Axes axes = {.lateral = s_input.lateral};
     if (goesForward) ++axes.forward;

@@ -174,7 +174,8 @@ class TitleRow : public BarRow {
             ChCliHideTitle();
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button == 0 && mouse.isDoubleClick && FrameIsEnabled(Get(kLeft))) CtlBtnActivate(Get(kLeft));
+        if (mouse.button == kEvtLeftButton && mouse.isDoubleClick && FrameIsEnabled(Get(kLeft)))
+            CtlBtnActivate(Get(kLeft));
     }
 
     uint32_t m_title;

@@ -82,7 +82,7 @@ class Row : public GmStackedWindow {
         CtlTextSetColor(Get(kName), isOver && m_group->CanWhisper() ? kHoverColor : m_group->color);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button && mouse.isDoubleClick && m_group->CanWhisper()) Act(kGmCharWhisper);
+        if (mouse.button == kEvtLeftButton && mouse.isDoubleClick && m_group->CanWhisper()) Act(kGmCharWhisper);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kActions && notify.code == kGmCharActionPicked)

@@ -235,7 +235,7 @@ class Status : public GmWindow {
     void OnEnable(bool isEnabled) override { TakeMouse(isEnabled); }
     void OnMouseOver(bool) override { MarkBars(); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button) return;
+        if (mouse.button != kEvtLeftButton) return;
         uint32_t flags = kGmClickByMouse;
         if (mouse.isDoubleClick) flags |= kGmClickIsDouble;
         // Strips with numbers show the player's character, heroes or pets. A double click on these has no action.

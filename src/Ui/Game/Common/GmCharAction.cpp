@@ -30,7 +30,7 @@ class Entry : public GmWindow {
         FrameContentClear(Frame());
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (!mouse.button && mouse.isInside) Notify(kEntryClicked);
+        if (mouse.button == kEvtLeftButton && mouse.isInside) Notify(kEntryClicked);
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr bool kIsSelected = false;
@@ -60,7 +60,7 @@ private:
         m_name = actions.name;
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button) return;
+        if (mouse.button != kEvtLeftButton) return;
         m_press = {mouse.x, mouse.y};
         m_isDragging = false;
         if (Get(kList)) return DestroyChild(kList);
@@ -74,7 +74,7 @@ private:
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         constexpr float kDragDistance = 4;
-        const bool isPressing = mouse.heldButtons & 1;  // the left button
+        const bool isPressing = mouse.heldButtons & kEvtLeftHeld;
         if (!isPressing || !Get(kList)) return;
         if (std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance) m_isDragging = true;
         if (!m_isDragging) return;

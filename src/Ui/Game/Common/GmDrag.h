@@ -89,7 +89,7 @@ struct GmShortcutDrag {  // from a shortcut on the screen
 // Begins a drag with the left button.
 template <class Drag>
 void GmDragBegin(HFrame frame, const Drag& drag, uint32_t flags = 0) {
-    FrameDragBegin(frame, 0, flags, Drag::kKind, &drag, sizeof drag);
+    FrameDragBegin(frame, kEvtLeftButton, flags, Drag::kKind, &drag, sizeof drag);
 }
 // Returns what is dragged, or null if that isn't a `Drag`.
 template <class Drag>

@@ -46,7 +46,7 @@ private:
         SetCursor();
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !HasGold()) return;
+        if (mouse.button != kEvtLeftButton || !HasGold()) return;
         const CtlImageListPicture coin = CtlImageListGetImage(Frame());
         const Owned list(coin.list);  // CtlImageListGetImage leaves it to the caller to close the list
         FrameCursorAttach(0, CtlImageListProc, UserWord(&coin), {kCoinSize, kCoinSize}, {kCoinSize / 2, kCoinSize / 2});

@@ -33,7 +33,7 @@ protected:
         if (Get(kHighlight)) SelectionSetHovered(Get(kHighlight), isOver);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button) return;
+        if (mouse.button != kEvtLeftButton) return;
         Notify(kCtlListItemWantsSelect);
         if (mouse.isDoubleClick) Notify(kGmRowDoubleClicked);
     }

@@ -36,7 +36,7 @@ class Picker : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId < kFirstDoll) return;
         if (notify.code == kGmAgentDollHovered) GmAgentDollSetHighlighted(notify.child, notify.data);
-        if (notify.code == kGmAgentDollPressed && !FrameData<FrameMouseMsg>(notify.data).button)
+        if (notify.code == kGmAgentDollPressed && FrameData<FrameMouseMsg>(notify.data).button == kEvtLeftButton)
             Select(AgentId(notify.childId - kFirstDoll));
     }
 

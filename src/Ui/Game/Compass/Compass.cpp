@@ -100,7 +100,7 @@ class Compass : public UiWindow {
     }
     void OnPreDraw(float seconds) override {
         if (std::exchange(m_wantsDrag, false) && m_armed != kCompassNoFlag) {
-            FrameDragBegin(Frame(), 0, kFrDragUntilPress, kGmDragFlag, nullptr, 0);
+            FrameDragBegin(Frame(), kEvtLeftButton, kFrDragUntilPress, kGmDragFlag, nullptr, 0);
             m_isDragging = true;
         }
         Follow(seconds);
@@ -239,7 +239,7 @@ class Compass : public UiWindow {
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         const Vec2 point = {mouse.x, mouse.y};
-        if (mouse.button == 0 && CompassIsFinite(point) && !IsOnButtons(point))
+        if (mouse.button == kEvtLeftButton && CompassIsFinite(point) && !IsOnButtons(point))
             m_canvas->strokes.Begin(m_view.FrameToWorld(point), TimeGetMs());
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {

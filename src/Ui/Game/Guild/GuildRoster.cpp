@@ -196,7 +196,7 @@ class MemberRow : public GmStackedWindow {
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button && mouse.isDoubleClick) Whisper();
+        if (mouse.button == kEvtLeftButton && mouse.isDoubleClick) Whisper();
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kMenu && notify.code == kUiMenuWantsEntries) FillMenu(notify.child);

@@ -23,7 +23,7 @@ class OrderButton : public GmWindow {
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button) Notify(m_notifyCode);
+        if (mouse.button == kEvtLeftButton) Notify(m_notifyCode);
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPictureFile kHighlight = {31103};

@@ -193,7 +193,7 @@ class LevelProgress : public UiWindow {
             if (FrameIsValid(Frame())) PrefSetFlag(kPrefShowLevelPoints, false);
         }
         if (notify.childId != kBar || notify.code != kFrNotifyMouse) return;
-        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == 0;
+        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == kEvtLeftButton;
         if (!isLeftButton) return;
         AvSelectSetTarget(ChCliGetOwnAgentId());
         if (GmIsReportKeyDown()) ChCliCallOut(kReportExperience, ChCliGetOwnAgentId());

@@ -35,7 +35,7 @@ public:
     }
     // Follows the mouse. Returns true once, when the press has become a drag.
     bool Track(const FrameMouseMsg& mouse, float distance) {
-        const bool isLeftHeld = mouse.heldButtons & 1;
+        const bool isLeftHeld = mouse.heldButtons & kEvtLeftHeld;
         if (!m_start || m_isDrag || !isLeftHeld) return false;
         m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
         return m_isDrag;

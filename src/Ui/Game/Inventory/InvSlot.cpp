@@ -126,7 +126,7 @@ private:
     // Dragging the cell's item.
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button != 0) return;
+        if (mouse.button != kEvtLeftButton) return;
         if (!mouse.isDoubleClick)
             m_dragDetector.Press(mouse);
         else if (m_facts.item)
@@ -140,7 +140,7 @@ private:
         UpdateLook();
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (mouse.button == 0 && m_dragDetector.Release()) NotifyOf(kInvSlotClicked, mouse);
+        if (mouse.button == kEvtLeftButton && m_dragDetector.Release()) NotifyOf(kInvSlotClicked, mouse);
     }
     void NotifyOf(InvSlotNotify code, const FrameMouseMsg& mouse) const {
         Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, FrameGetParent(Frame()));
@@ -149,7 +149,7 @@ private:
 
     void Aim(const InvAim& aim) {
         if (IsAway()) return;
-        FrameDragBegin(Frame(), 0, kFrDragUntilPress, aim.kind, &m_facts.item, sizeof m_facts.item);
+        FrameDragBegin(Frame(), kEvtLeftButton, kFrDragUntilPress, aim.kind, &m_facts.item, sizeof m_facts.item);
         m_cursor.Reset(aim.cursor ? HandleDuplicate(aim.cursor) : nullptr);
         m_isDragged = true;
         UpdateLook();

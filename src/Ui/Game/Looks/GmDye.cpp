@@ -61,7 +61,7 @@ private:
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         const uint32_t dye = ItemImageMsgGetItem(Frame());
-        if (mouse.button || !dye) return;
+        if (mouse.button != kEvtLeftButton || !dye) return;
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged, {dye}};
         FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), {52, 64}, {26, 32});
         GmDragBegin(Frame(), GmMixedDyeDrag{dye});

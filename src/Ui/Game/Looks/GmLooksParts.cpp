@@ -124,7 +124,7 @@ class Picker : public GmWindow {
         if (notify.code == kCtlViewContentResized) ShowChosen();
         if (notify.code != kCtlListItemNotified) return;
         const auto& tile = FrameData<FrNotify>(notify.data);
-        if (tile.code == kGmDollPressed && !FrameData<FrameMouseMsg>(tile.data).button)
+        if (tile.code == kGmDollPressed && FrameData<FrameMouseMsg>(tile.data).button == kEvtLeftButton)
             Notify(kGmLookPicked, UserWord(tile.childId));
     }
     void SetLooks(std::span<const GmLook> looks) const {

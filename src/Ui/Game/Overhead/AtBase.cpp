@@ -188,7 +188,7 @@ bool AtFrame::TryAnswerHitTest(const FrHitTest& test) {
 }
 
 void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (!m_isInteractive || !AvAgentIsValid(m_agent) || mouse.button != 0 || !mouse.isInside) return;
+    if (!m_isInteractive || !AvAgentIsValid(m_agent) || mouse.button != kEvtLeftButton || !mouse.isInside) return;
     FrameBroadcast(kGmSelectAgent, {kGmClickByMouse | (mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0), m_agent});
 }
 

@@ -52,7 +52,7 @@ void EffectIcon::OnChildNotify(const FrNotify& notify) {
 }
 
 void EffectIcon::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (!mouse.button) OnClick(mouse.isDoubleClick);
+    if (mouse.button == kEvtLeftButton) OnClick(mouse.isDoubleClick);
 }
 
 namespace {

@@ -153,7 +153,7 @@ class Slot : public UiWindow {
         SkImageMsgShowHover(Image(), FrameIsValid(change.now) && FrameContains(FrameGetParent(Frame()), change.now));
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !m_agent) return;
+        if (mouse.button != kEvtLeftButton || !m_agent) return;
         // The key for selecting without acting has a second use: with it, a click switches a hero's skill off or on.
         bool togglesSkill = false;
         if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectKeyHeld, togglesSkill);

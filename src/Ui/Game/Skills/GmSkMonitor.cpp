@@ -114,7 +114,7 @@ class Monitor : public BarStack {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kSkProgressClicked) return;
-        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == 0;
+        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == kEvtLeftButton;
         if (isLeftButton && GmIsReportKeyDown())
             ChCliCallOutSkill(AgentId(FrameGetId(Frame())), SkProgressMsgGetSkill(notify.child));
     }

@@ -113,7 +113,7 @@ private:
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button) FrameNotifyParent(Frame(), kSetClicked);
+        if (mouse.button == kEvtLeftButton) FrameNotifyParent(Frame(), kSetClicked);
     }
     static uint32_t GetWeapon(const FrameDragMsg& drag) {
         constexpr uint32_t kHands = 1 << kEquipMainHand | 1 << kEquipOffHand;

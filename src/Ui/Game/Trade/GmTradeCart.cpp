@@ -157,7 +157,7 @@ private:
     void SetLook(uint32_t flags) const { ItemImageMsgSetFlags(Frame(), kItemImageShowsQuantity | flags); }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !m_cart->IsEditable()) return;
+        if (mouse.button != kEvtLeftButton || !m_cart->IsEditable()) return;
         if (mouse.isDoubleClick) return m_cart->TakeOut(ItemImageMsgGetItem(Frame()));
         m_pressedAt = Vec2{mouse.x, mouse.y};
     }
