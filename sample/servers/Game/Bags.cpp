@@ -545,10 +545,13 @@ void Bags::OnTick(uint32_t) {
 }
 
 bool Bags::OnCommand(std::u16string_view line) {
+    constexpr uint32_t kNoSuchItem = 100358;  // the id of a text
     constexpr std::u16string_view kGive = u"give ";
     if (!line.starts_with(kGive)) return false;
     const std::string key = std::filesystem::path(line.substr(kGive.size())).string();  // converts it to UTF-8
-    if (!FindItemKind(key)) return false;
-    if (const Item item = Item::Make(key); HasRoomFor(item)) Give(item);
+    if (!FindItemKind(key))
+        Notify(m_player, EncodeText(kNoSuchItem));
+    else if (const Item item = Item::Make(key); HasRoomFor(item))
+        Give(item);
     return true;
 }

@@ -42,7 +42,7 @@ struct ItemKind {
     uint32_t name;         // the id of a text
     ItemKindType type;
     uint32_t value;
-    uint32_t flags;  // Flags in ItemKinds.cpp
+    uint32_t flags;  // Flags in Items.cpp
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // the colour of a dye, or of an item that comes dyed
     ArmourSet set = ArmourSet::kNone;

@@ -37,6 +37,13 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
     EXPECT_EQ(bags.FreeSlots(), 1u) << "the staff's wood finds room in full bags";
 }
 
+TEST(Bags, AnswerACommandThatNamesNoItem) {
+    LocalServer server(55);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Command(u"give nonsense");
+    EXPECT_EQ(ada.CountTold(Message(kLinePiece).CountedText(EncodeText(100358))), 1);
+}
+
 TEST(Bags, HideTheShieldBesideABow) {
     constexpr uint32_t kBow = 1;
     LocalGame game(2);
