@@ -71,13 +71,16 @@ public:
     void Tell(const Bytes& message) override { Send(message); }
     void Answer(const Bytes& message) override { SendAnswer(message); }
     void HangUp() override { m_connection.Close(); }
+    void LeaveAndHangUp() override {
+        Leave();
+        HangUp();
+    }
     void DisconnectForGood() override {
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
         // A player who changes maps isn't elsewhere: the same client has connected again, for the next map.
         if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
-        Leave();
+        LeaveAndHangUp();
         m_world.tickets.erase(ticket.key);  // Leave may have stored it again, but the client mustn't reconnect
-        HangUp();
     }
 
 private:
@@ -100,12 +103,8 @@ RefusalReason GameSession::OnPreamble(ByteCursor clientPreamble) {
     ByteCursor credentials = clientPreamble.subspan(kCredentialsOffset);
     ByteCursorTake(credentials, shown);
     // After a break of the network, a client may be back before its old connection has ended here.
-    for (Player* earlier : std::vector(m_world.players)) {
-        auto* lost = dynamic_cast<GameSession*>(earlier);
-        if (!lost || lost->ticket.key != shown.key) continue;
-        lost->Leave();  // if the player may return, this stores the ticket again
-        lost->HangUp();
-    }
+    for (Player* earlier : std::vector(m_world.players))  // a copy, because LeaveAndHangUp removes the player
+        if (earlier->ticket.key == shown.key) earlier->LeaveAndHangUp();
     auto found = m_world.tickets.find(shown.key);
     if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;
@@ -115,7 +114,7 @@ RefusalReason GameSession::OnPreamble(ByteCursor clientPreamble) {
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
-    for (Player* earlier : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
+    for (Player* earlier : std::vector(m_world.players))
         if (earlier->account == account) earlier->DisconnectForGood();  // an account can only play once at a time
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(shown.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
