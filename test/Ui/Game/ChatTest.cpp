@@ -79,6 +79,11 @@ TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
         TypeWithShift(key, typed);
         EXPECT_EQ(CtlEditGetText(Part(kMessage)), std::u16string(1, typed));
     }
+    // The key's own tab is disabled, and the box still has a text.
+    FrameBroadcast(kGuildLeft);
+    FrameSetFocus(0);
+    TypeWithShift('2', u'"');
+    EXPECT_EQ(Send(u"hi"), "103 \"Bo,hi 0");
 }
 
 TEST_F(Chat, ForeignLettersAreMarkedAndHoldTheLineBack) {

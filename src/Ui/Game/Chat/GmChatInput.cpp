@@ -16,19 +16,8 @@ namespace {
 
 constexpr char16_t kWhiteSpace[] = u"\t\n\v\f\r ";
 
-char16_t GetSign(ChatChannel channel) {
-    switch (channel) {
-        case kChatAlliance: return u'%';
-        case kChatGuild: return u'@';
-        case kChatTeam: return u'#';
-        case kChatTrade: return u'$';
-        case kChatWhisper: return u'"';
-        default: return u'!';
-    }
-}
-
 std::u16string GetHead(const GmChatDraft& draft) {
-    return GetSign(draft.channel) + (draft.channel == kChatWhisper ? draft.name + u',' : u"");
+    return GmChatGetSign(draft.channel) + (draft.channel == kChatWhisper ? draft.name + u',' : u"");
 }
 
 enum Command : uint32_t { kWiki, kReport, kHelp, kDump, kExamine, kToggleExamine };
@@ -69,6 +58,17 @@ bool RunCommand(const GmChatDraft& draft) {
 }
 
 }  // namespace
+
+char16_t GmChatGetSign(ChatChannel channel) {
+    switch (channel) {
+        case kChatAlliance: return u'%';
+        case kChatGuild: return u'@';
+        case kChatTeam: return u'#';
+        case kChatTrade: return u'$';
+        case kChatWhisper: return u'"';
+        default: return u'!';
+    }
+}
 
 std::u16string GmChatComposeLine(const GmChatDraft& draft) {
     const bool hasSign = draft.text.find_first_of(u"!#$%/@\"") == 0;

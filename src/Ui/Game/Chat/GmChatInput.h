@@ -12,6 +12,8 @@ struct GmChatDraft {
 };
 constexpr uint32_t kGmChatLongestLine = 121;
 
+char16_t GmChatGetSign(ChatChannel channel);  // a line that begins with this sign goes to the channel
+
 // Returns the text with the channel's sign in front, unless it begins with a sign already, or is a command.
 std::u16string GmChatComposeLine(const GmChatDraft& draft);
 uint32_t GmChatGetTextLimit(const GmChatDraft& draft);  // how many characters the text may have

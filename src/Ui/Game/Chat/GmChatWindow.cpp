@@ -42,8 +42,12 @@ constexpr TabRow kTabRows[kTabs] = {
 };
 constexpr Tab kTabOrder[] = {kNearby, kGuild, kTeam, kTrade, kAlliance, kWhisper};
 
-// Returns kTabs if the key belongs to no tab.
+// Both return kTabs if the key or sign belongs to no tab.
 Tab GetTabOfKey(uint32_t key) { return Tab(std::ranges::find(kTabRows, key, &TabRow::key) - kTabRows); }
+Tab GetTabOfSign(uint32_t character) {
+    const auto signOf = [](const TabRow& row) { return GmChatGetSign(row.channel); };
+    return Tab(std::ranges::find(kTabRows, character, signOf) - kTabRows);
+}
 bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFlag(kPrefNeverChatted); }
 
 // Removes the window's background, and lets the mouse through to the world. Used in all modes except kPinned.
@@ -142,7 +146,7 @@ class Chat : public GmWindow {
     }
     void OnCharacter(const FrameKeyMsg& typed) override {
         FrameKeyHookRemove(Frame());
-        PickBySign(kMessage, typed);
+        if (const Tab tab = GetTabOfSign(typed.code); tab != kTabs) Pick(tab);
     }
     void OnKeyUp(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // dead keys type nothing
 
@@ -198,11 +202,9 @@ class Chat : public GmWindow {
     }
     // In an empty box, a channel's sign picks its tab.
     bool PickBySign(Child box, const FrameKeyMsg& typed) {
-        const auto* row = std::ranges::find_if(kTabRows, [&](const TabRow& tab) {
-            return GmChatComposeLine({tab.channel, u"", u""}).starts_with(char16_t(typed.code));
-        });
-        if (row == std::end(kTabRows) || !IsEmpty(box)) return false;
-        Pick(Tab(row - kTabRows));
+        const Tab tab = GetTabOfSign(typed.code);
+        if (tab == kTabs || !IsEmpty(box)) return false;
+        Pick(tab);
         return true;
     }
 
