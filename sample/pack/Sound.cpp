@@ -329,9 +329,10 @@ std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding en
     encoding.hasReservoir = false;
     const SoundEncoded encoded = SoundEncode(passes, encoding);
 
-    const size_t frameLength = encoding.rate < 32000 ? 576 : 1152, frames = encoded.frames / frameLength;
+    const size_t mp3FrameLength = encoding.rate < 32000 ? 576 : 1152, mp3Frames = encoded.frames / mp3FrameLength;
     const size_t length = interleaved.size() / encoding.channels;
-    if (length % frameLength || encoded.bytes.size() % frames) Refuse("its frames don't make a loop");
-    const size_t frameBytes = encoded.bytes.size() / frames, passBytes = length / frameLength * frameBytes;
+    if (length % mp3FrameLength || encoded.bytes.size() % mp3Frames) Refuse("its frames don't make a loop");
+    const size_t mp3FrameBytes = encoded.bytes.size() / mp3Frames;
+    const size_t passBytes = length / mp3FrameLength * mp3FrameBytes;
     return encoded.bytes.substr(passBytes, passBytes);
 }

@@ -55,9 +55,9 @@ public:
     GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }  // with normals, without bones
     uint32_t GetVertexCount() const override {
         if (!s_isEnabled) return 0;
-        return Now().current.Count() * (m_isTwoSided ? 2 : 1);
+        return ActiveLevel().current.Count() * (m_isTwoSided ? 2 : 1);
     }
-    uint32_t GetIndexCount() const override { return s_isEnabled ? Now().indices.Count() : 0; }
+    uint32_t GetIndexCount() const override { return s_isEnabled ? ActiveLevel().indices.Count() : 0; }
     bool OutputVertices(const GrDynOutput& out) override;
 
     void SetConstraints(uint32_t level, std::span<const uint16_t> pairs, std::span<const float> lengths);
@@ -70,13 +70,13 @@ public:
     Array<GrClothCollider> colliders;
 
 private:
-    Level& Now() { return m_levels[m_level]; }
-    const Level& Now() const { return m_levels[m_level]; }
+    Level& ActiveLevel() { return m_levels[m_level]; }
+    const Level& ActiveLevel() const { return m_levels[m_level]; }
     uint32_t AnchorGroup() const { return m_particleGroups.IsEmpty() ? 0 : m_particleGroups[0]; }
 
     void SetIndices(Level& level, std::span<const uint16_t> indices) const;
     void ScaleConstraints(float factor);
-    bool Jump(const GrMatrix& anchor, const Vec3& way);
+    bool JumpIfNeeded(const GrMatrix& anchor, const Vec3& way);
     void Relax();
     void Collide(const GrCombiner& bones);
     void UpdateNormals();
@@ -182,9 +182,9 @@ void CIGrCloth::SetWeights(std::span<const float> weights) {
 void CIGrCloth::SetDetail(uint32_t level) {
     level = std::min(level, m_levelCount - 1);
     if (level == m_level) return;
-    const Level& from = Now();
+    const Level& from = ActiveLevel();
     m_level = level;
-    Level& to = Now();
+    Level& to = ActiveLevel();
     const uint32_t count = to.current.Count(), shared = std::min(count, from.current.Count());
     std::copy_n(from.current.begin(), shared, to.current.begin());
     std::copy_n(from.previous.begin(), shared, to.previous.begin());
@@ -207,8 +207,8 @@ void CIGrCloth::ScaleConstraints(float factor) {
 }
 
 // Puts the cloth in place without letting it swing, if it is new or its model has jumped. Returns false otherwise.
-bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
-    Array<Vec3>& positions = Now().previous;
+bool CIGrCloth::JumpIfNeeded(const GrMatrix& anchor, const Vec3& way) {
+    Array<Vec3>& positions = ActiveLevel().previous;
     if (std::exchange(m_isNew, false)) {
         for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
     } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
@@ -216,7 +216,7 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     } else {
         return false;
     }
-    Now().current = positions;  // the same positions twice: the cloth is at rest
+    ActiveLevel().current = positions;  // the same positions twice: the cloth is at rest
     return true;
 }
 
@@ -234,7 +234,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
     EdCheck(groups.size() == groupSlotCounts.Count());
     const GrMatrix& anchor = groups[AnchorGroup()];
     const Vec3 way = Translation(anchor) - Translation(m_anchor);
-    const bool hasJumped = Jump(anchor, way);
+    const bool hasJumped = JumpIfNeeded(anchor, way);
     m_previousAnchor = hasJumped ? anchor : m_anchor;
     m_anchor = anchor;
     if (float scale = GrMatrixMaxScale(anchor); scale > 0 && std::abs(scale - m_scale) > kTiny) {
@@ -248,8 +248,8 @@ void CIGrCloth::Update(const GrClothStep& step) {
         acceleration -= way * (kLag / mass);
     }
     const Vec3 push = acceleration * (kStepSeconds * kStepSeconds);
-    Array<Vec3>& current = Now().current;
-    Array<Vec3>& previous = Now().previous;
+    Array<Vec3>& current = ActiveLevel().current;
+    Array<Vec3>& previous = ActiveLevel().previous;
     // Verlet integration: the last two positions stand for the velocity. The next one is written over the older one.
     for (uint32_t i = 0; i < current.Count(); ++i) previous[i] = current[i] * 2 - previous[i] + push;
     current.Swap(previous);
@@ -273,8 +273,8 @@ void CIGrCloth::Update(const GrClothStep& step) {
 // Moves both ends of each constraint by half of the excess length. The distance between them is approximated by one
 // step of Newton's method. That is accurate enough near the right length, and never overshoots.
 void CIGrCloth::Relax() {
-    Array<Vec3>& positions = Now().current;
-    for (const Constraint& constraint : Now().constraints) {
+    Array<Vec3>& positions = ActiveLevel().current;
+    for (const Constraint& constraint : ActiveLevel().constraints) {
         Vec3 &first = positions[constraint.first], &second = positions[constraint.second];
         const Vec3 way = second - first;
         const float length = constraint.length, sum = Vec3LengthSquared(way) + length * length;
@@ -287,7 +287,7 @@ void CIGrCloth::Relax() {
 }
 
 void CIGrCloth::Collide(const GrCombiner& bones) {
-    std::span<Vec3> free = std::span<Vec3>(Now().current).subspan(m_pinnedCount);
+    std::span<Vec3> free = std::span<Vec3>(ActiveLevel().current).subspan(m_pinnedCount);
     for (const GrClothCollider& collider : colliders) {
         if (collider.bone >= bones.SlotCount()) continue;
         const GrMatrix& bone = bones.Slot(collider.bone);
@@ -319,7 +319,7 @@ void CIGrCloth::Collide(const GrCombiner& bones) {
 }
 
 void CIGrCloth::UpdateNormals() {
-    const Level& level = Now();
+    const Level& level = ActiveLevel();
     m_normals.Swap(m_previousNormals);
     std::ranges::fill(m_normals, Vec3{});
     const uint32_t frontIndices = level.indices.Count() / (m_isTwoSided ? 2 : 1);
@@ -337,7 +337,7 @@ void CIGrCloth::UpdateNormals() {
 bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
     EdCheck(out.format == GetFormat() && out.vertexCount == GetVertexCount() && out.indexCount == GetIndexCount());
     if (!out.vertexCount) return true;
-    const Level& level = Now();
+    const Level& level = ActiveLevel();
     const uint32_t count = level.current.Count();
     const float t = 1 - m_timer / kStepSeconds;  // from the previous step (0) to the current one (1)
     GrMatrix toNow;

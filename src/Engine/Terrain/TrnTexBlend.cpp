@@ -59,13 +59,14 @@ uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     return TrnTexEncodeBC1(texels);
 }
 
-// Averages four blocks of the next larger level. If that has only one block, it counts as all four.
-uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* above, uint32_t blocksAbove, uint32_t x, uint32_t y) {
+// Averages four blocks of the next finer level, which is `finerSide` blocks wide. If it has only one block, this counts
+// as all four.
+uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* finer, uint32_t finerSide, uint32_t x, uint32_t y) {
     TrnTexels texels;
     for (uint32_t quarter = 0; quarter < 4; ++quarter) {
         const uint32_t right = quarter % 2, down = quarter / 2;
-        const uint32_t block = blocksAbove == 1 ? 0 : (2 * y + down) * blocksAbove + 2 * x + right;
-        const TrnTexels fine = DecodeColors(ImgLoad<uint64_t>(above + block * kDxt1Bytes));
+        const uint32_t block = finerSide == 1 ? 0 : (2 * y + down) * finerSide + 2 * x + right;
+        const TrnTexels fine = DecodeColors(ImgLoad<uint64_t>(finer + block * kDxt1Bytes));
         for (uint32_t i = 0; i < 4; ++i) {
             const uint32_t at = i / 2 * 8 + i % 2 * 2;  // the first of 2 x 2 texels
             const TrnTexel upper = Combine(fine[at], fine[at + 1], std::plus());
@@ -170,12 +171,12 @@ void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, ui
 }
 
 void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel) {
-    auto blocksOf = [&](uint32_t level) { return (ImgCalcLevelSize(picture.size, level).width + 3) / 4; };
+    auto sideInBlocks = [&](uint32_t level) { return (ImgCalcLevelSize(picture.size, level).width + 3) / 4; };
     for (uint32_t level = firstLevel; level < picture.levelCount; ++level) {
-        const uint32_t blocks = blocksOf(level), blocksAbove = blocksOf(level - 1);
-        GridRect{0, 0, blocks, blocks}.ForEach([&](uint32_t x, uint32_t y) {
-            ImgStore(picture.levels[level] + (y * blocks + x) * kDxt1Bytes,
-                     TrnTexDownsampleEncodeBlock(picture.levels[level - 1], blocksAbove, x, y));
+        const uint32_t side = sideInBlocks(level), finerSide = sideInBlocks(level - 1);
+        GridRect{0, 0, side, side}.ForEach([&](uint32_t x, uint32_t y) {
+            ImgStore(picture.levels[level] + (y * side + x) * kDxt1Bytes,
+                     TrnTexDownsampleEncodeBlock(picture.levels[level - 1], finerSide, x, y));
         });
     }
 }
@@ -188,7 +189,7 @@ TrnAtlas::TrnAtlas(size_t textureCount) : textures(uint32_t(std::min<size_t>(tex
 }
 
 ImgPicture TrnTexPaintAtlas(const TrnAtlas& atlas, TrnTextureList textures) {
-    constexpr uint64_t kGray = 0x84108410;
+    constexpr uint64_t kGray = 0x84108410;  // both colours of a DXT3 block
     ImgPicture picture(kImgDxt3, {atlas.columns * kSlotSide, atlas.rows * kSlotSide}, kAtlasLevels);
     TrnTexFillBlocks(picture, 0, kGray);
     for (uint32_t i = 0; i < atlas.textures; ++i)

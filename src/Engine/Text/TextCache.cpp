@@ -58,7 +58,7 @@ void TryToLoad(TextContext& context, TextFile& file, uint32_t elapsedMs) {
         file.link.Unlink();  // a damaged file is loaded again when one of its strings is needed
 }
 
-void ForgetFiles(TextContext& context) {
+void ForgetUnusedFiles(TextContext& context) {
     for (TextFile* file : context.loadedFiles) {
         if (context.now - file->lastUse <= kKeptMs) return;  // the remaining files were used even later
         if (file->waitingTexts) continue;
@@ -108,7 +108,7 @@ void TextKeepOrLoadFile(TextContext& context, TextFile& file) {
 void TextCacheUpdate(uint32_t elapsedMs) {
     TextContext& context = TextGetContext();
     context.now += elapsedMs;
-    ForgetFiles(context);
+    ForgetUnusedFiles(context);
     for (TextFile* file : context.loadingFiles) TryToLoad(context, *file, elapsedMs);
     TextAnswerLoaded(context);
 }

@@ -282,19 +282,19 @@ uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
 bool Reducer::TryCollapse(Edge& edge) {
     const Move first = {edge.removed, edge.kept};
     const std::span<const uint16_t> twins = m_vertices[first.removed].twins, keptTwins = m_vertices[first.kept].twins;
-    float dearest = edge.cost;  // the highest cost among the edges along which the twins move
+    float highestCost = edge.cost;  // among the edges along which the twins move
     m_moves.clear();
     for (uint16_t twin : twins) {
         Move move = twin == first.removed ? first : Move{twin, NearestTwin(first.kept, twin)};
         for (const Edge* duplicate : m_vertices[twin].edges) {
             if (!AreTwins(duplicate->Other(twin), first.kept)) continue;
-            dearest = std::max(dearest, duplicate->cost);
+            highestCost = std::max(highestCost, duplicate->cost);
             if (twin != first.removed) move.kept = duplicate->Other(twin);
         }
         m_moves.push_back(move);
     }
-    if (dearest > edge.cost) {  // waits until this cost is the lowest
-        edge.cost = dearest;
+    if (highestCost > edge.cost) {  // waits until this cost is the lowest
+        edge.cost = highestCost;
         m_queue.Insert(&edge, edge.cost);
         return false;
     }
