@@ -153,7 +153,8 @@ BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
     BigNum n = WithDigits((bits + 31) / 32);
     for (uint32_t i = 0; i < n.digits.Count(); ++i) {
         uint32_t& word = state[i % state.Count()];
-        if (i < state.Count()) word ^= kBigNumRandomStart;  // only when this call first uses the word
+        // Each call changes a word before its first use, because a word of 0 would stay 0.
+        if (i < state.Count()) word ^= kBigNumRandomStart;
         uint32_t halves[2];
         // The formula of RandomNext (Random.h), except that 0 isn't replaced.
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;

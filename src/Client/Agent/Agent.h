@@ -40,7 +40,7 @@ uint32_t AgGetServerTime();
 // Agents as the player sees them.
 bool AgAgentExists(AgentId id);
 AgLocation AgGetAgentLocation(AgentId id);
-Vec2 AgGetAgentPlace(AgentId id);
+Vec2 AgGetAgentPlace(AgentId id);  // the location without its plane
 Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
 uint32_t AgGetAgentAllegiance(AgentId id);  // a tag of four letters; agents with the same tag are friends

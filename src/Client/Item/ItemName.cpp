@@ -73,6 +73,7 @@ Coded Colored(const ItemComposer& composer, TextId color, const Coded& text) {
     return composer.flags & kItTextsColored ? Coded(color, text) : text;
 }
 
+constexpr bool kOmitsAnd = true;
 Coded Gold(uint32_t amount, bool omitsAnd) {
     const uint32_t platinum = amount / 1000, gold = amount % 1000;
     if (!platinum) return Coded(kTextGold, gold);
@@ -109,10 +110,10 @@ void WriteTrailer(ItemComposer& composer) {
     if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemValueKnown &&
         item.type != kItemTypeGold && item.type != kItemTypeBag)
         WriteLine(composer, kLinesNotes, LineStyle::kDull,
-                  Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, true)));
+                  Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, kOmitsAnd)));
     if (ShowsExtraValue(composer))
         WriteLine(composer, kLinesNotes, LineStyle::kExtra,
-                  Coded(kTextLabelled, Coded(kTextExtraValue), Gold(item.extraValue, true)));
+                  Coded(kTextLabelled, Coded(kTextExtraValue), Gold(item.extraValue, kOmitsAnd)));
     if (const TextId use = LinesOf(item).use; composer.flags & kItTextsUse && use != kTextNone)
         WriteLine(composer, kLinesNotes, LineStyle::kDull, Coded(use));
 }

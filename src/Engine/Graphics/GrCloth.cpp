@@ -52,7 +52,7 @@ class CIGrCloth : public CIGrDynGeometry {
 public:
     explicit CIGrCloth(const GrClothDesc& desc);
 
-    GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }  // with normals, without bones
+    GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 0); }  // with normals, without bones
     uint32_t GetVertexCount() const override {
         if (!s_isEnabled) return 0;
         return ActiveLevel().current.Count() * (m_isTwoSided ? 2 : 1);

@@ -51,7 +51,7 @@ Stack& StackOf(GrStack stack) {
 struct Change {
     explicit Change(GrStack stack) : current(StackOf(stack)) {
         bool isCamera = stack == kGrStackProjection || stack == kGrStackView;
-        if (isCamera) s_snapshot = {};  // shows the old camera
+        if (isCamera) s_snapshot = {};  // the snapshot has the old camera
         if (stack == kGrStackProjection) inverse = &s_inverseProjection;
     }
     Stack& current;

@@ -17,7 +17,8 @@ namespace {
 HGrMaterial MakeMissing() { return MdlMakeBuiltIn(MdlBuiltIn::kMissing); }
 
 HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
-    if (MdlGetMaterialVariant()) {
+    const bool isBright = MdlGetMaterialVariant();
+    if (isBright) {
         // Lit stages double all that they receive. The model's colour is halved to make up for it.
         flags |= kGrMaterialHalfColors;
         for (GrMaterialStage& stage : stages)
@@ -41,7 +42,7 @@ public:
     }
 
     void MakeAll() {
-        m_set.showsEffectColor = Key() == kMdlLookFlat;  // keeps the colour from ModelSetMaterialMode
+        m_set.showsEffectColor = Key() == kMdlLookFlat;  // the colour comes from ModelSetMaterialMode
         for (const MdlMaterial& material : m_geometry.materials) m_set.items.push_back({.material = Make(material)});
         for (const MdlShaderMaterial& material : m_geometry.shaderMaterials) m_set.items.push_back(Make(material));
     }
@@ -110,7 +111,7 @@ private:
                           .op = kMdlReplaceWhereAlphaHigh,
                           .coordSet = kGenerated});
         if (material.layering)
-            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder, false)) return layered;
+            if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder)) return layered;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show
             stages.resize(1);
             stages[0].texture = MdlFallbackTexture(MdlFallback::kWhite);
@@ -155,7 +156,8 @@ private:
                              const std::vector<HGrTexture>& textures) {
         std::vector<uint32_t> transforms;
         for (const MdlMaterialTransform& transform : material.transforms) transforms.push_back(transform.transform);
-        const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : uint32_t(kGrMaterialHalfLight));
+        const bool isBright = MdlGetMaterialVariant();
+        const uint32_t flags = FlagsOf(material) | (isBright ? 0 : uint32_t(kGrMaterialHalfLight));
         HGrMaterial made = GrMaterialCreateFromFile(file.c_str(), textures, transforms, flags);
         if (GrMaterialIsValid(made)) return made;
         LogPrintf(kLogProblem, "Model: '%s' can't use material '%s'", FileNameForLog(m_geometry.name.c_str()).c_str(),

@@ -24,7 +24,10 @@ constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
                    kLightWithModelAlpha = kGrInputLightColor | kGrInputTintAlpha;  // with the model's own alpha
 
-uint32_t LightOp() { return MdlGetMaterialVariant() ? kGrBlendModulateTwice : kGrBlendModulate; }
+uint32_t LightOp() {
+    const bool isBright = MdlGetMaterialVariant();
+    return isBright ? kGrBlendModulateTwice : kGrBlendModulate;
+}
 
 HGrMaterial IfDrawable(HGrMaterial material) {
     if (!GrDeviceExists() || GrDevicePrepareMaterial(nullptr, material)) return material;
@@ -57,12 +60,13 @@ GrDeviceStage StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t co
 // Replaces the material files for two textures, on devices that need shader programs instead. The program lays the
 // second texture over the first one, by its alpha. The result is lit, and fades with the model.
 HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
+    const bool isBright = MdlGetMaterialVariant();
     const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
         tex t0
         tex t1
         lrp r0.rgb, t1.a, t1, t0
         + mad r0.a, t0, 1-t1, t1
-        )") + (MdlGetMaterialVariant() ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
+        )") + (isBright ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
         + mul r0.a, r0, grConstColor)"));
     const uint32_t blend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
     const GrMaterialProgramPass pass = {program, nullptr, blend, stages};
@@ -192,7 +196,7 @@ HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOr
     // What is always translucent still comes after what only fades now.
     const uint32_t order = sortOrder == kGrSortTranslucent ? kGrSortLate : kGrSortTranslucent;
     // Layered materials always come late.
-    HGrMaterial made = isLayered ? MdlMakeLayered(stages, flags, kGrSortLate, false) : nullptr;
+    HGrMaterial made = isLayered ? MdlMakeLayered(stages, flags, kGrSortLate) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
     if (!made) made = MakePair(stages, flags, order);
     return made ? made : MakeOfGlows(std::move(stages), flags, order);

@@ -15,5 +15,5 @@ constexpr uint32_t kMdlReplaceWhereAlphaHigh = 1;
 
 using MdlStages = std::vector<GrMaterialStage>;
 // With `takesModelColor`, the model's colour tints the last stage. With `isLayered`, a layered material is tried first.
-HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool takesModelColor);
+HGrMaterial MdlMakeLayered(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool takesModelColor = false);
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isLayered);

@@ -199,7 +199,8 @@ Activity Update(CIModel& model, const Step& step) {
     const MdlAdvanceResult advanced = MdlAdvanceSequences(model, step.ticks);
     model.isDirty |= advanced.isPlaying;
     if (GoesWhenDone(model) && !advanced.isPlaying) {
-        const float secondsLeft = MdlStopEmitters(model, true);
+        constexpr bool kHidesMeshes = true;
+        const float secondsLeft = MdlStopEmitters(model, kHidesMeshes);
         if (secondsLeft <= 0) return Activity::kDone;
     }
     if (!step.drawn) return ActivityOf(model);

@@ -18,6 +18,8 @@ namespace {
 
 constexpr uint32_t kShortcutCount = kGmEntryNone;  // there can be one for each entry of the start menu
 constexpr UserWord kHintPriority = 2, kUnlockPriority = 1;
+// Sort keys among the parts of the HUD, which have their own (GmHudOptions::sortKey).
+constexpr int32_t kCreditsKey = -4, kFlashKey = 1, kCinematicKey = 5, kCompletionKey = 6;
 
 bool s_hasIntroducedMatch;
 
@@ -49,9 +51,9 @@ void Begin() {
     s_hasIntroducedMatch = false;
     if (!isInCinematic) IntroduceMatch();
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
-    FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), 5);
+    FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), kCinematicKey);
     CreateShortcuts();
-    // The help guide lists recent maps, but no missions.
+    // Adds this map to the recent ones in the help guide, which lists no missions.
     if (MsCliGetMapType() != kMapTypeMission) GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
 }
 
@@ -81,21 +83,21 @@ void Announce(const GmUnlock& unlock) {
 GmNoticeHandler Celebrates(UiEventCode<ChCliCompletion> notice, GmCompletion::Kind kind) {
     return GmOn(notice, [kind](const ChCliCompletion& record) {
         if (!GmViewGet(kGmCompletion))
-            FrameSetSortKey(GmViewAddChild(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
+            FrameSetSortKey(GmViewAddChild(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), kCompletionKey);
         GmViewSend(kGmCompletion, GmQuestCompleteShow, {kind, record});
     });
 }
 
 void Flash(const AvScreenFlash& flash) {
     const HFrame overlay = GmViewAddChild(kGmColorOverlay, GmOverlayProc, kFrFillsParent, flash.color);
-    FrameSetSortKey(overlay, 1);
+    FrameSetSortKey(overlay, kFlashKey);
     FrameFade(overlay, kFrFadeDestroys | kFrFadeFromStart, 0.5f, 0, 0.25f);
 }
 
 void RollCredits(uint32_t chapter) {
     if (GmViewGet(kGmCredits)) return;
     const HFrame credits = GmViewAddChild(kGmCredits, CreditsProc, kFrFillsParent);
-    FrameSetSortKey(credits, -4);
+    FrameSetSortKey(credits, kCreditsKey);
     CreditsShowChapter(credits, chapter);
 }
 

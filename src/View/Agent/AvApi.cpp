@@ -81,7 +81,7 @@ void AvStartup() {
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
-    AgRemoveAllAgents(true);
+    AgRemoveAllAgents(true);  // notifies their owners at once
     SetViews(&AvGetViewsWithoutMap());
     // The views are destroyed first: they still show everything that was about to happen, and need the rest of the 3D
     // world for that.

@@ -123,6 +123,7 @@ private:
         const std::span<const Vec2> t = m_mesh.texture;
         return std::abs(Vec2Cross(t[f[1]] - t[f[0]], t[f[2]] - t[f[0]])) / 2;
     }
+    // Twins share one list of all twins.
     bool AreTwins(uint16_t a, uint16_t b) const { return m_vertices[a].twins.data() == m_vertices[b].twins.data(); }
     Edge* FindEdge(uint16_t a, uint16_t b) const {
         if (m_vertices[a].edges.size() > m_vertices[b].edges.size()) std::swap(a, b);
@@ -229,7 +230,8 @@ bool Reducer::KeepsFronts(Move move) const {
         area += Length(before);
         if (Has(face, move.kept)) continue;  // the collapse removes this face
         const Vec3 after = Normal(Replaced(face, move.removed, move.kept));
-        if ((Length(after) < kLeast && area >= kLeast) || Vec3Dot(after, before) < kLeast) return false;
+        const bool losesArea = Length(after) < kLeast && area >= kLeast, turnsOver = Vec3Dot(after, before) < kLeast;
+        if (losesArea || turnsOver) return false;
     }
     return true;
 }

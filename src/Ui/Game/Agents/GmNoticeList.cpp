@@ -77,7 +77,7 @@ class NoticeList : public GmWindow {
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code == UiQueuedShow) Show();
         if (code == kUiQueuedRemove) {
-            FrameData<uint32_t>(result) = 0;
+            FrameData<uint32_t>(result) = 0;  // the list fades out by itself
             FadeOut();
         }
         return true;

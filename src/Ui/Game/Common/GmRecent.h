@@ -15,6 +15,7 @@ struct GmRecentMapsAndSkills {  // the most recent first
     std::vector<uint32_t> skills;
 };
 const GmRecentMapsAndSkills& GmGetRecentMapsAndSkills();
+// These put a map or a skill first in its list.
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType);
 void GmHelpGuideNoteSkill(uint32_t skill);
 constexpr UiEventCode<> kGmRecentMapsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};

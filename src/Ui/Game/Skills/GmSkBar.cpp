@@ -26,7 +26,9 @@ constexpr struct {
 
 class SkillBar : public UiWindow {
     GmCellGrid GetGrid(Vec2 room) const {
-        return {kSkillBarSlots, room, 1, FrameGetStyle(Frame(), kSkBarIsOneRow) != 0};
+        constexpr float kStep = 1;  // from cell to cell, without gaps
+        const bool isOneRow = FrameGetStyle(Frame(), kSkBarIsOneRow);
+        return {kSkillBarSlots, room, kStep, isOneRow};
     }
 
     void OnCreate(UserWord) override {
