@@ -95,7 +95,7 @@ bool UiInit(const StartupOptionsBlock& options) {
 }
 
 void UiCreateRootFrames() {
-    HFrame root = FrameCreate(0, kFrFillsParent, 0, UiRootProc, 0, u"Root");
+    HFrame root = FrameCreate(kFrRoot, kFrFillsParent, 0, UiRootProc, 0, u"Root");
     FrameSetForm(root, u"SCREEN");
 }
 

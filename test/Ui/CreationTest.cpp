@@ -89,7 +89,7 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
 TEST_F(Creation, MarksTheCardOfTheProfessionThatWasAskedForLast) {
     At(1000, [&] { context->SetChapter(1); });
     Say(184, {kOwn, 1, 0, 0});
-    const HFrame page = FrameCreate(0, kFrFillsParent, 5, CrProfessionProc, UserWord(&*context));
+    const HFrame page = FrameCreate(kFrRoot, kFrFillsParent, 5, CrProfessionProc, UserWord(&*context));
     auto marked = [&] { return CardSelectGetSelection(FrameGetChild(page, 0)); };
     At(2000, [&] { context->RequestProfession(3); });
     Say(184, {kOwn, 3, 0, 0});

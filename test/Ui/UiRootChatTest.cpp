@@ -8,7 +8,7 @@ namespace {
 using UiRootChat = InGame;
 
 TEST_F(UiRootChat, RemembersWhatWasTypedWhileCharactersAreChosen) {
-    const HFrame root = FrameCreate(0, 0, 5, UiRootChatProc);
+    const HFrame root = FrameCreate(kFrRoot, 0, 5, UiRootChatProc);
     FrameBroadcast(kUiPlaying, true);
     CtChatEditHistoryAdd(u"one");
     CtChatEditHistoryAdd(u"two");

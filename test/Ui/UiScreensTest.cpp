@@ -37,15 +37,15 @@ protected:
 
 TEST_F(UiScreens, HaveAPlaceForEveryPart) {
     for (FrameProc proc : {ActCreateProc, ActChangeProc}) {
-        const HFrame screen = FrameCreate(0, kFrFillsParent, 5, proc);
+        const HFrame screen = FrameCreate(kFrRoot, kFrFillsParent, 5, proc);
         Live(100);
         EXPECT_EQ(CountUnplaced(screen), 0);
         FrameDestroy(screen);
     }
     constexpr int32_t kNext = 12;
-    const HFrame pregame = FrameCreate(0, kFrFillsParent, 5, FrameDefaultProc);
+    const HFrame pregame = FrameCreate(kFrRoot, kFrFillsParent, 5, FrameDefaultProc);
     const CharCreateParam param = {false, pregame};
-    const HFrame creation = FrameCreate(0, kFrFillsParent, 3, CharCreateProc, UserWord(&param));
+    const HFrame creation = FrameCreate(kFrRoot, kFrFillsParent, 3, CharCreateProc, UserWord(&param));
     for (uint32_t page = 0; page < kCrPages; ++page) {
         Live(100);
         EXPECT_EQ(CountUnplaced(creation), 0) << page;
@@ -71,7 +71,7 @@ TEST_F(UiScreens, DialogsHaveRoomForAllTheirParts) {
                    {UiChRenameProc, UserWord(u"Ada Lovelock")},
                    {UiChPaidRenameProc, UserWord(u"Ada Lovelock")}};
     for (const auto& [proc, param] : dialogs) {
-        const HFrame dialog = FrameCreate(0, 0, 5, proc, param);
+        const HFrame dialog = FrameCreate(kFrRoot, 0, 5, proc, param);
         if (proc != UiAskShortSkillTextsProc) FrameHandlerPush(dialog, UiCtlDlgProc, 0);
         Live(100);
         std::vector<FrRect> parts;
@@ -90,7 +90,7 @@ TEST_F(UiScreens, DialogsHaveRoomForAllTheirParts) {
 
 TEST_F(UiScreens, OnlyACardThatThePlayerChoseGlows) {
     const CardSelectCreate shape = {0.6f, 0.6f, -0.2f, 0, 1, 4};
-    const HFrame cards = FrameCreate(0, kFrFillsParent, 5, UiCardSelectProc, UserWord(&shape));
+    const HFrame cards = FrameCreate(kFrRoot, kFrFillsParent, 5, UiCardSelectProc, UserWord(&shape));
     const Owned picture(UiMakeMaterial(Owned(GrTextureCreateSolid(0xFFFFFFFF)), 0));
     for (int card = 0; card < 2; ++card) CardSelectAddCard(cards, {picture});
     auto countDrawn = [&] {
@@ -109,7 +109,7 @@ TEST_F(UiScreens, OnlyACardThatThePlayerChoseGlows) {
 
 TEST_F(UiScreens, TheHeadsColoursAreHighlightedUntilThePlayerPointsAtOthers) {
     CrContext context(false, 0);
-    const HFrame colors = FrameCreate(0, kFrTopLevel, 5, CrItemColorProc, UserWord(&context));
+    const HFrame colors = FrameCreate(kFrRoot, kFrTopLevel, 5, CrItemColorProc, UserWord(&context));
     FrameSetRect(colors, {700, 50}, {260, 640});
     auto alphas = [&] {
         std::string list;

@@ -19,7 +19,7 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     constexpr uint32_t kFadeMs = 3000, kPicturesMs = 4 * kFrameMs;
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
-    const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
+    const HFrame loading = FrameCreate(kFrRoot, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
     PrefSetFlag(kPrefShowLevelPoints, true);
     std::vector above = {GmViewGet(kGmStartMenuBar), FrameGetChild(GmViewGet(kGmLevelProgress), 0),
                          GmViewOpenWindow(kGmHelpGuide)};
@@ -40,7 +40,7 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
 TEST_F(InGame, TheWorldMapDoesNotWaitForTheLoadingScreen) {
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
-    LdFrameFinish(FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting)));
+    LdFrameFinish(FrameCreate(kFrRoot, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting)));
     Live(500);
     Press('M');
     Live(400);

@@ -50,7 +50,7 @@ Square::Square(HGrDevice device, ImgSize size) {
     GmContextCreate();
 
     SetScene();
-    m_view = FrameCreate(0, kFrFillsParent, 6, GmViewProc);
+    m_view = FrameCreate(kFrRoot, kFrFillsParent, 6, GmViewProc);
     FrameHandlerPush(m_view, SeePicture, 0);
     FrameSubscribe(m_view, kFrAfterDraw);
     GmViewHideHud(kGmHiddenByCinematic, true);

@@ -482,7 +482,7 @@ UserWord GalleryProc(const FrameMsg& msg, void* data, void* result) {
 
 HFrame GalleryCreate(bool isStill) {
     s_isStill = isStill;
-    HFrame gallery = FrameCreate(0, kFrFillsParent, 1, GalleryProc);
+    HFrame gallery = FrameCreate(kFrRoot, kFrFillsParent, 1, GalleryProc);
     Fill(gallery);
     CtlDropListOpen(s_open);
     return gallery;

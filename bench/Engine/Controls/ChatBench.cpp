@@ -16,7 +16,7 @@ public:
     explicit ChatLog(int32_t lines) {
         DefineFonts();
         const CtlViewChild list = {0, CtlFrameListProc};
-        m_view = FrameCreate(0, kCtlViewHasBarRight, 0, CtlViewProc, UserWord(&list));
+        m_view = FrameCreate(kFrRoot, kCtlViewHasBarRight, 0, CtlViewProc, UserWord(&list));
         FrameSetRect(m_view, {100, 100}, {400, 200});
         for (int32_t line = 0; line < lines; ++line)
             CtlTextSetBaseText(CtlFrameListAddItem(m_view, {0, line, CtlTextProc}), u"Who comes along to the mill?");

@@ -28,7 +28,7 @@ public:
     ~Frames() { HandleClose(s_material); }
 
     HFrame Make() {
-        HFrame frame = FrameCreate(0, 0, m_count, Proc);
+        HFrame frame = FrameCreate(kFrRoot, 0, m_count, Proc);
         FrameSetRect(frame, {float(m_count % 40 * 45), float(m_count / 40 * 30)}, {40, 25});
         ++m_count;
         return frame;

@@ -26,7 +26,7 @@ void LoadSkills() {
 }
 
 double MedianScrollCost(Interface& interface, uint32_t skills) {
-    const HFrame list = FrameCreate(0, 0, 1, GmCtlSkListProc), view = FrameGetChild(list, 0);
+    const HFrame list = FrameCreate(kFrRoot, 0, 1, GmCtlSkListProc), view = FrameGetChild(list, 0);
     FrameSetRect(list, {100, 50}, {400, 600});
     for (uint32_t skill = 1; skill <= skills; ++skill) SkListMsgAddSkill(list, {skill});
     interface.Show([] {});

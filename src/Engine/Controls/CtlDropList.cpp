@@ -195,7 +195,7 @@ void DropList::Arrange(const FrRect& outer) const {
     const CtlDropListPopupParams params = CtlDropListGetPopup(m_frame);
     const float height = FrameMeasure(popup, {outer.Width(), m_maxHeight}).y, x = outer.x0 + params.left;
     Vec2 place = {x, outer.y0 - height + params.yOffsetWhenBelow};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.yOffsetWhenAbove;  // no room below
+    if (FrameMapPoint(m_frame, place, kFrRoot).y < 0) place.y = outer.y1 + params.yOffsetWhenAbove;  // no room below
     FrameSetRect(popup, place, {outer.Width() - params.left + params.right, height});
 }
 

@@ -171,7 +171,7 @@ void Completion::Arrange(const FrRect& outer) const {
     const float width = std::max(outer.Width() - params.left + params.right, 0.0f);
     const float height = FrameMeasure(list, {width, params.height ? params.height : kListHeight}).y;
     Vec2 place = {outer.x0 + params.left, outer.y0 + params.yOffsetWhenBelow - height};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = outer.y1 + params.yOffsetWhenAbove;  // no room below
+    if (FrameMapPoint(m_frame, place, kFrRoot).y < 0) place.y = outer.y1 + params.yOffsetWhenAbove;  // no room below
     FrameSetRect(list, place, {width, height});
 }
 

@@ -110,8 +110,8 @@ void CtlEditBox::PlaceImeWindows() {
         FrameSetRect(window, {x, m_imeAnchor.y - size.y}, size);
         x += size.x;
     }
-    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, 0);
-    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, 0);
+    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, kFrRoot);
+    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, kFrRoot);
     const float pixel = FrameGetPixelSize();
     const auto height = float(EvtOsGetWindowSize().height);
     // Only the lower edge is rounded to the nearest pixel. The others are truncated.

@@ -140,7 +140,7 @@ void ItemList::Show(const CtlListShow& show) const {
 
 FrRect ItemList::GetRect(HFrame item) const {
     const FramePlace place = FrameGetPlacement(item);
-    const Vec2 corner = FrameMapPoint(m_frame, place.position, 0);
+    const Vec2 corner = FrameMapPoint(m_frame, place.position, kFrRoot);
     return {corner.x, corner.y, corner.x + place.size.x, corner.y + place.size.y};
 }
 

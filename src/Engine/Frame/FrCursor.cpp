@@ -104,7 +104,7 @@ void IFrameCursorSetDefault(uint32_t index) {
 
 void IFrameCursorMoveFollower(Vec2 pointer) {
     s_pointer = pointer;
-    if (HFrame follower = FrameGetChild(0, kFrFollowerId)) FrameMove(follower, GetFollowerPlace());
+    if (HFrame follower = FrameGetChild(kFrRoot, kFrFollowerId)) FrameMove(follower, GetFollowerPlace());
 }
 
 void IFrameCursorApply() {
@@ -162,8 +162,8 @@ void FrameCursorShow(bool show) {
 }
 
 HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, Vec2 size, Vec2 hotSpot) {
-    EdCheck(proc && !FrameGetChild(0, kFrFollowerId));
-    const HFrame follower = FrameCreate(0, style | kFrTopLevel, kFrFollowerId, proc, createParam);
+    EdCheck(proc && !FrameGetChild(kFrRoot, kFrFollowerId));
+    const HFrame follower = FrameCreate(kFrRoot, style | kFrTopLevel, kFrFollowerId, proc, createParam);
     s_followerHotSpot = hotSpot;
     if (!FrameIsValid(follower)) return follower;
     FrameLetMouseThrough(follower);
@@ -172,5 +172,5 @@ HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, V
 }
 
 void FrameCursorDetach() {
-    if (HFrame follower = FrameGetChild(0, kFrFollowerId)) FrameClose(follower);
+    if (HFrame follower = FrameGetChild(kFrRoot, kFrFollowerId)) FrameClose(follower);
 }

@@ -63,7 +63,7 @@ Axes GetAxes(const FormsOfFrame& forms, FrPoint parent) {
     const Entry& entry = *forms.entry;
     auto keeps = [&](FrFormEdge edge) { return (entry.edges & edge) != 0; };
     if (keeps(kFrFormScreen)) {
-        const Vec2 screen = FrameGetPlacement(0).parentSize;  // the root's "parent" is the screen
+        const Vec2 screen = FrameGetPlacement(kFrRoot).parentSize;  // the root's "parent" is the screen
         parent = {int32_t(std::lrint(screen.x)), int32_t(std::lrint(screen.y))};
     }
     const FrPoint design = forms.ofParent->designSize;

@@ -19,7 +19,7 @@ std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
 HFrame s_owner = 0;                              // the frame under the pointer; its tooltip shows, if it has one
 bool s_areSuspended = false;
 
-HFrame FindTip() { return FrameGetChild(0, kFrTooltipId); }
+HFrame FindTip() { return FrameGetChild(kFrRoot, kFrTooltipId); }
 
 void DestroyTip() {
     if (HFrame tip = FindTip()) FrameDestroy(tip);
@@ -42,7 +42,8 @@ void Show() {
     const uint32_t ownerSides = tooltip.ownerSides, tipSides = tooltip.tipSides;
     const Vec2 offset = tooltip.offset;
     const HFrame owner = s_owner;
-    const HFrame tip = FrameCreate(0, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
+    const HFrame tip =
+        FrameCreate(kFrRoot, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
     if (!FrameIsValid(tip)) return;
     FrameLetMouseThrough(tip);  // its children can still take the mouse
     const Vec2 size = FrameMeasure(tip, {0, 0});

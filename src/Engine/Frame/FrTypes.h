@@ -11,7 +11,8 @@
 #include "Base/rtl/Types.h"
 #include "Engine/Graphics/GrTypes.h"
 
-using HFrame = uint32_t;  // 0: none; as a parent, the root
+using HFrame = uint32_t;       // 0: none
+constexpr HFrame kFrRoot = 0;  // contains all other frames; not every function accepts it
 
 struct FrRect {
     float x0, y0, x1, y1;

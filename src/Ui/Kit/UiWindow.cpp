@@ -73,7 +73,7 @@ std::vector<HFrame> UiGetChildren(HFrame parent) {
 
 Vec2 UiGetMiddleInScreenFractions(HFrame frame, const FrPlaced& placed) {
     Vec2 middle = {placed.x + placed.width / 2, placed.y + placed.height / 2};
-    if (const HFrame parent = FrameGetParent(frame)) middle = FrameMapPoint(parent, middle, 0);
-    const Vec2 screen = FrameGetPlacement(0).size;
+    if (const HFrame parent = FrameGetParent(frame)) middle = FrameMapPoint(parent, middle, kFrRoot);
+    const Vec2 screen = FrameGetPlacement(kFrRoot).size;
     return {middle.x / screen.x, middle.y / screen.y};
 }

@@ -140,7 +140,7 @@ private:
         constexpr float kMargin = 3;
         FrRect place = UiGrow(paint.outer, {-kMargin, -1, -1, -1});
         const float width = FrameMeasureText(Frame(), {FrameGetTitle(Frame()), {0, 0, 1000, 100}, kFrTextOneLine}).x;
-        const float screenRight = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x;
+        const float screenRight = FrameMapPoint(kFrRoot, FrameGetPlacement(kFrRoot).size, Frame()).x;
         const float room = screenRight - kMargin - place.x0;
         if (width > room) place.x0 += room - width;
         place.x1 = std::max(place.x1, place.x0 + width);

@@ -16,7 +16,7 @@ protected:
     ControlTestOn() {
         DefineFonts();
         s_notices.clear();
-        window = FrameCreate(0, 0, 1, Window);
+        window = FrameCreate(kFrRoot, 0, 1, Window);
         FrameSetRect(window, {0, 0}, {1024, 768});
         Step();
     }

@@ -144,7 +144,7 @@ UserWord Layer(const FrameMsg& msg, void* data, void* result) {
 
 TEST_F(FrFrame, AreBuiltOnTheProceduresBelow) {
     s_chain.clear();
-    HFrame frame = FrameCreate(0, 0, 1, Layer<1>, 5);
+    HFrame frame = FrameCreate(kFrRoot, 0, 1, Layer<1>, 5);
     EXPECT_EQ(s_chain, "1:5 1:4 2:5 2:4 3:5 3:4 3:9 2:9 1:9 1:41 1:10 ");
     UserWord seen = 0;
     EXPECT_EQ(FrameSend(frame, 64, nullptr, &seen), 3u);
@@ -229,8 +229,8 @@ TEST_F(FrFrame, ComeToTheFrontBelowTheTooltip) {
     EXPECT_EQ(TakeLog(), "-1:2=0 1:2=1");
     Make(kFrFollowerId, 0, kFrTopLevel);
     EXPECT_EQ(order(), "2 3 1 -2 -1 ");
-    FrameDestroy(FrameGetChild(0, kFrTooltipId));
-    FrameDestroy(FrameGetChild(0, kFrFollowerId));
+    FrameDestroy(FrameGetChild(kFrRoot, kFrTooltipId));
+    FrameDestroy(FrameGetChild(kFrRoot, kFrFollowerId));
     TakeLog();
     FrameDestroy(windows[0]);
     EXPECT_EQ(TakeLog(), "1:2=0 3:2=1");
@@ -282,7 +282,7 @@ TEST_F(FrFrame, HaveTimersThatRunOutOnce) {
 
 TEST_F(FrFrame, GetSmoothedFrameTimes) {
     Make(1);
-    FrameSubscribe(FrameGetChild(0, 1), kFrTick);
+    FrameSubscribe(FrameGetChild(kFrRoot, 1), kFrTick);
     float time = 0;
     On(1, kFrTick, [&](void* data, void*) { time = FrameData<FrUpdate>(data).smoothedTime; });
     const struct {

@@ -309,7 +309,7 @@ TEST_F(FrInput, TooltipsAppearBesideTheirOwner) {
     HFrame owner = MakeAt(1, {100, 100, 200, 200}), other = MakeAt(2, {300, 100, 400, 200});
     Step();
     On(kFrTooltipId, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {40, 20}; });
-    auto tip = [] { return FrameGetChild(0, kFrTooltipId); };
+    auto tip = [] { return FrameGetChild(kFrRoot, kFrTooltipId); };
     FrameSetTooltipPlacement(owner, kFrTipLeft | kFrTipBottom, kFrTipRight | kFrTipTop, {-1, -2});
     Move(150, 150);
     EXPECT_EQ(tip(), 0u);

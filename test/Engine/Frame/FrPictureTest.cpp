@@ -31,7 +31,7 @@ protected:
     }
     void Draw() {
         Step();
-        FrameSubscribe(FrameGetChild(0, 1), kFrAfterDraw);
+        FrameSubscribe(FrameGetChild(kFrRoot, 1), kFrAfterDraw);
         On(1, kFrAfterDraw,
            [this](void*, void*) { GrDeviceReadBackBuffer(device, kImgArgb8888, kScreen, m_pixels.data()); });
         Step();

@@ -135,7 +135,7 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
         Step();
         for (int i = 0; i < kRows; ++i) {
             const float bottom = 100 + float(i - first) * kHeight;
-            EXPECT_EQ(FrameMapPoint(rows[i], {1, 2}, 0), (Vec2{101, bottom + 2}));
+            EXPECT_EQ(FrameMapPoint(rows[i], {1, 2}, kFrRoot), (Vec2{101, bottom + 2}));
             EXPECT_EQ(FrameGetPlacement(rows[i]).position, (Vec2{0, i * kHeight}));
             EXPECT_EQ(IFrameIsSeen(IFrameGetRecord(inner[i])), i == first || i == first + 1) << i;
         }
@@ -216,8 +216,8 @@ TEST_F(FrRects, MapPointsIntoOneAnother) {
     FrameSetRect(a, {100, 50}, {400, 300});
     FrameSetRect(b, {10, 20}, {40, 60});
     Step();
-    EXPECT_EQ(FrameMapPoint(b, {1, 2}, 0), (Vec2{111, 72}));
-    EXPECT_EQ(FrameMapPoint(0, {111, 72}, b), (Vec2{1, 2}));
+    EXPECT_EQ(FrameMapPoint(b, {1, 2}, kFrRoot), (Vec2{111, 72}));
+    EXPECT_EQ(FrameMapPoint(kFrRoot, {111, 72}, b), (Vec2{1, 2}));
     EXPECT_EQ(FrameMapNormalized(b, {0, 1}), (Vec2{20, 60}));
 }
 

@@ -27,7 +27,7 @@ protected:
         [[maybe_unused]] static const bool s_hasFonts = (UiRegisterFonts(), true);
         FrameFormLoad(FileIdToName(96337));
         UiIconOverlayListCreate();
-        window = FrameCreate(0, kFrFillsParent, 1, UiWindowProc<Window>);
+        window = FrameCreate(kFrRoot, kFrFillsParent, 1, UiWindowProc<Window>);
         Live(16);
     }
     ~GameKitOn() override {
@@ -54,8 +54,8 @@ protected:
     }
     void Click(HFrame frame) {
         Live(16);
-        const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, 0);
-        const Vec2 screen = FrameGetPlacement(0).size, place = {middle.x / screen.x, middle.y / screen.y};
+        const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, kFrRoot);
+        const Vec2 screen = FrameGetPlacement(kFrRoot).size, place = {middle.x / screen.x, middle.y / screen.y};
         Event(EvtType::kMouseMove, EvtMouse{kEvtNoButton, 0, place.x, place.y, 0, 0});
         Event(EvtType::kMouseDown, EvtMouse{0, 0, place.x, place.y, 1, 0});
         Event(EvtType::kMouseUp, EvtMouse{0, 0, place.x, place.y, 0, 0});

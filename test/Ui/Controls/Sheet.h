@@ -44,7 +44,7 @@ protected:
             std::ofstream(s_path, std::ios::binary).write(reinterpret_cast<const char*>(file.Data()), file.Count());
     }
     static GrArgb ColorAt(HFrame frame, Vec2 share) {
-        const Vec2 place = FrameMapPoint(frame, FrameGetPlacement(frame).size * share, 0);
+        const Vec2 place = FrameMapPoint(frame, FrameGetPlacement(frame).size * share, kFrRoot);
         const auto x = uint32_t(place.x / FrameGetPixelSize()),
                    y = s_height - 1 - uint32_t(place.y / FrameGetPixelSize());
         return reinterpret_cast<const GrArgb*>(s_sheet.levels[0])[y * s_screen.width + x];

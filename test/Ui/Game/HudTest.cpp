@@ -24,7 +24,7 @@ protected:
         return frame;
     }
     static Vec2 MiddleOf(HFrame frame) {
-        const Vec2 size = FrameGetPlacement(frame).size, at = FrameMapPoint(frame, {size.x / 2, size.y / 2}, 0);
+        const Vec2 size = FrameGetPlacement(frame).size, at = FrameMapPoint(frame, {size.x / 2, size.y / 2}, kFrRoot);
         return {at.x / 1024, at.y / 768};
     }
     void Carry(Vec2 from, Vec2 to) {

@@ -97,7 +97,7 @@ protected:
         Say(35, {kOwn, 3});
     }
     void ShowView() {
-        view = FrameCreate(0, kFrFillsParent, 6, GmViewProc);
+        view = FrameCreate(kFrRoot, kFrFillsParent, 6, GmViewProc);
         Live(100);
         world.Sent();
     }

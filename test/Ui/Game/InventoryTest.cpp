@@ -509,7 +509,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
              (place.position.y + kButton.y * place.size.x) / place.parentSize.y});
     const auto tip = [&] {
         Live(1000);
-        const HFrame text = FrameGetChild(FrameGetChild(0, kFrTooltipId), 0);
+        const HFrame text = FrameGetChild(FrameGetChild(kFrRoot, kFrTooltipId), 0);
         return text ? ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()) : "";
     };
     EXPECT_TRUE(tip().starts_with("(50496 ")) << "offers to send this hero";

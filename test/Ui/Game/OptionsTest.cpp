@@ -44,7 +44,7 @@ protected:
         return GrDdiResult::kOk;
     }
     HFrame Open(FrameProc proc, uint32_t style = 0, UserWord param = 0) {
-        page = FrameCreate(0, style | kFrTopLevel, 9, proc, param);
+        page = FrameCreate(kFrRoot, style | kFrTopLevel, 9, proc, param);
         FrameSetRect(page, {200, 50}, {560, 660});
         Live(40);
         return page;

@@ -223,7 +223,8 @@ TEST_F(Skills, AnEffectsTooltipHasTheHighestRankEvenAfterAChange) {
         Live(40);
         PointAt(Middle(Find(strip, {kFirstSkill + int32_t(kWard)})));
         Live(1000);
-        return ReadCoded(CtlTextMlGetTextBeforeMark(Find(FrameGetChild(0, kFrTooltipId), {kDescription})).c_str());
+        return ReadCoded(
+            CtlTextMlGetTextBeforeMark(Find(FrameGetChild(kFrRoot, kFrTooltipId), {kDescription})).c_str());
     };
     for (const uint32_t buff : {1, 2}) Say(66, {kOwn, kWard, 3 + buff, buff, 30.0f});
     Say(67, {kOwn, 8, 1, 30.0f});

@@ -83,7 +83,7 @@ class Row : public GmWindow {
         constexpr float kCountWidth = 25, kLeastNameWidth = 100;
         if (!Get(kIcon)) return;
         const bool isMirrored =
-            FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetWholeScreenSize(Frame()).x;
+            FrameMapPoint(Frame(), {arrange.width, 0}, kFrRoot).x > 0.75f * GmGetWholeScreenSize(Frame()).x;
         const uint32_t side = isMirrored ? kMarginsRight : kMarginsLeft;
         const uint32_t outer = isMirrored ? kFrTipRight : kFrTipLeft, inner = isMirrored ? kFrTipLeft : kFrTipRight;
         FrameSetTooltipPlacement(Get(kIcon), inner | kFrTipTop, outer | kFrTipTop);

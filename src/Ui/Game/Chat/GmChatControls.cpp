@@ -69,7 +69,7 @@ constexpr int32_t kWarning = 0x1000000;  // the id of the warning's frame, a chi
 
 // Places the warning on the side of the box that faces the middle of the screen.
 void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
-    const Vec2 screen = GmGetWholeScreenSize(box), corner = FrameMapPoint(box, {0, 0}, 0);
+    const Vec2 screen = GmGetWholeScreenSize(box), corner = FrameMapPoint(box, {0, 0}, kFrRoot);
     const Vec2 size = FrameMeasure(warning, screen);
     FrameSetRect(warning,
                  {corner.x > screen.x / 2 ? boxSize.x - size.x : 0, corner.y > screen.y / 2 ? -size.y : boxSize.y},

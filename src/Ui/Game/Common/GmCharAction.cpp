@@ -96,7 +96,7 @@ private:
     }
 
     HFrame FindEntry(const FrameMouseMsg& mouse) const {
-        const Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, 0);
+        const Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, kFrRoot);
         for (HFrame entry : UiGetChildren(Get(kList))) {
             const FrRect rect = CtlFrameListGetItemRect(Get(kList), FrameGetId(entry));
             if (point.x >= rect.x0 && point.x < rect.x1 && point.y >= rect.y0 && point.y < rect.y1) return entry;

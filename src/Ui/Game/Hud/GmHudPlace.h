@@ -9,8 +9,8 @@ struct GmQuarter {
         return {p.x + p.width / 2 <= p.parentWidth / 2, p.y + p.height / 2 <= p.parentHeight / 2};
     }
     static GmQuarter OnScreen(HFrame frame) {
-        const Vec2 size = FrameGetPlacement(frame).size, screen = FrameGetPlacement(0).size;
-        const Vec2 middle = FrameMapPoint(frame, {size.x / 2, size.y / 2}, 0);
+        const Vec2 size = FrameGetPlacement(frame).size, screen = FrameGetPlacement(kFrRoot).size;
+        const Vec2 middle = FrameMapPoint(frame, {size.x / 2, size.y / 2}, kFrRoot);
         return {middle.x <= screen.x / 2, middle.y <= screen.y / 2};
     }
     bool operator==(const GmQuarter&) const = default;
