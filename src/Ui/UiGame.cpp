@@ -281,7 +281,7 @@ class Game : public UiGameScreens {
 
     void OnAccountClosed() {
         if (Get(kPregame))
-            UiPregameShowPage(Get(kPregame), true);
+            UiPregameSetPageShown(Get(kPregame), true);
         else
             LogOut();
     }

@@ -87,7 +87,7 @@ void UiGameScreens::ShowNewAccount() const {
         ShowOverScene(kNewAccount, ActCreateProc);
 }
 void UiGameScreens::ShowOverScene(Child child, FrameProc proc) const {
-    if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);
+    if (Get(kPregame)) UiPregameSetPageShown(Get(kPregame), false);
     Open(child, kFrFillsParent, proc);
 }
 

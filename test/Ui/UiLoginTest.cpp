@@ -380,7 +380,7 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     Key(kKeyRight);
     EXPECT_EQ(UiChSelectGetCard(characters), 1);
     // Another screen appears and closes again.
-    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);
+    for (const bool isShown : {false, true}) UiPregameSetPageShown(pregame, isShown);
     Key(kKeyLeft);
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     FrameDestroy(pregame);

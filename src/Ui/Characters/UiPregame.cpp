@@ -169,7 +169,7 @@ private:
             case UiPregameLogIn: UiLoginFrameLogIn(Get(kLogin), UiPregameLogIn.Read(data)); break;
             case UiPregameShowCharacters: ShowCharacters(); break;
             case UiPregameSetCamera: m_camera.SetMode(UiPregameSetCamera.Read(data)); break;
-            case UiPregameShowPage: ShowCurrentPage(UiPregameShowPage.Read(data)); break;
+            case UiPregameSetPageShown: ShowCurrentPage(UiPregameSetPageShown.Read(data)); break;
             case UiPregameBeginCreation: BeginCreation(); break;
             case UiPregameEndCreation: EndCreation(); break;
             default: return m_new && OnCreationMessage(code, data, result);

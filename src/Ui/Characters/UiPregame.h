@@ -25,7 +25,7 @@ enum UiPregameNotify : uint32_t {
 constexpr CtlMessage<UiState()> UiPregameGetState{72};
 constexpr CtlMessage<void(const UiCredentials*)> UiPregameLogIn{73};  // see UiLoginFrameLogIn
 constexpr CtlMessage<void()> UiPregameShowCharacters{74};
-constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: hides the page, because another screen covers it
+constexpr CtlMessage<void(bool)> UiPregameSetPageShown{77};  // false: hides the page, because another screen covers it
 
 // For the screen that creates a character. While that screen is open, the scene shows the new character.
 struct UiWornItem {
