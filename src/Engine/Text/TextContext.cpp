@@ -32,12 +32,12 @@ uint32_t TextBufferRelease() {
 
 void TextSetSecureIds(std::span<const uint32_t> bits) {
     TextContext& context = TextGetContext();
-    EdCheck(context.secureIds.empty() || context.secureIds.size() == bits.size());  // the number of strings is fixed
-    context.secureIds = bits;
+    EdCheck(context.secureBits.empty() || context.secureBits.size() == bits.size());  // the number of strings is fixed
+    context.secureBits = bits;
 }
 
 bool TextIsSecure(TextId id) {
-    std::span<const uint32_t> bits = TextGetContext().secureIds;
+    std::span<const uint32_t> bits = TextGetContext().secureBits;
     return id / 32 < bits.size() && bits[id / 32] >> id % 32 & 1;
 }
 

@@ -45,10 +45,11 @@ struct TextRequest {
 };
 
 struct TextContext {
-    std::deque<Array<char16_t>> buffers;  // for the results of TextEncodeId and similar functions
+    std::deque<Array<char16_t>>
+        buffers;  // for the results of TextEncodeId and similar functions, until TextBufferRelease
     uint32_t usedBuffers = 0;
 
-    std::span<const uint32_t> secureIds;  // a bit for each string
+    std::span<const uint32_t> secureBits;  // a bit for each string
     TextFileRequestCallback askForFile = nullptr;
     std::deque<TextFile> files[kLanguageCount];
     List<TextFile, &TextFile::link> loadingFiles;  // needed, but not loaded yet
