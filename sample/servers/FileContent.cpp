@@ -74,6 +74,7 @@ std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
     if (contents.starts_with(kContentNeedsMark)) return ToWords(contents.substr(kContentNeedsMark.size()));
     const ByteCursor bytes(reinterpret_cast<const uint8_t*>(contents.data()), contents.size());
     if (RiffGetType(bytes) == kRiffMap) return MapFindNeededFiles(bytes);
+    // The file may be a model or a sound script. The code for the other kind finds nothing in it.
     const MdlChunks model(bytes);
     std::vector<uint32_t> ids = SoundScriptFindFiles(contents);
     for (MdlChunk chunk : {kMdlSourceTextureNamesChunk, kMdlSourceMaterialNamesChunk, kMdlSourceSoundNamesChunk,

@@ -4,7 +4,7 @@
 
 namespace {
 
-using ByProfession = uint8_t[kConstProfessions - 1];
+using ByProfession = uint8_t[kConstProfessions - 1];  // without profession 0, which is none
 
 // How many choices there are, by set, sex (where it matters) and profession.
 constexpr ByProfession kFaceCounts[kConstLooksSets][2] = {

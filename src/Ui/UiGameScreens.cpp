@@ -99,7 +99,8 @@ void UiGameScreens::ShowCreation() {
     SetDownloadModeSoon(DnMode::kCreation);
     UiPregameBeginCreation(Get(kPregame));
     const CharCreateParam param = {m_intent.isForArena, Get(kPregame)};
-    FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
+    constexpr int32_t kInFrontOfScene = 1;
+    FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), kInFrontOfScene);
 }
 
 HFrame UiGameScreens::Open(Child child, uint32_t style, FrameProc proc, UserWord param) const {

@@ -95,8 +95,8 @@ bool UiInit(const StartupOptionsBlock& options) {
 }
 
 void UiCreateRootFrames() {
-    HFrame root = FrameCreate(kFrRoot, kFrFillsParent, 0, UiRootProc, 0, u"Root");
-    FrameSetForm(root, u"SCREEN");
+    HFrame frame = FrameCreate(kFrRoot, kFrFillsParent, 0, UiRootProc, 0, u"Root");
+    FrameSetForm(frame, u"SCREEN");
 }
 
 void UiShutdown() {

@@ -43,7 +43,7 @@ void ReceiveSmallMessages(benchmark::State& state) {
         [&] {
             conn.receiveCipher = MsgCipherInit({});
             for (size_t at = 0; at < stream.size(); at += kPacket)
-                MsgConnReceive(&conn, std::span(stream).subspan(at, std::min(kPacket, stream.size() - at)), 0);
+                MsgConnReceive(&conn, std::span(stream).subspan(at, std::min(kPacket, stream.size() - at)));
         },
         [&] { MsgCipherInit({}).Apply(stream, plain.data()); });
     if (!conn.canReceive) state.SkipWithError("a message was not understood");

@@ -14,7 +14,8 @@ constexpr uint32_t kCmpLengthCount = 29;
 constexpr uint32_t kCmpFirstReferenceMatchSymbol = kCmpFirstMatchSymbol + kCmpLengthCount;
 constexpr uint32_t kCmpSymbolCount = kCmpFirstReferenceMatchSymbol + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
-// Two symbols for each class in kCmpMagnitudes: the first for positive offsets, the second for all other offsets.
+// An offset says how far a match in the reference is from its predicted position. Each class in kCmpMagnitudes has two
+// symbols: the first for positive offsets, the second for all others.
 constexpr uint32_t kCmpOffsetCount = 124;
 
 constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block's number of symbols is stored in these units

@@ -145,7 +145,8 @@ bool Slider::StepToTarget() {
     if (Span() <= 0) return false;
     const float step = 1 / float(Span());
     const float next = m_position + (m_target > m_position ? step : -step);
-    if (std::abs(next - m_target) >= std::abs(m_position - m_target)) return false;
+    const bool hasArrived = std::abs(next - m_target) >= std::abs(m_position - m_target);
+    if (hasArrived) return false;
     const HFrame frame = m_frame;
     SetPositionAndNotify(next);
     return FrameIsValid(frame);
@@ -160,7 +161,8 @@ void Slider::Press(const FrameMouseMsg& mouse) {
     if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {
         m_grabOffset = place - (start + ThumbLength() / 2);
         m_isDragging = true;
-        SetPositionAndNotify(PositionAt(place - m_grabOffset));  // moves only if the track has no room for the thumb
+        // This moves nothing, unless the track has no room for the thumb: then the position becomes 0.
+        SetPositionAndNotify(PositionAt(place - m_grabOffset));
         return;
     }
     m_target = PositionAt(place);

@@ -60,7 +60,8 @@ constexpr uint32_t kDx9VsLightingShift = 8;  // the position of kDx9VsMainLight
 
 // The source of an output's coordinates, and how they are changed.
 enum Dx9TexCoordDesc : uint32_t {
-    // 0 to 7: a texture coordinate set of the vertex; above: a computed vector, kDx9CoordEye to kDx9CoordDepth
+    // Mask for the source. 0 to 7: a texture coordinate set of the vertex; above: a computed vector, kDx9CoordEye to
+    // kDx9CoordDepth.
     kDx9CoordSource = 0xF,
     kDx9CoordEye = 8,
     kDx9CoordHalf = 9,

@@ -22,12 +22,13 @@ public:
 
     GrDeviceId DeviceId() const { return {Id()}; }
     GrCommandBuffer& Buffer(uint32_t index) {
-        if (index == m_runningBuffer) index = (index + 1) % kBuffers;  // a buffer can't grow while it is being executed
+        // A buffer can't grow while it is being executed, so the next one takes its commands.
+        if (index == m_runningBuffer) index = (index + 1) % kBuffers;
         return m_buffers[index];
     }
     template <class Command>
-    Command& Add(size_t tail = 0) {
-        return Buffer(kGrBufferDrawing).Add<Command>(tail);
+    Command& Add(size_t tailBytes = 0) {
+        return Buffer(kGrBufferDrawing).Add<Command>(tailBytes);
     }
 
     // Passes everything written so far to the back-end. Commands that the layer writes meanwhile go into a later
@@ -49,7 +50,7 @@ public:
         bool isPresent = false;
     };
     using Settings = std::array<Setting, uint32_t(GrDevSetting::kCount)>;
-    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // by window mode
+    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // by window mode; kNone is the number of modes
     GrDevMode mode = GrDevMode::kNone;
     uint32_t dirty = kGrDirtyAll;
     std::u16string title;

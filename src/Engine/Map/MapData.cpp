@@ -99,7 +99,7 @@ bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind program, MsForm
         auto bloat = target == MsForm::kBloated ? MapGetLayer(layer).bloat : nullptr;
         Array<uint8_t>& chunk = RiffBeginChunk(riff, dataId);
         const bool isExpanded = !bloat || bloat(context, source, chunk);
-        if (chunk.IsEmpty()) chunk.Append(source.data);
+        if (chunk.IsEmpty()) chunk.Append(source.data);  // nothing to expand: the data stays as it is
         RiffEndChunk(riff, dataId);
         if (hasList) {
             MapPathWrite(source.files, RiffBeginChunk(riff, listId));

@@ -7,7 +7,7 @@
 namespace IPath {
 namespace {
 
-constexpr float kBuffer = 50;
+constexpr float kBuffer = 50;            // how far from a trapezoid a point may be
 constexpr uint32_t kMostRounds = 50000;  // a damaged graph may contain a cycle
 constexpr float kInset = 0.01f;
 

@@ -88,7 +88,8 @@ private:
         const bool isThere = m_in.NextIs(kTrnTagShadows);
         if (isThere) m_in.ExpectTag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {
-            for (uint32_t chunk = 0; chunk < Samples() / kTileArea && m_in.Ok(); ++chunk) {
+            const uint32_t chunks = Samples() / (kTrnChunkCells * kTrnChunkCells);
+            for (uint32_t chunk = 0; chunk < chunks && m_in.Ok(); ++chunk) {
                 ByteCursor runs;
                 TrnDarkCells darkCells;
                 if (isThere) {
@@ -101,7 +102,7 @@ private:
     }
 
     void Shine() {
-        if (m_in.NextIs(kTrnTagShine)) Copy(kTrnTagShine, 1 + sizeof(TrnShine));
+        if (m_in.NextIs(kTrnTagShine)) Copy(kTrnTagShine, 1 + sizeof(TrnShine));  // a spare byte comes first
     }
 
     void End() {

@@ -73,7 +73,7 @@ AuthSession::~AuthSession() {
 }
 bool AuthSession::OnData(std::span<const uint8_t> data) {
     if (s_session != this) return false;
-    if (MsgConnReceive(conn, data, 0)) return true;
+    if (MsgConnReceive(conn, data)) return true;
     OnLost();
     return false;
 }

@@ -54,7 +54,7 @@ public:
     bool OnData(std::span<const uint8_t> data) override {
         if (s_isTimeoutEnabled) GcGameSetTimeoutEnabled(true);  // restarts the time limit
         MsgConn* conn = GcGetGameConn();
-        return conn && MsgConnReceive(conn, data, 0);
+        return conn && MsgConnReceive(conn, data);
     }
     void OnClosed() override {
         SetEndReason(kGcConnectionLost);

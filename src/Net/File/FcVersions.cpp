@@ -47,10 +47,11 @@ uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion newVersion) {
             } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never finished
                 ExeFileArchiveRemove(archive, ids.highest);
             } else {
-                // An old version that has been set aside. `highest` is its file id, unless that is the new version's:
-                // then `lowest` names the old one.
-                if (highest < newVersion.fileId) return highest;
-                return lowest < newVersion.fileId ? lowest : 0;
+                // An old version that has been set aside. Its file id is the highest of its ids below the new
+                // version's.
+                for (uint32_t oldId : {highest, lowest})
+                    if (oldId < newVersion.fileId) return oldId;
+                return 0;
             }
         }
     }

@@ -63,7 +63,7 @@ void MsgConnDestroy(MsgConn* conn);  // leaves the socket alone
 
 // Returns false if the server broke the protocol or a handler returned false. Then close the socket: nothing more is
 // read.
-bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user);
+bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user = 0);
 
 // Sends a record in the form in which handlers get it; MsgSend builds one from its fields. The message waits in a
 // buffer until that is full or flushed. If the connection isn't ready yet, the message is dropped.

@@ -29,7 +29,8 @@ struct Ghost {
     AgentId other = 0;  // where the beam ends, or whom the ghost faces
     uint32_t linkKey = 0;
     bool isBeam = false, facesOther = false;
-    bool canBeFound = false, hasMoved = false, isEnding = false;
+    bool canBeFound = false;  // by its agent, with AvGhostFind
+    bool hasMoved = false, isEnding = false;
     std::function<void()> onEnd;
     AvTimers timers;
 };

@@ -222,6 +222,7 @@ class Compass : public UiWindow {
         const Vec2 onScreen = FrameGetPlacement(Frame()).position + point;
         const bool isLeft = onScreen.x < GmViewGetSize().x / 2, isLow = onScreen.y < GmViewGetSize().y / 2;
         UiSetTip(Frame(), marker->label.c_str());
+        // `point` is measured from the frame's lower left corner.
         FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipBottom,
                                  (isLeft ? kFrTipLeft : kFrTipRight) | (isLow ? kFrTipBottom : kFrTipTop),
                                  point + Vec2{isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance});
