@@ -146,7 +146,7 @@ struct MsTournaments {
     std::optional<Table> arriving;  // while the server sends the whole table again
     std::vector<Participation> participations;
     std::vector<MsTournamentRow> arrivingRows;
-    bool isReminding = false;
+    bool isReminderShown = false;
 };
 
 struct MsManifests {

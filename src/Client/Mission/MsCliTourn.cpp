@@ -240,9 +240,9 @@ void MsCliTournRemind() {
         if (const MsReminder reminder = Compose(tournament, *participation); reminder.text)
             next = {reminder.text, reminder.buttons, id, left};
     }
-    const bool wasReminding = store.isReminding;
-    store.isReminding = next.text != nullptr;
-    if (wasReminding || store.isReminding) FrameBroadcast(kMsReminder, next);
+    const bool wasReminderShown = store.isReminderShown;
+    store.isReminderShown = next.text != nullptr;
+    if (wasReminderShown || store.isReminderShown) FrameBroadcast(kMsReminder, next);
 }
 
 uint32_t MsCliTournamentCount() { return uint32_t(Store().shown.size()); }
