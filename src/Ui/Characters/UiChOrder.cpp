@@ -47,7 +47,7 @@ void Load(Order& order, uint32_t slots) {
     if (!isIntact) Save(order);
 }
 
-Order Undealt(const std::vector<GcCharacterInfo>& characters) {
+Order WithoutCards(const std::vector<GcCharacterInfo>& characters) {
     Order order;
     for (const GcCharacterInfo& character : characters) order[character.name.text] = kNoCard;
     return order;
@@ -64,14 +64,14 @@ std::vector<GcCharacterInfo> UiChGetUndeletedCharacters() {
 }
 
 uint32_t UiChGetSlotCount() {
-    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // kExtraSlots: the number of the account feature
-    return std::min(kFreeSlots + GcGetAccountFeature(kExtraSlots), kMostCards);
+    constexpr uint32_t kFreeSlots = 2, kExtraSlotsFeature = 1;
+    return std::min(kFreeSlots + GcGetAccountFeature(kExtraSlotsFeature), kMostCards);
 }
 
 UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiChSort sort) {
     UiChCards cards(std::max<size_t>(slots, characters.size()));
     if (sort == UiChSort::kSaved) {
-        Order order = Undealt(characters);
+        Order order = WithoutCards(characters);
         Load(order, slots);
         for (const GcCharacterInfo& character : characters) cards[order[character.name.text]] = character;
         return cards;
@@ -89,7 +89,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
 void UiChUpdateOrder(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChRosterChange& change) {
     const std::u16string before(change.before), after(change.after);
     // The names from before the change: the saved order has a card for each of them.
-    Order order = Undealt(characters);
+    Order order = WithoutCards(characters);
     order.erase(after);
     if (!before.empty()) order[before] = kNoCard;
     Load(order, slots);
