@@ -105,9 +105,9 @@ public:
         m_collision.Add(kMdlFlagsChunk, flags);
         Convert(kMdlSourceOutlineChunk, m_collision, kMdlOutlineChunk, ExpandOutline);
         if (!bounds.empty()) {
-            Array<uint8_t> kinds;
-            MsWriter(kinds).U32(kMdlListVersion).U32(header.bounds).Bytes(bounds);
-            m_collision.Add(kMdlBoundsChunk, kinds);
+            Array<uint8_t> chunk;
+            MsWriter(chunk).U32(kMdlListVersion).U32(header.bounds).Bytes(bounds);
+            m_collision.Add(kMdlBoundsChunk, chunk);
         }
         if (HasMoreThanVersion(kMdlSourceObstaclesChunk))
             Convert(kMdlSourceObstaclesChunk, m_collision, kMdlObstaclesChunk, ExpandObstacles);
