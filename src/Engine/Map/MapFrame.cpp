@@ -73,10 +73,10 @@ void MapLookAt(const MapView& view) {
 
 void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& models) {
     constexpr uint32_t kChunkLevel = 4;
-    constexpr int32_t kChunkUnits = kTrnChunkCells;  // signed, because the window may begin outside the map
+    constexpr int32_t kUnitsPerChunk = kTrnChunkCells;  // signed, because the window may begin outside the map
     const PartitionVisibleBits bits = map.vis.GetBits(kChunkLevel);
-    TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kChunkUnits, bits.originRow / kChunkUnits},
-                     models);
+    TrnCollectModels(*map.terrain,
+                     {bits.sets[set], bits.originColumn / kUnitsPerChunk, bits.originRow / kUnitsPerChunk}, models);
 }
 
 // Applies the player's preference: the water mirrors nothing, at most the terrain, what the map asks for, or
