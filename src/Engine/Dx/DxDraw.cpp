@@ -194,7 +194,7 @@ void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, ui
                      flags & kDxPassNoColor     ? 0
                      : flags & kDxPassOnlyAlpha ? kAlpha
                                                 : kAll);
-    if (descFlags & kGrDescTintIsSecond)
+    if (descFlags & kGrDescOverBlack)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);  // blends the first texture over black
     else if (descFlags & kGrDescReadsTint)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, item.draw->color);

@@ -197,7 +197,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     if (descFlags & kGrDescCountsUp) list.Set(D3DRS_STENCILPASS, kCountUp);
     if (descFlags & kGrDescCountsDown) list.Set(D3DRS_STENCILPASS, kCountDown);
     if (descFlags & kGrDescWhereCounted) list.Set(D3DRS_STENCILFUNC, D3DCMP_LESS);
-    if (end.flags & kGrStageSplit) list.Set(D3DRS_FILLMODE, D3DFILL_WIREFRAME);
+    if (end.flags & kGrStageWireframe) list.Set(D3DRS_FILLMODE, D3DFILL_WIREFRAME);
 }
 
 }  // namespace

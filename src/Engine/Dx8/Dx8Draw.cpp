@@ -22,7 +22,7 @@ uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
         flags |= kDxPassOnlyAlpha;
     if (descFlags & kGrDescTranslucent && pass.endStageFlags & kGrStageLit)
         flags |= kDxPassSameDepth;
-    else if (descFlags & (kGrDescTranslucent | kGrDescSplit))
+    else if (descFlags & (kGrDescTranslucent | kGrDescHasWireframe))
         flags |= kDxPassTestsDepth;
     return flags;
 }

@@ -48,7 +48,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         if (pass.coords.back().transform && stage >= kDx8MostTextureTransforms) return {};
     }
     pass.endStageFlags = end.flags;
-    const bool isWireframe = end.flags & kGrStageSplit;
+    const bool isWireframe = end.flags & kGrStageWireframe;
     pass.depthBias = isWireframe ? index : 0;  // lies in front of the earlier passes
     pass.pixelProgram = end.pixelProgram;
     pass.vertexProgram = end.vertexProgram;

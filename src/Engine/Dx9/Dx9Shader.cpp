@@ -59,7 +59,7 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     DxSetItemStates(*this, item, index, pass.flags);
     // Each wireframe lies a little in front of the earlier passes.
     constexpr float kStep = -1.0f / 65535;  // the smallest difference between depths of 16 bits
-    const bool isInFront = index > 0 && item.material->descFlags & kGrDescSplit;
+    const bool isInFront = index > 0 && item.material->descFlags & kGrDescHasWireframe;
     DxSetRenderState(*this, D3DRS_DEPTHBIAS, isInFront ? std::bit_cast<uint32_t>(float(index) * kStep) : 0);
     DxLoadCamera(*this, item.draw->view);
     Dx9SendConstants(*this, item, pass, drawLights, constants);

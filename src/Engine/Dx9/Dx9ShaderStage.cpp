@@ -27,7 +27,7 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
     Dx9Pass pass;
     if (end.pixelProgram || end.vertexProgram || !DxCompileStages(device, records, descFlags, pass)) return {};
 
-    if (index > 0 && descFlags & (kGrDescTranslucent | kGrDescSplit)) pass.flags |= kDxPassTestsDepth;
+    if (index > 0 && descFlags & (kGrDescTranslucent | kGrDescHasWireframe)) pass.flags |= kDxPassTestsDepth;
     if (descFlags & (kGrDescNoColor | kGrDescCountsUp | kGrDescCountsDown))
         pass.flags |= kDxPassNoColor;
     else if (descFlags & kGrDescOnlyAlpha)

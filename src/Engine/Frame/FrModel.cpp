@@ -68,7 +68,7 @@ HGrMaterial MakeMaterial(const FrPicture& picture) {
     constexpr uint32_t kAboveOthers = kGrSortTranslucent + 1;
     HGrTexture& texture = s_textures[picture.name];
     if (!texture) texture = GrTextureLoad(picture.name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
-    const bool fades = !(picture.flags & kGrStageTintIsSecond);  // the tint fades pictures, but these go without
+    const bool fades = !(picture.flags & kGrStageOverBlack);  // the tint fades pictures, but these go without
     const GrMaterialStage stage = {
         .texture = texture, .op = picture.op, .flags = picture.flags | kFrStageClamps | (fades ? kFrStageFades : 0)};
     const uint32_t sortOrder = picture.op < kGrBlendModulate ? uint32_t(kGrSortByMaterial) : kAboveOthers;

@@ -35,7 +35,7 @@ GrRef<CIGrMaterial> MakeMaterial(const Look& look, uint32_t flags) {
     for (GrArgb color : look.colors)
         stages.push_back({.texture = GrTextureCreateSolid(color),
                           .op = look.op,
-                          .flags = stages.empty() ? look.firstFlags : uint32_t(kGrStageSplit),
+                          .flags = stages.empty() ? look.firstFlags : uint32_t(kGrStageWireframe),
                           .coordSet = -1});
     GrRef<CIGrMaterial> material = IGrMaterialCreate(stages, flags);
     for (const GrMaterialStage& stage : stages) HandleClose(stage.texture);

@@ -89,15 +89,15 @@ HGrMaterial Wrap(const GrRef<CIGrMaterial>& material) {
 void CheckStageFlags(std::span<const uint32_t> flags) {
     constexpr uint32_t kFromTint = kGrStageColorFromTint | kGrStageAlphaFromTint;
     constexpr uint32_t kFromLight = kGrStageColorFromLight | kGrStageAlphaFromLight;
-    bool hasSecondTint = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageTintIsSecond; });
+    bool isOverBlack = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageOverBlack; });
     for (uint32_t f : flags) {
         bool hasSelector = f & kGrStageSelector, hasInput = f & (kFromTint | kFromLight);
-        if (f & kGrStageSecondSet) EdCheck(hasSelector);
+        if (f & kGrStageHidesTexture) EdCheck(hasSelector);
         EdCheck(hasSelector == hasInput);
         EdCheck(!(f & kGrStageColorFromTint && f & kGrStageColorFromLight));
         EdCheck(!(f & kGrStageAlphaFromTint && f & kGrStageAlphaFromLight));
-        if (f & kGrStageTintIsSecond) EdCheck(!hasSelector);
-        if (hasSecondTint) EdCheck(!(f & kFromTint));
+        if (f & kGrStageOverBlack) EdCheck(!hasSelector);
+        if (isOverBlack) EdCheck(!(f & kFromTint));
     }
 }
 
@@ -222,7 +222,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
             GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
             uint32_t stageFlags = StageFlagsFor(state.flags | carried, state.coordSet);
             if (state.colorOp == kGrStageBumpOp || state.alphaOp == kGrStageBumpOp) stageFlags |= kGrStageBump;
-            carried |= stageFlags & (kGrStageLit | kGrStageSplit);
+            carried |= stageFlags & (kGrStageLit | kGrStageWireframe);
             records.push_back({state.inputs, state.colorOp, state.alphaOp, stageFlags,
                                texture ? int32_t(textures.size()) : -1, state.coordSet,
                                state.flags & kGrStageHasTransform ? state.transform : -1});

@@ -65,7 +65,7 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
     if (isFirst) {
         if (f & kGrStageColorFromLight)
             record.inputs |= kGrInputLightColor << kSecondArgument;
-        else if (f & (kGrStageColorFromTint | kGrStageTintIsSecond))
+        else if (f & (kGrStageColorFromTint | kGrStageOverBlack))
             record.inputs |= kGrInputTintColor << kSecondArgument;
         else
             record.colorOp = kGrBlendReplace;
@@ -112,12 +112,12 @@ public:
         for (size_t i = 0; i < stages.ops.size(); ++i) {
             uint32_t f = stages.flags[i];
             CountCoords(*this, stages.coordSets[i], f & kGrStageHasTransform ? stages.transforms[i] : -1);
-            if (f & kGrStageTintIsSecond)
-                flags |= kGrDescTintIsSecond;
+            if (f & kGrStageOverBlack)
+                flags |= kGrDescOverBlack;
             else if (f & (kGrStageColorFromTint | kGrStageAlphaFromTint))
                 flags |= kGrDescReadsTint;
             if (f & (kGrStageColorFromLight | kGrStageAlphaFromLight)) flags |= kGrDescLit;
-            if (f & kGrStageSplit) flags |= kGrDescSplit;
+            if (f & kGrStageWireframe) flags |= kGrDescHasWireframe;
             if (!(f & kGrStageOpaque)) isWhollyOpaque = false;
             if (stages.ops[i] != stages.ops[0]) hasSameOps = false;
         }
@@ -146,7 +146,7 @@ public:
                 const bool usesSet = record.coordSet >= 0 && record.coordSet < 32;  // kGrStageUnused is larger
                 if (usesSet) usedSets |= 1u << record.coordSet;
                 if (record.flags & kGrStageBump) flags |= kGrDescBump;
-                if (record.flags & kGrStageSplit) flags |= kGrDescSplit;
+                if (record.flags & kGrStageWireframe) flags |= kGrDescHasWireframe;
                 if (!programs.empty()) continue;
                 if (record.inputs & kGrInputTint) flags |= kGrDescReadsTint;
                 if (record.inputs & kGrInputLight) flags |= kGrDescLit;

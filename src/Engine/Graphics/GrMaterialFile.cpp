@@ -22,7 +22,7 @@ constexpr GrFlagPair kHeaderFlags[] = {
     {0x1, kGrDescBump},
     {0x6, kGrDescLit},
     {0x8, kGrDescNeedsFrame | kGrDescGeneratedCoords},
-    {0x10, kGrDescSplit},
+    {0x10, kGrDescHasWireframe},
     {0x20, kGrDescReadsTint},
     {0x40, kGrDescGeneratedCoords},
     {0x80, kGrDescTranslucent},
@@ -39,7 +39,7 @@ uint32_t StageFlagsOf(uint32_t file) {
                                             {0x200000, kGrStageModulatesTwice},
                                             {0x10000, kGrStageBlendsLevels},
                                             {0x20000, kGrStageOpaque},
-                                            {0x100000, kGrStageSecondSet}};
+                                            {0x100000, kGrStageHidesTexture}};
     constexpr uint32_t kColor = kGrStageColorFromTint | kGrStageColorFromLight,
                        kAlpha = kGrStageAlphaFromTint | kGrStageAlphaFromLight;
     constexpr uint32_t kOnePlaceLower = 0x7FFC;  // the same flags as GrStageFlags, but each a bit lower

@@ -34,7 +34,7 @@ bool IgnoresAlpha(uint32_t op) {
 // Returns the operation that applies the tint or the light to a layer.
 uint32_t TintOpOf(uint32_t flags) {
     if (flags & kGrStageAdds) return kGrBlendAdd;
-    if (flags & kGrStageTintIsSecond) return kGrBlendByAlpha;
+    if (flags & kGrStageOverBlack) return kGrBlendByAlpha;
     if (flags & kGrStageModulates) return kGrBlendModulate;
     return flags & kGrStageModulatesTwice ? uint32_t(kGrBlendModulateTwice) : kNone;
 }
@@ -49,7 +49,7 @@ public:
         while (Scan()) {
             if (m_stages == 0) m_passOp = Op(0);
             m_swappedOp = 0;
-            while (m_textured | m_second | m_tinted | m_first) {
+            while (m_textured | m_tintOnly | m_tinted | m_first) {
                 uint32_t before = m_stages;
                 if (!AddFirst() || !AddLayer() || !AddTint()) return false;
                 if (m_stages != before && HasMore()) continue;
@@ -72,7 +72,7 @@ private:
     // combined.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
-        m_textured = m_second = m_tinted = m_first = 0;
+        m_textured = m_tintOnly = m_tinted = m_first = 0;
         m_isBroken = false;
         if (!left) return false;
         m_startsOpaque = IsOpaque(Op(0));
@@ -80,7 +80,7 @@ private:
         uint32_t i = 0;
         for (bool hasFirst = false; i < left; ++i) {
             const uint32_t flags = Flags(i), tintOp = TintOpOf(flags);
-            if (i > 0 && flags & kGrStageSplit) {
+            if (i > 0 && flags & kGrStageWireframe) {
                 m_isBroken = true;
                 break;
             }
@@ -96,9 +96,9 @@ private:
                 if (!follows) break;
             }
             uint32_t bit = 1u << i;
-            if (flags & kGrStageSecondSet) {
+            if (flags & kGrStageHidesTexture) {
                 if (tintOp == kNone) return false;
-                m_second |= bit;
+                m_tintOnly |= bit;
                 continue;
             }
             m_textured |= bit;
@@ -123,12 +123,12 @@ private:
                                    .coordSet = 0,
                                    .transform = -1};
         ++m_stages;
-        m_carriedFlags |= flags & (kGrStageLit | kGrStageSplit);
+        m_carriedFlags |= flags & (kGrStageLit | kGrStageWireframe);
         uint32_t others = ~(1u << layer);
         if (hasTexture)
             m_textured &= others;
         else
-            m_second &= others;
+            m_tintOnly &= others;
         if (hasTint) {
             m_tinted &= others;
             m_first &= others;
@@ -161,7 +161,7 @@ private:
 
     // Adds the next layer, but not its tint.
     bool AddLayer() {
-        uint32_t open = (m_textured | m_second) & ~m_first;
+        uint32_t open = (m_textured | m_tintOnly) & ~m_first;
         if (IsFull() || !open) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), op = kGrBlendReplace;
         if (m_stages) {
@@ -186,17 +186,17 @@ private:
                     layer, !kWithTexture, kWithTint);
     }
 
-    // Whether the pass has room for more stages, and there is something that can go into them. `m_second` doesn't
+    // Whether the pass has room for more stages, and there is something that can go into them. `m_tintOnly` doesn't
     // count, neither here nor for `isLast`.
     bool HasMore() const {
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_first && !(open & ~m_first))) return false;
         if (!IsOpaque(m_passOp) && !(CanLead(m_passOp) && open)) return false;
-        return !(m_carriedFlags & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
+        return !(m_carriedFlags & kGrStageWireframe) && (open || (!IsLastRun() && !m_isBroken));
     }
 
     bool EndPass(bool& isLast) {
-        // This also takes the run's first layer out of `m_second`.
+        // This also takes the run's first layer out of `m_tintOnly`.
         if (!Emit(m_passOp, kGrStagePassEnd, 0, 0, !kWithTexture, !kWithTint)) return false;
         // An earlier pass must get as many records as in the call that planned it.
         if (m_pass < m_wantedPass && m_stages != m_counts[m_pass]) return false;
@@ -204,7 +204,7 @@ private:
         m_stages = 0;
         m_passOp = Op(m_length - 1);  // the operation that the run repeats
         m_swappedOp = 0;
-        m_carriedFlags &= ~uint32_t(kGrStageSplit);
+        m_carriedFlags &= ~uint32_t(kGrStageWireframe);
         m_isBroken = false;
         isLast = !(m_textured | m_tinted) && IsLastRun();
         ++m_pass;
@@ -224,10 +224,10 @@ private:
     // The run of layers that is being turned into stages.
     uint32_t m_start = 0, m_length = 0;
     bool m_startsOpaque = false;
-    bool m_isBroken = false;  // ends before a layer that needs a pass of its own (kGrStageSplit)
+    bool m_isBroken = false;  // ends before a layer that needs a pass of its own (kGrStageWireframe)
     // Masks of the run's layers that still need a stage.
     uint32_t m_textured = 0;  // for their texture
-    uint32_t m_second = 0;    // for the tint or light of layers that don't show their texture (kGrStageSecondSet)
+    uint32_t m_tintOnly = 0;  // for the tint or light of layers that don't show their texture (kGrStageHidesTexture)
     uint32_t m_tinted = 0;    // for their tint or light
     uint32_t m_first = 0;     // the layer that has to come first because of its tint
 };

@@ -40,9 +40,9 @@ enum GrStageFlags : uint32_t {
     kGrStageBlendsLevels = 0x20000,   // always blends two mip levels, whatever the settings
     kGrStageOpaque = 0x40000,         // doesn't make the material translucent
     kGrStageLit = 0x80000,            // also set on all later records of the pass
-    kGrStageTintIsSecond = 0x100000,  // a pass's first texture is blended over black by its alpha, without the tint
-    kGrStageSecondSet = 0x200000,     // doesn't show its texture, and only applies the tint or the light
-    kGrStageSplit = 0x400000,         // drawn as a wireframe, in a pass of its own
+    kGrStageOverBlack = 0x100000,     // a pass's first texture is blended over black by its alpha, without the tint
+    kGrStageHidesTexture = 0x200000,  // doesn't show its texture, and only applies the tint or the light
+    kGrStageWireframe = 0x400000,     // drawn as a wireframe, in a pass of its own
     kGrStageBump = 0x800000,          // `transform` is the number of a bump matrix
     kGrStageNoCoords = 0x1000000,     // the coordinates are generated, and don't come from the vertices
 };
@@ -62,7 +62,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescBump = 0x4000,
     kGrDescFarthest = 0x8000,  // drawn behind everything, whatever its depth
     kGrDescReadsTint = 0x20000,
-    kGrDescTintIsSecond = 0x40000,  // see kGrStageTintIsSecond
+    kGrDescOverBlack = 0x40000,  // see kGrStageOverBlack
     kGrDescLit = 0x80000,
     kGrDescGeneratedCoords = 0x100000,
     kGrDescNeedsFrame = 0x200000,  // needs vertices with normal, tangent and binormal
@@ -73,7 +73,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescTranslucent = 0x4000000,
     kGrDescHasPrograms = 0x10000000,
     kGrDescNeedsVertexShader = 0x20000000,
-    kGrDescSplit = 0x40000000,  // some stages are wireframes (kGrStageSplit)
+    kGrDescHasWireframe = 0x40000000,  // some stages are wireframes (kGrStageWireframe)
 };
 
 constexpr uint32_t kGrStageKeep = 16;  // an operation: keeps the result of the earlier stages

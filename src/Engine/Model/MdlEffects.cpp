@@ -181,7 +181,7 @@ std::optional<MdlMaterialEffect> MdlEffectsFile::FindEffect(uint32_t id, uint32_
         }
         // A stage that doesn't show its texture has to apply the tint or the light.
         if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet ||
-            (stage.flags & kGrStageSecondSet && !(stage.flags & kGrStageSelector)))
+            (stage.flags & kGrStageHidesTexture && !(stage.flags & kGrStageSelector)))
             return {};
         effect.stages.push_back(stage);
     }

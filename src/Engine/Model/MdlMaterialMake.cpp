@@ -183,9 +183,9 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
     } kMaterials[] = {
         // In the order of MdlBuiltIn, which begins with kMissing, kFlat and kWires. kMissing replaces materials that
         // can't be made.
-        {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
+        {kWhite, kGrBlendReplace, kGrStageWireframe | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
-        {kWhite, kGrBlendReplace, kGrStageSplit},
+        {kWhite, kGrBlendReplace, kGrStageWireframe},
         {kWhite},
         {0xFFFF0000},
         {0xFF00FF00},

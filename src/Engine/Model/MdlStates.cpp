@@ -139,7 +139,7 @@ bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges
 // have to modulate the first.
 HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr size_t kMost = 4;
-    constexpr uint32_t kOnlyLights = kMdlStageIsLit | kGrStageSecondSet;  // shows no texture
+    constexpr uint32_t kOnlyLights = kMdlStageIsLit | kGrStageHidesTexture;  // shows no texture
     const uint32_t op = stages[0].op;
     const bool isSolid = op == kGrBlendReplace;
     const bool isSuitable = stages.size() <= kMost &&

@@ -139,7 +139,7 @@ public:
     }
 
     HGrMaterial Wireframe() const {
-        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kGrStageSplit));
+        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kGrStageWireframe));
     }
 
 private:

@@ -60,7 +60,7 @@ void UiDrawStretched(HFrame frame, const FrPaint& paint, HGrModel unitSquare, ui
 
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
     constexpr uint32_t kFile = 134700;
-    Draw(frame, rect, {kFile}, kGrBlendModulateTwice, kGrStageTintIsSecond, layer);
+    Draw(frame, rect, {kFile}, kGrBlendModulateTwice, kGrStageOverBlack, layer);
 }
 
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models, uint32_t effect) {

@@ -76,7 +76,7 @@ void SetFlags(MdlMaterialBase& material, uint8_t fileFlags) {
 bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
     if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet) return false;
     // A stage that doesn't show its texture has to apply the tint or the light.
-    if (stage.flags & kGrStageSecondSet) return stage.flags & kGrStageSelector;
+    if (stage.flags & kGrStageHidesTexture) return stage.flags & kGrStageSelector;
     return stage.texture < geometry.textureNames.size();
 }
 
@@ -181,7 +181,7 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
         kGrStageModulates,
         kGrStageColorFromTint,
         kGrStageColorFromLight,
-        kGrStageSecondSet,
+        kGrStageHidesTexture,
         kGrStageOpaque,
         kGrStageHasTransform,
         kGrStageClampU,

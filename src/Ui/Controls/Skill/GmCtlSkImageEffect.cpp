@@ -14,7 +14,7 @@
 namespace {
 
 constexpr FrImageLook kDarkens = {kImgArgb8888, kGrBlendModulate, kGrStageModulates | kGrStageColorFromTint};
-constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageTintIsSecond};
+constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageOverBlack};
 constexpr ImgSize kSlot = {56, 56}, kWhole = {64, 64}, kMark = {32, 32}, kFilm = {256, 256};
 
 // The same pictures twice, because each class loads and releases its own.
