@@ -10,14 +10,17 @@ namespace {
 
 static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // Dx8VsKeyHash reads its bytes
 
+uint32_t CoordSourceOf(int32_t coordSet) {
+    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
+    if (coordSet >= 0) return uint32_t(coordSet) & kSetMask;
+    if (coordSet == kGrStageCoordsFromPosition) return D3DTSS_TCI_CAMERASPACEPOSITION;
+    if (coordSet == kGrStageCoordsFromNormal) return D3DTSS_TCI_CAMERASPACENORMAL;
+    return D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR;
+}
+
 Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     if (record.texture < 0) return {index, D3DTTFF_DISABLE};
-    // For a `coordSet` of -1, -2 and -3.
-    constexpr uint32_t kGenerated[] = {D3DTSS_TCI_CAMERASPACEPOSITION, D3DTSS_TCI_CAMERASPACENORMAL,
-                                       D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR};
-    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
-    uint32_t source =
-        record.coordSet < 0 ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & kSetMask;
+    const uint32_t source = CoordSourceOf(record.coordSet);
     if (DxIsProjected(record)) return {source, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED};
     return {source, record.transform < 0 ? D3DTTFF_DISABLE : D3DTTFF_COUNT2};
 }
@@ -114,7 +117,8 @@ void DeletePixelShader(Dx8Device& device, const Dx8Shader& shader) {
     DxAssertOk(device.GetInterface().DeletePixelShader(shader.handle));
 }
 void DeleteVertexShader(Dx8Device& device, const Dx8Shader& shader) {
-    // Stays bound until the next item binds its own. With 0, that happens even if the handle is used again.
+    // The device keeps using the deleted shader until the next item binds its own. Without this line, that item would
+    // bind nothing if its shader got the same handle.
     if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
     DxAssertOk(device.GetInterface().DeleteVertexShader(shader.handle));
 }

@@ -3,20 +3,22 @@
 
 namespace {
 
+uint32_t CoordSourceOf(int32_t coordSet) {
+    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
+    if (coordSet >= 0) return uint32_t(coordSet) & kSetMask;
+    if (coordSet == kGrStageCoordsFromPosition) return kDx9CoordPosition | kDx9CoordViewSpace;
+    if (coordSet == kGrStageCoordsFromNormal) return kDx9CoordNormal | kDx9CoordViewSpace;
+    return kDx9CoordEye | kDx9CoordViewSpace | kDx9CoordReflected;
+}
+
 uint32_t CoordsOf(const GrStageRecord& record) {
     if (record.texture < 0) return kDx9NoCoords;
-    // For a `coordSet` of -1, -2 and -3.
-    constexpr uint32_t kGenerated[] = {kDx9CoordPosition | kDx9CoordViewSpace, kDx9CoordNormal | kDx9CoordViewSpace,
-                                       kDx9CoordEye | kDx9CoordViewSpace | kDx9CoordReflected};
-    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
-    bool isGenerated = record.coordSet < 0;
-    uint32_t coords =
-        isGenerated ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & kSetMask;
+    uint32_t coords = CoordSourceOf(record.coordSet);
     if (DxIsProjected(record)) coords |= kDx9CoordProjected;
     // Without coordinates of its own, a stage uses generated ones, which have three components.
     if (record.transform >= 0)
         coords |= record.flags & kGrStageNoCoords ? kDx9CoordTransform3 : kDx9CoordTransform2;
-    else if (isGenerated)
+    else if (record.coordSet < 0)
         coords |= kDx9CoordThree;
     return coords;
 }

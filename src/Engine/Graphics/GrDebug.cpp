@@ -36,7 +36,7 @@ GrRef<CIGrMaterial> MakeMaterial(const Look& look, uint32_t flags) {
         stages.push_back({.texture = GrTextureCreateSolid(color),
                           .op = look.op,
                           .flags = stages.empty() ? look.firstFlags : uint32_t(kGrStageWireframe),
-                          .coordSet = -1});
+                          .coordSet = kGrStageCoordsFromPosition});
     GrRef<CIGrMaterial> material = IGrMaterialCreate(stages, flags);
     for (const GrMaterialStage& stage : stages) HandleClose(stage.texture);
     return material;

@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kMaxLayers = 32;
 constexpr uint32_t kNone = 24;  // no operation has this number
 // Operations without a name in GrBlend. Only content uses them.
-constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
+constexpr uint32_t kAddSmoothly = 6, kByColor = 9, kByInvertedColor = 10;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
@@ -28,7 +28,9 @@ bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
 // Returns true for operations that need no alpha, so that the stages don't have to combine it. kGrBlendDarken needs
 // none either, but isn't among them.
 bool IgnoresAlpha(uint32_t op) {
-    return op < 16 && kSwapped[op] < 16 && op != kGrBlendMultiplied && op != kAddByInvertedAlpha;
+    constexpr uint32_t kIgnoring = 1u << kGrBlendReplace | 1u << kGrBlendAdd | 1u << kAddSmoothly | 1u << kByColor |
+                                   1u << kByInvertedColor | 1u << kGrBlendModulate | 1u << kGrBlendModulateTwice;
+    return kIgnoring >> op & 1;
 }
 
 // Returns the operation that applies the tint or the light to a layer.
@@ -168,7 +170,7 @@ private:
             op = Op(layer);
             // After a layer that was swapped, the opaque layer below it comes next, and is combined by `m_swappedOp`.
             if (!IsOpaque(op) && m_stages == 1 && m_swappedOp) return false;
-            if (op == kGrBlendReplace) op = m_swappedOp;
+            if (op == kGrBlendReplace && m_swappedOp) op = m_swappedOp;
         }
         uint32_t alphaOp = m_stages || IgnoresAlpha(m_passOp) ? kGrStageKeep : op;
         return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, !kWithTint);

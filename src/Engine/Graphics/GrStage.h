@@ -84,7 +84,8 @@ constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a p
 // Fills fields that have no meaning: the coordSet of a stage without texture, and several in the record that ends a
 // pass.
 constexpr int32_t kGrStageUnused = 0x7FFFFFFF;
-constexpr int32_t kGrStageCoordsFromNormal = -2, kGrStageCoordsFromReflection = -3;  // in view space
+// Generated coordinates, in view space.
+constexpr int32_t kGrStageCoordsFromPosition = -1, kGrStageCoordsFromNormal = -2, kGrStageCoordsFromReflection = -3;
 
 struct GrStageRecord {
     uint32_t inputs;
@@ -99,12 +100,12 @@ struct GrStageRecord {
     bool operator==(const GrStageRecord&) const = default;
 };
 
-// Splits a material's layers into passes, and writes the records of one pass. Before the call, `counts` says for each
-// earlier pass how many records it got, and for each other pass how many it can have. The entry for this pass receives
-// the number of records written. Returns false if the layers are invalid, or don't fit.
 struct GrStageLayers {
     uint32_t count;
     const uint32_t* ops;
     const uint32_t* flags;
 };
+// Splits a material's layers into passes, and writes the records of one pass. Before the call, `counts` says for each
+// earlier pass how many records it got, and for each other pass how many it can have. The entry for this pass receives
+// the number of records written. Returns false if the layers are invalid, or don't fit.
 bool GrStagePlan(const GrStageLayers& layers, uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast);

@@ -85,7 +85,7 @@ private:
 };
 
 void MapOverlay::BuildMaterial() {
-    constexpr int32_t kFromPlaces = -1;  // texture coordinates come from the positions
+    constexpr int32_t kFromPlaces = kGrStageCoordsFromPosition;
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
         uint32_t flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV;

@@ -106,10 +106,9 @@ private:
     HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
-        constexpr int32_t kGenerated = -1;  // needs no coordinates from the vertices
         stages.push_back({.texture = MdlFallbackTexture(MdlFallback::kClear),
                           .op = kMdlReplaceWhereAlphaHigh,
-                          .coordSet = kGenerated});
+                          .coordSet = kGrStageCoordsFromPosition});
         if (material.layering)
             if (HGrMaterial layered = MdlMakeLayered(stages, flags, material.sortOrder)) return layered;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show

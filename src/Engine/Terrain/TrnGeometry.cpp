@@ -4,13 +4,14 @@
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Terrain/TrnTerrain.h"
 
 namespace {
 
 constexpr uint32_t kStatisticsLayer = 5;  // the ground's number in the statistics
-constexpr int32_t kFromPlace = -1;        // texture coordinates come from the position
+constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
 // Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.

@@ -108,7 +108,7 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& mapRect) {
 
     if (!m_boxes) {
         const Owned white(GrTextureCreateSolid(0xFFFFFFFF));
-        constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
+        constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
         const GrMaterialStage stage = {white, 0, kGrStageModulates | kGrStageColorFromLight | kGrStageWireframe,
                                        kFromPlace};
         const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialIgnoresHaze));

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
+constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
 constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;

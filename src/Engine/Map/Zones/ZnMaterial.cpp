@@ -11,7 +11,7 @@
 namespace IZones {
 namespace {
 
-constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
+constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialTestsAlpha;
 
 // The alpha of the light's texture says how much shadow there is.
