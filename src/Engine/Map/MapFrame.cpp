@@ -29,9 +29,13 @@ void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
     auto lit = [&](uint8_t channel) { return uint8_t(MathRoundUInt(float(channel) * light.mainIntensity)); };
     const GrColorBytes sun = {lit(light.mainColor.blue), lit(light.mainColor.green), lit(light.mainColor.red)};
     map.wantsReflection =
-        WaterUpdate(*map.water, seconds, target, {EnvGetLightDirection(env), EnvArgb(sun)},
-                    {water.level, kEnvSkyRadius, std::bit_cast<WaterValues>(water.values), EnvGetWindDirection(env),
-                     std::bit_cast<GrArgb>(water.colors[0]), std::bit_cast<GrArgb>(water.colors[1])});
+        WaterUpdate(*map.water, seconds, target, {.direction = EnvGetLightDirection(env), .color = EnvArgb(sun)},
+                    {.level = water.level,
+                     .radius = kEnvSkyRadius,
+                     .values = std::bit_cast<WaterValues>(water.values),
+                     .wind = EnvGetWindDirection(env),
+                     .color = std::bit_cast<GrArgb>(water.colors[0]),
+                     .patternColor = std::bit_cast<GrArgb>(water.colors[1])});
 }
 
 void ShareLight(MapObject& map) {
@@ -109,7 +113,7 @@ void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* 
     EdCheck(map.updateCount > 0);
     PropsDraw(*map.props, PropsPass::kMain, seconds, map.updateCount, models, overlay);
     ZnDraw(map.zones.get(), ZnPass::kMain, seconds, EnvGetWindStrength(*map.environment), map.updateCount, models);
-    if (withDecals) MapOverlaysDraw(map.overlays, seconds, models);
+    if (withDecals) MapOverlaysDraw(map.overlays, seconds, models);  // these have nothing to do with `overlay`
     CollectTerrain(map, kSeen, models);
     if (map.seesWater) ShoreDraw(map.shore, map.vis.GetBits(kShoreVisibilityLevel), models);
     if (s_showsVisibility) map.visDebug.AddBoxes(models);
@@ -125,11 +129,11 @@ void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* 
 void SetHighDetail(bool isOn) {
     const bool hasChanged = Assign(s_hasHighDetail, isOn);
     if (!hasChanged) return;
-    const uint32_t level = isOn ? 2 : 1;
     EnvSetHazeScale(isOn ? 1.8f : 1);
-    ZnSetDetailLevel(level);
-    PropsSetDistanceMultiplier(level);
-    TrnSetRadiusMultiplier(level);  // high detail doubles the radius
+    const uint32_t multiplier = isOn ? 2 : 1;  // for the distances up to which plants, props and ground are drawn
+    ZnSetDetailLevel(multiplier);
+    PropsSetDistanceMultiplier(multiplier);
+    TrnSetRadiusMultiplier(multiplier);
     TrnLodSetScale(MapIsLoaded() ? MapCurrent().terrain.get() : nullptr, isOn ? 10 : 1);
     // Other code asks for full models, too, so these functions count their calls.
     ModelSetLodBias(isOn);
@@ -249,7 +253,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
         GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them
     }
-    map.seesEverythingNext = true;
+    map.seesEverythingNext = true;  // lets the terrain follow at once, although the view jumps back
     MapUpdate(before.eye, before.target, 0, before.up);
 }
 
