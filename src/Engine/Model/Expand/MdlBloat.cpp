@@ -67,12 +67,13 @@ void ExpandOutline(MsReader& in, Array<uint8_t>& out) {
 }
 void ExpandObstacles(MsReader& in, Array<uint8_t>& out) {
     ExpandBlock(in, out);  // copies everything; the loop only checks the lengths
-    for (uint32_t left = MdlTakeCount(in, 1, ~0u); left && in.Ok(); --left)
+    for (uint32_t left = MdlTakeCount(in, 1, kMdlNoLimit); left && in.Ok(); --left)
         in.Take(in.Get<MdlObstacleRecord>().planes * sizeof(GrPlane));
 }
 
 class Expansion {
 public:
+    // Expands the last file of `chain`, for whose sequences the others wait.
     Expansion(std::vector<uint32_t> chain, const MdlChunks& source)
         : m_id(chain.back()),
           m_source(source),

@@ -40,6 +40,7 @@ bool MdlBloatForDependents(std::vector<uint32_t> dependents, uint32_t id, ByteCu
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 
+constexpr uint32_t kMdlNoLimit = 0xFFFFFFFF;  // for MdlTakeCount
 // Reads a count. If it isn't between `least` and `most`, the reader fails.
 inline uint32_t MdlTakeCount(MsReader& in, uint32_t least, uint32_t most) {
     const uint32_t count = in.U32();

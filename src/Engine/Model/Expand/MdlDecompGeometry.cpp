@@ -6,7 +6,7 @@
 namespace {
 
 // For counts that only their field limits. The numbers in the code below are limits of the format.
-constexpr uint32_t kNoLimit = 0xFFFFFFFF, kMostIn16Bits = 0xFFFF;
+constexpr uint32_t kMostIn16Bits = 0xFFFF;
 
 class GeometryExpander {
 public:
@@ -30,7 +30,8 @@ public:
             m_header.unusedMeshes = uint16_t(ExpandEach(kMostIn16Bits, [&] { CopyTriangles<MdlUnusedMeshRecord>(); }));
         if (Has(kMdlStreaks)) CopyStreaks();
         if (Has(kMdlVisibilityLists))
-            m_header.visibilityLists = ExpandEach(kNoLimit, [&] { Copy<MdlSwitchableRecord>(CopyRecord<uint32_t>()); });
+            m_header.visibilityLists =
+                ExpandEach(kMdlNoLimit, [&] { Copy<MdlSwitchableRecord>(CopyRecord<uint32_t>()); });
         if (Has(kMdlClouds)) CopyClouds();
         return m_header;
     }
@@ -86,7 +87,7 @@ private:
 
     void CopyLightning() {
         m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kMostIn16Bits));
-        const uint32_t sources = MdlTakeCount(m_in, 1, kNoLimit), targets = MdlTakeCount(m_in, 1, kNoLimit);
+        const uint32_t sources = MdlTakeCount(m_in, 1, kMdlNoLimit), targets = MdlTakeCount(m_in, 1, kMdlNoLimit);
         Copy<MdlLightningRecord>(m_header.lightning);
         Copy<MdlLightningSourceRecord>(sources);
         Copy<MdlLightningTargetRecord>(targets);
@@ -109,8 +110,8 @@ private:
 
     void CopyClouds() {
         m_header.cloudBytes = m_in.U32();
-        m_header.clouds = MdlTakeCount(m_in, 1, kNoLimit);
-        m_header.emitters = MdlTakeCount(m_in, 1, kNoLimit);
+        m_header.clouds = MdlTakeCount(m_in, 1, kMdlNoLimit);
+        m_header.emitters = MdlTakeCount(m_in, 1, kMdlNoLimit);
         m_header.planes = m_in.U32();
         Copy(m_header.cloudBytes);
     }
