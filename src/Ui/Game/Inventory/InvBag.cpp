@@ -74,7 +74,7 @@ void Use(HFrame slot, uint32_t item) {
 }
 
 class InvBag : public UiWindow {
-    static constexpr InvGrid kGrid = {5, kInvSlotSize, {41, 50}, 4};
+    static constexpr InvGrid kGrid = {.columns = 5, .cell = kInvSlotSize, .step = {41, 50}, .margin = 4};
 
     void OnCreate(UserWord position) override {
         m_position = uint32_t(position);
@@ -209,7 +209,7 @@ class InvAggregate : public UiStackWindow {
 
 // The items in kBagUnclaimed.
 class InvAux : public UiWindow {
-    static constexpr InvGrid kGrid = {4, kInvSlotSize, {41, 50}, 0};
+    static constexpr InvGrid kGrid = {.columns = 4, .cell = kInvSlotSize, .step = {41, 50}, .margin = 0};
     enum Child { kAcceptAll, kFirstSlot };
 
     void OnCreate(UserWord) override {

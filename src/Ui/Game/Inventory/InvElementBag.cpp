@@ -95,7 +95,7 @@ private:
 };
 
 class InvElementBag : public UiWindow {
-    static constexpr InvGrid kGrid = {3, {50, 16}, {72, 20}, 4};
+    static constexpr InvGrid kGrid = {.columns = 3, .cell = {50, 16}, .step = {72, 20}, .margin = 4};
 
     void OnCreate(UserWord position) override {
         m_position = uint32_t(position);
