@@ -52,7 +52,7 @@ void PrefScheduleSave(PrefScope scope, PrefUrgency urgency) {
     SaveState& save = SaveOf(scope);
     const uint32_t now = TimeGetMs(), delay = kDelayMs[uint32_t(urgency)];
     if (!save.isPending) save = {.isPending = true, .firstChange = now, .due = now + delay};
-    // While a window's change waits for its long delay, a choice brings the save forward.
+    // A moved window is saved after a long delay. If the player changes an option meanwhile, both are saved soon.
     const uint32_t latest = save.firstChange + delay;
     const bool isSooner = int32_t(latest - save.due) < 0;  // right even if the clock has wrapped
     if (isSooner) save.due = latest;
@@ -81,7 +81,7 @@ void PrefSaveLocal() {
     for (uint32_t i = 0; i < kPrefFlagCount; ++i)
         if (const PrefFlagDef& def = PrefFlagGetDef(i); def.scope == PrefScope::kLocal)
             ProfileSetUInt(profile, kSection, def.name, PrefGetFlag(i) != 0);
-    for (uint32_t i = 0; i < kPrefEnumCount; ++i)
+    for (uint32_t i = 0; i < kPrefEnumCount; ++i)  // all of these are local
         ProfileSetUInt(profile, kSection, PrefEnumGetDef(i).name, PrefGetEnumPosition(i));
     for (uint32_t i = 0; i < kPrefValueCount; ++i)
         if (const PrefValueDef& def = PrefValueGetDef(i); def.scope == PrefScope::kLocal)

@@ -45,7 +45,8 @@ private:
 
 // How to reach a game server. The reconnect record contains this, so its layout can't change.
 struct MsConnection {
-    uint32_t value = 0;  // given by the old server or the login server, for the new one
+    // The old server or the login server gives `value` and `key`, and the new one wants to see both.
+    uint32_t value = 0;
     uint32_t map = 0;
     uint32_t isField = 0;
     SocketAddress address = {};
@@ -132,7 +133,7 @@ struct MsTournaments {
     };
     struct Entry {
         MsTournament tournament;
-        std::map<uint32_t, List> lists;
+        std::map<uint32_t, List> lists;  // by the number that Participation::list has, too
     };
     using Table = std::map<uint32_t, Entry>;
     struct Participation {  // a tournament in which the player's party takes part
@@ -205,7 +206,7 @@ void MsCliSendReady();
 // Reads the reconnect record: the connection, and the character that it is for.
 std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
-void MsCliStartReconnectRecord();
+void MsCliStartReconnectRecord();        // writes the record now, and again every minute
 void MsCliStopWritingReconnectRecord();  // the file stays
 
 void MsCliManCollectAllSkillImageIds();  // called when a game begins

@@ -55,7 +55,7 @@ MsManCache::Contents& MsManCache::Get() {
     if (m_contents) return *m_contents;
     m_contents = Load();
     if (!m_contents) {
-        m_contents = Contents();  // with `resetTime` 0, so that Get clears `upToDateMaps` after the next Load
+        m_contents = Contents();  // `resetTime` is 0, so `upToDateMaps` counts as too old after the next Load
         m_hasChanged = true;
     } else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor) {
         ClearUpToDateMaps();
@@ -94,7 +94,7 @@ std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> byt
     constexpr uint8_t kMediumStep = 254, kLongStep = 255;
     std::vector<uint32_t> ids;
     if (bytes.empty()) return ids;
-    uint16_t count;  // how many ids follow; only a hint
+    uint16_t count;  // the number of ids; only 0 matters, because the ids end with the bytes
     uint32_t id;
     if (!ByteCursorTake(bytes, count)) return {};
     if (!count) return ids;

@@ -27,6 +27,7 @@ public:
         if (HostFileGetInfo(m_path).kind == HostFileKind::kFile) {
             m_old = m_path + ".old";
             constexpr auto kOverwrite = std::filesystem::copy_options::overwrite_existing;
+            // Unlike the functions of HostFile.h, copy_file needs the path exactly as it is on the disk.
             std::filesystem::copy_file(HostPathCorrectCase(m_path), m_old, kOverwrite, error);
         }
         if (!error && HostFileReplace(m_path, m_data, m_use) == kHostOk) return true;

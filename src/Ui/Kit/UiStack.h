@@ -84,7 +84,7 @@ public:
         const float height = row.Place(picture, kUiFromTopLeft, size).Height();
         const float start = row.neededSize.x + gap;
         row.Gap(kMarginsLeft, gap);
-        row.neededSize = {};
+        row.neededSize = {};  // from here on, only what `beside` stacks
         beside(row);
         neededSize.x = std::max(neededSize.x, start + row.neededSize.x);
         Gap(kMarginsTop, std::max(height, row.neededSize.y));

@@ -207,7 +207,8 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
     if (axes.turn && !s_walk.last.turn) GmCamResetTurnTimer();
     axes.turn = RampTurn(axes, seconds);
     const Vec2 heading = Steer(agent, axes, seconds);
-    // If the character is on its way to a point, releasing a turn key doesn't stop it.
+    // Something else, such as a click, has made the turning character walk. Only the turn ends here, because Send would
+    // also stop the character.
     if (IsAgentMoving(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
         SetTurnRate(0);
     else if (!s_walk.isOverruled)
