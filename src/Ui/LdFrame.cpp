@@ -223,7 +223,7 @@ class Loading : public UiWindow {
             if (--m_picturesToHide == 0) FadeOut();
             return;
         }
-        if (const std::u16string server = DnStatServerAddress(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
+        if (const std::u16string server = DnStatGameServerAddress(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
             CtlTextSetText(Get(kServer), TextEncodePlain(server.c_str()));
             FrameShow(Get(kServer), true);
         }

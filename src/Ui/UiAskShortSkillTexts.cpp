@@ -26,11 +26,11 @@ private:
             return TextEncodeFormat(text, {{kCoded1, GmSkGetName(kSampleSkill)},
                                            {kCoded2, GmSkGetDescriptionTextRange(kSampleSkill, isConcise)}});
         };
-        UiDialogDress(Frame());
-        AddText(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));
-        AddText(kFullSample, u"FullSample", sample(kTextFullSample, false));
+        UiDialogDressAndLabelButtons(Frame());
+        AddMarkup(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));
+        AddMarkup(kFullSample, u"FullSample", sample(kTextFullSample, false));
         AddButton(kFull, u"BtnFull", kTextFull);
-        AddText(kConciseSample, u"ConciseSample", sample(kTextConciseSample, true));
+        AddMarkup(kConciseSample, u"ConciseSample", sample(kTextConciseSample, true));
         AddButton(kConcise, u"BtnConcise", kTextConcise);
     }
     void StackParts(UiStack& stack) const override {

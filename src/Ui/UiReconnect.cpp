@@ -32,7 +32,7 @@ private:
         FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         AddButton(kYes, u"BtnYes", kTextYes, kCtlBtnTakesEnter);
         AddButton(kNo, u"BtnNo", kTextNo, kCtlBtnTakesEscape);
-        AddText(kMessage, u"TxtMessage", TextEncodeId(offer.text));
+        AddMarkup(kMessage, u"TxtMessage", TextEncodeId(offer.text));
         const CtlImageListPicture icon = {s_icons.List(), kQuestionMark};
         FrameCreate(Frame(), 0, kIcon, CtlImageListProc, UserWord(&icon), u"ImgIcon");
         if (offer.mustWait) {

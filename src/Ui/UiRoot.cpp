@@ -121,7 +121,7 @@ class Root : public UiWindow {
     void OnCreate(UserWord) override {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
-        Listen(kUiOpenUrl, [this](const std::string& address) { UiWebAsk(Frame(), address.c_str()); });
+        Listen(kUiOpenUrl, [this](const std::string& address) { UiWebOpenOrAsk(Frame(), address.c_str()); });
         Listen(kUiLeaveGame, MsCliCancelConnect);
         Listen(kUiCharactersShown, [this] { ShowRatingIn(1); });
         Listen(kUiLoginShown, [this] { FrameKillTimer(Frame(), kUiRootRatingTimer); });
@@ -163,7 +163,7 @@ class Root : public UiWindow {
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kUiRootExit, kUiRootRestore, kUiRootMinimize})
             FrameShow(Get(button), GrDeviceFillsScreen(nullptr));
-        UiDeviceSaveScreen();  // here, because a new size or mode of the window rearranges the root frame
+        UiDeviceStoreWindowMode();  // here, because a new size or mode of the window rearranges the root frame
     }
     void OnScreenChanged() override { ChooseTextSize(); }
 

@@ -31,7 +31,7 @@ protected:
         for (; now < time; Note()) {
             world.Pass(kStepMs);
             now += kStepMs;
-            context->SendUnsent();
+            context->SendNextUnsentIfDue();
         }
         act();
         Note();

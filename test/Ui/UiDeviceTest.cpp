@@ -72,7 +72,7 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
             << chosen.width << " x " << chosen.height;
         GrDeviceSetCurrent(device);
         GrDeviceSetMode(device, GrDevMode::kFullScreen);
-        UiDeviceSaveScreen();
+        UiDeviceStoreWindowMode();
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
         UiDeviceSetOnTrial(true);
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kRefreshRate, 85);

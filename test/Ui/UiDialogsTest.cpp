@@ -101,20 +101,21 @@ TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
     constexpr int32_t kQuestion = 8;
     LoadPreferences();
     Browser browser;
-    UiWebAsk(window, "https://a.example/1");
+    UiWebOpenOrAsk(window, "https://a.example/1");
     Step();
     Key(kKeyEscape);
     EXPECT_EQ(FrameGetChild(window, kQuestion), 0u);
 
-    UiWebAsk(window, "https://a.example/2");
+    UiWebOpenOrAsk(window, "https://a.example/2");
     Step();
     DlgMsgSetChecked(FrameGetChild(window, kQuestion), true);
     Key(kKeyEnter);
     EXPECT_EQ(browser.Opened(), "https://a.example/2");
 
-    UiWebAsk(window, "https://a.example/3");
+    UiWebOpenOrAsk(window, "https://a.example/3");
     EXPECT_EQ(browser.Opened(), "https://a.example/3");
-    UiWebAsk(window, "https://wiki.a.example");  // players write these pages, so the game asks about them separately
+    // Players write these pages, so the game asks about them separately.
+    UiWebOpenOrAsk(window, "https://wiki.a.example");
     EXPECT_NE(FrameGetChild(window, kQuestion), 0u);
 }
 
@@ -123,7 +124,7 @@ TEST_F(UiDialogs, ShowAddressesAsTheyAre) {
     constexpr int32_t kQuestion = 8, kText = 1;
     LoadPreferences();
     PrefSetFlag(kPrefWarnOnUrlLaunchGeneric, 1);
-    UiWebAsk(window, "https://a.example/<s>");
+    UiWebOpenOrAsk(window, "https://a.example/<s>");
     const HFrame text = FrameGetChild(FrameGetChild(window, kQuestion), kText);
     EXPECT_EQ(ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()), "(68604 <quote=21>https://a.example/<s>)");
 }

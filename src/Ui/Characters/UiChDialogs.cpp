@@ -42,8 +42,8 @@ protected:
     static constexpr Buttons kRenameButtons = {.submit = 445, .cancel = 444};
     void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t credits = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
-        AddText(kExplanation, u"Text",
-                TextEncodeFormat(explanation, {{kStr1, CtlTextMlQuote(m_name).c_str()}, {kNum1, credits}}));
+        AddMarkup(kExplanation, u"Text",
+                  TextEncodeFormat(explanation, {{kStr1, CtlTextMlQuote(m_name).c_str()}, {kNum1, credits}}));
         AddButton(kSubmit, u"Submit", buttons.submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"Cancel", buttons.cancel, kCtlBtnTakesEscape);
     }
@@ -144,9 +144,9 @@ protected:
 class PaidRename : public Rename {
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 87530, kTextOldName = 87531, kTextNewName = 87532, kTextNoCredit = 87733;
-        Begin(name, kTextExplanation, kRenameButtons, UiChGetRenameCredits());
+        Begin(name, kTextExplanation, kRenameButtons, UiChGetRenameCreditsLeft());
         for (Child line : {kCredits, kConfirmed}) FrameCreate(Frame(), kUiStacked, line, UiRequirementProc);
-        Check(kCredits, kTextNoCredit, UiChGetRenameCredits());
+        Check(kCredits, kTextNoCredit, UiChGetRenameCreditsLeft());
         AddLabel(kOldNameLabel, u"OldNameLabel", kTextOldName);
         AddConfirmation();
         AddLabel(kNewNameLabel, u"NewNameLabel", kTextNewName);
@@ -176,7 +176,7 @@ class PaidRename : public Rename {
     void Validate() override {
         constexpr TextId kTextUnconfirmed = 87735;
         Check(kConfirmed, kTextUnconfirmed, IsConfirmed());
-        FrameEnable(Get(kSubmit), IsConfirmed() && HasNewName() && UiChGetRenameCredits());
+        FrameEnable(Get(kSubmit), IsConfirmed() && HasNewName() && UiChGetRenameCreditsLeft());
     }
 
     void Submit() override {
@@ -193,7 +193,7 @@ class PaidRename : public Rename {
 
 }  // namespace
 
-uint32_t UiChGetRenameCredits() {
+uint32_t UiChGetRenameCreditsLeft() {
     constexpr uint32_t kRenames = 89;  // an account feature
     const uint32_t bought = GcGetAccountFeature(kRenames);
     return bought - std::min(bought, GcGetPaidRenames());

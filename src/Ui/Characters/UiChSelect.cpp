@@ -171,7 +171,7 @@ private:
         const bool isEnabled = FrameIsEnabled(Frame()), hasChoice = !m_name.empty();
         for (Child child : {kPlay, kCreate}) FrameShow(Get(child), hasChoice);
         for (Child child : {kPlayNobody, kCreateFirst}) FrameShow(Get(child), !hasChoice);
-        FrameShow(Get(kRename), UiChGetRenameCredits());
+        FrameShow(Get(kRename), UiChGetRenameCreditsLeft());
         for (Child child : {kCreate, kCreateFirst}) FrameEnable(Get(child), isEnabled && m_count < UiChGetSlotCount());
         for (Child child : {kDelete, kRename, kPlay, kPlayNobody, kStatus})
             FrameEnable(Get(child), isEnabled && hasChoice);

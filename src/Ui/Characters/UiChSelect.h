@@ -51,7 +51,7 @@ enum UiChDialogNotify : uint32_t {
     kUiChDialogDone = 6,  // data: GcRenameResult*, after a rename
     kUiChDialogCancelled = 7,
 };
-uint32_t UiChGetRenameCredits();
+uint32_t UiChGetRenameCreditsLeft();
 
 // Asks whether a new character is for adventures or for the arenas.
 FrameProcedure UiPlayModeProc;

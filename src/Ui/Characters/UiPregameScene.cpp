@@ -67,12 +67,12 @@ bool UiPregameScene::Update(float seconds) {
         if (m_pieces[piece] || !FileExists(kFiles[piece])) continue;
         const uint32_t flags = kModelNoImpostor | kModelShowsAtOnce | (piece == kSky ? uint32_t(kModelIgnoresHaze) : 0);
         m_pieces[piece].Reset(ModelCreate(FileIdToName(kFiles[piece]), {}, flags));
-        if (piece == kMain) hasMoved = FindStage();
+        if (piece == kMain) hasMoved = UpdateStage();
     }
     return hasMoved;
 }
 
-bool UiPregameScene::FindStage() {
+bool UiPregameScene::UpdateStage() {
     std::vector<HGrModel> unseen;
     UpdateAndAdd(kMain, unseen, 0);  // updates the model, which moves its link points to their places
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], kCpsLinkMiddle);
@@ -84,8 +84,8 @@ void UiPregameScene::UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, fl
     if (m_pieces[piece] && ModelIsBuilt(m_pieces[piece])) ModelUpdate(m_pieces[piece], &models, seconds);
 }
 
-void UiPregameScene::AddCharacterHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models,
-                                               float seconds) const {
+void UiPregameScene::AddCharacterWithHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models,
+                                                   float seconds) const {
     if (HModel ground = m_pieces[kFigureGround]) {
         ModelSetPosition(ground, m_stage.position, m_stage.direction);
         ModelSetScale(ground, character.GetScale());
@@ -120,7 +120,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     std::vector<HGrModel> models, overlay, sky;
     const Piece water = HasFineWater() ? kFineWater : kPlainWater;
     for (Piece piece : {kMain, kShores, kMist, water}) UpdateAndAdd(piece, models, seconds);
-    if (character) AddCharacterHaloAndGround(*character, models, seconds);
+    if (character) AddCharacterWithHaloAndGround(*character, models, seconds);
     if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
         if (Assign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
         UpdateAndAdd(kMirror, overlay, seconds);

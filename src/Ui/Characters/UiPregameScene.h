@@ -19,8 +19,8 @@ public:
 private:
     enum Piece { kMain, kFigureHalo, kPlainWater, kFineWater, kMirror, kFigureGround, kSky, kShores, kMist, kPieces };
     void UpdateAndAdd(Piece piece, std::vector<HGrModel>& models, float seconds) const;
-    void AddCharacterHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
-    bool FindStage();
+    void AddCharacterWithHaloAndGround(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const;
+    bool UpdateStage();
 
     std::array<Owned<HModel>, kPieces> m_pieces;
     Owned<HGrLightZone> m_figureZone;

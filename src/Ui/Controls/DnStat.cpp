@@ -87,7 +87,7 @@ private:
             tip = TextAppendFormat(TextAppendId(TextAppendId(tip, kTextLineBreak), kTextLineBreak), line, params);
         };
         if (HasLatency()) add(kTextLatency, {{kNum1, m_latency.newest}, {kNum2, m_latency.average}});
-        if (const std::u16string server = DnStatServerAddress(); !server.empty())
+        if (const std::u16string server = DnStatGameServerAddress(); !server.empty())
             add(kTextServer, {{kStr1, server.c_str()}});
         // 1000 of these kilobytes count as a megabyte, as on the loading screen.
         if (const uint64_t kb = m_bytes / 1024; kb >= 1000)
@@ -113,7 +113,7 @@ void DnStatSetTrackingEnabled(bool isEnabled) {
     if (!isEnabled) StopDownloadTracking();
 }
 
-std::u16string DnStatServerAddress() {
+std::u16string DnStatGameServerAddress() {
     const SocketAddress address = MsCliGetServerAddress();
     char16_t name[32] = {};
     if (ExeAddrCompare(address, {}) != 0) ExeAddrToString(address, name, std::size(name), ExeAddrFormat::kHost);

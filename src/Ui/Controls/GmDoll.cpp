@@ -122,7 +122,7 @@ void Doll::SetInteraction(const GmDollInteraction& interaction) {
     constexpr uint32_t kHandFile = 122693;
     constexpr uint32_t kToTurn = kFrTakesRight, kToZoom = kFrTakesMiddle | kFrTakesWheel;
     m_interaction = interaction;
-    m_camera.AllowZoomTo(interaction.mayZoomTo);
+    m_camera.SetGoalOfNextZoom(interaction.mayZoomTo);
     FrameSetMouseFlags(Frame(),
                        kFrTakesLeft | kFrTakesHover | (interaction.isTurnable ? kToTurn : 0) |
                            (interaction.mayZoomTo < kGmDollNoPreset ? kToZoom : 0),

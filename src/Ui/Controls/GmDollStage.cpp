@@ -121,7 +121,7 @@ void GmDollCamera::Request(const GmDollView& view) {
     m_jumps |= view.isAtOnce;
 }
 
-void GmDollCamera::AllowZoomTo(GmDollPreset preset) {
+void GmDollCamera::SetGoalOfNextZoom(GmDollPreset preset) {
     const bool showsWholeFigure = m_zoom.target == 0;
     if (preset < kGmDollNoPreset && showsWholeFigure) m_preset = preset;
 }

@@ -13,7 +13,7 @@ constexpr uint32_t kGmDollBodyBounds = 1;  // for ModelGetBounds: the body of a 
 class GmDollCamera {
 public:
     void Request(const GmDollView& view);
-    void AllowZoomTo(GmDollPreset preset);
+    void SetGoalOfNextZoom(GmDollPreset preset);
     void Restart();  // call this for a new figure
     void TurnBy(float radians);
     void ZoomBy(float shareOfRange);

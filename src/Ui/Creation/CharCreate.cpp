@@ -41,7 +41,7 @@ class CameraHelp : public CrWindow {
     void Build() override {
         constexpr TextId kTextHelp = 438;
         FrameHandlerPush(Frame(), UiPanelProc, 0);
-        AddText(0, u"TxtHelp", TextEncodeId(kTextHelp));
+        AddMarkup(0, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameSetForm(Frame(), u"CharCreate-CameraHelp");
     }
     void OnPaint(const FrPaint& paint) override {
@@ -97,7 +97,7 @@ private:
         UiIconOverlayListRelease();
         CpsShutdown();  // clears its cache, which has every look that was tried
     }
-    void OnUpdate(const FrUpdate&) override { m_context->SendUnsent(); }
+    void OnUpdate(const FrUpdate&) override { m_context->SendNextUnsentIfDue(); }
 
     void Refresh() {
         constexpr struct {

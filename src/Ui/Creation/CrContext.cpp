@@ -49,7 +49,7 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
         m_listener.Listen(notice, [this](uint32_t item) { OnServerReportedItem(item, true); });
 }
 
-void CrContext::SendUnsent() {
+void CrContext::SendNextUnsentIfDue() {
     if (!MayAsk()) return;
     if (m_unsentProfession && HasRested(m_professionTime, kProfessionRestMs))
         SendProfession(*m_unsentProfession);
@@ -57,7 +57,7 @@ void CrContext::SendUnsent() {
         SendDye(MathLowestSetBit(uint32_t(m_dyesUnsent.to_ulong())));
 }
 
-void CrContext::TellCanCreate() {
+void CrContext::TellIfCanCreateChanged() {
     if (Assign(m_couldCreate, CanCreate())) FrameBroadcast(kCrCanCreateChanged);
 }
 
@@ -85,7 +85,7 @@ void CrContext::SetChapter(uint32_t chapter) {
         m_unsentProfession = keepsProfession ? m_profession : 1;
         if (MayAsk()) SendProfession(*m_unsentProfession);
     }
-    TellCanCreate();
+    TellIfCanCreateChanged();
     FrameBroadcast(kCrChapterSet);
 }
 
@@ -104,7 +104,7 @@ void CrContext::RequestProfession(uint32_t profession) {
     if (MayAsk() && HasRested(m_professionTime, kProfessionRestMs)) return SendProfession(profession);
     m_unsentProfession = profession;
     m_professionTime = TimeGetMs();
-    TellCanCreate();
+    TellIfCanCreateChanged();
 }
 
 void CrContext::SendProfession(uint32_t profession) {
@@ -112,7 +112,7 @@ void CrContext::SendProfession(uint32_t profession) {
     m_askedProfession = profession;
     m_professionTime = TimeGetMs();
     m_awaits = true;
-    TellCanCreate();
+    TellIfCanCreateChanged();
     constexpr uint32_t kArenas = 0;  // in place of a chapter
     ChCliChooseProfession(m_isForArena ? kArenas : m_chapter, profession);
     // The server gives the character new clothes, which have to be dyed again. The weapons are sent, too.
@@ -127,7 +127,7 @@ void CrContext::OnServerConfirmedProfession(uint32_t profession) {
         FrameBroadcast(kCrLooksChanged, kAppearanceProfession);
         PlayProfessionTheme();
     }
-    TellCanCreate();
+    TellIfCanCreateChanged();
 }
 
 void CrContext::SetAppearanceField(AppearanceField field, uint32_t index) {
@@ -151,7 +151,7 @@ void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
         m_dyesUnsent.set(slot);
         m_dyeTime = TimeGetMs();
     }
-    TellCanCreate();
+    TellIfCanCreateChanged();
 }
 
 void CrContext::SendDye(uint32_t slot) {
@@ -159,7 +159,7 @@ void CrContext::SendDye(uint32_t slot) {
     m_dyesAwaited.set(slot);
     m_dyeTime = TimeGetMs();
     m_awaits = true;
-    TellCanCreate();
+    TellIfCanCreateChanged();
     ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
@@ -174,7 +174,7 @@ void CrContext::OnServerReportedItem(uint32_t item, bool isWorn) {
         m_dyesAwaited.reset(slot);
         FrameBroadcast(kCrItemChanged, slot);
     }
-    TellCanCreate();
+    TellIfCanCreateChanged();
 }
 
 void CrContext::ShowHeadgear(bool isShown) {
@@ -183,5 +183,5 @@ void CrContext::ShowHeadgear(bool isShown) {
 
 void CrContext::SetNameAccepted(bool isAccepted) {
     m_hasName = isAccepted;
-    TellCanCreate();
+    TellIfCanCreateChanged();
 }

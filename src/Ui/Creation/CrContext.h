@@ -30,7 +30,7 @@ class CrContext {
 public:
     CrContext(bool isForArena, HFrame pregame);
     // Sends a choice that the server hasn't got yet, as soon as it may. Call this once per rendered frame.
-    void SendUnsent();
+    void SendNextUnsentIfDue();
 
     HFrame Pregame() const { return m_pregame; }
     bool IsPvp() const { return m_isForArena; }
@@ -73,7 +73,7 @@ private:
     void OnServerConfirmedProfession(uint32_t profession);
     void OnServerReportedItem(uint32_t item, bool isWorn);
     void PlayProfessionTheme() const;
-    void TellCanCreate();
+    void TellIfCanCreateChanged();
 
     HFrame m_pregame;
     bool m_isForArena;

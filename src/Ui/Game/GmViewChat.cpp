@@ -36,14 +36,14 @@ void OnFriendChanged(const FriendChanged& change) {
     const bool hasGone = person.status == FriendStatus::kOffline && change.oldStatus != FriendStatus::kOffline &&
                          change.oldStatus != FriendStatus::kUnknown;
     if (person.type == FriendType::kFriend && (hasCome || hasGone))
-        GmPersonAnnounceFriend(hasCome, person.account, person.name);
+        GmPersonAnnounceFriendSoon(hasCome, person.account, person.name);
 }
 
 void OnMemberChanged(const GuildMemberChanged& change) {
     const GuildClient::Member& member = *change.member;
     const bool isOwn = member.name == MsCliGetCharacterName() || member.character == MsCliGetCharacterName();
     const bool isOnline = member.onlineState != 0, wasOnline = change.oldOnlineState != 0;
-    if (!isOwn && isOnline != wasOnline) GmPersonAnnounceGuildMember(isOnline, member.name, member.character);
+    if (!isOwn && isOnline != wasOnline) GmPersonAnnounceGuildMemberSoon(isOnline, member.name, member.character);
 }
 
 void Notify(CodedString text) {

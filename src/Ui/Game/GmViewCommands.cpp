@@ -51,7 +51,7 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     const bool isFlying = GmCamGetModeRequest(kGmCamFree);
     if (GmViewOnDeveloperKey(key)) return;
     if (isFlying && GmCamFreeCamKeyDown(key.code)) return;
-    if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
+    if (CiCliIsRunning() || !GmCommandIsAvailable(key.code)) return;
     if (GmViewIsCoveredByWorldMap() && key.code != kCmdWorldMap) return;
     const bool canWalk = GmViewGetPlayerRole() == kGmPlaying && !isFlying;
     if (canWalk && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();

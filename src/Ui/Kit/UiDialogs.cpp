@@ -69,7 +69,7 @@ private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
         constexpr float kPatienceSeconds = 3;  // the box only appears if the answer takes longer than this
-        UiDialogDress(Frame());
+        UiDialogDressAndLabelButtons(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
         FrameSetTimer(Frame(), 0, kPatienceSeconds);
     }
@@ -89,7 +89,7 @@ public:
 
 private:
     void OnCreate(UserWord text) override {
-        UiDialogDress(Frame());
+        UiDialogDressAndLabelButtons(Frame());
         if (text) m_text = reinterpret_cast<CodedString>(text);
     }
 
@@ -109,7 +109,7 @@ private:
 
 }  // namespace
 
-void UiDialogDress(HFrame box) {
+void UiDialogDressAndLabelButtons(HFrame box) {
     constexpr TextId kTextOk = 23, kTextYes = 25, kTextNo = 26;
     FrameHandlerPush(box, UiCtlDlgProc, 0);
     FrameHandlerPush(box, MarginProc, 0);
@@ -123,7 +123,7 @@ void UiDialogDress(HFrame box) {
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style) {
     if (const HFrame earlier = FrameGetChild(parent, childId)) FrameDestroy(earlier);
     const HFrame box = FrameCreate(parent, style, childId, UiMsgBoxProc, UserWord(question));
-    UiDialogDress(box);
+    UiDialogDressAndLabelButtons(box);
     return box;
 }
 

@@ -25,7 +25,7 @@ void UiReauthDialogSetProc(FrameProc proc);  // the login screens register their
 // parent with kDlgMsgYes or kDlgMsgNo.
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
 // Gives other message boxes that are based on UiMsgBoxProc the same look, and the usual captions on their buttons.
-void UiDialogDress(HFrame box);
+void UiDialogDressAndLabelButtons(HFrame box);
 
 // A box for a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The
 // caller destroys it when the request ends.

@@ -23,7 +23,7 @@ HFrame UiForm::AddLabel(int32_t id, const char16_t* name, TextId text) const {
     return label;
 }
 
-HFrame UiForm::AddText(int32_t id, const char16_t* name, CodedString text) const {
+HFrame UiForm::AddMarkup(int32_t id, const char16_t* name, CodedString text) const {
     HFrame paragraph = FrameCreate(Frame(), m_partStyle, id, CtlTextMlProc, UserWord(text), name);
     CtlTextMlSetLinkColor(paragraph, kUiLink);
     CtlTextMlSetLinkHoverColor(paragraph, kUiLinkHover);

@@ -22,8 +22,8 @@ protected:
     explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}  // a style that all parts get
 
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
-    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
-    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
+    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;        // the label of a box
+    HFrame AddMarkup(int32_t id, const char16_t* name, CodedString text) const;  // CtlTextMl.h
     HFrame AddEditBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
     HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a CtlTextBtn

@@ -57,7 +57,7 @@ public:
 private:
     void OnCreate(UserWord address) override {
         m_address = reinterpret_cast<const char*>(address);
-        UiDialogDress(Frame());
+        UiDialogDressAndLabelButtons(Frame());
         const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // the address may contain markup
         CodedString text = TextEncodeFormat(kTextQuestion, {{kStr1, shown.c_str()}});
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraphBreak), kTextWiki);
@@ -101,7 +101,7 @@ UserWord UiCtlUrlProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-void UiWebAsk(HFrame root, const char* address) {
+void UiWebOpenOrAsk(HFrame root, const char* address) {
     constexpr int32_t kQuestion = 8;  // kUiRootWebQuestion of UiScreens.h
     if (!PrefGetFlag(AskingFlag(address))) return Open(address);
     if (HFrame old = FrameGetChild(root, kQuestion)) FrameDestroy(old);

@@ -14,4 +14,4 @@ void UiOpenUrlW(const char16_t* address);
 FrameProcedure UiCtlUrlProc;
 constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};  // gets such an index
 
-void UiWebAsk(HFrame root, const char* address);  // the root frame calls this for kUiOpenUrl
+void UiWebOpenOrAsk(HFrame root, const char* address);  // the root frame calls this for kUiOpenUrl

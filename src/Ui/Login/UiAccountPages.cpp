@@ -66,7 +66,7 @@ class EmailPage : public Page {
         constexpr TextId kTextIsEmail = 52, kTextEmailsMatch = 129, kTextIsLong = 297, kTextPasswordsMatch = 53;
         FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool);
         AddTitle(kHeading, u"EmailPolicyText", kTextPolicy);
-        AddText(kExplanation, u"EmailExplain", TextEncodeId(kTextExplanation));
+        AddMarkup(kExplanation, u"EmailExplain", TextEncodeId(kTextExplanation));
         AddFields(kFields);
         AddCheck(kEmail, u"ErrorEmail", TextEncodeId(kTextIsEmail));
         AddCheck(kEmailAgain, u"ErrorEmailVerify", TextEncodeId(kTextEmailsMatch));

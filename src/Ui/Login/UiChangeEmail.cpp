@@ -35,7 +35,7 @@ class ChangeEmail : public UiForm {
         GcGetLoginName(account, std::size(account));
         m_account = account;
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
-        AddText(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{kStr1, account}}));
+        AddMarkup(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{kStr1, account}}));
         AddLabel(kAddressLabel, u"TxtEmail1", kTextAddress);
         AddEditBox(kAddress, u"EditEmail1", kUiAccountNameSize);
         AddLabel(kRepeatedLabel, u"TxtEmail2", kTextRepeated);

@@ -24,7 +24,7 @@ class ChooseAccount : public UiStackForm {
         std::ranges::sort(m_names, [](const std::u16string& a, const std::u16string& b) {
             return CtlTextSelectableCompareNumeric(b.c_str(), a.c_str());  // whether `b` comes after `a`
         });
-        AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
+        AddMarkup(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameCreate(Frame(), kCtlTakesFocus, kList, UiCtlListBoxProc, 0, u"LstAccounts");
         for (const std::u16string& name : m_names) {
             const CtlListCellInfo cell = {.text = TextEncodePlain(name.c_str()), .flags = kCtlListCellIsOneLine};

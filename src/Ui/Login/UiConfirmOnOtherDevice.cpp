@@ -13,7 +13,7 @@ constexpr TextId kTextConfirm = 88922;
 
 class ConfirmOnOtherDevice : public UiStackForm {
     void OnCreate(UserWord) override {
-        AddText(kText, u"TxtConfirm", TextEncodeId(kTextConfirm));
+        AddMarkup(kText, u"TxtConfirm", TextEncodeId(kTextConfirm));
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
         FrameSubscribe(Frame(), kFrPosted);
     }

@@ -49,7 +49,7 @@ private:
         m_character = AddEditBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
         // These labels are larger than those of other forms.
         for (Child label : {kAccountLabel, kPasswordLabel, kCharacterLabel}) FrameSetFont(Get(label), kStyleLabel);
-        const HFrame help = AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
+        const HFrame help = AddMarkup(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
         CtlTextMlSetColor(help, kUiQuietText);
         if (!FrameGetStyle(Frame(), kUiCantRemember)) AddRemember();
 

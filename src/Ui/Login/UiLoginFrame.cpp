@@ -276,7 +276,7 @@ private:
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
         FrameHandlerPush(AddPicture(kRatingReason, kRatingReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);
-        FrameSetFont(AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating)), kStyleList);
+        FrameSetFont(AddMarkup(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating)), kStyleList);
         Place();
     }
 

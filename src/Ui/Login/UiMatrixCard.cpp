@@ -144,7 +144,7 @@ private:
 
     void OnCreate(UserWord cells) override {
         FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleList);
-        AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
+        AddMarkup(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         AddEditBox(kAnswer, u"EditAnswer", kAnswerSize, kCtlEditIsPassword);
         FrameCreate(Frame(), 0, kCard, UiWindowProc<Card>, cells, u"Card");
         FrameCreate(Frame(), 0, kKeypad, UiWindowProc<Keypad>, 0, u"Keypad");

@@ -24,11 +24,11 @@ constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextS
 class UnconfirmedEmail : public UiStackForm {
     void OnCreate(UserWord address) override {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
-        AddText(kAddress, u"TxtAddress",
-                TextEncodeFormat(kTextAddress, {{kStr1, reinterpret_cast<const char16_t*>(address)}}));
-        AddText(kChange, u"TxtChange", TextEncodeId(kTextChange));
-        AddText(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
-        AddText(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
+        AddMarkup(kAddress, u"TxtAddress",
+                  TextEncodeFormat(kTextAddress, {{kStr1, reinterpret_cast<const char16_t*>(address)}}));
+        AddMarkup(kChange, u"TxtChange", TextEncodeId(kTextChange));
+        AddMarkup(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
+        AddMarkup(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
         for (Child text : {kChange, kSendAgain, kSkip}) CtlTextMlSetColor(Get(text), kUiPlainText);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
     }

@@ -55,9 +55,9 @@ class General : public UiOptionsPage {
                          kTextFloaterScale = 31686;
         AddHeader(kHeader, kTextHeader, u"HeaderText");
         AddLabel(kTextLabel, kTextTextLanguage, u"LanguagesText");
-        AddList(kTextList, u"LanguagesDropList");
+        AddDropList(kTextList, u"LanguagesDropList");
         AddLabel(kAudioLabel, kTextAudioLanguage, u"LanguagesAudioText");
-        AddList(kAudioList, u"LanguagesAudioDropList");
+        AddDropList(kAudioList, u"LanguagesAudioDropList");
         AddLabel(kFilterLabel, kTextFilter, u"FilterText");
         AddFilter(isFilterLocked);
         for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
@@ -77,7 +77,7 @@ class General : public UiOptionsPage {
     void AddFilter(bool isLocked) {
         constexpr TextId kTextFirstLevel = 1379;
         constexpr uint32_t kStrictest = 2;
-        const HFrame list = AddList(kFilterList, u"FilterDropList");
+        const HFrame list = AddDropList(kFilterList, u"FilterDropList");
         for (uint32_t level = 0; level <= kStrictest; ++level)
             CtlDropListAddItem(list, {TextEncodeId(kTextFirstLevel + level), level});
         CtlDropListFindValue(list, std::min(PrefGetChatFilterLevel(), kStrictest));

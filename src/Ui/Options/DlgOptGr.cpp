@@ -62,7 +62,7 @@ private:
         AddHeader(kHeader, kTextHeader, u"TxtHeader");
         for (const Choice& choice : kChoices) {
             CtlTextSetColor(AddLabel(choice.label, choice.text, choice.labelName), kUiLabelText);
-            const HFrame list = AddList(choice.list, choice.listName);
+            const HFrame list = AddDropList(choice.list, choice.listName);
             for (int32_t i = 0; i < choice.count; ++i)
                 CtlDropListAddItem(
                     list, {TextEncodeId(choice.text + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
@@ -219,13 +219,13 @@ class Graphics : public UiOptionsPage {
         constexpr TextId kTextLevel = 1357, kTextLowest = 1358, kTextHighest = 1359;
         AddHeader(kHeader, kTextHeader, u"TxtHeader");
         AddLabel(kScreenLabel, kTextScreen, u"TxtResolution");
-        AddList(kScreens, u"DropResolution");
+        AddDropList(kScreens, u"DropResolution");
         AddLabel(kRateLabel, kTextRefreshRate, u"TxtRefresh");
-        AddList(kRates, u"DropRefresh");
+        AddDropList(kRates, u"DropRefresh");
         AddLabel(kSamplesLabel, kTextSamples, u"TxtMultiSample");
-        FillSamples(AddList(kSamples, u"DropMultiSample"));
+        FillSamples(AddDropList(kSamples, u"DropMultiSample"));
         AddLabel(kTextSizeLabel, kTextInterfaceSize, u"TxtScale");
-        const HFrame sizes = AddList(kTextSizes, u"DropScale");
+        const HFrame sizes = AddDropList(kTextSizes, u"DropScale");
         // The smallest size has the value -1.
         for (int32_t size = -1; TextId text : kInterfaceSizes)
             CtlDropListAddItem(sizes, {TextEncodeId(text), uint32_t(size++)});
@@ -310,18 +310,18 @@ class Graphics : public UiOptionsPage {
         const Screen& screen = m_screens[selection.screen];
         const bool isFull = screen.mode == kFullScreen;
         if (!Setting(kFullScreen, kLockableBackBuffer))
-            UiDeviceChangeIfDifferent(kFullScreen, {{kAntiAliasing, selection.samples}});
-        UiDeviceChangeIfDifferent(kWindowed, {{kAntiAliasing, selection.samples}});
+            UiDeviceChangeForMode(kFullScreen, {{kAntiAliasing, selection.samples}});
+        UiDeviceChangeForMode(kWindowed, {{kAntiAliasing, selection.samples}});
         PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
 
         bool isNewMode = GrDeviceGetMode(nullptr) != screen.mode;
         if (isFull) {
-            isNewMode |= UiDeviceChangeIfDifferent(
+            isNewMode |= UiDeviceChangeForMode(
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
             UiDeviceUndoTrial();  // a mode on trial hasn't been confirmed
-            UiDeviceChangeIfDifferent(kWindowed, {{kBorderless, screen.isBorderless}});
+            UiDeviceChangeForMode(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);
         if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;

@@ -117,7 +117,7 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
     return nullptr;
 }
 
-void UiDeviceSaveScreen() {
+void UiDeviceStoreWindowMode() {
     using enum GrDevSetting;
     if (s_beforeTrial) return;
     const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
@@ -140,7 +140,7 @@ void UiDeviceSetOnTrial(bool isOnTrial) {
     }
     const bool hasChanged = now != s_beforeTrial;
     s_beforeTrial.reset();
-    UiDeviceSaveScreen();
+    UiDeviceStoreWindowMode();
     if (!hasChanged) return;
     PrefSetValue(kPrefScreenSizeX, now.size.width);
     PrefSetValue(kPrefScreenSizeY, now.size.height);
@@ -151,7 +151,7 @@ bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
 void UiDeviceUndoTrial() {
     using enum GrDevSetting;
     if (!s_beforeTrial) return;
-    UiDeviceChangeIfDifferent(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},
-                                                       {kHeight, s_beforeTrial->size.height},
-                                                       {kRefreshRate, s_beforeTrial->refreshRate}});
+    UiDeviceChangeForMode(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},
+                                                   {kHeight, s_beforeTrial->size.height},
+                                                   {kRefreshRate, s_beforeTrial->refreshRate}});
 }

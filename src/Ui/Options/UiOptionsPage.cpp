@@ -25,7 +25,7 @@ HFrame UiOptionsPage::AddCheckBox(int32_t id, TextId text, const char16_t* name)
 HFrame UiOptionsPage::AddButton(int32_t id, TextId text, const char16_t* name, uint32_t style) const {
     return Add(id, UiCtlBtnProc, style | kUiBtnHasFace | kCtlBtnIsWider, text, name);
 }
-HFrame UiOptionsPage::AddList(int32_t id, const char16_t* name) const {
+HFrame UiOptionsPage::AddDropList(int32_t id, const char16_t* name) const {
     return Add(id, UiCtlDropListProc, kCtlDropListIsOneLine, kTextNone, name);
 }
 HFrame UiOptionsPage::AddSlider(int32_t id, int32_t maximum, const char16_t* name) const {

@@ -33,7 +33,7 @@ protected:
     HFrame AddNote(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
     HFrame AddCheckBox(int32_t id, TextId text, const char16_t* name = nullptr) const;
     HFrame AddButton(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
-    HFrame AddList(int32_t id, const char16_t* name) const;
+    HFrame AddDropList(int32_t id, const char16_t* name) const;
     HFrame AddSlider(int32_t id, int32_t maximum, const char16_t* name = nullptr) const;
     uint32_t ValueOf(int32_t list) const;               // the value of the list's selected item
     static UiStack StackInside(const FrArrange& page);  // with the usual margins

@@ -65,7 +65,7 @@ static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each qu
 }  // namespace
 
 // Reads all settings before it changes any, because reading a setting applies all earlier changes.
-bool UiDeviceChangeIfDifferent(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
+bool UiDeviceChangeForMode(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
     std::vector<UiDeviceSetting> changes;
     for (const UiDeviceSetting& wanted : settings)
         if (GrDeviceGetModeSetting(nullptr, mode, wanted.setting) != wanted.value) changes.push_back(wanted);
@@ -75,7 +75,7 @@ bool UiDeviceChangeIfDifferent(GrDevMode mode, std::initializer_list<UiDeviceSet
 
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
-        UiDeviceChangeIfDifferent(mode, {{setting, value}});
+        UiDeviceChangeForMode(mode, {{setting, value}});
 }
 
 void UiQualityApplyPreferences() {

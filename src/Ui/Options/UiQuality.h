@@ -39,7 +39,7 @@ struct UiDeviceSetting {
 };
 // Changes several settings together, so that the device is reset only once. Returns false if all had these values
 // already.
-bool UiDeviceChangeIfDifferent(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
+bool UiDeviceChangeForMode(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
 // Convert between the device's gamma and the position of a slider from 0 to 1000.
 uint32_t UiGammaOfSlider(int32_t position);

@@ -50,13 +50,13 @@ TEST(Clock, SweepsClockwiseFromTheTop) {
         Vec2 first;
     } kCases[] = {{0, 6, {0.5f, 1}}, {0.125f, 5, {1, 1}}, {0.25f, 5, {1, 0.5f}}, {0.875f, 2, {0, 1}}};
     for (const auto& test : kCases) {
-        const std::vector<Vec2> outline = GmClockGetWedge({0, 0, 1, 1}, test.turn);
+        const std::vector<Vec2> outline = GmClockGetRemainingWedge({0, 0, 1, 1}, test.turn);
         ASSERT_EQ(outline.size(), test.points) << test.turn;
         EXPECT_NEAR(outline[0].x, test.first.x, 1e-5f);
         EXPECT_NEAR(outline[0].y, test.first.y, 1e-5f);
         EXPECT_EQ(outline.back(), (Vec2{0.5f, 1}));
     }
-    EXPECT_TRUE(GmClockGetWedge({0, 0, 1, 1}, 1).empty());
+    EXPECT_TRUE(GmClockGetRemainingWedge({0, 0, 1, 1}, 1).empty());
 }
 
 TEST(KeyGlyph, IsThereForDigitsAndFunctionKeys) {

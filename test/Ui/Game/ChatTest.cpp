@@ -200,10 +200,10 @@ TEST_F(Chat, OneLineTellsOfAFriendWhoIsAlsoInTheGuild) {
     std::vector<std::string> lines;
     NoticeListener chat;
     chat.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(ReadCoded(line.text)); });
-    GmPersonAnnounceFriend(true, u"Ana", u"Lys");
+    GmPersonAnnounceFriendSoon(true, u"Ana", u"Lys");
     GmPersonTick(1);
-    GmPersonAnnounceGuildMember(true, u"ANA", u"Bo");
-    GmPersonAnnounceFriend(false, u"Ana", u"Ana");
+    GmPersonAnnounceGuildMemberSoon(true, u"ANA", u"Bo");
+    GmPersonAnnounceFriendSoon(false, u"Ana", u"Ana");
     GmPersonTick(1);
     EXPECT_EQ(lines, std::vector<std::string>{"(70172 (70169 <quote=3>Ana <quote=3>Lys <quote=2>Bo))"});
     GmPersonTick(1);

@@ -269,7 +269,7 @@ TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
         << "Alt+Enter would bring the refused size back";
 
     Choose(kScreens, 3);
-    UiDeviceSaveScreen();
+    UiDeviceStoreWindowMode();
     EXPECT_NE(PrefGetValue(kPrefScreenSizeX), 1280u) << "the next start would use a size that may give a black screen";
     FrameDestroy(std::exchange(page, 0));
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);

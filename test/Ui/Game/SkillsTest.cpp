@@ -167,8 +167,8 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     Enter(kTown);
     Say(221, {kMend, 2});
     Say(221, {kSpark, 1});
-    EXPECT_EQ(GmDeckGetAvailableSkills(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
-    EXPECT_TRUE(GmDeckGetAvailableSkills(kFoe, {}).empty());
+    EXPECT_EQ(GmDeckGetSkillsForBar(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
+    EXPECT_TRUE(GmDeckGetSkillsForBar(kFoe, {}).empty());
 
     Press('K');
     const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };

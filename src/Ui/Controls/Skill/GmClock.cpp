@@ -11,7 +11,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Ui/Kit/UiPicture.h"
 
-std::vector<Vec2> GmClockGetWedge(const FrRect& rect, float elapsedFraction) {
+std::vector<Vec2> GmClockGetRemainingWedge(const FrRect& rect, float elapsedFraction) {
     static constexpr struct {
         float fraction;
         Vec2 direction;
@@ -53,7 +53,7 @@ void GmClock::UpdateGeometry() const {
         Vec3 position;
         Vec2 texture = {0.5f, 0.5f};
     };
-    const std::vector<Vec2> outline = GmClockGetWedge(m_rect, m_elapsed / m_duration);
+    const std::vector<Vec2> outline = GmClockGetRemainingWedge(m_rect, m_elapsed / m_duration);
     if (outline.empty()) return;  // run out: the owner stops showing the clock
     std::vector<uint16_t> indices;
     auto* vertices = static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(outline.size() + 1)));

@@ -8,7 +8,7 @@
 
 // Returns the wedge's corners on the rectangle's border, clockwise from the moving edge. Empty when the time is
 // over.
-std::vector<Vec2> GmClockGetWedge(const FrRect& rect, float elapsedFraction);
+std::vector<Vec2> GmClockGetRemainingWedge(const FrRect& rect, float elapsedFraction);
 
 class GmClock {
 public:

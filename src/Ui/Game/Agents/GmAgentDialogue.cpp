@@ -43,7 +43,7 @@ class Speech : public GmMessageInQueue<> {
                                          .tag = CtlTextMlGetTextBeforeMark(Get(kName)).c_str(),
                                          .sender = m_speaker,
                                          .isShownElsewhere = true});
-        const bool isHurried = m_isLong && GmAskParentQueue(Frame(), kUiQueuedAsksNext);
+        const bool isHurried = m_isLong && GmGetQueueAnswer(Frame(), kUiQueuedAsksNext);
         constexpr float kFadeInSeconds = 1;  // a hurried line does without this
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }

@@ -52,7 +52,7 @@ class NoticeList : public GmWindow {
 
         Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
             Add(notice);
-            if (GmAskParentQueue(Frame(), kUiQueuedAsksTurn)) return Show();  // silently, unless it is the first line
+            if (GmGetQueueAnswer(Frame(), kUiQueuedAsksTurn)) return Show();  // silently, unless it is the first line
             m_isUnheard = true;
             Notify(kUiQueuedWaitsAgain);
         });

@@ -46,10 +46,10 @@ CodedString GetNames(const Notice& notice) {
 
 }  // namespace
 
-void GmPersonAnnounceFriend(bool isOnline, std::u16string_view account, std::u16string_view character) {
+void GmPersonAnnounceFriendSoon(bool isOnline, std::u16string_view account, std::u16string_view character) {
     FindOrAdd(isOnline, std::u16string(account)).character = character;
 }
-void GmPersonAnnounceGuildMember(bool isOnline, std::u16string_view account, std::u16string_view member) {
+void GmPersonAnnounceGuildMemberSoon(bool isOnline, std::u16string_view account, std::u16string_view member) {
     FindOrAdd(isOnline, std::u16string(account)).member = member;
 }
 

@@ -16,6 +16,6 @@ FrameProcedure GmNotifyTextProc;
 
 // When friends or guild members come online or go offline, the chat says so two seconds later. By then the friends list
 // and the guild have both reported it, and one line is enough for the two.
-void GmPersonAnnounceFriend(bool isOnline, std::u16string_view account, std::u16string_view character);
-void GmPersonAnnounceGuildMember(bool isOnline, std::u16string_view account, std::u16string_view member);
+void GmPersonAnnounceFriendSoon(bool isOnline, std::u16string_view account, std::u16string_view character);
+void GmPersonAnnounceGuildMemberSoon(bool isOnline, std::u16string_view account, std::u16string_view member);
 void GmPersonTick(float seconds);

@@ -200,7 +200,7 @@ void AgentDoll::SetAgent(AgentId agent) {
     RefreshHiddenClothes();
     RefreshLook();
     if (!FrameGetStyle(Frame(), kGmAgentDollHasTip)) return;
-    UiSetTip(doll, GmText::EscapedUnclosed(GmTextAgentName(agent)));
+    UiSetTip(doll, GmText::EscapedWithWhatFollows(GmTextAgentName(agent)));
     FrameSetTooltipPlacement(doll, kFrTipRight, kFrTipLeft);
 }
 

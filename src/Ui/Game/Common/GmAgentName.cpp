@@ -95,7 +95,8 @@ class NameLabel : public GmStackedWindow {
     CodedString FindName() const {
         if (IsCharacter()) {
             const CodedString name = m_player ? ChCliPlayerGetNameText(m_player) : ChCliAgentGetNameText(m_agent);
-            return name && *name ? GmText::EscapedUnclosed(name) : nullptr;  // players' names must not act as markup
+            // Players' names must not act as markup.
+            return name && *name ? GmText::EscapedWithWhatFollows(name) : nullptr;
         }
         if (AvGetAgentKind(m_agent) == kAvKindGadget) return GdCliGetName(m_agent);
         const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetItem(m_agent) : 0;

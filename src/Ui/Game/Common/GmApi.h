@@ -50,7 +50,8 @@ bool GmStartMenuEntryVisible(GmStartMenuEntry entry);
 bool GmStartMenuEntryEnabled(GmStartMenuEntry entry);
 bool GmStartMenuEntryAvailable(GmStartMenuEntry entry);  // visible and enabled; the party search also needs a party
 CodedString GmStartMenuEntryText(GmStartMenuEntry entry);
-bool GmStartMenuAllowsCommand(uint32_t command);  // false: the command has entries, but none of them is available
+// False: the start menu has entries for the command, but none of them is available.
+bool GmCommandIsAvailable(uint32_t command);
 
 // A placeholder for windows that this version of the game doesn't have. It shows nothing, ignores the mouse, and has no
 // size.

@@ -6,7 +6,7 @@
 #include "Ui/Widgets/UiFrameQueue.h"
 
 // Asks the queue that `child` is in, and returns its answer.
-inline bool GmAskParentQueue(HFrame child, UiQueuedNotify question) {
+inline bool GmGetQueueAnswer(HFrame child, UiQueuedNotify question) {
     uint32_t answer = 0;
     FrameNotifyParent(child, question, nullptr, &answer);
     return answer;
@@ -21,7 +21,7 @@ protected:
     void ShowWhenTurnComes(float readingSeconds) {
         if (m_readingSeconds) return;  // only the language has changed
         m_readingSeconds = readingSeconds;
-        if (GmAskParentQueue(Frame(), kUiQueuedAsksTurn)) Show();
+        if (GmGetQueueAnswer(Frame(), kUiQueuedAsksTurn)) Show();
     }
     void End() {
         FadeOut();

@@ -3,7 +3,7 @@
 #include "Engine/Controls/CtlMarkup.h"
 
 CodedString GmText::Escaped(std::u16string_view text) { return TextEncodePlain(CtlTextMlQuote(text).c_str()); }
-CodedString GmText::EscapedUnclosed(CodedString text) { return TextConcat(TextEncodePlain(u"<quote>"), text); }
+CodedString GmText::EscapedWithWhatFollows(CodedString text) { return TextConcat(TextEncodePlain(u"<quote>"), text); }
 
 namespace {
 HFrame CreateButton(HFrame parent, int32_t id, uint32_t style, TextId text, const char16_t* name) {

@@ -13,9 +13,9 @@
 constexpr TextId kTextSomeone = 704;
 
 namespace GmText {
-// For marked-up texts: make text appear exactly as it is. EscapedUnclosed also escapes everything that follows it.
+// For marked-up texts: make text appear exactly as it is. After EscapedWithWhatFollows, so does the rest of the whole.
 CodedString Escaped(std::u16string_view text);
-CodedString EscapedUnclosed(CodedString text);
+CodedString EscapedWithWhatFollows(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;

@@ -90,7 +90,7 @@ CodedString GmStartMenuEntryText(GmStartMenuEntry entry) {
     return TextEncodeId(isSealed ? kTextSealedDeck : GmStartMenuEntryGet(entry).text);
 }
 
-bool GmStartMenuAllowsCommand(uint32_t command) {
+bool GmCommandIsAvailable(uint32_t command) {
     bool hasEntry = false;
     for (uint32_t entry = 0; entry < kGmEntryNone; ++entry) {
         if (kEntries[entry].command != command) continue;

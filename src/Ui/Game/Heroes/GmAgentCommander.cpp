@@ -132,7 +132,7 @@ private:
         stack.Gap(kMarginsRight, 2);
         const MarginsSize half = {kMarginsFixedHeight, 0, stack.rect.Height() / 2};
         for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), kUiFullRow, half);
-        HangEffects(arrange.width, std::min(kUsualEffectSize, skillSize), skillSize);
+        PlaceEffectsBelowWindow(arrange.width, std::min(kUsualEffectSize, skillSize), skillSize);
     }
 };
 

@@ -76,7 +76,7 @@ void GmCommanderBase::StackDoll(UiStack& stack) const {
     stack.Gap(kMarginsTop | kMarginsBottom, 2);
 }
 
-void GmCommanderBase::HangEffects(float width, float upkeepSize, float effectSize) const {
+void GmCommanderBase::PlaceEffectsBelowWindow(float width, float upkeepSize, float effectSize) const {
     constexpr float kBelowWindow = 9, kGap = 3;
     float y = -kBelowWindow;
     for (Child id : {kUpkeep, kEffects}) {

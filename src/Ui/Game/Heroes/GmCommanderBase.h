@@ -17,7 +17,7 @@ protected:
     void ShowBehaviour(uint32_t id, const UiImages& images, bool isChosen) const;
     void FillCommonParts() const;
     void StackDoll(UiStack& stack) const;
-    void HangEffects(float width, float upkeepSize, float effectSize) const;  // places the effects below the window
+    void PlaceEffectsBelowWindow(float width, float upkeepSize, float effectSize) const;
 
     static bool IsAttackable(AgentId agent);
     static CodedString GetAttackOrderTip(CodedString attackerName, AgentId lockedTarget);

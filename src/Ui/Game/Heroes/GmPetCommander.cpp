@@ -95,7 +95,7 @@ private:
             buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsSubtractWidth, UiFixed(side, side));
         stack.Gap(kMarginsTop, side + kGap);
         stack.Place(Get(kHealth), kUiFullRow, {kMarginsMaxHeight, 0, stack.rect.Height()});
-        HangEffects(arrange.width, kUsualEffectSize, kUsualEffectSize);
+        PlaceEffectsBelowWindow(arrange.width, kUsualEffectSize, kUsualEffectSize);
     }
 
     uint32_t m_behaviour = 0;  // the latest without a target, to which the pet returns when it is called off

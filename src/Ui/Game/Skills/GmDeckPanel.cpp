@@ -176,7 +176,7 @@ class DeckPanel : public UiWindow {
         // Copies the remembered skill, because filling the list changes it.
         const uint32_t chosen = remembered ? *remembered : 0;
         SkListMsgClear(Get(kPool));
-        for (const uint32_t skill : GmDeckGetAvailableSkills(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
+        for (const uint32_t skill : GmDeckGetSkillsForBar(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
         SkListMsgSelectSkill(Get(kPool), chosen);
         ShowView();
     }
@@ -234,7 +234,7 @@ UserWord GmDeckPanelProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<DeckPanel>(msg, data, result);
 }
 
-std::vector<uint32_t> GmDeckGetAvailableSkills(AgentId agent, const SkSealedDeck& deck) {
+std::vector<uint32_t> GmDeckGetSkillsForBar(AgentId agent, const SkSealedDeck& sealedDeckOrNone) {
     std::vector<uint32_t> skills;
     if (!agent) return skills;
     if (MsCliMapGivesSkills()) {
@@ -245,8 +245,8 @@ std::vector<uint32_t> GmDeckGetAvailableSkills(AgentId agent, const SkSealedDeck
     if (ChCliHeroFindByAgent(agent)) {
         for (uint32_t skill = 1; (skill = AcctCliSkillUnlockBits().FindNext(skill)) < kConstSkills; ++skill)
             if (HeroMayUse(agent, skill)) skills.push_back(skill);
-    } else if (agent == ChCliGetOwnAgentId() && deck.seed) {
-        skills = GetSealedPool(agent, deck);
+    } else if (agent == ChCliGetOwnAgentId() && sealedDeckOrNone.seed) {
+        skills = GetSealedPool(agent, sealedDeckOrNone);
     } else if (agent == ChCliGetOwnAgentId()) {
         for (uint32_t cursor = 0; const auto owned = ChCliSkillOwnedEnumNext(cursor);)
             if (owned->skill) skills.insert(skills.end(), owned->count, owned->skill);

@@ -8,7 +8,7 @@ GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
     m_listener.Listen(kTrdActionFailed, [this] { OnAnswer(false); });
     m_listener.Listen(kTrdPartnerSubmitted, [this] { OnPartnerOffer(true); });
     m_listener.Listen(kTrdPartnerRetracted, [this] { OnPartnerOffer(false); });
-    m_listener.Listen(kTrdLocked, [this] { OnLocked(); });
+    m_listener.Listen(kTrdLocked, [this] { OnTradeLocked(); });
     m_listener.Listen(kTrdCancelled, [this] { End(false); });
     m_listener.Listen(kTrdCompleted, [this] { End(true); });
 }
@@ -42,7 +42,7 @@ void GmTradeRules::Add(TrdOffer::Item item) {
 void GmTradeRules::Remove(uint32_t item) {
     if (m_state >= kLocked) return;
     m_removals.push_back(item);
-    RunQueue();
+    SendNextInQueue();
 }
 
 // The player may lose gold while an offer is being submitted. Such an offer is withdrawn when the server has answered.
@@ -98,11 +98,11 @@ bool GmTradeRules::Withdraw() {
 void GmTradeRules::WithdrawWhenPossible() {
     if (m_state >= kLocked) return;
     m_mustWithdraw = true;
-    RunQueue();
+    SendNextInQueue();
 }
 
 // Removes the waiting items from the offer. If the offer has been submitted, it is withdrawn first.
-void GmTradeRules::RunQueue() {
+void GmTradeRules::SendNextInQueue() {
     const bool isIdle = m_removals.empty() && !m_mustWithdraw;
     if (isIdle || !CanSendRequest()) return;
     if (m_state != kComposing) {
@@ -131,7 +131,7 @@ void GmTradeRules::OnAnswer(bool isGranted) {
     if (request == kAdd) m_display.SettleAddition(isGranted);
     if (isGranted && m_state != kLocked) {
         ApplyGranted(request);
-        RunQueue();
+        SendNextInQueue();
     } else {  // the offer stays as it was
         ClearQueue();
         m_display.UpdateOwnCart();
@@ -158,7 +158,7 @@ void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_display.ShowState();
 }
 
-void GmTradeRules::OnLocked() {
+void GmTradeRules::OnTradeLocked() {
     m_state = kLocked;
     ClearQueue();
     m_display.ShowState();

@@ -56,12 +56,12 @@ private:
     void AwaitAnswer(Request request);  // call this when the request has been sent
     bool Withdraw();                    // false: there is no offer that could be taken back
     void WithdrawWhenPossible();
-    void RunQueue();
+    void SendNextInQueue();
     void ClearQueue();
     void OnAnswer(bool isGranted);
     void ApplyGranted(Request request);
     void OnPartnerOffer(bool isSubmitted);
-    void OnLocked();
+    void OnTradeLocked();
     void End(bool isCompleted);
 
     Display& m_display;
