@@ -23,7 +23,7 @@ public:
     // Lets the word at `from` point to what is added next.
     void PointHere(uint32_t from) { Set(from, Size() - from); }
     // Adds a table of pointers to `count` records, which `add` appends. The word at `from` points to the table.
-    void AddPointerTable(uint32_t from, size_t count, const std::function<void(size_t)>& add) {
+    void PointToNewTable(uint32_t from, size_t count, const std::function<void(size_t)>& add) {
         PointHere(from);
         const uint32_t table = Size();
         bytes.append(4 * count, '\0');

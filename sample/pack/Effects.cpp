@@ -207,9 +207,9 @@ std::string Parser::Write() {
     addList(kColors, m_colors);
     blob.PointHere(kVectors);
     blob.Add(m_vectors);
-    blob.AddPointerTable(kEffects, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
+    blob.PointToNewTable(kEffects, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
     // Each effect has an entry for each file. The entries of files that it doesn't replace stay empty.
-    blob.AddPointerTable(kReplacements, effects.size(), [&](size_t i) {
+    blob.PointToNewTable(kReplacements, effects.size(), [&](size_t i) {
         const uint32_t entries = blob.Size();
         blob.Add(std::vector<uint32_t>(kEntryWords * oldFiles.size()));
         for (const auto& [oldFile, replacement] : effects[i]->replacements) {
@@ -217,7 +217,7 @@ std::string Parser::Write() {
             FillReplacement(blob, entries + 4 * kEntryWords * index, replacement);
         }
     });
-    blob.AddPointerTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
+    blob.PointToNewTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
     return std::move(blob.bytes);
 }
 

@@ -283,7 +283,7 @@ void AddShader(Blob& blob, const Shader& shader) {
     blob.Add(shader.words);
     blob.PointHere(registers);
     for (const ShaderConstant& constant : shader.constants) blob.Add(constant.first | constant.count << 16);
-    blob.AddPointerTable(names, shader.constants.size(), [&](size_t i) { blob.AddText(shader.constants[i].name); });
+    blob.PointToNewTable(names, shader.constants.size(), [&](size_t i) { blob.AddText(shader.constants[i].name); });
     blob.bytes.resize((blob.bytes.size() + 3) & ~size_t{3});  // the next data begins at a multiple of 4
     blob.Set(size, blob.Size() - start - 8);                  // without the first two words
 }
@@ -330,7 +330,7 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
     // The techniques come first, because they collect the samplers and shaders.
     std::vector<Sampler> samplers;
     std::vector<const Shader*> shaders;
-    blob.AddPointerTable(techniqueTable, techniques.size(), [&](size_t i) {
+    blob.PointToNewTable(techniqueTable, techniques.size(), [&](size_t i) {
         const Technique& technique = techniques[i];
         uint32_t pixelVersion = 0, vertexVersion = 0;
         for (const Pass& pass : technique.passes) {
@@ -344,18 +344,18 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
         blob.Add(pixelVersion | vertexVersion << 16);
         blob.PointHere(name);
         blob.AddText(technique.name);
-        blob.AddPointerTable(passes, technique.passes.size(),
+        blob.PointToNewTable(passes, technique.passes.size(),
                              [&](size_t pass) { AddPass(blob, technique.passes[pass], samplers, shaders); });
     });
     blob.Set(samplerCount, uint32_t(samplers.size()));
-    blob.AddPointerTable(samplerTable, samplers.size(), [&](size_t i) {
+    blob.PointToNewTable(samplerTable, samplers.size(), [&](size_t i) {
         const std::vector<uint32_t> states = ListStates(samplers[i].states, 1);
         blob.Add({samplers[i].texture, uint32_t(states.size())});
         blob.PointHere(blob.Add(0u));
         blob.Add(states);
     });
     blob.Set(shaderCount, uint32_t(shaders.size()));
-    blob.AddPointerTable(shaderTable, shaders.size(), [&](size_t i) { AddShader(blob, *shaders[i]); });
+    blob.PointToNewTable(shaderTable, shaders.size(), [&](size_t i) { AddShader(blob, *shaders[i]); });
     return blob.bytes;
 }
 

@@ -21,13 +21,13 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"bone", &ModelParser::ReadBoneLine},
     {"link", &ModelParser::ReadLinkPoint},
     {"light", &ModelParser::ReadLight},
-    {"use", &ModelParser::ReadShapeMaterial},
+    {"use", &ModelParser::ReadMaterialForNextShapes},
     {"box", &ModelParser::ReadBox},
     {"lathe", &ModelParser::ReadLathe},
     {"ball", &ModelParser::ReadBall},
     {"face", &ModelParser::ReadFace},
     {"swatch", &ModelParser::ReadNamedPicturePart},
-    {"paint", &ModelParser::ReadShapePicturePart},
+    {"paint", &ModelParser::ReadPicturePartForNextShapes},
     {"tile", &ModelParser::ReadTileLength},
     {"at", &ModelParser::ReadPlacement},
     {"put", &ModelParser::ReadPlacedInclude},
@@ -37,31 +37,31 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"roof", &ModelParser::ReadRoof},
     {"hip", &ModelParser::ReadHip},
     {"cloth", &ModelParser::ReadCloth},
-    {"particles", &ModelParser::ReadParticleProperties},
+    {"particles", &ModelParser::ReadParticles},
     {"emitter", &ModelParser::ReadEmitter},
     {"sequence", &ModelParser::ReadSequence},
     {"turn", &ModelParser::ReadTurnKey},
     {"move", &ModelParser::ReadMoveKey},
-    {"patch", &ModelParser::ReadLoftPicturePart},
-    {"fit", &ModelParser::ReadRingScaling},
-    {"swell", &ModelParser::ReadSwell},
+    {"patch", &ModelParser::ReadPicturePartForNextLofts},
+    {"fit", &ModelParser::ReadRingScalingOfBone},
+    {"swell", &ModelParser::ReadLocalSwell},
     {"loft", &ModelParser::ReadLoft},
     {"ring", &ModelParser::ReadRing},
     {"arm", &ModelParser::ReadArmBones},
     {"leg", &ModelParser::ReadLegBones},
-    {"pose", &ModelParser::ReadPose},
+    {"pose", &ModelParser::ReadNamedPose},
     {"motion", &ModelParser::ReadMotion},
     {"like", &ModelParser::ReadMotionCopy},
     {"key", &ModelParser::ReadKey},
-    {"hold", &ModelParser::ReadPoseOverride},
+    {"hold", &ModelParser::ReadPoseForWholeMotion},
     {"mirror", &ModelParser::RepeatMotionMirrored},
     {"gait", &ModelParser::ReadGait},
     {"step", &ModelParser::ReadFootstepTime},
     {"footfall", &ModelParser::ReadFootstepSound},
-    {"wear", &ModelParser::ReadWear},
+    {"wear", &ModelParser::ReadWornPiece},
     {"include", &ModelParser::ReadInclude},
     {"bounds", &ModelParser::ReadBounds},
-    {"trunk", &ModelParser::ReadTrunkBounds},
+    {"trunk", &ModelParser::ReadTreeTrunkBounds},
     {"reduce", &ModelParser::ReadReduce},
     {"impostor", &ModelParser::ReadImpostorDistance},
     {"flags", &ModelParser::ReadFileFlags},
@@ -222,9 +222,9 @@ void ModelParser::ReadMoveKey() {
 }
 
 // Shapes.
-void ModelParser::ReadShapeMaterial() { ReadBonesAndBeginShapes(ReadMaterial()); }
+void ModelParser::ReadMaterialForNextShapes() { ReadBonesForNextShapes(ReadMaterial()); }
 
-void ModelParser::ReadBonesAndBeginShapes(uint32_t material) {
+void ModelParser::ReadBonesForNextShapes(uint32_t material) {
     std::vector<uint32_t> bones;
     while (HasMoreWords()) bones.push_back(ReadBone());
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
@@ -287,7 +287,7 @@ void ModelParser::CheckParticlesHaveEmitter() const {
     if (!std::ranges::count(geometry.emitters, last, &MdlEmitter::cloud)) Refuse("the last particles have no emitter");
 }
 
-void ModelParser::ReadParticleProperties() {
+void ModelParser::ReadParticles() {
     CheckParticlesHaveEmitter();
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
@@ -445,7 +445,7 @@ void ModelParser::MakeMeshesAndBounds() {
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.groups);
     if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
     constexpr size_t kBody = 1;  // see ModelGetBounds
-    if (m_trunkBounds) m_model.anim.bounds[kBody] = *m_trunkBounds;
+    if (m_treeTrunkBounds) m_model.anim.bounds[kBody] = *m_treeTrunkBounds;
 }
 
 ModelRecords ModelParse(const std::string& source, const ModelReadFile& readFile) {

@@ -16,10 +16,10 @@ void ModelParser::ReadNamedPicturePart() {
     m_namedPictureParts[name] = {material, mapping};
 }
 
-void ModelParser::ReadShapePicturePart() {
+void ModelParser::ReadPicturePartForNextShapes() {
     const auto part = m_namedPictureParts.find(Read<std::string>());
     if (part == m_namedPictureParts.end()) Refuse("no such swatch");
-    ReadBonesAndBeginShapes(part->second.first);
+    ReadBonesForNextShapes(part->second.first);
     CurrentShape().mapping = part->second.second;
 }
 

@@ -212,7 +212,7 @@ std::string WriteAnim(const ModelRecords& model) {
     begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));  // the sequences follow even if there are no cues
     for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
         out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));  // the compact form lacks the first field, `file`
-    if (begin(kMdlBoneSets, header.boneSets)) ModelWriteBoneSets(anim, out);
+    if (begin(kMdlBoneSets, header.boneSets)) ModelWriteSequenceBoneSets(anim, out);
     const size_t soundKeys = header.soundKeys + model.sequenceSounds.size();
     if (begin(kMdlSounds, soundKeys, header.keyedSounds > 0)) WriteSounds(model, out);
     addTracks(kMdlColorTracks, anim.colorTracks);

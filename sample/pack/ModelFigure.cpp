@@ -46,14 +46,14 @@ std::vector<size_t> NeededFrames(const std::vector<Vec4>& values, float allowed)
 
 // Lofts.
 
-void ModelParser::ReadLoftPicturePart() { m_loftPicturePart = {Read(), Read(), Read(), Read()}; }
+void ModelParser::ReadPicturePartForNextLofts() { m_loftPicturePart = {Read(), Read(), Read(), Read()}; }
 
-void ModelParser::ReadRingScaling() {
+void ModelParser::ReadRingScalingOfBone() {
     const uint32_t bone = ReadBone();
     m_bones[bone].ringScaling = ReadVec3();
 }
 
-void ModelParser::ReadSwell() {
+void ModelParser::ReadLocalSwell() {
     m_swells.push_back({.bone = ReadBone(), .center = ReadVec3(), .radius = Read(), .push = ReadVec3()});
 }
 
@@ -124,7 +124,7 @@ void ModelParser::AddLoftsToShapes() {
     for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].surface, loft, m_swells, twinBones);
 }
 
-void ModelParser::ReadWear() {
+void ModelParser::ReadWornPiece() {
     const std::string name = Read<std::string>() + ".piece";
     m_piecePicture = HasMoreWords() ? ReadFileId() : 0;
     IncludeLines(name, ReadFile(name));
@@ -156,7 +156,7 @@ void ModelParser::ReadIntoPose(ModelPose& pose) {
     }
 }
 
-void ModelParser::ReadPose() {
+void ModelParser::ReadNamedPose() {
     const std::string name = Read<std::string>();
     // A new pose is stored only once it is complete, because it may have the name of a bone that it turns.
     ModelPose pose = m_poses.contains(name) ? m_poses[name] : ModelPose{};

@@ -48,7 +48,7 @@ std::string WriteAnim(const ModelFileAnim& anim) {
     WriteBones(anim, out);
     ModelWriteVisibility(anim, out);
     out.AddAll(ModelWriteCues(anim, out));
-    ModelWriteBoneSets(anim, out);
+    ModelWriteSequenceBoneSets(anim, out);
     WriteSounds(anim, out);
     for (const MdlTextureAnim& texture : anim.textureAnims)
         out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});

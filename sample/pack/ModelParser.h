@@ -118,7 +118,7 @@ private:
     void ReadBoneLine();
     void ReadLinkPoint();
     void ReadLight();
-    void ReadShapeMaterial();
+    void ReadMaterialForNextShapes();
     void ReadBox() {
         const Vec3 foot = ReadVec3();
         CurrentShape().AddBox(foot, ReadVec3());
@@ -129,7 +129,7 @@ private:
     void ReadCloth();
     // ModelBuilding.cpp: reads the lines for buildings, from "swatch" to "hip".
     void ReadNamedPicturePart();
-    void ReadShapePicturePart();
+    void ReadPicturePartForNextShapes();
     void ReadTileLength() { CurrentShape().mapping.tile = Read(); }
     void ReadPlacement();
     void ReadPlacedInclude();
@@ -139,9 +139,9 @@ private:
     void ReadRoof();
     void ReadHip();
     // Adds the next shapes to this material, and to the bones that the rest of the line names.
-    void ReadBonesAndBeginShapes(uint32_t material);
+    void ReadBonesForNextShapes(uint32_t material);
     void CheckParticlesHaveEmitter() const;  // refuses the last particles if they have no emitter
-    void ReadParticleProperties();
+    void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
     void ReadTurnKey();
@@ -151,21 +151,21 @@ private:
     void AddSequence(uint32_t id, float seconds);
 
     // ModelFigure.cpp: reads the lines for living things.
-    void ReadLoftPicturePart();
-    void ReadRingScaling();
-    void ReadSwell();
+    void ReadPicturePartForNextLofts();
+    void ReadRingScalingOfBone();
+    void ReadLocalSwell();
     void CheckLoftHasRings() const;  // refuses the last loft if it has fewer than two rings
     void ReadLoft();
     void ReadRing();
-    void ReadWear();
+    void ReadWornPiece();
     void ReadArmBones() { ReadLimbBones(false); }
     void ReadLegBones() { ReadLimbBones(true); }
     void ReadLimbBones(bool isLeg);
-    void ReadPose();
+    void ReadNamedPose();
     void ReadMotion();
     void ReadMotionCopy();
     void ReadKey();
-    void ReadPoseOverride() { ReadIntoPose(CurrentMotion().held); }
+    void ReadPoseForWholeMotion() { ReadIntoPose(CurrentMotion().held); }
     void RepeatMotionMirrored();
     void ReadGait();
     void ReadFootstepTime();
@@ -179,7 +179,7 @@ private:
     // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and walkable planes.
     void ReadInclude();
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
-    void ReadTrunkBounds() { m_trunkBounds = {Read(), Read(), 0}; }
+    void ReadTreeTrunkBounds() { m_treeTrunkBounds = {Read(), Read(), 0}; }
     void ReadReduce() {
         m_model.reduction[0] = Read();
         m_model.reduction[1] = Read();
@@ -249,7 +249,7 @@ private:
     std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_namedPictureParts;  // each with its material
     std::vector<ModelShape> m_walkPlanes;
     std::vector<float> m_seamHeights;  // the heights at which pieces are joined
-    std::optional<ModelBounds> m_bounds, m_trunkBounds;
+    std::optional<ModelBounds> m_bounds, m_treeTrunkBounds;
     std::vector<Vec4> m_regions;                        // the part of each material's picture that lofts use
     Vec4 m_loftPicturePart = {0, 0, 100, 100};          // the part of the region that the next lofts use, in percent
     std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape

@@ -48,7 +48,7 @@ public:
         std::vector<uint32_t> bones;
     };
     // Adds triangles whose vertices have their own bones. `mapping` and `placement` don't change them. Other shapes
-    // need Follow again afterwards.
+    // need SetBonesForNextShapes again afterwards.
     void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
     // The mesh lists its groups of bones if there are several, or if `alwaysListsGroups` is set.

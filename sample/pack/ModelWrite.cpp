@@ -77,7 +77,7 @@ void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out) {
     }
 }
 
-void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out) {
+void ModelWriteSequenceBoneSets(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlBoneSet& set : anim.boneSets) {
         out.Add(MdlBoneSetRecord{.reserved = 0, .sequence = set.sequence, .set = set.set, .bones = CountOf(set.bones)});
         for (uint32_t bone : set.bones) out.Add(bone + 1);  // the file counts from 1

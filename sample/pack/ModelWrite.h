@@ -49,7 +49,7 @@ MdlBoneRecord ModelMakeBoneRecord(const ModelFileAnim& anim, const MdlBone& bone
 void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
-void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
+void ModelWriteSequenceBoneSets(const ModelFileAnim& anim, ModelBytes& out);
 // Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 

@@ -46,7 +46,7 @@ struct TerrainLayer {
     std::vector<uint32_t> textures;  // the numbers of the files that the layer refers to
 
     // The ground as the game will see it.
-    float GroundZ(Vec2 place) const;  // negative above the sea
+    float GroundZ(Vec2 place) const;  // counts downwards: negative above the sea
     const std::string& GroundName(Vec2 place) const;
 
     Vec4 rect;

@@ -185,10 +185,10 @@ TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     file.Set(16, 1);
     file.PointHere(20);
     file.Add(7u);
-    file.AddPointerTable(28, 1, [&](size_t) { file.Add(std::vector<uint32_t>(kEffectWords)); });
+    file.PointToNewTable(28, 1, [&](size_t) { file.Add(std::vector<uint32_t>(kEffectWords)); });
     file.Set(32, 1);
-    file.AddPointerTable(36, 1, [&](size_t) { addPath(u"glass.mat"); });
-    file.AddPointerTable(40, 1, [&](size_t) {
+    file.PointToNewTable(36, 1, [&](size_t) { addPath(u"glass.mat"); });
+    file.PointToNewTable(40, 1, [&](size_t) {
         const uint32_t entry = file.Size();
         file.Add(std::vector<uint32_t>(kEntryWords));
         file.PointHere(entry);
