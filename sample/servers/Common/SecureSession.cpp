@@ -43,7 +43,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
         data = data.subspan(size);
         if (m_fault == SecureFault::kSilent) return;
         AgreeOnKey(clientPublic);
-        OnReadyToSend();
+        OnKeyAgreed();
     }
     size_t known = m_plain.size();
     m_plain.insert(m_plain.end(), data.begin(), data.end());

@@ -27,7 +27,7 @@ public:
 
 protected:
     virtual RefusalReason OnPreamble(ByteCursor clientPreamble) = 0;
-    virtual void OnReadyToSend() {}  // from now on, the session can send messages
+    virtual void OnKeyAgreed() {}  // from now on, the session can send messages
     virtual void OnDecryptedMessage(const ClientMessage& message) = 0;
 
     void Send(const Bytes& message);

@@ -339,7 +339,7 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     return taken;
 }
 
-void Bags::Identify(uint32_t id) {
+void Bags::SetIdentified(uint32_t id) {
     if (!Find(id)) return;
     At(*SpotOf(id)).isIdentified = true;
     Send(Find(id)->Describe());
@@ -443,7 +443,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
 }
 
 // The client waits for an answer about an item. If the character wears nothing in this slot, the answer names the coat.
-void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
+void Bags::DyeNewCharacter(uint32_t slot, uint32_t dye) {
     if (slot >= kWornSlots || dye >= kDyeColours) return;
     const uint32_t answered = At({kWorn, slot}) ? slot : kChest;
     Item& item = At({kWorn, answered});
@@ -454,7 +454,7 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     Send(Message(kItemRenewed).U32(item.id).U32(item.id));
 }
 
-void Bags::RemovePreviewOutfit() {
+void Bags::UndressNewCharacter() {
     if (!m_belongings || m_player.map) return;
     for (Item& item : m_belongings->bags[kWorn]) {
         if (!item) continue;
@@ -463,7 +463,7 @@ void Bags::RemovePreviewOutfit() {
     }
 }
 
-void Bags::PreviewOutfit(uint32_t profession) {
+void Bags::DressNewCharacter(uint32_t profession) {
     m_profession = profession;
     for (uint32_t slot = 0; const Item& item : MakePreview(profession)) {
         if (item) Put(item, {kWorn, slot});
@@ -493,8 +493,8 @@ void Bags::OnEarlyMessage(const ClientMessage& message) {
         return Open(m_preview);
     }
     if (!m_belongings) return;
-    if (message.id == kChooseProfession) PreviewOutfit(message.Number(1));
-    if (message.id == kPreviewDye) PreviewDye(message.Number(0), message.Number(1));
+    if (message.id == kChooseProfession) DressNewCharacter(message.Number(1));
+    if (message.id == kPreviewDye) DyeNewCharacter(message.Number(0), message.Number(1));
 }
 
 void Bags::OnMessage(const ClientMessage& message) {

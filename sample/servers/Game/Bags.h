@@ -24,13 +24,13 @@ public:
     bool HasRoomFor(const Item& item) const { return HasRoomFor({&item, 1}, {}); }
     // Takes at most what is there. Returns nothing if there is no such item.
     Item Take(uint32_t item, uint32_t quantity);
-    void Identify(uint32_t item);
+    void SetIdentified(uint32_t item);
     void SetUpgrade(uint32_t item, const ItemKind* upgrade);  // null removes it
     void SetPageFilled(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_belongings->gold; }
     void AddGold(int64_t amount);
-    void RemovePreviewOutfit();                            // takes off what a character wears while it is being created
-    void GiveFirstBelongings(Character& character) const;  // to a new character, in the chosen dyes
+    void UndressNewCharacter();
+    void GiveFirstBelongings(Character& character) const;           // to a new character, in the chosen dyes
     static std::vector<Item> MakeFirstArmour(uint32_t profession);  // by slot
     void ShowWornTo(Player& viewer) const;
 
@@ -72,8 +72,8 @@ private:
     void ForgetInSets(uint32_t item);
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);
-    void PreviewDye(uint32_t slot, uint32_t dye);
-    void PreviewOutfit(uint32_t profession);
+    void DyeNewCharacter(uint32_t slot, uint32_t dye);
+    void DressNewCharacter(uint32_t profession);
     void Use(uint32_t item);
     void MoveGold(uint32_t newCarried, uint32_t newStored);
 

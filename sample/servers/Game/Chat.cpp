@@ -54,7 +54,7 @@ void Chat::Say(uint32_t channel, std::u16string_view text) {
     const Bytes speaker =
         isForGuild ? Message(kNamedLine).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
                    : Message(kPlayerLine).U16(m_player.number).U8(channel);
-    for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
+    for (Player* listener : channel == kTeam ? m_player.Get<Party>().MembersInMap() : m_world.players) {
         if (!listener->hasEntered) continue;
         const bool hears = isForGuild ? listener->Get<Guild>().IsMember() : listener->map == m_player.map;
         if (!hears) continue;

@@ -77,7 +77,7 @@ Place Companions::FlankOf(Place foe) const {
 
 std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
 
-void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value) const {
+void Companions::TellMap(uint32_t event, Kind kind, uint32_t other, uint32_t value) const {
     m_player.Get<Fight>().Tell(event, AgentOf(kind), other, value);
 }
 
@@ -112,7 +112,7 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(npc(kHound, kHoundModel, kHoundLook).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
     for (Kind kind : kKinds) {
         Moving& moving = viewer.Get<Moving>();
-        moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
+        moving.ShowCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
         moving.CopyAgentFrom(m_player.Get<Moving>(), AgentOf(kind));
         viewer.Tell(Message(kAttackTiming).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
@@ -153,7 +153,7 @@ void Companions::Arrive() {
              .U32(kHoundModel)
              .U32(0)
              .U32(houndBehaviour));
-    const std::vector<Player*> members = m_player.Get<Party>().Members();
+    const std::vector<Player*> members = m_player.Get<Party>().MembersInMap();
     const uint32_t party = members[0]->number;  // the leader's number identifies the party
     for (Player* member : members) TellOfHero(*member, party, Hero::kJoins);
     // This comes last, because it makes the client open the hero's window again.
@@ -217,12 +217,12 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (CountDown(own.blowMs, ms)) {
         if (kind == kHero && m_isHealing) {
             m_isHealing = false;
-            Tell(Fight::kCastEnds, kind);
+            TellMap(Fight::kCastEnds, kind);
             Send(Message(kSkillInactive).U32(AgentOf(kind)));
             Send(Message(kSkillUsed).U32(AgentOf(kind)).U16(kMend).U32(0));
             fight.HealPlayer(AgentOf(kind));
         } else {
-            Tell(Fight::kHits, kind);
+            TellMap(Fight::kHits, kind);
             fight.LetCompanionStrike(AgentOf(kind), own.opponent, kind == kHero);
         }
     }
@@ -236,7 +236,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
         Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(0));
     }
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
-    if (own.opponent && !foe) Tell(Fight::kStops, kind);
+    if (own.opponent && !foe) TellMap(Fight::kStops, kind);
     own.opponent = foe;
     if (!foe) return GoToFlagOrPlayer(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
@@ -247,7 +247,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
         for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
         Go(kind, PlaceOf(kind));  // brings the companion back in clients that have stopped it in front of another foe
-    Tell(Fight::kAttacks, kind, foe);
+    TellMap(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;
 }
@@ -292,7 +292,7 @@ uint32_t Companions::ChooseFoe(Kind kind) const {
 
 void Companions::Go(Kind kind, Place goal) const {
     constexpr float kSpeed = 300;  // a little faster than players
-    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, 0);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().WalkTowards(AgentOf(kind), goal, kSpeed, 0);
 }
 
 void Companions::BeginHeroHeal() {
@@ -305,7 +305,7 @@ void Companions::BeginHeroHeal() {
     Send(Message(kSkillPending).U32(agent).U16(kMend).U32(0));
     Send(Message(kSkillActive).U32(agent).U16(kMend).U32(0));
     SendToMap(Message(kAmount).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
-    Tell(Fight::kCasts, kHero, m_player.number, kMend);
+    TellMap(Fight::kCasts, kHero, m_player.number, kMend);
     hero.blowMs = kCastMs;
     hero.restMs = kRestMs;
 }

@@ -35,7 +35,7 @@ private:
     Place ShallowPlaceForHound(Place goal) const;  // on the way to `goal`
     Place FlankOf(Place foe) const;
     std::optional<Place> FlagOf(Kind kind) const;
-    void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
+    void TellMap(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
 
     void Arrive();
     void Obey(Kind kind, const ClientMessage& order);

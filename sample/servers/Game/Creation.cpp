@@ -18,7 +18,7 @@ void Creation::OnEarlyMessage(const ClientMessage& message) {
     switch (message.id) {
         case kChooseProfession:
             m_isForArena = !message.Number(0);           // only arena characters have no homeland
-            m_player.Get<Bags>().RemovePreviewOutfit();  // the old armour doesn't fit the new profession
+            m_player.Get<Bags>().UndressNewCharacter();  // the old armour doesn't fit the new profession
             return Begin(message.Number(1));
         case kReadyWithoutMap: return Send(Message(kCreationReady));
         case kReadyToCreate: return Begin(kFirstProfession);

@@ -58,7 +58,7 @@ void Crowd::Arrive(uint32_t agent) {
              .U32(0)
              .CountedText(NameOf(visitor)));
     Send(Message(kEvent).U32(kMaxHealth).U32(agent).U32(PlayersHealth(1)));
-    m_player.Get<Moving>().AddPlayer(agent, AnyPlace());
+    m_player.Get<Moving>().ShowPlayer(agent, AnyPlace());
     Dress(agent);
 }
 

@@ -116,10 +116,10 @@ void Fight::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kAmountOfTwo).U32(kEnergy).U32(m_own.agent).U32(0).Float(m_energy / kPlayersEnergy));
     viewer.Tell(
         Message(kAmountOfTwo).U32(kEnergyRate).U32(m_own.agent).U32(0).Float(kEnergyPerSecond / kPlayersEnergy));
-    ShowCondition(viewer, m_own);
+    ShowHealth(viewer, m_own);
 }
 
-void Fight::ShowCondition(Player& viewer, const Fighter& fighter) {
+void Fight::ShowHealth(Player& viewer, const Fighter& fighter) {
     const uint32_t agent = fighter.agent;
     viewer.Tell(Message(kAttackTiming).U32(agent).Float(kSwingMs / 1000.f).Float(1));
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
@@ -201,7 +201,7 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
 // Tells the player, and the members of the party who can help, that the player has fallen.
 size_t Fight::TellPartyOfFall() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
-    std::vector<Player*> helpers = m_player.Get<Party>().Others();
+    std::vector<Player*> helpers = m_player.Get<Party>().OtherMembersInMap();
     std::erase_if(helpers, [](const Player* member) { return member->Get<Fight>().HasFallen(); });
     Notify(m_player, EncodeText(helpers.empty() ? kWakesSoon : kCanBeHelped));
     for (Player* helper : helpers) Notify(*helper, EncodeText(kNeedsHelp, m_player.character.name));
@@ -221,7 +221,7 @@ void Fight::Die(Fighter& fighter) {
         for (const Player* player : PlayersInMap()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
         // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
-        Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
+        RewardKillerOf(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
     }
     // Corrects the clients, which compute the health and its rate by themselves and may be a little off.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
@@ -252,12 +252,12 @@ void Fight::ShowFoeToPlayer(const Foe& foe) const {
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
     const std::optional<Place> seen = theirs ? theirs->PlaceOf(foe.agent) : std::nullopt;  // where others see the foe
     Send(Message(kAgentStatus).U32(foe.agent).U32(0));  // an earlier foe with this number may have died
-    moving.AddCharacter(foe.agent, foe.breed->npc, seen.value_or(foe.home), SideTag("foe1"));
+    moving.ShowCharacter(foe.agent, foe.breed->npc, seen.value_or(foe.home), SideTag("foe1"));
     if (seen) moving.CopyAgentFrom(*theirs, foe.agent);
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     // If an earlier foe had this number, the client still has the energy of that foe: 0, because it is dead.
     Send(Message(kAmountOfTwo).U32(kEnergy).U32(foe.agent).U32(0).Float(1));
-    ShowCondition(m_player, foe);
+    ShowHealth(m_player, foe);
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
 
@@ -270,11 +270,11 @@ void Fight::Spawn(Foe& foe) {
     for (const Player* player : PlayersInMap()) player->Get<Fight>().ShowFoeToPlayer(foe);
 }
 
-void Fight::Reward(const Foe& foe) const {
+void Fight::RewardKillerOf(const Foe& foe) const {
     for (const Player* player : PlayersInMap()) {
         if (player->number != foe.lastAttacker) continue;
         LogPrintfW(kLogNotice, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
-        for (const Player* member : player->Get<Party>().Members())
+        for (const Player* member : player->Get<Party>().MembersInMap())
             member->Get<Skills>().GainExperience(foe.breed->experience);
         player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.lastAttacker,
                                    foe.agent);
@@ -306,8 +306,8 @@ Player* Fight::ChoosePrey(Foe& foe) const {
 void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
     constexpr float kRoamingRange = 160, kGap = 70;
     const std::vector<Player*> viewers = PlayersInMap();
-    auto chase = [&](Place goal, float speed, float gap) {
-        for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
+    auto walkTowards = [&](Place goal, float speed, float gap) {
+        for (const Player* viewer : viewers) viewer->Get<Moving>().WalkTowards(foe.agent, goal, speed, gap);
     };
     Age(foe, ms, !foe.target);
     CountDown(foe.restMs, ms);
@@ -324,10 +324,10 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
 
     const float pace = 1 - foe.effects[kLullaby].strength / 100;
     if (!prey) {
-        chase({Around(foe.home.x, kRoamingRange), Around(foe.home.y, kRoamingRange), 0}, kRoamingSpeed, 0);
+        walkTowards({Around(foe.home.x, kRoamingRange), Around(foe.home.y, kRoamingRange), 0}, kRoamingSpeed, 0);
         foe.restMs = int32_t(Around(7000, 3000));
     } else if (Distance(PlaceOf(foe), prey->place) > kBlowReach) {
-        chase(prey->place, foe.breed->speed * pace, kGap);
+        walkTowards(prey->place, foe.breed->speed * pace, kGap);
         foe.restMs = kLookMs;
     } else {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Halt(foe.agent);
@@ -408,7 +408,7 @@ void Fight::BeginAction() {
         Tell(kAttacks, m_own, target);
 }
 
-void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
+void Fight::ShowShot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     constexpr uint32_t kKey = 1;
     constexpr float kDelay = 0.05f, kSpeed = 1800;  // in seconds, and in units per second
     const Place from = m_player.Get<Moving>().PlaceOf(agent).value(), to = PlaceOf(foe);
@@ -433,7 +433,7 @@ float Fight::DrawDamage() const {
 }
 
 void Fight::Strike(Foe& foe, float bonus, uint32_t skill) {
-    if (m_missile) Shoot(m_own.agent, foe, m_missile);
+    if (m_missile) ShowShot(m_own.agent, foe, m_missile);
     Hurt(foe, m_own, DrawDamage() + m_own.effects[kRally].strength + bonus, skill);
     for (uint32_t carried : m_player.Get<Skills>().Bar()) {
         uint32_t& adrenaline = m_adrenaline[carried];
@@ -483,6 +483,6 @@ uint32_t Fight::AnyFoeNear(Place place, float reach) const {
 void Fight::LetCompanionStrike(uint32_t companion, uint32_t agent, bool shoots) {
     Foe* foe = LivingFoe(agent);
     if (!foe) return;
-    if (shoots) Shoot(companion, *foe, kFirebolt);
+    if (shoots) ShowShot(companion, *foe, kFirebolt);
     Hurt(*foe, m_own, std::round(Around(6, 2)));
 }

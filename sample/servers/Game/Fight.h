@@ -70,11 +70,11 @@ private:
     Fight* PlayerWith(uint32_t agent) const;
     Fighter* Find(uint32_t agent) const;  // a living foe, or a player
     Place PlaceOf(const Fighter& fighter) const;
-    static void ShowCondition(Player& viewer, const Fighter& fighter);
+    static void ShowHealth(Player& viewer, const Fighter& fighter);
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill = 0);
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
-    void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
+    void ShowShot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
     size_t TellPartyOfFall() const;  // after the player's fall; returns how many can help
 
@@ -82,7 +82,7 @@ private:
     std::vector<Foe> ReadFoes() const;
     void ShowFoeToPlayer(const Foe& foe) const;
     void Spawn(Foe& foe);
-    void Reward(const Foe& foe) const;
+    void RewardKillerOf(const Foe& foe) const;
     Player* ChoosePrey(Foe& foe) const;
     void AdvanceFoe(Foe& foe, uint32_t ms);
     void SufferBite(const Foe& foe);

@@ -48,7 +48,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
     if (skill->targetKind == kSkillOnDeadMember) {
         // The target is the selected member of the party, or else the nearest.
-        std::vector<Player*> fallen = m_player.Get<Party>().Others();
+        std::vector<Player*> fallen = m_player.Get<Party>().OtherMembersInMap();
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
         const auto distance = [&](const Player* other) {
@@ -113,7 +113,7 @@ void Fight::Finish(const Use& use) {
     const uint32_t rank = m_player.Get<Skills>().Rank(skill.attribute);
     const Place place = PlaceOf(*target);
     if (skill.id == kTurningTide) {
-        for (const Player* member : m_player.Get<Party>().Members())
+        for (const Player* member : m_player.Get<Party>().MembersInMap())
             if (Fighter* fighter = Find(member->number)) Affect(*fighter, skill, rank);
     } else {
         Affect(*target, skill, rank);

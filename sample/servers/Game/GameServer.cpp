@@ -87,7 +87,7 @@ private:
     static constexpr size_t kPreambleSize = 64;
 
     RefusalReason OnPreamble(ByteCursor clientPreamble) override;
-    void OnReadyToSend() override;
+    void OnKeyAgreed() override;
     void OnDecryptedMessage(const ClientMessage& message) override;
     void OnTick() override;
     void Leave();
@@ -134,7 +134,7 @@ void GameSession::Leave() {
                int(place.y));
 }
 
-void GameSession::OnReadyToSend() {
+void GameSession::OnKeyAgreed() {
     if (map) {
         uint32_t free = 1;
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;

@@ -25,7 +25,7 @@ void Ground::Show(Player& viewer, uint32_t agent, const LyingItem& lying) {
                         .U32(lying.item.id)
                         .U16(lying.reservedFor)
                         .Float(float(lying.reservedUntil - ServerNow()) / 1000));
-    viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
+    viewer.Get<Moving>().ShowItem(agent, lying.item.id, lying.place);
 }
 
 // Removes items that were reserved for a player, but that nobody has taken within some minutes.

@@ -124,7 +124,7 @@ void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
     Send(Message(kGuildDissolved));  // clears what the client knows from the last map
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
-    ForgetDeleted();
+    ForgetDeletedCharacters();
     // The character that the player has just left goes offline now. The client gets the list of members afterwards, so
     // it doesn't announce this.
     OnTick(0);
@@ -203,7 +203,7 @@ void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inv
     Tell(member.Describe(name));
 }
 
-void Guild::ForgetDeleted() const {
+void Guild::ForgetDeletedCharacters() const {
     std::erase_if(GetRecords().members, [this](const auto& entry) {
         const auto& [name, member] = entry;
         const bool isDeleted = member.isPlayer && !m_world.accounts.HasCharacter(name);

@@ -113,14 +113,14 @@ void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::op
     m_target = target;
     m_facingMode = facingMode;
     m_keyDirection = keyDirection;
-    GoOn();
+    GoToNextCorner();
 }
 
 Bytes Moving::Style() const {
     return Message(kAgentMoveStyle).U32(m_player.number).Float(m_leg.speed / kRunning).U8(m_facingMode);
 }
 
-void Moving::GoOn() {
+void Moving::GoToNextCorner() {
     StopTurning();
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
@@ -317,7 +317,7 @@ void Moving::TurnTo(float heading, float speedFactor) {
 
 // Sets out after the agent that the player follows. Returns false if there is none, or if the player can't come any
 // nearer.
-bool Moving::KeepFollowing() {
+bool Moving::FollowFurther() {
     const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
     if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
     if (!m_followed) return false;
@@ -335,8 +335,8 @@ void Moving::OnTick(uint32_t ms) {
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     const float halfTick = m_leg.speed * float(ms) / 2000;  // how far the player goes in half a tick
     if (Distance(m_player.place, m_leg.goal) > (changesPlane ? 0 : halfTick)) return;
-    if (!m_corners.empty()) return GoOn();
-    if (KeepFollowing()) return;
+    if (!m_corners.empty()) return GoToNextCorner();
+    if (FollowFurther()) return;
     // If the target has gone away, the clients let the player go on to the end of the way.
     const std::optional<Place> end = std::exchange(m_leg.behindTarget, {});
     if (!end) return;
@@ -344,22 +344,22 @@ void Moving::OnTick(uint32_t ms) {
     if (!target || Distance(*target, *end) > kReach) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
 
-void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room) {
+void Moving::ShowCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room) {
     if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
         Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side, room);
 }
 
-void Moving::AddPlayer(uint32_t number, Place place) {
+void Moving::ShowPlayer(uint32_t number, Place place) {
     if (m_agents.try_emplace(number, Agent{{place, place}}).second)
         Spawn(m_player, number, kCharacter, kPlayer + number, place, kStrolling, kPlayersSide);
 }
 
-void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
+void Moving::ShowGadget(uint32_t agent, uint32_t type, Place place) {
     if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
         Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
 }
 
-void Moving::AddItem(uint32_t agent, uint32_t item, Place place) {
+void Moving::ShowItem(uint32_t agent, uint32_t item, Place place) {
     Agent lying = {{place, place}};
     lying.isSolid = false;
     if (m_agents.try_emplace(agent, lying).second) Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
@@ -392,7 +392,7 @@ void Moving::Look(uint32_t agent, float heading) {
     Send(Turn(agent, heading, kFastestTurn));
 }
 
-void Moving::StopToListen(uint32_t agent, Place speaker) {
+void Moving::MakeListen(uint32_t agent, Place speaker) {
     // The clients may take this long to stop the agent, which can't turn while it moves.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
@@ -414,7 +414,7 @@ void Moving::GoOnAfterListening(uint32_t agent) {
         Look(agent, plan->facing);
 }
 
-void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
+void Moving::WalkTowards(uint32_t agent, Place goal, float speed, float gap) {
     Leg& leg = m_agents.at(agent);
     const Place from = leg.Reached();
     const Ways::Corners way = GetWays().Find(from, goal);

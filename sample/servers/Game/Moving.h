@@ -26,7 +26,7 @@ public:
     // Whether the player has passed this place on the current leg of the way, even if that was between two ticks.
     bool HasComeBy(float x, float y, float radius) const;
 
-    // `agent` is the player, or was added with the functions below.
+    // `agent` is the player, or was shown with the functions below.
     void Halt(uint32_t agent);
     // Finds other players, too. Returns nothing if there is no such agent.
     std::optional<Place> PlaceOf(uint32_t agent) const;
@@ -37,17 +37,17 @@ public:
     // players. Friends can get as near to each other as twice the smaller `room`, but a friend who walks up to another
     // stops further away.
     static constexpr float kRoomAmongFriends = 10;
-    void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room = kRoomAmongFriends);
-    void AddPlayer(uint32_t number, Place place);
-    void AddGadget(uint32_t agent, uint32_t type, Place place);
-    void AddItem(uint32_t agent, uint32_t item, Place place);
+    void ShowCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room = kRoomAmongFriends);
+    void ShowPlayer(uint32_t number, Place place);
+    void ShowGadget(uint32_t agent, uint32_t type, Place place);
+    void ShowItem(uint32_t agent, uint32_t item, Place place);
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     bool IsOnItsWay(uint32_t agent) const;
-    void StopToListen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
-    void GoOnAfterListening(uint32_t agent);           // lets the agent go on, or do what it was told meanwhile
+    void MakeListen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
+    void GoOnAfterListening(uint32_t agent);         // lets the agent go on, or do what it was told meanwhile
     // Sends the agent to the first corner of the way. At the end of the way, it stops `gap` before the goal.
-    void Chase(uint32_t agent, Place goal, float speed, float gap);
+    void WalkTowards(uint32_t agent, Place goal, float speed, float gap);
     // Copies the agent's place and way from another player, so that both see it in the same place.
     void CopyAgentFrom(const Moving& other, uint32_t agent);
 
@@ -72,11 +72,11 @@ private:
     void SendWay(uint32_t agent) const;
     void Look(uint32_t agent, float heading);  // unlike RecordFacing, also turns the agent in the client
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> keyDirection = {});
-    void GoOn();                                    // sets out for the next corner
-    bool IsGoingSomewhere() const;                  // on the way, and not only coming to rest
+    void GoToNextCorner();
+    bool IsGoingSomewhere() const;                  // false if the player is only coming to rest
     void TurnTo(float heading, float speedFactor);  // 1: as fast as players can turn
     void StopTurning();
-    bool KeepFollowing();
+    bool FollowFurther();
     Bytes Style() const;  // the message that says how fast the player moves, and which way they look
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 

@@ -39,7 +39,7 @@ uint32_t NewSeat(World& world) {
 
 }  // namespace
 
-std::vector<Player*> Party::Members() const {
+std::vector<Player*> Party::MembersInMap() const {
     std::vector<Player*> members = {&m_player};
     for (Player* other : OthersInMap())
         if (other->ticket.party == m_player.ticket.party && other->HasAgent() && m_player.HasAgent())
@@ -48,13 +48,15 @@ std::vector<Player*> Party::Members() const {
     return members;
 }
 
-std::vector<Player*> Party::Others() const {
-    std::vector<Player*> others = Members();
+std::vector<Player*> Party::OtherMembersInMap() const {
+    std::vector<Player*> others = MembersInMap();
     std::erase(others, &m_player);
     return others;
 }
 
-std::vector<Player*> Party::MembersLedByPlayer() const { return IsLeader() ? Others() : std::vector<Player*>(); }
+std::vector<Player*> Party::PlayersToTakeAlong() const {
+    return IsLeader() ? OtherMembersInMap() : std::vector<Player*>();
+}
 
 void Party::OnEnter() {
     if (!m_player.ticket.party) StartParty();
@@ -73,7 +75,7 @@ void Party::OnLeave() {
 void Party::StartParty() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }
 
 void Party::TellPartyOfJoining(InChat inChat) const {
-    const std::vector<Player*> members = Members(), others = Others();
+    const std::vector<Player*> members = MembersInMap(), others = OtherMembersInMap();
     for (Player* member : members) {
         if (IsLeader() || member == &m_player)
             TellRoster(*member, members);  // a new leader changes the party's number
@@ -86,8 +88,8 @@ void Party::TellPartyOfJoining(InChat inChat) const {
 }
 
 void Party::TellOthersOfLeaving(InChat inChat) const {
-    const uint32_t party = Members()[0]->number;
-    const std::vector<Player*> others = Others();
+    const uint32_t party = MembersInMap()[0]->number;
+    const std::vector<Player*> others = OtherMembersInMap();
     for (Player* other : others) {
         if (inChat == InChat::kSaid) Notify(*other, EncodeText(kHasLeft, m_player.character.name));
         if (IsLeader()) {
@@ -100,16 +102,16 @@ void Party::TellOthersOfLeaving(InChat inChat) const {
 }
 
 void Party::Leave() {
-    if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
+    if (!OtherMembersInMap().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
     TellOthersOfLeaving(InChat::kSaid);
     StartParty();
     TellPartyOfJoining(InChat::kSilent);
 }
 
-void Party::Invite(Player* guest) {
+void Party::LetJoin(Player* guest) {
     constexpr uint32_t kNotPossible = 42;
     if (!guest || !guest->HasAgent() || !m_player.HasAgent() || Ignores(*guest, m_player) ||
-        !guest->Get<Party>().Others().empty())
+        !guest->Get<Party>().OtherMembersInMap().empty())
         return Send(Message(kPartyRequestFailed).U8(kNotPossible));
     guest->ticket.party = m_player.ticket.party;
     guest->ticket.partySeat = NewSeat(m_world);
@@ -117,11 +119,11 @@ void Party::Invite(Player* guest) {
 }
 
 // Players on other maps can't be invited, but the answer says whether they exist.
-void Party::Invite(const std::u16string& name) {
+void Party::LetJoin(const std::u16string& name) {
     constexpr uint32_t kNobodyHasThisName = 502, kIsntHere = 100352;
-    if (IsSameName(m_player.character.name, name)) return Invite(nullptr);  // refuses to invite oneself
+    if (IsSameName(m_player.character.name, name)) return LetJoin(nullptr);  // refuses to invite oneself
     for (Player* other : OthersInMap())
-        if (IsSameName(other->character.name, name)) return Invite(other);
+        if (IsSameName(other->character.name, name)) return LetJoin(other);
     const bool exists = CharacterExists(m_world, name);
     Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
 }
@@ -133,14 +135,14 @@ void Party::OnMessage(const ClientMessage& message) {
         case kLeaveGuideMode: return Send(Message(kGuideModeEnds));
         case kListMissionChoices: return Send(Message(kMissionChoices).U16(0).U8(0));
         case kSetHardMode:
-            for (Player* member : Members()) member->Tell(Message(kPartyHardMode).U8(message.Number(0)));
+            for (Player* member : MembersInMap()) member->Tell(Message(kPartyHardMode).U8(message.Number(0)));
             return;
         case kInviteToParty: {
             const std::vector<Player*> others = OthersInMap();
             const auto guest = std::ranges::find(others, message.Number(0), &Player::number);
-            return Invite(guest != others.end() ? *guest : nullptr);
+            return LetJoin(guest != others.end() ? *guest : nullptr);
         }
-        case kInviteToPartyByName: return Invite(message.Text(0));
+        case kInviteToPartyByName: return LetJoin(message.Text(0));
         case kLeaveParty: return Leave();
         case kCancelEntry:  // the party doesn't enter the mission, so the mission's clock stops, too
             Send(Message(kMissionClockRemoved));
@@ -149,16 +151,18 @@ void Party::OnMessage(const ClientMessage& message) {
         case kEnterOwnMission:
         case kEnterMission:
         case kAcceptRedirect: return Send(Message(kMissionEntryFailed).U8(kNothingToEnter));
-        case kKickHenchman: return Send(Message(kHenchmanLeft).U16(Members()[0]->number).U16(message.Number(0)));
+        case kKickHenchman: return Send(Message(kHenchmanLeft).U16(MembersInMap()[0]->number).U16(message.Number(0)));
         case kKickPlayer:
             if (!IsLeader()) return;
-            for (Player* member : Members())
+            for (Player* member : MembersInMap())
                 if (member->number == message.Number(0)) member->Get<Party>().Leave();
             return;
         case kSetReady:
-            for (Player* member : Members())
-                member->Tell(
-                    Message(kPartyPlayerReady).U16(Members()[0]->number).U16(m_player.number).U8(message.Number(0)));
+            for (Player* member : MembersInMap())
+                member->Tell(Message(kPartyPlayerReady)
+                                 .U16(MembersInMap()[0]->number)
+                                 .U16(m_player.number)
+                                 .U8(message.Number(0)));
             return;
     }
 }
@@ -170,6 +174,6 @@ bool Party::OnCommand(std::u16string_view line) {
         return true;
     }
     if (!line.starts_with(kInvite)) return false;
-    Invite(std::u16string(line.substr(kInvite.size())));
+    LetJoin(std::u16string(line.substr(kInvite.size())));
     return true;
 }

@@ -10,9 +10,9 @@
 class Party : public GameService {
 public:
     using GameService::GameService;
-    std::vector<Player*> Members() const;             // those who play on this map, the leader first
-    std::vector<Player*> Others() const;              // the members without the player
-    std::vector<Player*> MembersLedByPlayer() const;  // those who follow the player to another map
+    std::vector<Player*> MembersInMap() const;        // those who play on this map, the leader first
+    std::vector<Player*> OtherMembersInMap() const;   // the members without the player
+    std::vector<Player*> PlayersToTakeAlong() const;  // those who follow the player to another map
 
     void OnEnter() override;
     void OnLeave() override;
@@ -20,7 +20,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
 private:
-    bool IsLeader() const { return Members()[0] == &m_player; }
+    bool IsLeader() const { return MembersInMap()[0] == &m_player; }
     void StartParty();  // a new one, for the player alone
     // These tell the clients of the members on this map that the player joins them there, or leaves them. Players who
     // only come from another map, or go there, stay in the party. Then the chat says nothing.
@@ -28,6 +28,6 @@ private:
     void TellPartyOfJoining(InChat inChat) const;
     void TellOthersOfLeaving(InChat inChat) const;
     void Leave();
-    void Invite(Player* guest);  // `guest` is null if there is no such player
-    void Invite(const std::u16string& name);
+    void LetJoin(Player* guest);  // `guest` is null if there is no such player
+    void LetJoin(const std::u16string& name);
 };

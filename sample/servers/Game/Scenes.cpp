@@ -193,10 +193,10 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "character" || verb == "gadget") {
         const uint32_t agent = words.Whole(), number = words.Whole();
         Place place = words.Position();
-        if (verb == "gadget") return m_player.Get<Moving>().AddGadget(agent, number, place);
+        if (verb == "gadget") return m_player.Get<Moving>().ShowGadget(agent, number, place);
         const uint32_t side = SideTag(words.Word());
         if (words.HasMore()) place.facing = float(words.Number());
-        m_player.Get<Moving>().AddCharacter(agent, number, place, side);
+        m_player.Get<Moving>().ShowCharacter(agent, number, place, side);
     } else if (verb == "item") {
         const std::string key = words.Word();
         const Place place = words.Position();
@@ -298,7 +298,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
-void Scenes::BeginSceneOrFollowAgent() {
+void Scenes::MeetOrFollowAgent() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
     Moving& moving = m_player.Get<Moving>();
@@ -314,7 +314,7 @@ void Scenes::BeginSceneOrFollowAgent() {
 }
 
 // Makes `listener` look at a player who has come to talk and is still near: at this player, or else at a friend.
-void Scenes::MakeLookAtSpeaker(uint32_t listener) {
+void Scenes::MakeListenIfSpokenTo(uint32_t listener) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
     const std::optional<Place> place = moving.PlaceOf(listener);
@@ -328,19 +328,19 @@ void Scenes::MakeLookAtSpeaker(uint32_t listener) {
     const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     if (speaker != players.rend())
-        moving.StopToListen(listener, (*speaker)->place);
+        moving.MakeListen(listener, (*speaker)->place);
     else
         moving.GoOnAfterListening(listener);
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) BeginSceneOrFollowAgent();
+    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) MeetOrFollowAgent();
     // First all scenes wait, and then they go on: a scene that another one starts now hasn't waited yet.
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) RunUntilNextWait(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_scenesByRequest)
-        if (request.first == kTalkTo) MakeLookAtSpeaker(request.second);
+        if (request.first == kTalkTo) MakeListenIfSpokenTo(request.second);
     for (auto next = m_areas.begin(); next != m_areas.end();) {
         const auto found = next++;
         const auto [place, radius] = found->second;

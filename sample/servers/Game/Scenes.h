@@ -82,8 +82,8 @@ private:
 
     void PlayAll(const char16_t* setting);
     void RunUntilNextWait(Running& scene);
-    void BeginSceneOrFollowAgent();             // begins the scene of m_meeting, or follows an agent who has walked on
-    void MakeLookAtSpeaker(uint32_t listener);  // at whoever talks to the listener
+    void MeetOrFollowAgent();  // begins the scene of m_meeting, or follows an agent who has walked on
+    void MakeListenIfSpokenTo(uint32_t listener);  // otherwise, lets the agent go on
     void RunLine(Running& scene, const std::string& line);
     ClosedProps& ClosedPropsHere() const { return m_world.Shared<std::map<uint32_t, ClosedProps>>()[m_player.map]; }
     static void ShowClosed(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);

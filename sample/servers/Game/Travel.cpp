@@ -140,7 +140,7 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
     if (!IsDestination(map) || std::exchange(m_isLeaving, true)) return;
     if (!observes)  // the party doesn't follow a leader who only watches
-        for (const Player* follower : m_player.Get<Party>().MembersLedByPlayer())
+        for (const Player* follower : m_player.Get<Party>().PlayersToTakeAlong())
             follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;

@@ -72,7 +72,7 @@ void Workshop::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case kPutInBook: return SetBookPage(message.Number(0), message.Number(2), message.Number(1));
         case kTakeFromBook: return SetBookPage(message.Number(0), message.Number(1), 0);
-        case kUseItemOn: return m_player.Get<Bags>().Identify(message.Number(1));
+        case kUseItemOn: return m_player.Get<Bags>().SetIdentified(message.Number(1));
         case kSalvage: return BeginWorkOn(kSalvageOffered, message.Number(0), message.Number(2));
         case kFinishSalvage:  // the player agrees to salvage an unidentified item
         case kSalvageMaterials: return SalvageMaterials();

@@ -91,7 +91,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_FALSE(PyCliIsLeader());
 
     for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
-        EXPECT_EQ(mira.Get<Party>().MembersLedByPlayer(), std::vector<Player*>{&ada})
+        EXPECT_EQ(mira.Get<Party>().PlayersToTakeAlong(), std::vector<Player*>{&ada})
             << "the leader takes the others along";
         for (Somebody* leaving : way) {
             leaving->Get<Party>().OnLeave();
@@ -164,10 +164,10 @@ TEST_F(Social, APlayerWhoFindsAnotherPartyOnTheWayStaysThere) {
     bram.Say(u"/invite Ada Lovelock");
     mira.hasEntered = true;
     mira.Get<Party>().OnEnter();
-    EXPECT_EQ(ada.Get<Party>().Members(), (std::vector<Player*>{&bram, &ada}));
+    EXPECT_EQ(ada.Get<Party>().MembersInMap(), (std::vector<Player*>{&bram, &ada}));
     ada.Say(u"/leave");
     mira.Get<Party>().OnEnter();
-    EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
+    EXPECT_EQ(ada.Get<Party>().MembersInMap(), std::vector<Player*>{&ada});
 }
 
 TEST_F(Social, APlayerWhoLosesTheConnectionComesBackToTheParty) {
@@ -176,11 +176,11 @@ TEST_F(Social, APlayerWhoLosesTheConnectionComesBackToTheParty) {
     world->tickets[ada.ticket.key] = ada.ticket;  // so that she can reconnect
     ada.Get<Party>().OnLeave();
     ada.hasEntered = false;
-    EXPECT_EQ(mira.Get<Party>().Members(), std::vector<Player*>{&mira});
+    EXPECT_EQ(mira.Get<Party>().MembersInMap(), std::vector<Player*>{&mira});
     ada.ticket = world->tickets[ada.ticket.key];
     ada.hasEntered = true;
     ada.Get<Party>().OnEnter();
-    EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
+    EXPECT_EQ(mira.Get<Party>().MembersInMap(), (std::vector<Player*>{&mira, &ada}));
 }
 
 TEST(PartyOfThree, StaysTogetherWhileAMemberWatchesAMatch) {
@@ -201,12 +201,12 @@ TEST(PartyOfThree, StaysTogetherWhileAMemberWatchesAMatch) {
 
             party[watcher]->Command(command);
             go(server.world.tickets.begin()->second);
-            EXPECT_EQ(bram.Get<Party>().Members(), (std::vector<Player*>{party[1 - watcher], party[2]}));
+            EXPECT_EQ(bram.Get<Party>().MembersInMap(), (std::vector<Player*>{party[1 - watcher], party[2]}));
             Ticket back = party[watcher]->ticket;
             back.map = back.returnMap;
             back.observes = false;
             go(back);
-            EXPECT_EQ(bram.Get<Party>().Members(), std::vector<Player*>(party.begin(), party.end()));
+            EXPECT_EQ(bram.Get<Party>().MembersInMap(), std::vector<Player*>(party.begin(), party.end()));
             EXPECT_EQ(waiting.CountTold(Message(kLinePiece).CountedText(EncodeText(kHasLeft, name))), 0);
         }
 }
@@ -216,7 +216,7 @@ TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
     mira.PassToAllServices({kInviteToPartyByName, {{.text = u"Ada Lovelock"}}});
-    EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
+    EXPECT_EQ(ada.Get<Party>().MembersInMap(), std::vector<Player*>{&ada});
 }
 
 TEST_F(Social, InvitationsAreAnsweredInTheClientsLanguage) {
@@ -269,13 +269,13 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     ada.Say(u"\"Hello!\" he said");
     EXPECT_EQ(ada.heard, Bytes().U16(13).U32(23).U32(0).CountedText(u"Hello!\" he said").CountedText(u"").ToString());
     ada.Say(u"/invite mira thorn");
-    EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "players who ignore her can't be invited";
+    EXPECT_EQ(ada.Get<Party>().MembersInMap().size(), 1u) << "players who ignore her can't be invited";
     mira.account->friends.clear();
     ada.heard = mira.heard = "";
     ada.Say(u"\"Mira Thorn");
     EXPECT_EQ(ada.heard + mira.heard, "") << "a name alone says nothing";
     ada.Say(u"/invite mira thorn");
-    EXPECT_EQ(ada.Get<Party>().Members().size(), 2u);
+    EXPECT_EQ(ada.Get<Party>().MembersInMap().size(), 2u);
 
     mira.character.Rename(u"Mira Rose");
     mira.account->characters[0] = mira.character;
