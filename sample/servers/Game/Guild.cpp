@@ -215,6 +215,7 @@ void Guild::ForgetDeletedCharacters() const {
 void Guild::Rename(const std::u16string& formerName, const std::u16string& name) const {
     auto entry = GetRecords().members.extract(formerName);
     if (!entry) return;
+    GetRecords().members.erase(name);  // the entry of a deleted character who had this name
     entry.key() = name;
     Tell(Message(kGuildMemberGone).CountedText(formerName));
     if (entry.mapped().rank) Tell(entry.mapped().Describe(name));

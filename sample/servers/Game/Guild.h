@@ -9,6 +9,7 @@ public:
     using GameService::GameService;
     static constexpr std::u16string_view kTag = u"LK";
     bool IsMember() const;
+    void ForgetDeletedCharacters() const;  // removes them from the members
 
     void OnEnter() override;
     void ShowTo(Player& viewer) const override;
@@ -53,7 +54,6 @@ private:
     bool HasLeader() const;
     void Join(const std::u16string& inviter) const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
-    void ForgetDeletedCharacters() const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     // Takes an invitation back. Returns false if there was none.

@@ -154,6 +154,18 @@ TEST_F(Social, TheNextMemberToArriveReplacesADeletedGuildLeader) {
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kLeader);
 }
 
+TEST_F(Social, ARenamedMemberDoesntGetTheRankOfADeletedNamesake) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn")),
+        bram(*world, AccountOf(u"Bram Holt"), &*client);
+    ada.Get<Guild>().OnMessage({kPromoteMember, {{.number = 1}, {.text = u"Mira Thorn"}}});
+    mira.hasEntered = false;
+    mira.account->characters.clear();
+    bram.account->characters[0].Rename(u"Mira Thorn");
+    bram.character = bram.account->characters[0];
+    bram.Get<Guild>().OnEnter();
+    EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kMember);
+}
+
 TEST_F(Social, APlayerWhoFindsAnotherPartyOnTheWayStaysThere) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn")),
         bram(*world, AccountOf(u"Bram Holt"));
