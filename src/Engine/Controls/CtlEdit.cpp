@@ -56,7 +56,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCandidatesChanged:
         case kFrCandidatesClosed:
         case kFrReadingChanged:
-        case kFrReadingClosed: self().UpdateImeWindow(msg.code, data); break;
+        case kFrReadingClosed: self().OnImeWindowMessage(msg.code, data); break;
 
         case CtlEditGetReadOnly: CtlEditGetReadOnly.Answer(result) = self().IsReadOnly(); break;
         case CtlEditGetText: CtlEditGetText.Answer(result) = self().Text().WithoutSpareBlank(); break;

@@ -31,7 +31,7 @@ void CtlEditBox::OnEdited() {
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
-void CtlEditBox::RefreshBoxAndIme() const {
+void CtlEditBox::RefreshAndSendTextToIme() const {
     SendTextToIme();
     CtlRefresh(m_frame);
 }
@@ -42,13 +42,13 @@ void CtlEditBox::SetText(const char16_t* text) {
     EdCheck(text);
     CompleteComposition();
     m_text.Set(text);
-    RefreshBoxAndIme();
+    RefreshAndSendTextToIme();
 }
 
 void CtlEditBox::Select(CtlEditSelectionEnds ends) {
     EdCheck(ends.caret <= m_text.Length() && ends.anchor <= m_text.Length());
     m_text.Select(ends.caret, ends.anchor);
-    RefreshBoxAndIme();
+    RefreshAndSendTextToIme();
 }
 
 void CtlEditBox::SetReadOnly(bool isReadOnly) {
@@ -61,7 +61,7 @@ void CtlEditBox::SetMaxCount(uint32_t countWithEnd) {
     EdCheck(countWithEnd);
     const uint32_t before = m_text.Length();
     m_text.SetMaxLength(countWithEnd - 1);
-    if (m_text.Length() != before) RefreshBoxAndIme();
+    if (m_text.Length() != before) RefreshAndSendTextToIme();
 }
 
 void CtlEditBox::SetCharMarks(std::span<const uint32_t> marks) {
@@ -86,7 +86,7 @@ bool CtlEditBox::IsHintShown() const { return !m_text.Length() && !m_text.IsComp
 
 void CtlEditBox::OnChar(char16_t typed) {
     if (m_isReadOnly) return;
-    ShowCapsLockHint(false);
+    ShowPasswordCapsLockHint(false);
     CompleteComposition();
     if (m_text.Type(typed)) OnEdited();
 }
@@ -98,7 +98,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
     const uint32_t caret = m_text.Caret();
     auto moveTo = [&](uint32_t place) {
         m_text.MoveTo(place, isShift);
-        RefreshBoxAndIme();
+        RefreshAndSendTextToIme();
     };
     auto erase = [&](uint32_t start, uint32_t end) {
         if (m_isReadOnly) return;
@@ -109,7 +109,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
         OnEdited();
     };
     switch (key.code) {
-        case kKeyCapsLock: return ShowCapsLockHint(EvtOsIsKeyToggled(kKeyCapsLock));
+        case kKeyCapsLock: return ShowPasswordCapsLockHint(EvtOsIsKeyToggled(kKeyCapsLock));
         case kKeyEscape: CtlNotify(m_frame, kCtlEditEscape); return;
         case kKeyEnter:
         case kKeyPadEnter: CtlNotify(m_frame, kCtlEditEnter); return;
@@ -130,7 +130,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
 
 void CtlEditBox::OnShortcut(char16_t letter) {
     switch (letter) {
-        case u'A': m_text.Select(m_text.Length(), 0); return RefreshBoxAndIme();
+        case u'A': m_text.Select(m_text.Length(), 0); return RefreshAndSendTextToIme();
         case u'C': Copy(); return;
         case u'V': return Paste();
         case u'X':
@@ -150,9 +150,9 @@ bool CtlEditBox::Copy() const {
 void CtlEditBox::Paste() {
     if (m_isReadOnly || m_style & kCtlEditRefusesPaste) return;
     CompleteComposition();
-    if (!m_text.Room()) return;
+    if (!m_text.RoomWithoutSelection()) return;
     Array<char16_t> pasted;
-    OsClipboardGetText(m_text.Room() + 1, pasted);  // + 1: the 0 at the end
+    OsClipboardGetText(m_text.RoomWithoutSelection() + 1, pasted);  // + 1: the 0 at the end
     m_text.Paste(pasted.Data());
     OnEdited();
 }
@@ -163,7 +163,7 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
     if (mouse.button != kEvtLeftButton) return;
     if (m_text.IsComposing()) {
         CompleteComposition();  // the click does nothing else
-        return RefreshBoxAndIme();
+        return RefreshAndSendTextToIme();
     }
     // Gaining the focus selects everything. So take the focus before selecting the word. After a single click,
     // CtlDefProc takes it, and everything may be selected.
@@ -179,24 +179,24 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         m_text.MoveTo(hit.caret, mouse.modifiers & kEvtShift);
     }
     m_dragAnchor = m_text.Anchor();
-    RefreshBoxAndIme();
+    RefreshAndSendTextToIme();
 }
 
 void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
     const Vec2 place = {mouse.x, mouse.y};
     if (!(mouse.heldButtons & kEvtLeftHeld) || m_text.IsComposing() || place == m_press) return;
     m_text.Select(HitTest(place).caret, m_dragAnchor);
-    RefreshBoxAndIme();
+    RefreshAndSendTextToIme();
 }
 
 void CtlEditBox::OnFocus(bool hasFocus) {
     m_hasFocus = hasFocus;
     ImeSetReceivesKeys(hasFocus);
-    ShowCapsLockHint(hasFocus && EvtOsIsKeyToggled(kKeyCapsLock));
+    ShowPasswordCapsLockHint(hasFocus && EvtOsIsKeyToggled(kKeyCapsLock));
     if (hasFocus) {
         if (!m_isReadOnly && !(m_style & kCtlEditKeepsSelection)) m_text.Select(m_text.Length(), 0);
         if (m_style & kCtlEditComposes) TurnImeOn();
-        RefreshBoxAndIme();
+        RefreshAndSendTextToIme();
     } else {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();
@@ -208,7 +208,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
 }
 
 // Shows or hides a hint that Caps Lock is on, because players can't see that in a password.
-void CtlEditBox::ShowCapsLockHint(bool isShown) {
+void CtlEditBox::ShowPasswordCapsLockHint(bool isShown) {
     if (!(m_style & kCtlEditIsPassword)) return;
     HFrame hint = FrameGetChild(m_frame, kCapsLockHint);
     if (!hint) {

@@ -44,7 +44,8 @@ public:
     void OnImeState(const EvtImeState& state);
     void OnImeSelection(const EvtImeSelection& selection);
     void OnComposition(const EvtComposition& composition);
-    void UpdateImeWindow(uint32_t code, void* data);  // opens, changes or closes the window that the message is about
+    // Opens, changes or closes the window that the message is about.
+    void OnImeWindowMessage(uint32_t code, void* data);
 
 protected:
     static constexpr uint32_t kLayerSelection = 8;  // above the text, and clipped like it
@@ -83,10 +84,10 @@ protected:
     void Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value = 0) const;
     void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
-    void OnEdited();                // call this after the player has changed the text; the frame may be gone afterwards
-    void RefreshBoxAndIme() const;  // after any change of the text or the selection
-    void SendTextToIme() const;     // also the selection
-    void SetImeAnchor(Vec2 place);  // the input method's windows are placed below this point
+    void OnEdited();  // call this after the player has changed the text; the frame may be gone afterwards
+    void RefreshAndSendTextToIme() const;  // after any change of the text or the selection
+    void SendTextToIme() const;            // also the selection
+    void SetImeAnchor(Vec2 place);         // the input method's windows are placed below this point
     void CompleteComposition();
 
     HFrame m_frame;
@@ -100,7 +101,7 @@ private:
     void OnShortcut(char16_t letter);
     bool Copy() const;
     void Paste();
-    void ShowCapsLockHint(bool isShown);
+    void ShowPasswordCapsLockHint(bool isShown);
     void TurnImeOn();
     void TurnImeOff();
     void PlaceImeWindows();

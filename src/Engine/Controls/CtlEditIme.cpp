@@ -71,14 +71,14 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;
     m_isComposingSyllable = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
-    m_text.Compose(text, composition.start, composition.end, composition.isComposing);
+    m_text.SetFromIme(text, composition.start, composition.end, composition.isComposing);
     if (m_text.Get() != text) SendTextToIme();  // the box has left out a part
     ScrollToCaret();
     CtlRefresh(m_frame);
     CtlNotify(m_frame, kCtlEditChanged);
 }
 
-void CtlEditBox::UpdateImeWindow(uint32_t code, void* data) {
+void CtlEditBox::OnImeWindowMessage(uint32_t code, void* data) {
     const bool isReading = code == kFrReadingChanged || code == kFrReadingClosed;
     const int32_t id = isReading ? kReading : kCandidates;
     if (code == kFrReadingClosed || code == kFrCandidatesClosed) return DestroyWindow(m_frame, id);

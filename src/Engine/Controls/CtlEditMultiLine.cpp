@@ -93,7 +93,7 @@ void CtlEditMultiLine::MoveTo(uint32_t place, float keptX, bool keepsAnchor) {
     m_keptX = keptX;
     m_keptAt = m_text.Caret();
     ScrollToCaret();
-    RefreshBoxAndIme();
+    RefreshAndSendTextToIme();
 }
 
 void CtlEditMultiLine::MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor) {

@@ -104,7 +104,7 @@ uint32_t CtlEditText::NextWord(uint32_t from) const {
     return from;
 }
 
-uint32_t CtlEditText::Room() const {
+uint32_t CtlEditText::RoomWithoutSelection() const {
     const uint32_t kept = Length() - (SelectionEnd() - SelectionStart());
     return kept < m_maxLength ? m_maxLength - kept : 0;
 }
@@ -119,7 +119,7 @@ bool CtlEditText::Type(char16_t typed) {
     const char16_t previous = SelectionStart() ? m_text[SelectionStart() - 1] : 0;
     // The halves of a surrogate pair are typed one after the other. The first one needs room for both.
     const uint32_t needed = StrStartsPair(typed) ? 2 : 1;
-    if (Room() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
+    if (RoomWithoutSelection() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
     typed = Filter(typed, previous, SelectionEnd() < Length() ? m_text[SelectionEnd()] : 0);
     if (!typed) return false;
     ReplaceSelection({&typed, 1});
@@ -128,7 +128,7 @@ bool CtlEditText::Type(char16_t typed) {
 }
 
 void CtlEditText::Paste(std::u16string_view pasted) {
-    ReplaceSelection(Cut(pasted, Room()));
+    ReplaceSelection(Cut(pasted, RoomWithoutSelection()));
     FilterAll();  // also the pasted characters, unlike Type
 }
 
@@ -153,7 +153,7 @@ void CtlEditText::SetMaxLength(uint32_t length) {
     Limit();
 }
 
-void CtlEditText::Compose(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing) {
+void CtlEditText::SetFromIme(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing) {
     m_text = wholeText;
     m_isComposing = isComposing;
     Select(caret, anchor);

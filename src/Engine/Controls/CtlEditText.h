@@ -32,7 +32,7 @@ public:
 
     // Characters that aren't allowed or don't fit are left out.
     bool Type(char16_t typed);
-    uint32_t Room() const;  // how many characters can replace the selection
+    uint32_t RoomWithoutSelection() const;  // how many characters can replace the selection
     void Paste(std::u16string_view pasted);
     void Erase(uint32_t start, uint32_t end);
     void EraseSelection() { Erase(SelectionStart(), SelectionEnd()); }
@@ -41,7 +41,7 @@ public:
 
     // While an input method composes text, this text is selected. It isn't filtered yet, and doesn't count towards the
     // maximum length. `isComposing` is false once the composition is over.
-    void Compose(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing);
+    void SetFromIme(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing);
     bool IsComposing() const { return m_isComposing; }
     void EndComposition(bool keepsIt);
 

@@ -65,7 +65,7 @@ void CtlTextStore::Request(HFrame frame, uint32_t requestId) {
 }
 
 void CtlTintedText::Draw(HFrame frame, const FrText& text) {
-    Drop();
+    CloseModels();
     Array<HGrModel> models;
     FrameContentAddText(frame, text, {}, &models);
     for (HGrModel model : models) m_models.push_back(HandleDuplicate(model));
@@ -77,7 +77,7 @@ void CtlTintedText::SetTint(GrArgb tint) {
     for (HGrModel model : m_models) GrModelSetColor(model, tint);
 }
 
-void CtlTintedText::Drop() {
+void CtlTintedText::CloseModels() {
     for (HGrModel model : m_models) HandleClose(model);
     m_models.clear();
 }

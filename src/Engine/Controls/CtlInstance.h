@@ -111,12 +111,12 @@ class CtlTintedText {
 public:
     CtlTintedText() = default;
     CtlTintedText(const CtlTintedText&) = delete;
-    ~CtlTintedText() { Drop(); }
+    ~CtlTintedText() { CloseModels(); }
     void Draw(HFrame frame, const FrText& text);
     void SetTint(GrArgb tint);
 
 private:
-    void Drop();
+    void CloseModels();
     static constexpr GrArgb kNoTint = 0xFFFFFFFF;
     GrArgb m_tint = kNoTint;
     std::vector<HGrModel> m_models;

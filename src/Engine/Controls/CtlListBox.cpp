@@ -89,11 +89,11 @@ void CtlListBox::Delete(int32_t row) {
     if (m_selected > row)
         --m_selected;
     else if (m_selected == row)
-        SelectAfterDeleting(row);
+        SelectNextAndNotify(row);
 }
 
 // Selects the row that has moved to the place of a deleted one. If it is disabled, looks upward first, then downward.
-void CtlListBox::SelectAfterDeleting(int32_t deletedRow) {
+void CtlListBox::SelectNextAndNotify(int32_t deletedRow) {
     m_selected = -1;  // so that Select sees a change, even if the row's number stays the same
     int32_t next = IsRow(deletedRow) && IsSelectable(deletedRow) ? deletedRow : FindSelectable(deletedRow, -1);
     if (next == -1) next = FindSelectable(deletedRow, 1);

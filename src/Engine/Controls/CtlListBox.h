@@ -75,7 +75,7 @@ private:
     int32_t FindSelectable(int32_t from, int32_t step) const;  // -1: none
     const Cell& At(const CtlListSpot& spot) const { return m_rows[uint32_t(spot.row)][uint32_t(spot.column)]; }
     void Apply(Cell& cell, const CtlListCellInfo& info);
-    void SelectAfterDeleting(int32_t deletedRow);
+    void SelectNextAndNotify(int32_t deletedRow);
 
     FrRect GetArea(const CtlListMetrics& metrics) const;
     const CtlRowWindow& GetWindow() const;
