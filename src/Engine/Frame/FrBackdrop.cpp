@@ -71,7 +71,7 @@ void IFrameModalBackdropRebuild(FrameRecord& frame) {
 void IFrameModalBackdropUpdateView(FrameRecord& frame) {
     Backdrop* backdrop = Find(frame);
     if (!backdrop || backdrop->layer.models.IsEmpty()) return;
-    IRectSetDrawTransforms(IRectGetFrameClip(frame), {0, 0});  // from the screen's corner, wherever the frame is
+    IRectSetDrawTransforms(IRectGetParentClip(frame), {0, 0});  // from the screen's corner, wherever the frame is
     GrModelBindViewList(backdrop->layer.All());
 }
 

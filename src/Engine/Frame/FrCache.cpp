@@ -87,7 +87,7 @@ public:
         m_level = frame.drawLevel;
         uint32_t rank = 0;  // how many of the frame's layers have been added
         for (const auto& pass : kPasses) {
-            if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame))) continue;
+            if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetParentClip(frame))) continue;
             if (pass.isClient && frame.style & kFrView) {
                 Flush();
                 s_commands.push_back({.kind = Command::Kind::kCustom, .frame = frame.handle});

@@ -276,7 +276,7 @@ void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t other
     std::vector<Entry>& entries = s_entries[frame];
     if (entries.empty()) flags |= kFrCellInParent;  // there is no other child yet to place it next to
     entries.push_back({childId, flags, otherId});
-    FrQueuePlacement(frame);
+    FrQueueToBePlaced(frame);
 }
 
 void FrCellsRelease(HFrame frame) { s_entries.erase(frame); }

@@ -51,7 +51,7 @@ void BindLayers(FrameRecord& frame, uint32_t layerBits) {
             GrModelBindViewList(layer.All());
         });
     };
-    bind(~kClientLayers, IRectGetFrameClip(frame));
+    bind(~kClientLayers, IRectGetParentClip(frame));
     bind(kClientLayers, IRectGetClientClip(frame));
 }
 

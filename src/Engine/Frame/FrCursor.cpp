@@ -119,7 +119,7 @@ void IFrameCursorRelease(FrameRecord& frame) {
     if (s_frame == frame.handle) IFrameCursorSelect(0);
 }
 
-void IFrameCursorStop() {
+void IFrameCursorFreePictures() {
     for (Picture& picture : s_standard) HandleCloseSafe(std::exchange(picture, {}).texture);
     for (auto& [name, texture] : s_images) HandleClose(texture);
     s_images.clear();

@@ -52,7 +52,7 @@ void End(const EvtMouse& event) {
 
 bool IFrameDragIsOn() { return s_drag.source != 0; }
 
-void IFrameDragMove(const EvtMouse& event) {
+void IFrameDragMouseMoved(const EvtMouse& event) {
     const FrHit hit = IFrameMouseHitTest(event, kFrTakesDrops);
     IFrameTipHover(hit.frame);
     SetDropTarget(FrameIsValid(hit.frame) && FrameIsEnabledInTree(hit.frame) ? hit.frame : 0);
@@ -76,11 +76,11 @@ void IFrameDragForgetTarget(HFrame target) {
     if (s_target == target) SetDropTarget(0);
 }
 
-void IFrameDragEndFrom(HFrame source) {
+void IFrameDragCancelFrom(HFrame source) {
     if (s_drag.source == source) FrameDragCancel();
 }
 
-void IFrameMouseEndDragWithin(FrameRecord& frame) {
+void IFrameMouseCancelDragWithin(FrameRecord& frame) {
     if (FrameIsValid(s_drag.source) && FrameContains(frame.handle, s_drag.source)) FrameDragCancel();
 }
 

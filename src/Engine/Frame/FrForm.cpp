@@ -155,7 +155,7 @@ void FrameSetForm(HFrame frame, const char16_t* name) {
         FormsOfFrame& forms = FormsOf(child);
         forms.ofParent = &form;
         forms.entry = &entry;
-        FrQueuePlacement(child);
+        FrQueueToBePlaced(child);
     }
 }
 

@@ -60,14 +60,14 @@ void Destroy(FrameRecord& frame) {
         IFrameNotify(frame, kFrNotifyDestroyed);
         if (!FrameIsValid(handle)) return;
     }
-    // End a drag that began inside the frame. This comes first, because the frames that are notified may need their
+    // Cancel a drag that began inside the frame. This comes first, because the frames that are notified may need their
     // children.
-    IFrameMouseEndDragWithin(frame);
+    IFrameMouseCancelDragWithin(frame);
     if (!FrameIsValid(handle) || !DestroyChildren(handle)) return;
 
     // Each step sends messages, and the frame may be destroyed while one of them is handled.
     static constexpr void (*kSteps[])(FrameRecord&) = {
-        IFrameTopLevelRemove, IFrameMsgDetach, IFrameKeyForget, IFrameMouseRelease, IFrameTipRelease,
+        IFrameTopLevelRemove, IFrameMsgDetachHandlers, IFrameKeyForget, IFrameMouseRelease, IFrameTipRelease,
     };
     for (auto step : kSteps) {
         step(frame);
@@ -131,7 +131,7 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
     const uint32_t before = frame.state, now = on ? before | bits : before & ~bits;
     if (now == before) return;
     frame.state = now;
-    IFrameRelationOnFrameState(frame, before);
+    IFrameRelationUpdateInSight(frame, before);
     if (IFrameSeenChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidateOrder();
     IFrameContentOnFrameState(frame, before);
     IFrameKeyOnFrameState(frame, before);
@@ -165,8 +165,8 @@ HFrame IFrameCreateRoot() {
 
 void IFrameInitFromStyle(FrameRecord& frame) {
     IFrameModalBackdropInitFromStyle(frame);
-    IFrameKeyInitFromStyle(frame);
-    IFrameMouseInitFromStyle(frame);
+    IFrameKeyModalInitFromStyle(frame);
+    IFrameMousePopupInitFromStyle(frame);
     IRectAffectParent(frame.idKey.parent, frame.style);
     if (frame.HasTopLevelStyle()) IFrameTopLevelRegister(frame);
     if (frame.style & kFrHidden) IFrameSetState(frame, kFrIsHidden, true);

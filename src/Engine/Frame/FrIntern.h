@@ -163,7 +163,7 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nul
 // Sends kFrNotify to the frame, and then kFrChildNotify to its parent.
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
-void IFrameMsgDetach(FrameRecord& frame);
+void IFrameMsgDetachHandlers(FrameRecord& frame);
 void IFrameMsgFreeOldHandlers();  // until this call, procedures that are still running can use FrameMsg::user
 void IFrameMsgOnNoFramesLeft();   // tells all procedures that the last frame is gone
 
@@ -171,14 +171,14 @@ void IFrameMsgOnNoFramesLeft();   // tells all procedures that the last frame is
 FrameRecord& IFrameGetRoot();
 void IFrameRelationInit(FrameRecord& frame, const char16_t* name);
 void IFrameRelationDone(FrameRecord& frame);
-void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState);
+void IFrameRelationUpdateInSight(FrameRecord& frame, uint32_t oldState);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
 std::vector<FrameRecord*> IFrameListTopLevelsBackToFront();
 constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
-void IRectQueue(FrameRecord& frame);  // FrQueuePlacement does the same
+void IRectQueue(FrameRecord& frame);  // FrQueueToBePlaced does the same
 // Updates `parent` after one of its children was added, changed or removed.
 void IRectAffectParent(HFrame parent, uint32_t childStyle);
 void IRectLayoutRun();
@@ -189,9 +189,9 @@ uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);  // returns an FrPart
 FrRect IRectGetOuter(const FrameRecord& frame);
 FrRect IRectGetClient(const FrameRecord& frame);
 FrRect IRectGetOuterInOwnClient(const FrameRecord& frame);  // the outer rectangle, in the frame's client coordinates
-// The clip rectangles, in whole pixels: IRectGetClientClip for the client's contents, IRectGetFrameClip for the layers
+// The clip rectangles, in whole pixels: IRectGetClientClip for the client's contents, IRectGetParentClip for the layers
 // behind and around them.
-FrRect IRectGetFrameClip(const FrameRecord& frame);
+FrRect IRectGetParentClip(const FrameRecord& frame);
 FrRect IRectGetClientClip(const FrameRecord& frame);
 // Sets the transforms for models that are drawn within `clip`. The models' coordinates start at `origin`, a point on
 // the screen.
@@ -234,18 +234,18 @@ void IFrameCacheDraw(float seconds);
 
 // The mouse.
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
-void IFrameMouseInitFromStyle(FrameRecord& frame);
+void IFrameMousePopupInitFromStyle(FrameRecord& frame);
 void IFrameMouseOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
 void IFrameMouseRefresh();
-void IFrameMouseEndDragWithin(FrameRecord& frame);
+void IFrameMouseCancelDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);  // call this when the frame is destroyed or disabled
 bool IFrameMouseCancelDragOrPopup();          // cancels a drag, or closes the popup; false: there was neither
 
 void IFrameTipHover(HFrame frame);  // call this when the pointer is over another frame; 0: over none
 void IFrameTipRelease(FrameRecord& frame);
 
-void IFrameCursorStop();
+void IFrameCursorFreePictures();
 void IFrameCursorSelect(HFrame frame);  // selects the cursor of this frame; 0: the default cursor
 void IFrameCursorSetDefault(uint32_t index);
 void IFrameCursorMoveFollower(Vec2 pointer);  // in fractions of the window
@@ -255,7 +255,7 @@ void IFrameCursorRelease(FrameRecord& frame);
 // Moving, sizing and closing a frame by its borders.
 void IFrameNonclientSetTarget(HFrame frame);
 void IFrameNonclientPress(const EvtMouse& event, uint32_t part);
-void IFrameNonclientMove(const EvtMouse& event, uint32_t part);
+void IFrameNonclientMouseMoved(const EvtMouse& event, uint32_t part);
 void IFrameNonclientRelease(const EvtMouse& event, uint32_t part);
 struct FrMouseParts {  // FrPart
     uint32_t pressed = 0, hovered = 0;
@@ -265,7 +265,7 @@ void IFrameTitlesChangeLanguage();
 void IFrameTitlesRelease(FrameRecord& frame);
 
 // Keys.
-void IFrameKeyInitFromStyle(FrameRecord& frame);
+void IFrameKeyModalInitFromStyle(FrameRecord& frame);
 void IFrameKeyOnFrameState(FrameRecord& frame, uint32_t oldState);
 void IFrameKeyForget(FrameRecord& frame);  // call this when the frame is destroyed
 void IFrameKeyPress(const EvtKey& key);

@@ -246,7 +246,7 @@ void IFrameKeyLift(const EvtKey& event) {
     while (FrKeyNode* node = held.receivers.First()) Lift(node, IsRepeat(event.flags), event.modifiers);
 }
 
-void IFrameKeyInitFromStyle(FrameRecord& frame) {
+void IFrameKeyModalInitFromStyle(FrameRecord& frame) {
     if (!(frame.style & kFrModal)) return;
     s_modals.push_back({frame.handle, s_focus});
     FrameSetFocus(0);

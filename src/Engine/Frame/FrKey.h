@@ -18,7 +18,8 @@ struct FrameKeyMsg {
 
 bool FrameSetFocus(HFrame frame);  // frame 0: no frame gets the focus; false: the frame isn't visible
 HFrame FrameGetFocus();
-// Like FrameSetFocus, but a frame below a modal one gets the focus only when the modal one closes.
+// Returns false only if the frame isn't visible. Unlike with FrameSetFocus, a frame below a modal one gets the focus
+// when the modal one closes.
 bool FrameSetFocusNowOrAfterModal(HFrame frame);
 // Whether the focus is on this frame or inside it, or will be once the modal frames above it have closed.
 bool FrameHoldsFocusNowOrAfterModal(HFrame frame);

@@ -202,7 +202,7 @@ void IFrameMouseSetOver(HFrame frame) {
 
 void IFrameMouseSendMove(const EvtMouse& event) {
     s_isStale = false;
-    if (IFrameDragIsOn()) return IFrameDragMove(event);
+    if (IFrameDragIsOn()) return IFrameDragMouseMoved(event);
     const FrHit topmost = IFrameMouseHitTest(event, kFrTakesHover);
     IFrameTipHover(topmost.frame);  // disabled frames have tooltips, too
     const FrHit hit = OnlyIfEnabled(topmost);
@@ -212,7 +212,7 @@ void IFrameMouseSendMove(const EvtMouse& event) {
         SetTarget(hit);
         Send(s_over, kFrMouseMove, event, true);
     }
-    if (s_target) IFrameNonclientMove(event, PartOfTarget(hit));
+    if (s_target) IFrameNonclientMouseMoved(event, PartOfTarget(hit));
 }
 
 EvtMouse IFrameMouseGetLastMove() { return s_last; }
@@ -223,7 +223,7 @@ void IFrameMouseRefresh() {
 }
 
 // A new popup closes the open popup, unless the new one is inside the open one.
-void IFrameMouseInitFromStyle(FrameRecord& frame) {
+void IFrameMousePopupInitFromStyle(FrameRecord& frame) {
     if (!(frame.style & kFrPopup)) return;
     if (s_popup && !FrameContains(s_popup, frame.handle)) FrameDestroy(s_popup);
     s_popup = frame.handle;
@@ -245,7 +245,7 @@ void IFrameMouseRelease(FrameRecord& frame) {
         s_popup = outer ? outer->handle : 0;
     }
     while (FrameIsValid(handle) && !frame.captures.IsEmpty()) Lift(frame.captures.First(), s_last, false);
-    IFrameDragEndFrom(handle);
+    IFrameDragCancelFrom(handle);
     IFrameDragForgetTarget(handle);
     if (s_over == handle) IFrameMouseSetOver(0);
     if (s_target == handle) {

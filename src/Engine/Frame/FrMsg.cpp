@@ -56,7 +56,7 @@ void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
     for (uint32_t i = 0; i < params.size(); ++i) Attach(frame, i, params[i]);
 }
 
-void IFrameMsgDetach(FrameRecord& frame) {
+void IFrameMsgDetachHandlers(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     for (uint32_t i = uint32_t(frame.handlers.size()); i--;) {
         if (i >= frame.handlers.size()) continue;  // the last message has removed procedures

@@ -134,7 +134,7 @@ void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
     SetParts({part, part}, event.flags);
 }
 
-void IFrameNonclientMove(const EvtMouse& event, uint32_t part) {
+void IFrameNonclientMouseMoved(const EvtMouse& event, uint32_t part) {
     const uint32_t pressed = s_parts.pressed;
     if (Resizes(pressed) || pressed == kFrPartCaption) {
         Drag({std::clamp(event.x, 0.0f, 1.0f), std::clamp(event.y, 0.0f, 1.0f)}, pressed);

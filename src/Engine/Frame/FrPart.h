@@ -5,7 +5,7 @@
 
 // Functions of the frame core.
 HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is from StrHashIW; 0: there is none
-void FrQueuePlacement(HFrame frame);                         // the frame's place will be computed again
+void FrQueueToBePlaced(HFrame frame);                        // the frame's place will be computed again
 
 // The modules keep their own records of frames. Call FrTextInheritStyle when a frame is created, and the other three
 // when it is destroyed.

@@ -16,7 +16,7 @@ void IFrameMouseSendMove(const EvtMouse& event);  // finds the frames under the 
 EvtMouse IFrameMouseGetLastMove();                // the latest move, with the buttons that are held now
 
 bool IFrameDragIsOn();
-void IFrameDragMove(const EvtMouse& event);
+void IFrameDragMouseMoved(const EvtMouse& event);
 bool IFrameDragTryEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
-void IFrameDragEndFrom(HFrame source);                       // cancels a drag that began on this frame
+void IFrameDragCancelFrom(HFrame source);                    // cancels a drag that began on this frame
 void IFrameDragForgetTarget(HFrame target);                  // this frame is no longer a drop target

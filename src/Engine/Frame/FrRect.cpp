@@ -232,7 +232,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     frame.lastParentCorner = GetParentCorner(frame);
     if (frame.parent && Differs(GetOuterInParent(frame), before)) frame.parent->childExtents.clear();
 
-    const FrRect seen = Intersect(frame.outer, IRectGetFrameClip(frame));
+    const FrRect seen = Intersect(frame.outer, IRectGetParentClip(frame));
     IFrameSetState(frame, kFrIsClippedOut, !(seen.Width() > 0 && seen.Height() > 0));
     if (!FrameIsValid(handle)) return;
 
@@ -319,7 +319,7 @@ void SetLimit(HFrame frame, Vec2 FrameRecord::*limit, Vec2 size) {
 }  // namespace
 
 void IRectQueue(FrameRecord& frame) { s_queue.InsertLast(&frame); }
-void FrQueuePlacement(HFrame frame) { QueueRecord(frame); }
+void FrQueueToBePlaced(HFrame frame) { QueueRecord(frame); }
 
 void IRectLayoutRun() {
     while (!s_queue.IsEmpty()) {

@@ -90,7 +90,7 @@ void IFrameRelationDone(FrameRecord& frame) {
     frame.nameNode.Unlink();
 }
 
-void IFrameRelationOnFrameState(FrameRecord& frame, uint32_t oldState) {
+void IFrameRelationUpdateInSight(FrameRecord& frame, uint32_t oldState) {
     if (!frame.parent || !((oldState ^ frame.state) & kFrIsClippedOut)) return;
     if (frame.state & kFrIsClippedOut)
         frame.parent->childrenInSight.erase(&frame);

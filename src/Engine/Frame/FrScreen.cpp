@@ -62,7 +62,7 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
 
 FrRect IFrameGetScreen() { return {0, 0, s_screen.size.x, s_screen.size.y}; }
 
-FrRect IRectGetFrameClip(const FrameRecord& frame) {
+FrRect IRectGetParentClip(const FrameRecord& frame) {
     return Widen(frame.HasTopLevelStyle() || !frame.parent ? IFrameGetScreen() : frame.parent->clip);
 }
 FrRect IRectGetClientClip(const FrameRecord& frame) { return Widen(frame.clip); }
@@ -100,7 +100,7 @@ uint32_t IRectHitTest(FrameRecord& frame, Vec2 point) {
     auto contains = [&](const FrRect& r) {
         return point.x >= r.x0 && point.x < r.x1 && point.y >= r.y0 && point.y < r.y1;
     };
-    if (!contains(IRectGetFrameClip(frame))) return kFrPartNone;
+    if (!contains(IRectGetParentClip(frame))) return kFrPartNone;
     uint32_t hit = contains(frame.outer) ? kFrPartClient : kFrPartNone;
     auto ask = [&](uint32_t code, const FrRect& r) {
         const FrHitTest test = {point.x - r.x0, point.y - r.y0, r.Width(), r.Height(), &hit};

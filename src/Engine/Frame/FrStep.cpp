@@ -166,6 +166,6 @@ void FrameShutdown() {
     FrameDestroy(std::exchange(s_root, 0));
     s_replayCapture.reset();
     FrameModelCacheClear();
-    IFrameCursorStop();
+    IFrameCursorFreePictures();
     FrFontShutdown();
 }
