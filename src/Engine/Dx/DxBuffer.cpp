@@ -44,7 +44,7 @@ uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (strid
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
     const bool isIndices = wanted.format == 0;
-    const uint32_t sharedSize = device.version.sharedBufferSize;
+    const uint32_t sharedSize = device.backEnd.sharedBufferSize;
     // Large allocations get a block of their own, because they would leave little of a shared one.
     if (wanted.size >= sharedSize * 2 / 3) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
     DxBufferAllocator& allocator = *device.buffers.allocator;

@@ -20,9 +20,9 @@ void ClearOwnerIfNoDevices() {
     if (s_devices.IsEmpty()) s_owner = {};
 }
 
-GrDdiResult CreateDevice(DxVersion& version, GrDeviceId id, const GrCmdCreateDevice& command) {
+GrDdiResult CreateDevice(DxBackEnd& backEnd, GrDeviceId id, const GrCmdCreateDevice& command) {
     if (id.value >= s_devices.Count()) s_devices.SetCount(id.value + 1);
-    s_devices[id.value] = version.createDevice();
+    s_devices[id.value] = backEnd.createDevice();
     s_devices[id.value]->id = id;
     return DxDeviceInit(*s_devices[id.value], command);
 }
@@ -45,22 +45,22 @@ GrDdiResult PrepareMaterial(DxDevice& device, const GrCmdPrepareMaterial& comman
 }
 
 GrDdiResult GetWindow(const DxDevice& device, const GrCmdGetWindow& command) {
-    if (!DxGetDirect3D(device.version)) return kNoDirect3D;
+    if (!DxGetDirect3D(device.backEnd)) return kNoDirect3D;
     *command.window = device.window.host;
     return kOk;
 }
 
-GrDdiResult EnumMode(DxVersion& version, const GrCmdEnumMode& command) {
+GrDdiResult EnumMode(DxBackEnd& backEnd, const GrCmdEnumMode& command) {
     const auto* first = std::ranges::find_if(s_devices, [](const auto& device) { return device != nullptr; });
-    return DxEnumMode(version, first == s_devices.end() ? nullptr : first->get(), command);
+    return DxEnumMode(backEnd, first == s_devices.end() ? nullptr : first->get(), command);
 }
 
-GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
+GrDdiResult Run(DxBackEnd& backEnd, GrDeviceId id, const GrCommand& command) {
     // These commands need no device.
     switch (command.op) {
-        case GrOp::kCreateDevice: return CreateDevice(version, id, GrAs<GrCmdCreateDevice>(command));
-        case GrOp::kEnumMode: return EnumMode(version, GrAs<GrCmdEnumMode>(command));
-        case GrOp::kQueryAdapter: return DxQueryAdapter(version, GrAs<GrCmdQueryAdapter>(command));
+        case GrOp::kCreateDevice: return CreateDevice(backEnd, id, GrAs<GrCmdCreateDevice>(command));
+        case GrOp::kEnumMode: return EnumMode(backEnd, GrAs<GrCmdEnumMode>(command));
+        case GrOp::kQueryAdapter: return DxQueryAdapter(backEnd, GrAs<GrCmdQueryAdapter>(command));
         default: break;
     }
     EdCheck(id.value < s_devices.Count() && s_devices[id.value]);
@@ -73,7 +73,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kSetCursor: return DxSetCursor(device, GrAs<GrCmdSetCursor>(command));
         case GrOp::kDestroyDevice: s_devices[id.value] = nullptr; return kOk;
         case GrOp::kClearCaps: return DxDisableCaps(device, GrAs<GrCmdClearCaps>(command));
-        case GrOp::kGetDescription: DxGetChipFamily(device, GrAs<GrCmdGetDescription>(command)); return kOk;
+        case GrOp::kGetDescription: DxDescribeChip(device, GrAs<GrCmdGetDescription>(command)); return kOk;
         case GrOp::kGetWindow: return GetWindow(device, GrAs<GrCmdGetWindow>(command));
         case GrOp::kSetHaze: DxSetHaze(device, GrAs<GrCmdSetHaze>(command)); return kOk;
         case GrOp::kSetHazeHeight: DxSetHazeHeight(device, GrAs<GrCmdSetHazeHeight>(command)); return kOk;
@@ -101,13 +101,13 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;
     }
-    EdCheck(version.number == 9);  // the Direct3D 9 back-end ignores unknown commands; for Direct3D 8, they are fatal
+    EdCheck(backEnd.version == 9);  // the Direct3D 9 back-end ignores unknown commands; for Direct3D 8, they are fatal
     return kUnknown;
 }
 
 }  // namespace
 
-GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands) {
+GrDdiResult DxDdiExecute(DxBackEnd& backEnd, GrDeviceId device, std::span<const uint8_t> commands) {
     if (s_owner == std::thread::id()) s_owner = std::this_thread::get_id();
     EdCheck(s_owner == std::this_thread::get_id());
     GrDdiResult result = kOk;
@@ -116,7 +116,7 @@ GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const 
         // For a batch, `command.size` doesn't include the items that follow.
         const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).totalBytes : command.size;
         EdCheck(size >= sizeof(GrCommand) && size <= commands.size());
-        result = Run(version, device, command);
+        result = Run(backEnd, device, command);
         // The back-end recovers from these two errors, so callers needn't know of them.
         if (result == kDeviceLost || result == kDriverError) result = kOk;
         commands = commands.subspan(size);

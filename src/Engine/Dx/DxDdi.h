@@ -4,4 +4,4 @@
 
 #include "Engine/Dx/DxEnum.h"
 
-GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands);
+GrDdiResult DxDdiExecute(DxBackEnd& backEnd, GrDeviceId device, std::span<const uint8_t> commands);

@@ -51,7 +51,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
     parameters.format = ChooseColor(device);
     ChooseMultisampling(device, parameters);
     uint32_t waits;
-    const bool canWait = device.version.number == 9 || !parameters.windowed;  // Direct3D 8 can't in a window
+    const bool canWait = device.backEnd.version == 9 || !parameters.windowed;  // Direct3D 8 can't in a window
     if (canWait && ReadSetting(device, GrDevSetting::kVerticalSync, waits))
         parameters.interval = waits ? D3DPRESENT_INTERVAL_ONE : D3DPRESENT_INTERVAL_IMMEDIATE;
     return parameters;
@@ -59,7 +59,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
 
 // Prefers a device that processes vertices in hardware, but accepts one that does so in software.
 bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
-    const bool needsShaders = device.version.number == 9;
+    const bool needsShaders = device.backEnd.version == 9;
     const bool isSoftware =
         device.adapter.quirks & kDxSoftwareVertices || (needsShaders && !(device.adapter.caps & kDxVertexShader11));
     const uint32_t wanted = isSoftware ? D3DCREATE_SOFTWARE_VERTEXPROCESSING : D3DCREATE_HARDWARE_VERTEXPROCESSING;
@@ -77,7 +77,7 @@ void LogAdapter(const DxDevice& device) {
     static bool s_isLogged;
     if (std::exchange(s_isLogged, true)) return;
     D3DAdapterIdentifier identifier{};
-    DxAssertOk(device.version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+    DxAssertOk(device.backEnd.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
     const uint64_t version = identifier.driverVersion;
     const auto megabytes = uint32_t((uint64_t{info.videoMemory} + 0x80000) >> 20);  // rounded
     char text[1024];
@@ -187,12 +187,12 @@ uint32_t DxMaxAnisotropy(const DxDevice& device) {
 
 GrDdiResult DxDeviceInit(DxDevice& device, const GrCmdCreateDevice& command) {
     device.layer = *command.callbacks;
-    if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
-    if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
+    if (!DxBindAddRef(device.backEnd)) return GrDdiResult::kNoDirect3D;
+    if (!DxAdapterGet(device.backEnd, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
     if (!DxWindowCreate(device)) return GrDdiResult::kNoDevice;
     constexpr uint32_t kBoneRegisters = 3;  // one for each row of a bone's matrix
     if (device.adapter.vertexConstants)
-        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / kBoneRegisters;
+        device.boneMatrices = (device.adapter.vertexConstants - device.backEnd.firstBoneConstant) / kBoneRegisters;
     return GrDdiResult::kOk;
 }
 
@@ -206,7 +206,7 @@ DxDevice::~DxDevice() {
         direct3D = nullptr;
     }
     DxWindowDestroy(*this);
-    DxBindRelease(version);
+    DxBindRelease(backEnd);
 }
 
 void DxDeviceRequestReset(DxDevice& device) { device.needsReset = true; }
@@ -238,11 +238,11 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     }
     // While the window is minimised, an existing device isn't reset, but a missing one is created.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
-        DxWindowChooseAndStorePlace(device);
+        DxWindowChoosePlace(device);
         if (!Reset(device)) return false;
         DxWindowMoveAndShow(device);
     } else if (changed & kGrDirtyPosition) {
-        DxWindowChooseAndStorePlace(device);
+        DxWindowChoosePlace(device);
         DxWindowMoveAndShow(device);
     }
     if (device.direct3D && !device.isLost) {
@@ -269,7 +269,7 @@ GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command) {
     return GrDdiResult::kOk;
 }
 
-void DxGetChipFamily(const DxDevice& device, const GrCmdGetDescription& command) {
+void DxDescribeChip(const DxDevice& device, const GrCmdGetDescription& command) {
     *command.isUsable = !(device.adapter.quirks & kDxNotUsable);
     StrCopyW(command.text, device.adapter.family, command.capacity);
 }

@@ -59,7 +59,7 @@ struct DxStageTextures {
 };
 
 struct DxDevice {
-    explicit DxDevice(DxVersion& ofVersion) : version(ofVersion) {}
+    explicit DxDevice(DxBackEnd& itsBackEnd) : backEnd(itsBackEnd) {}
     DxDevice(const DxDevice&) = delete;
     virtual ~DxDevice();
 
@@ -70,7 +70,7 @@ struct DxDevice {
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
-    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
+    virtual void SetScreenSpaceFormat(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
@@ -78,7 +78,7 @@ struct DxDevice {
     virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the device can't draw the material
     virtual DxStageTextures BeginPass(GrMaterialDescId material, uint32_t pass) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
-    virtual void UnbindAfterBatch() = 0;  // unbinds the indices and, with Direct3D 9, the shaders
+    virtual void OnEndBatch() = 0;  // unbinds the indices and, with Direct3D 9, the shaders
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
     virtual void SetPlainState() = 0;      // for drawing without a material, such as the performance display
     virtual void SendDefaultStates() = 0;  // after a reset or after SetPlainState; also sends the shaders' constants
@@ -93,7 +93,7 @@ struct DxDevice {
     virtual void ApplyLight([[maybe_unused]] uint32_t slot) {}
 
     GrDeviceId id;
-    DxVersion& version;
+    DxBackEnd& backEnd;
     GrDdiCallbacks layer;  // the graphics layer's functions
     DxAdapterInfo adapter;
 
@@ -135,7 +135,7 @@ struct DxDeviceOf : DxDevice {
     D3DResult CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) override {
         Interface* made = nullptr;
         const D3DResult result =
-            static_cast<Direct3D&>(*version.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
+            static_cast<Direct3D&>(*backEnd.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
         if (!D3DFailed(result)) direct3D.reset(made);
         return result;
     }
@@ -155,14 +155,14 @@ GrDdiResult DxDeviceResetUnlessLost(DxDevice& device);  // a lost device is rese
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
 uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
 GrDdiResult DxDisableCaps(DxDevice& device, const GrCmdClearCaps& command);
-void DxGetChipFamily(const DxDevice& device, const GrCmdGetDescription& command);
+void DxDescribeChip(const DxDevice& device, const GrCmdGetDescription& command);
 
 // The game's window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
-void DxWindowChooseAndStorePlace(DxDevice& device);  // chooses by the settings, and stores the result there
-void DxWindowMoveAndShow(DxDevice& device);          // moves the window to the chosen place
-GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
+void DxWindowChoosePlace(DxDevice& device);  // chooses by the settings, and stores the result there
+void DxWindowMoveAndShow(DxDevice& device);  // moves the window to the chosen place
+GrDdiResult DxEnumMode(DxBackEnd& backEnd, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
 void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
 void DxRunImeCommand(const GrCmdIme& command);  // the input method

@@ -242,7 +242,7 @@ GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch) {
     DrawAll(device, counts);
     DxBufferUnbindVertices(device);
     DxTextureResetStages(device);
-    device.UnbindAfterBatch();
+    device.OnEndBatch();
     device.batchView.isInBatch = false;
     device.batchView.view = {};  // the camera may have moved by the next batch
     device.layer.perfAddCount(kGrPerfDraws, counts.draws);

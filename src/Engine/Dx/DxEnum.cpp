@@ -73,16 +73,16 @@ uint32_t VideoMemory(uint32_t quirks, uint32_t megabytes) {
     return std::min(megabytes, 4095u) << 20;  // the number of bytes has to fit into 32 bits
 }
 
-void Describe(DxVersion& version, uint32_t ordinal) {
-    IDirect3D& direct3D = *version.direct3D;
+void Describe(DxBackEnd& backEnd, uint32_t ordinal) {
+    IDirect3D& direct3D = *backEnd.direct3D;
     D3DCaps caps{};
     if (D3DFailed(direct3D.GetDeviceCaps(ordinal, caps)) || !caps.hardwareRasterization) return;
     D3DAdapterIdentifier identifier{};
     DxAssertOk(direct3D.GetAdapterIdentifier(ordinal, identifier));
     const DxCompat compat =
-        DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion, version.number);
+        DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion, backEnd.version);
 
-    DxAdapterInfo& info = version.adapters.Add();
+    DxAdapterInfo& info = backEnd.adapters.Add();
     info.ordinal = ordinal;
     info.vendor = identifier.vendorId;
     info.chip = identifier.deviceId;
@@ -95,7 +95,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     info.pixelShaderVersion = caps.pixelShaderVersion;
     info.vertexShaderVersion = caps.vertexShaderVersion;
     info.caps = CapsOf(caps, info.quirks);
-    if (version.number == 8) info.caps |= kDxNoScreenEffects;
+    if (backEnd.version == 8) info.caps |= kDxNoScreenEffects;
     if (info.quirks & kDxAssumeVertexShaders) {
         EdCheck(info.quirks & kDxSoftwareVertices);
         info.vertexShaderVersion = 0xFFFE0101;  // 1.1
@@ -111,9 +111,9 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     if (!(info.quirks & kDxNoMultisample)) FindMultisampling(direct3D, info);
 }
 
-void Unbind(DxVersion& version) {
-    version.adapters.Free();
-    version.direct3D = nullptr;
+void Unbind(DxBackEnd& backEnd) {
+    backEnd.adapters.Free();
+    backEnd.direct3D = nullptr;
 }
 
 }  // namespace
@@ -125,43 +125,43 @@ void DxAssertOk(D3DResult result, const char* file, int line) {
     EdAssert(text, file, line);
 }
 
-IDirect3D* DxGetDirect3D(DxVersion& version) {
-    if (version.direct3D) return version.direct3D.get();
-    version.direct3D.reset(version.create());
-    if (!version.direct3D) return nullptr;
-    for (uint32_t i = 0; i < version.direct3D->GetAdapterCount(); ++i) Describe(version, i);
-    return version.direct3D.get();
+IDirect3D* DxGetDirect3D(DxBackEnd& backEnd) {
+    if (backEnd.direct3D) return backEnd.direct3D.get();
+    backEnd.direct3D.reset(backEnd.create());
+    if (!backEnd.direct3D) return nullptr;
+    for (uint32_t i = 0; i < backEnd.direct3D->GetAdapterCount(); ++i) Describe(backEnd, i);
+    return backEnd.direct3D.get();
 }
 
-bool DxBindAddRef(DxVersion& version) {
-    ++version.devices;
-    return DxGetDirect3D(version) != nullptr;
+bool DxBindAddRef(DxBackEnd& backEnd) {
+    ++backEnd.devices;
+    return DxGetDirect3D(backEnd) != nullptr;
 }
 
-void DxBindRelease(DxVersion& version) {
-    EdCheck(version.devices > 0);
-    if (--version.devices == 0) Unbind(version);
+void DxBindRelease(DxBackEnd& backEnd) {
+    EdCheck(backEnd.devices > 0);
+    if (--backEnd.devices == 0) Unbind(backEnd);
 }
 
-void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)()) {
-    EdCheck(version.devices == 0);
-    Unbind(version);
-    version.create = create;
+void DxBindSetLibrary(DxBackEnd& backEnd, IDirect3D* (*create)()) {
+    EdCheck(backEnd.devices == 0);
+    Unbind(backEnd);
+    backEnd.create = create;
 }
 
-bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info) {
-    if (index >= version.adapters.Count()) return false;
-    info = version.adapters[index];
+bool DxAdapterGet(const DxBackEnd& backEnd, uint32_t index, DxAdapterInfo& info) {
+    if (index >= backEnd.adapters.Count()) return false;
+    info = backEnd.adapters[index];
     return true;
 }
 
-GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command) {
-    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
+GrDdiResult DxQueryAdapter(DxBackEnd& backEnd, const GrCmdQueryAdapter& command) {
+    if (!DxGetDirect3D(backEnd)) return GrDdiResult::kNoDirect3D;
     DxAdapterInfo info;
-    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
+    if (!DxAdapterGet(backEnd, command.adapter, info)) return GrDdiResult::kNoDevice;
     if (command.description && command.capacity) {
         D3DAdapterIdentifier identifier{};
-        DxAssertOk(version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+        DxAssertOk(backEnd.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
         OsStrAnsiToWide(command.description, identifier.description, command.capacity);
     }
     if (command.caps) *command.caps = info.caps;

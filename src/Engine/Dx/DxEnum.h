@@ -52,9 +52,10 @@ struct DxAdapterInfo {
 
 struct DxDevice;
 
-// A version of Direct3D. It is loaded when it is first needed, and released with its last device.
-struct DxVersion {
-    uint32_t number;  // 8 or 9
+// The back-end for one version of Direct3D. Direct3D is loaded when it is first needed, and released with the last
+// device.
+struct DxBackEnd {
+    uint32_t version;  // 8 or 9
     IDirect3D* (*create)();
     std::unique_ptr<DxDevice> (*createDevice)();
     uint32_t firstBoneConstant;  // bones use the vertex shader registers from this one on
@@ -64,15 +65,15 @@ struct DxVersion {
     uint32_t devices = 0;
     Array<DxAdapterInfo> adapters = Array<DxAdapterInfo>(1);
 };
-IDirect3D* DxGetDirect3D(DxVersion& version);  // null: this version isn't available
+IDirect3D* DxGetDirect3D(DxBackEnd& backEnd);  // null: this version isn't available
 // Counts a device of this version. Returns false if the version isn't available, but counts the device even then.
-bool DxBindAddRef(DxVersion& version);
-void DxBindRelease(DxVersion& version);
-void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // for tests: replaces the Host's Direct3D
+bool DxBindAddRef(DxBackEnd& backEnd);
+void DxBindRelease(DxBackEnd& backEnd);
+void DxBindSetLibrary(DxBackEnd& backEnd, IDirect3D* (*create)());  // for tests: replaces the Host's Direct3D
 
-bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
+bool DxAdapterGet(const DxBackEnd& backEnd, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
 
-GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
+GrDdiResult DxQueryAdapter(DxBackEnd& backEnd, const GrCmdQueryAdapter& command);
 
 // For calls that can only fail through our own mistakes: an error is fatal.
 void DxAssertOk(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -139,13 +139,13 @@ public:
         constexpr uint32_t kLineFormat = D3DFVF_XYZRHW | D3DFVF_DIFFUSE;
         constexpr uint32_t kTextFormat = kLineFormat | 1 << kD3DFvfTexCountShift;
         device.SetTexture(0, nullptr);
-        owner.SetPixelVertices(kLineFormat);
+        owner.SetScreenSpaceFormat(kLineFormat);
         if (!m_lines.empty())
             device.DrawPrimitiveUP(D3DPT_LINELIST, uint32_t(m_lines.size() / 2), m_lines.data(), sizeof(LineVertex));
         for (const std::vector<LineVertex>& points : m_series)
             if (points.size() > 1)
                 device.DrawPrimitiveUP(D3DPT_LINESTRIP, uint32_t(points.size() - 1), points.data(), sizeof(LineVertex));
-        owner.SetPixelVertices(kTextFormat);
+        owner.SetScreenSpaceFormat(kTextFormat);
         for (const TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Draw(device);
         device.SetTexture(0, nullptr);
     }
@@ -276,7 +276,7 @@ void DxPerfHudCycle(DxDevice& device, bool isBackwards) {
     hud.current = 0;
 }
 
-void DxPerfHudFlipToggle(DxDevice& device, char16_t key) {
+void DxPerfHudFlipToggleOfGraph(DxDevice& device, char16_t key) {
     const uint32_t toggle = key >= '0' && key <= '9'   ? key - '0'
                             : key >= 'a' && key <= 'z' ? key - 'a' + 10u
                                                        : kMostToggles;

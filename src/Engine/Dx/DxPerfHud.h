@@ -25,4 +25,4 @@ void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command);
 void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph);
 void DxPerfHudDraw(DxDevice& device);
 void DxPerfHudCycle(DxDevice& device, bool isBackwards);
-void DxPerfHudFlipToggle(DxDevice& device, char16_t key);
+void DxPerfHudFlipToggleOfGraph(DxDevice& device, char16_t key);

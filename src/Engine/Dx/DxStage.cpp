@@ -126,7 +126,7 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
     // With Direct3D 8, only materials can ask for anisotropic filtering, not the player.
     constexpr uint32_t kAlways = 1;
-    bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == kAlways;
+    bool isAnisotropic = device.backEnd.version != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == kAlways;
     uint32_t most = DxMaxAnisotropy(device);
     list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
     if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !IsBump(record)) {
@@ -173,7 +173,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     }
     // Some blend codes always need the alpha test. With Direct3D 8, materials can also ask for the test. There, blend
     // code kAddsByInvertedAlpha is tested only if the material asks for it.
-    const bool canMaterialAsk = device.version.number == 8;
+    const bool canMaterialAsk = device.backEnd.version == 8;
     bool isTested = blend.testsAlpha;
     if (canMaterialAsk) isTested = descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsByInvertedAlpha);
     if (isTested) {

@@ -151,7 +151,7 @@ void DxReplaceStageStates(DxDevice& device, uint32_t stage, const DxStateList& l
 void DxResetStates(DxDevice& device) {
     DxStates& states = device.states;
     for (const auto& [state, value, version] : kDrawDefaults)
-        if (!version || version == device.version.number) Send(device, {kRender, 0, states.render}, state, value);
+        if (!version || version == device.backEnd.version) Send(device, {kRender, 0, states.render}, state, value);
     auto reset = [&](const Bank& bank) {
         for (const auto& row : kDefaults)
             if (row.kind == bank.kind)

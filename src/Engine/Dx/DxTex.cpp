@@ -47,8 +47,8 @@ void FindFormats(DxDevice& device) {
     uint32_t& caps = device.adapter.caps;
     caps &= ~(kDxRenderTargets | kDxRenderTargetsWithAlpha);
     textures.formats = textures.targetFormats = 0;
-    IDirect3D& direct3D = *device.version.direct3D;
-    const bool hasFloats = device.version.number == 9;
+    IDirect3D& direct3D = *device.backEnd.direct3D;
+    const bool hasFloats = device.backEnd.version == 9;
     auto isOffered = [&](D3DResult result) {
         if (result != D3DERR_NOTAVAILABLE) DxAssertOk(result);
         return result == D3D_OK;
@@ -75,7 +75,7 @@ DxTexture* Find(const DxDevice& device, GrTextureId id) {
 
 // With Direct3D 8, a render target without alpha must have the back buffer's format.
 bool SuitsScreen(const DxDevice& device, const DxTexture& texture, ImgFormat wanted, ImgFormat format) {
-    return device.version.number == 9 || !IsTarget(texture) || kWithAlpha >> wanted & 1 ||
+    return device.backEnd.version == 9 || !IsTarget(texture) || kWithAlpha >> wanted & 1 ||
            kFormats[format] == device.backBuffer.format;
 }
 
@@ -167,7 +167,7 @@ void MakeRoom(DxDevice& device) {
     device.direct3D->EvictManagedResources();
     if (device.batchView.isInBatch) return;
     DxBufferDestroyAll(device);
-    if (device.version.number == 8) device.ReleaseMaterialsAndShaders();
+    if (device.backEnd.version == 8) device.ReleaseMaterialsAndShaders();
 }
 
 DxTexture& Create(DxDevice& device, GrTextureId id) {
@@ -190,7 +190,7 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     } else if (IsTarget(texture)) {
         // With Direct3D 8, memory is freed before the texture is created; with Direct3D 9, only if the first attempt
         // fails.
-        if (device.version.number == 9) texture.object = CreateObject(device, texture, D3DPOOL_DEFAULT);
+        if (device.backEnd.version == 9) texture.object = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.object) {
             MakeRoom(device);
             texture.object = CreateObject(device, texture, D3DPOOL_DEFAULT);

@@ -15,7 +15,7 @@ constexpr bool kPerFrame = true, kKept = false;  // how long the uploaded geomet
 // packed field kGrFvfFrame replaces the separate normal, tangent and binormal. Only Direct3D 9 uses tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
     constexpr uint32_t kTangents = kGrFvfTangent | kGrFvfBinormal, kDirections = kGrFvfNormal | kTangents;
-    const bool hasTangents = device.version.number == 9;
+    const bool hasTangents = device.backEnd.version == 9;
     GrFvf format = hasTangents ? source : source & ~(kTangents | kGrFvfFrame);
     if ((descFlags & kGrDescLit && !(source & kGrFvfColor)) || descFlags & kGrDescGeneratedCoords)
         format |= kGrFvfNormal;

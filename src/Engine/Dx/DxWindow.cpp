@@ -26,7 +26,7 @@ void SwitchMode(DxDevice& device, GrDevMode mode) {
 }
 
 bool IsBorderless(const DxDevice& device) {
-    return device.version.number == 9 && device.window.mode == GrDevMode::kWindowed &&
+    return device.backEnd.version == 9 && device.window.mode == GrDevMode::kWindowed &&
            DxGetSetting(device, GrDevSetting::kBorderless);
 }
 
@@ -43,7 +43,7 @@ void RunShortcut(DxDevice& device, const HostInput& input) {
 void PressHudKey(DxDevice& device, const HostInput& input) {
     if (!device.hud) return;
     if (input.modifiers & kHostAlt)
-        DxPerfHudFlipToggle(device, char16_t(input.value));
+        DxPerfHudFlipToggleOfGraph(device, char16_t(input.value));
     else if (input.value == u'\t')
         DxPerfHudCycle(device, input.modifiers & kHostShift);
 }
@@ -177,7 +177,7 @@ void DxWindowDestroy(DxDevice& device) {
     HostWindowClose(host);
 }
 
-void DxWindowChooseAndStorePlace(DxDevice& device) {
+void DxWindowChoosePlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
     // A copy, because in full screen, `window.wish` keeps the place to which the window will return.
@@ -221,15 +221,15 @@ void DxWindowMoveAndShow(DxDevice& device) {
 }
 
 // Gets a display mode of the game's screen. Without a game window, that is the main screen.
-GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command) {
-    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
+GrDdiResult DxEnumMode(DxBackEnd& backEnd, DxDevice* device, const GrCmdEnumMode& command) {
+    if (!DxGetDirect3D(backEnd)) return GrDdiResult::kNoDirect3D;
     DxAdapterInfo info;
-    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
+    if (!DxAdapterGet(backEnd, command.adapter, info)) return GrDdiResult::kNoDevice;
     GrDevMode windowMode;
     const bool hasWindow = device && device->layer.deviceGetMode(device->id, windowMode);
     std::vector<GrDisplayMode> modes;
     if (hasWindow) {
-        if (device->window.modes.empty()) DxWindowChooseAndStorePlace(*device);
+        if (device->window.modes.empty()) DxWindowChoosePlace(*device);
         modes = device->window.modes;
     } else {
         modes = DxListModes(HostScreensAvailable(nullptr).front());

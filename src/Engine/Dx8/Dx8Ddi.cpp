@@ -4,5 +4,5 @@
 #include "Engine/Dx8/Dx8Dev.h"
 
 GrDdiResult Dx8DdiExecute(GrDeviceId device, std::span<const uint8_t> commands) {
-    return DxDdiExecute(Dx8GetVersion(), device, commands);
+    return DxDdiExecute(Dx8GetBackEnd(), device, commands);
 }

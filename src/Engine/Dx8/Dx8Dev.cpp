@@ -19,7 +19,7 @@ uint32_t StageStateOf(uint32_t samplerState) {
 
 }  // namespace
 
-Dx8Device::Dx8Device() : DxDeviceOf(Dx8GetVersion()) {}
+Dx8Device::Dx8Device() : DxDeviceOf(Dx8GetBackEnd()) {}
 Dx8Device::~Dx8Device() {
     if (direct3D) ReleaseMaterialsAndShaders();
 }
@@ -39,7 +39,7 @@ D3DResult Dx8Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth)
 D3DResult Dx8Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetTextureStageState(sampler, StageStateOf(state), value);
 }
-void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertexShader(*this, format); }
+void Dx8Device::SetScreenSpaceFormat(uint32_t format) { Dx8BindVertexShader(*this, format); }
 
 D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
@@ -86,14 +86,14 @@ void Dx8Device::ApplyLight(uint32_t slot) {
     DxAssertOk(GetInterface().SetLight(slot, light));
 }
 
-DxVersion& Dx8GetVersion() {
+DxBackEnd& Dx8GetBackEnd() {
     // The object is never destroyed, because the process may end on a different thread from the one that draws.
-    static DxVersion& s_version = *new DxVersion{
-        .number = 8,
+    static DxBackEnd& s_backEnd = *new DxBackEnd{
+        .version = 8,
         .create = []() -> IDirect3D* { return Direct3DCreate8(); },
         .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx8Device>(); },
         .firstBoneConstant = kDx8Bones,
         .sharedBufferSize = 1024 * 1024,  // four times as much as with Direct3D 9
     };
-    return s_version;
+    return s_backEnd;
 }

@@ -87,7 +87,7 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     Dx8SetUpShaders(*this, item, pass, DxCollectLights(*this, item), hasShader);
 }
 
-void Dx8Device::UnbindAfterBatch() {
+void Dx8Device::OnEndBatch() {
     fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
     DxAssertOk(GetInterface().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
 }

@@ -131,8 +131,8 @@ void Dx9SetPsConstant(Dx9Device& device, uint32_t registerNumber, const Vec4& va
     DxAssertOk(device.GetInterface().SetPixelShaderConstantF(registerNumber, {known, 4}));
 }
 
-void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
-                      std::span<const Dx9Constant> constants) {
+void Dx9SendVertexConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
+                            std::span<const Dx9Constant> constants) {
     Sender sender(device, item, pass, lights);
     for (const Dx9Constant& constant : constants) sender.Send(constant);
 }

@@ -4,5 +4,5 @@
 #include "Engine/Dx9/Dx9Dev.h"
 
 GrDdiResult Dx9DdiExecute(GrDeviceId device, std::span<const uint8_t> commands) {
-    return DxDdiExecute(Dx9GetVersion(), device, commands);
+    return DxDdiExecute(Dx9GetBackEnd(), device, commands);
 }

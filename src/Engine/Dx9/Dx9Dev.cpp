@@ -29,7 +29,7 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
 
 }  // namespace
 
-Dx9Device::Dx9Device() : DxDeviceOf(Dx9GetVersion()) {}
+Dx9Device::Dx9Device() : DxDeviceOf(Dx9GetBackEnd()) {}
 Dx9Device::~Dx9Device() { ReleaseMaterialsAndShaders(); }
 
 D3DResult Dx9Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
@@ -50,7 +50,7 @@ D3DResult Dx9Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth)
 D3DResult Dx9Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetSamplerState(sampler, state, value);
 }
-void Dx9Device::SetPixelVertices(uint32_t format) { GetInterface().SetFVF(format); }
+void Dx9Device::SetScreenSpaceFormat(uint32_t format) { GetInterface().SetFVF(format); }
 
 D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
@@ -58,14 +58,14 @@ D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, 
     return GetInterface().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, baseVertex, vertexCount, firstIndex, triangles);
 }
 
-DxVersion& Dx9GetVersion() {
+DxBackEnd& Dx9GetBackEnd() {
     // The object is never destroyed, because the process may end on a different thread from the one that draws.
-    static DxVersion& s_version = *new DxVersion{
-        .number = 9,
+    static DxBackEnd& s_backEnd = *new DxBackEnd{
+        .version = 9,
         .create = []() -> IDirect3D* { return Direct3DCreate9(); },
         .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx9Device>(); },
         .firstBoneConstant = kDx9FirstBoneRegister,
         .sharedBufferSize = 256 * 1024,
     };
-    return s_version;
+    return s_backEnd;
 }

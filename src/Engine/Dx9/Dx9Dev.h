@@ -13,14 +13,14 @@ struct Dx9Device final : DxDeviceOf<IDirect3D9, IDirect3DDevice9> {
     D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) override;
     D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) override;
     D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) override;
-    void SetPixelVertices(uint32_t format) override;
+    void SetScreenSpaceFormat(uint32_t format) override;
     D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount, uint32_t firstIndex,
                           uint32_t triangles) override;
 
     uint32_t GetPassCount(GrMaterialDescId material) override;
     DxStageTextures BeginPass(GrMaterialDescId material, uint32_t pass) override;
     void SetUpItem(const DxDrawItem& item, uint32_t pass) override;
-    void UnbindAfterBatch() override;
+    void OnEndBatch() override;
     void ReleaseObject(GrIdType type, uint32_t id) override;
     void SetPlainState() override;
     void SendDefaultStates() override;
@@ -30,4 +30,4 @@ struct Dx9Device final : DxDeviceOf<IDirect3D9, IDirect3DDevice9> {
     IDirect3DBuffer* boundIndices = nullptr;  // null between batches, when buffers may be released
 };
 
-DxVersion& Dx9GetVersion();
+DxBackEnd& Dx9GetBackEnd();

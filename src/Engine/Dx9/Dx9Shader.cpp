@@ -62,12 +62,12 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const bool isInFront = index > 0 && item.material->descFlags & kGrDescHasWireframe;
     DxSetRenderState(*this, D3DRS_DEPTHBIAS, isInFront ? std::bit_cast<uint32_t>(float(index) * kStep) : 0);
     DxLoadCamera(*this, item.draw->view);
-    Dx9SendConstants(*this, item, pass, drawLights, constants);
+    Dx9SendVertexConstants(*this, item, pass, drawLights, constants);
     if (pass.pixelShader) Dx9SendPixelConstants(*this, item, drawLights, *pass.pixelShader);
     if (pass.flags & kDxPassBump) DxSetBumpMatrices(*this, item, pass.transforms);
 }
 
-void Dx9Device::UnbindAfterBatch() {
+void Dx9Device::OnEndBatch() {
     boundIndices = nullptr;
     DxAssertOk(GetInterface().SetIndices(nullptr));
     UnbindShaders(*this);

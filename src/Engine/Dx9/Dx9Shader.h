@@ -92,7 +92,7 @@ void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass);  // sets the pass's s
 // Binds the vertex shader for an item, and returns the constants that the shader reads.
 std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,
                                                  const DxDrawLights& lights);
-void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
-                      std::span<const Dx9Constant> constants);
+void Dx9SendVertexConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
+                            std::span<const Dx9Constant> constants);
 void Dx9SendPixelConstants(Dx9Device& device, const DxDrawItem& item, const DxDrawLights& lights,
                            const Dx9Shader& shader);

@@ -44,7 +44,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     ASSERT_TRUE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 0, mode));
     EXPECT_EQ(mode.bitsPerPixel, 24u);
     EXPECT_FALSE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 10'000, mode));
-    const FakeLibrary none(Dx9GetVersion(), []() -> IDirect3D* { return nullptr; });
+    const FakeLibrary none(Dx9GetBackEnd(), []() -> IDirect3D* { return nullptr; });
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr), nullptr);
 }
@@ -52,7 +52,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
 TEST(Adapter, MemoryBeyondFourGigabytesCountsAsFour) {
     g_fake.adapter.videoMemory = 8192;
     GrBackEndRegister(GrBackEndKind::kDx9, Dx9DdiExecute);
-    const FakeLibrary library(Dx9GetVersion(), FakeD3D9Create);
+    const FakeLibrary library(Dx9GetBackEnd(), FakeD3D9Create);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(info.videoMemory >> 20, 4095u);

@@ -17,13 +17,13 @@
 // Replaces the Host's Direct3D while this object exists.
 class FakeLibrary {
 public:
-    FakeLibrary(DxVersion& version, IDirect3D* create()) : m_version(version), m_before(version.create) {
-        DxBindSetLibrary(version, create);
+    FakeLibrary(DxBackEnd& backEnd, IDirect3D* create()) : m_backEnd(backEnd), m_before(backEnd.create) {
+        DxBindSetLibrary(backEnd, create);
     }
-    ~FakeLibrary() { DxBindSetLibrary(m_version, m_before); }
+    ~FakeLibrary() { DxBindSetLibrary(m_backEnd, m_before); }
 
 private:
-    DxVersion& m_version;
+    DxBackEnd& m_backEnd;
     IDirect3D* (*m_before)();
 };
 
@@ -33,9 +33,9 @@ class BenchOf : public testing::Test {
     FakeLibrary m_library;
 
 protected:
-    BenchOf(DxVersion& version, IDirect3D* create()) : m_library(version, create) {
+    BenchOf(DxBackEnd& backEnd, IDirect3D* create()) : m_library(backEnd, create) {
         g_fake = {};
-        DxBindAddRef(device.version);
+        DxBindAddRef(device.backEnd);
         device.layer = GrDdiGetCallbacks();
         device.layer.deviceGetSetting = [](GrDeviceId, GrDevSetting, uint32_t&) { return false; };
         device.CreateDirect3D(0, {});
@@ -46,8 +46,8 @@ protected:
 
 class StageBase : public testing::Test {
 protected:
-    StageBase(DxVersion& version, IDirect3D* create(), GrBackEndKind kind, GrDdiExecute execute)
-        : m_library(version, create) {
+    StageBase(DxBackEnd& backEnd, IDirect3D* create(), GrBackEndKind kind, GrDdiExecute execute)
+        : m_library(backEnd, create) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
         GrBackEndRegister(kind, execute);

@@ -23,7 +23,7 @@ protected:
             bits = ImgFmtGetBitsPerPixel(format);
             return true;
         };
-        DxAdapterGet(device.version, 0, device.adapter);
+        DxAdapterGet(device.backEnd, 0, device.adapter);
         DxTextureRecreateMissing(device);  // finds out which formats the device supports
     }
     void Use(uint32_t id, float depth = 1) {

@@ -96,10 +96,10 @@ inline IDirect3D* FakeD3D8Create() { return new FakeD3D8; }
 
 class Bench8 : public BenchOf<Dx8Device> {
 protected:
-    Bench8() : BenchOf(Dx8GetVersion(), FakeD3D8Create) {}
+    Bench8() : BenchOf(Dx8GetBackEnd(), FakeD3D8Create) {}
 };
 
 class Stage8 : public StageBase {
 protected:
-    Stage8() : StageBase(Dx8GetVersion(), FakeD3D8Create, GrBackEndKind::kDx8, Dx8DdiExecute) {}
+    Stage8() : StageBase(Dx8GetBackEnd(), FakeD3D8Create, GrBackEndKind::kDx8, Dx8DdiExecute) {}
 };

@@ -188,7 +188,7 @@ class MaterialFiles : public Bench {
 protected:
     MaterialFiles() {
         device.layer.materialGetChunk = [](GrMaterialDescId, uint32_t) { return GrMaterialChunk{s_chunk, 0, {}}; };
-        DxAdapterGet(Dx9GetVersion(), 0, device.adapter);
+        DxAdapterGet(Dx9GetBackEnd(), 0, device.adapter);
     }
     Dx9Material Create(std::span<const uint32_t> words) {
         s_chunk = {reinterpret_cast<const uint8_t*>(words.data()), words.size_bytes()};

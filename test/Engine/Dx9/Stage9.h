@@ -81,10 +81,10 @@ inline IDirect3D* FakeD3D9Create() { return new FakeD3D9; }
 
 class Bench : public BenchOf<Dx9Device> {
 protected:
-    Bench() : BenchOf(Dx9GetVersion(), FakeD3D9Create) {}
+    Bench() : BenchOf(Dx9GetBackEnd(), FakeD3D9Create) {}
 };
 
 class Stage : public StageBase {
 protected:
-    Stage() : StageBase(Dx9GetVersion(), FakeD3D9Create, GrBackEndKind::kDx9, Dx9DdiExecute) {}
+    Stage() : StageBase(Dx9GetBackEnd(), FakeD3D9Create, GrBackEndKind::kDx9, Dx9DdiExecute) {}
 };
