@@ -163,7 +163,7 @@ std::span<HGrModel> FindListed(const FrLayerModels& layer) {
 }
 
 void DrawModels(std::span<const HGrModel> models, GrKeptDrawing& drawing) {
-    if (!s_hasChangedMeanwhile) return GrDeviceRenderKeptModels(nullptr, models, drawing);
+    if (!s_hasChangedMeanwhile) return GrDeviceRenderOrRepeat(nullptr, models, drawing);
     std::vector<HGrModel> existing(models.begin(), models.end());
     std::erase(existing, nullptr);
     GrDeviceRenderModels(nullptr, existing);

@@ -230,7 +230,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
 
     CIGrModel& model = GrModelGet(step.model);
     model.combiner.Update();
-    const std::span<const GrMatrix> groups = model.combiner.PartMatrices(step.part);
+    const std::span<const GrMatrix> groups = model.combiner.GroupMatrices(step.part);
     EdCheck(groups.size() == groupSlotCounts.Count());
     const GrMatrix& anchor = groups[AnchorGroup()];
     const Vec3 way = Translation(anchor) - Translation(m_anchor);

@@ -209,7 +209,7 @@ bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
     size_t offset = size_t(RandomGetU15() % geoset->vertexCount) * GetFvfVertexSize(vertices.format);
     constexpr bool kTransforms = true;
     ConvertFvf(&point, 0, kGrFvfPosition | kGrFvfNormal, vertices.bytes.Data() + offset, vertices.format, 1,
-               model.combiner.PartMatrices(part).data(), kTransforms);
+               model.combiner.GroupMatrices(part).data(), kTransforms);
     return true;
 }
 

@@ -52,13 +52,13 @@ void GrCombiner::Build(std::span<const Part> parts) {
         m_partStart.Add(m_partStart.Last() + groups.count);
     }
     EdCheck(m_partStart.Last() > 0);
-    MapSlots(parts, slots);
+    MapSlotsToMatrices(parts, slots);
     FindMatrixBlends(parts);
-    FindBounds(parts);
+    CollectGroupBounds(parts);
     m_isDirty = true;
 }
 
-void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
+void GrCombiner::MapSlotsToMatrices(std::span<const Part> parts, uint32_t slots) {
     // A slot can share the matrix of a group that it moves. This finds the best group for each slot, its home: the one
     // that the fewest slots move or, on a tie, the one with the highest index.
     struct Home {
@@ -93,7 +93,7 @@ void GrCombiner::FindMatrixBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
     // A blend overwrites its group's matrix, which may also be the matrix of a slot. The slot's other groups have to be
-    // blended before that. They are, because they have more slots or, on a tie, a lower index (see MapSlots).
+    // blended before that. They are, because they have more slots or, on a tie, a lower index (see MapSlotsToMatrices).
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences) return;
@@ -105,7 +105,7 @@ void GrCombiner::FindMatrixBlends(std::span<const Part> parts) {
         });
 }
 
-void GrCombiner::FindBounds(std::span<const Part> parts) {
+void GrCombiner::CollectGroupBounds(std::span<const Part> parts) {
     const uint32_t groupCount = m_partStart.Last();
     m_groupBounds.Clear();
     m_groupBounds.Reserve(groupCount);

@@ -22,7 +22,7 @@ public:
     }
 
     void Update();  // call this after SetSlot, or after a change of dynamic geometry
-    std::span<const GrMatrix> PartMatrices(uint32_t part) const {
+    std::span<const GrMatrix> GroupMatrices(uint32_t part) const {
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }
     const GrBounds& PartBounds(uint32_t part) const { return m_partBounds[part]; }
@@ -38,9 +38,9 @@ private:
         CIGrDynGeometry* geometry;
         uint32_t part;
     };
-    void MapSlots(std::span<const Part> parts, uint32_t slots);
+    void MapSlotsToMatrices(std::span<const Part> parts, uint32_t slots);
     void FindMatrixBlends(std::span<const Part> parts);
-    void FindBounds(std::span<const Part> parts);
+    void CollectGroupBounds(std::span<const Part> parts);
     GrMatrix Average(const Blend& blend) const;
 
     Array<uint32_t> m_partStart;  // the index of each part's first group, and at the end the number of groups

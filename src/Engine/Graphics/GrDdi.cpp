@@ -39,7 +39,7 @@ std::span<const GrPlane> GetDepthRows(GrViewId view, GrModelId id, uint32_t part
     auto& snapshot = GrIdGet<GrViewSnapshot>(view);
     GrMatrix toScreen, whole;
     GrMatrixMultiply(toScreen, snapshot.projection, snapshot.view);
-    for (const GrMatrix& group : UpToDate(id).combiner.PartMatrices(part)) {
+    for (const GrMatrix& group : UpToDate(id).combiner.GroupMatrices(part)) {
         GrMatrixMultiply(whole, toScreen, group);
         s_rows.push_back({whole.m[2][0], whole.m[2][1], whole.m[2][2], whole.m[2][3]});
     }
@@ -49,7 +49,7 @@ std::span<const GrPlane> GetDepthRows(GrViewId view, GrModelId id, uint32_t part
 std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
     static std::vector<GrMatrix4x4> s_matrices;
     s_matrices.clear();
-    for (const GrMatrix& group : UpToDate(id).combiner.PartMatrices(part))
+    for (const GrMatrix& group : UpToDate(id).combiner.GroupMatrices(part))
         s_matrices.push_back(GrMatrixToRows4x4(group));
     return s_matrices;
 }
@@ -147,7 +147,7 @@ const GrDdiCallbacks& GrDdiGetCallbacks() {
         .textureExists = [](GrTextureId id) { return GrIdExists(GrIdType::kTexture, id.value); },
         .viewGetCamera = GetCamera,
         .modelGetDepthRows = GetDepthRows,
-        .modelGetTransforms = [](GrModelId id, uint32_t part) { return UpToDate(id).combiner.PartMatrices(part); },
+        .modelGetTransforms = [](GrModelId id, uint32_t part) { return UpToDate(id).combiner.GroupMatrices(part); },
         .modelGetTransforms4x4 = GetTransforms4x4,
         .modelGetBumpMatrices = GetBumpMatrices,
         .modelGetTextureTransforms = GetTextureTransforms,

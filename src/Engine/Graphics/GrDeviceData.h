@@ -79,5 +79,6 @@ private:
     HGrPerfGraph m_frameTimes;
 };
 
-CIGrDevice* GrDeviceFind(HGrDevice handle);  // null gives the current device, or null if there is none
+// For both, a null handle means the current device. GrDeviceFind returns null if there is none.
+CIGrDevice* GrDeviceFind(HGrDevice handle);
 CIGrDevice& GrDeviceGet(HGrDevice handle);

@@ -122,7 +122,7 @@ void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, ui
     IGrRenderModels(device.DeviceId(), models, flags, device.debug.get(), device.layerTriangles);
 }
 
-void GrDeviceRenderKeptModels(HGrDevice handle, std::span<const HGrModel> models, GrKeptDrawing& drawing) {
+void GrDeviceRenderOrRepeat(HGrDevice handle, std::span<const HGrModel> models, GrKeptDrawing& drawing) {
     CIGrDevice& device = GrDeviceGet(handle);
     device.BeginScene();
     IGrRenderModels(device.DeviceId(), models, 0, device.debug.get(), device.layerTriangles, &drawing);
@@ -140,7 +140,7 @@ void GrDeviceEndFrame(HGrDevice handle) {
     GrLightStatsEndFrame();
     GrPerfEndFrame();
     GrMaterialPollFiles();
-    GrTextureEndFrame();
+    GrTextureProcessPending();
     FntColorPurge(false);
 }
 

@@ -29,7 +29,7 @@ void IGrFontEndFrame();
 void GrLightStatsEndFrame();
 void GrPerfEndFrame();
 void GrMaterialPollFiles();
-void GrTextureEndFrame();  // gives textures the files that have arrived, and makes pending edits
+void GrTextureProcessPending();  // gives textures the files that have arrived, and makes pending edits
 
 GrMaterialDescId GrMaterialGetDescIfDrawable(HGrMaterial material);  // none: the material can't be drawn
 

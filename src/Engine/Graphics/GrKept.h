@@ -2,7 +2,7 @@
 // at the models one by one:
 //
 //     GrKeptDrawing drawing;                                  // one for each list
-//     GrDeviceRenderKeptModels(device, models, drawing);      // in every frame
+//     GrDeviceRenderOrRepeat(device, models, drawing);        // in every frame
 //
 // This suits models that stay the same for many frames, such as those of the interface. A GrKeptDrawing doesn't keep
 // its models alive.
@@ -50,4 +50,4 @@ struct GrKeptDrawing {
     std::vector<Depth> textureDepths, materialDepths;
     GrRenderTotals totals;
 };
-void GrDeviceRenderKeptModels(HGrDevice device, std::span<const HGrModel> models, GrKeptDrawing& drawing);
+void GrDeviceRenderOrRepeat(HGrDevice device, std::span<const HGrModel> models, GrKeptDrawing& drawing);

@@ -209,7 +209,7 @@ public:
         for (uint32_t transform : map) transformCount = std::max(transformCount, transform + 1);
     }
     bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
-        const GrMaterialFile::Stages* stages = file->GetStages();
+        const GrMaterialFile::Stages* stages = file->ReadStages();
         if (!stages || !PlanPass(stages->layers, stages->textures, pass, counts, records, isLast)) return false;
         for (uint32_t i = 0; i < counts[pass]; ++i) {
             if (records[i].transform == -1) continue;

@@ -134,7 +134,7 @@ std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     return header;
 }
 
-const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
+const GrMaterialFile::Stages* GrMaterialFile::ReadStages() {
     Read(true);
     if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
     m_stages.emplace();  // stays empty if the chunk is missing or malformed

@@ -30,7 +30,7 @@ public:
         std::vector<int32_t> textures;  // for each layer, the index of its texture
     };
     std::optional<Header> GetHeader() const;
-    const Stages* GetStages();  // null: the stages are missing or malformed
+    const Stages* ReadStages();  // null: the stages are missing or malformed
 
     std::u16string name;  // empty: the data came from memory
 

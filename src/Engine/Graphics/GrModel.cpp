@@ -33,7 +33,7 @@ HGrModel Wrap(CIGrModel* model) {
 // Returns a model whose look is about to change. A kept drawing of the model becomes invalid.
 CIGrModel& Change(HGrModel handle) {
     CIGrModel& model = GrModelGet(handle);
-    model.version = CIGrModel::NextVersion();
+    model.version = CIGrModel::MakeUniqueVersion();
     if (model.drawing) model.drawing->Forget();
     return model;
 }
@@ -356,7 +356,8 @@ bool GrModelIntersectRay(HGrModel handle, const Vec3& origin, const Vec3& direct
         bool isNear = spread == 0 ? GrSphereRayDepth(sphere, origin, direction) < depth
                                   : GrSphereTouchesCone(sphere, origin, direction, spread);
         if (!isNear) continue;
-        isHit |= IGrGeosetIntersectCone(*part.geoset, model.combiner.PartMatrices(i), origin, direction, spread, depth);
+        isHit |=
+            IGrGeosetIntersectCone(*part.geoset, model.combiner.GroupMatrices(i), origin, direction, spread, depth);
     }
     return isHit;
 }
@@ -378,12 +379,12 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
     return extent;
 }
 
-void IGrModelProtectUntilDrawn(GrDeviceId device, CIGrModel& model) {
+void IGrModelFreezeUntilDrawn(GrDeviceId device, CIGrModel& model) {
     QueueOf(device).models.push_back(&model);
     ++model.timesQueued;
 }
 
-void IGrModelProtectKeptUntilDrawn(GrKeptDrawing& drawing) {
+void IGrModelFreezeKeptUntilDrawn(GrKeptDrawing& drawing) {
     if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
 }
 
@@ -391,7 +392,7 @@ void IGrModelProtectKeptUntilDrawn(GrKeptDrawing& drawing) {
 void GrKeptDrawing::Forget() {
     if (std::exchange(isQueued, false)) {
         std::erase(QueueOf(device).drawings, this);
-        for (CIGrModel* model : models) IGrModelProtectUntilDrawn(device, *model);
+        for (CIGrModel* model : models) IGrModelFreezeUntilDrawn(device, *model);
     }
     for (CIGrModel* model : models) model->drawing = nullptr;
     models.clear();

@@ -37,12 +37,12 @@ public:
     void RebuildAndZeroMatrices();  // call this when parts or their geometry have changed; sets all transforms to zero
 
     // Changes whenever the model needs other draw commands. No two models ever have the same version.
-    uint64_t version = NextVersion();
+    uint64_t version = MakeUniqueVersion();
     GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
     uint32_t timesQueued = 0;          // how often it is in devices' queues, not counting `drawing`
     uint32_t timesCached = 0;          // how many lists keep the model for later (GrModelListCache)
     bool IsQueued() const { return timesQueued || (drawing && drawing->isQueued); }
-    static uint64_t NextVersion() {
+    static uint64_t MakeUniqueVersion() {
         static uint64_t s_last = 0;
         return ++s_last;
     }
@@ -62,6 +62,6 @@ public:
 CIGrModel& GrModelGet(HGrModel model);
 // Creates a model with one part, and without a handle.
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);
-// Protect a model, or the models of a kept drawing, from changes until the device has drawn them.
-void IGrModelProtectUntilDrawn(GrDeviceId device, CIGrModel& model);
-void IGrModelProtectKeptUntilDrawn(GrKeptDrawing& drawing);
+// Keep a model, or the models of a kept drawing, from being changed or closed until the device has drawn them.
+void IGrModelFreezeUntilDrawn(GrDeviceId device, CIGrModel& model);
+void IGrModelFreezeKeptUntilDrawn(GrKeptDrawing& drawing);

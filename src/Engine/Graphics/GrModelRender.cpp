@@ -74,7 +74,7 @@ std::vector<CIGrMaterial*> s_marked;  // the materials in the current drawing
 
 // Puts the visible parts of a model into the buckets. Bounds are tested first, because most parts are out of sight.
 void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTotals& totals) {
-    IGrModelProtectUntilDrawn(device, model);
+    IGrModelFreezeUntilDrawn(device, model);
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
@@ -301,7 +301,7 @@ void FindTextures(GrKeptDrawing& drawing) {
 }
 
 void Repeat(GrKeptDrawing& drawing, GrLayerTotals& layerTriangles) {
-    IGrModelProtectKeptUntilDrawn(drawing);
+    IGrModelFreezeKeptUntilDrawn(drawing);
     FindTextures(drawing);
     GrIdMarkTextures(drawing.device, drawing.textures, 0xFFFFFFFF);
     s_textureDepths.Load(drawing.textureDepths);

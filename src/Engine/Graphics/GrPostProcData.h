@@ -54,7 +54,7 @@ private:
     struct PassDesc;
     static const PassDesc kPasses[kPassCount];
 
-    bool PreparePasses();
+    bool CreateMissingPasses();
     void DrawWithoutPasses(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
                            GrArgb color);
     void Bind(Target target);

@@ -95,7 +95,7 @@ PostProcPainter::~PostProcPainter() {
 void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> models,
                            std::span<const HGrModel> overlay, uint32_t clearFlags, GrArgb color) {
     const bool canUseShaders = GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && !DebugViewHasFlatColors();
-    if (!look.passes || !canUseShaders || !PrepareTargets() || !PreparePasses())
+    if (!look.passes || !canUseShaders || !PrepareTargets() || !CreateMissingPasses())
         return DrawWithoutPasses(look, models, clearFlags, color);
 
     // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene
@@ -198,7 +198,7 @@ bool PostProcPainter::PrepareTargets() {
     return isGood;
 }
 
-bool PostProcPainter::PreparePasses() {
+bool PostProcPainter::CreateMissingPasses() {
     for (uint32_t i = 0; i < kPassCount; ++i) {
         if (m_passes[i]) continue;
         const PassDesc& pass = kPasses[i];

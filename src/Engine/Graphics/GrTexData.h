@@ -86,7 +86,7 @@ public:
 private:
     void MarkChanged(const ImgRect& rect);
     bool LacksPixels() const { return m_faces.empty() && !IsTarget(); }  // looks transparent, for lack of pixels
-    void EnsurePixels();                                                 // transparent ones
+    void AddTransparentPixelsIfNone();
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 

@@ -177,7 +177,7 @@ void CIGrTextureData::RestorePixels(bool wait) {
     ReadFile(wait);
 }
 
-void CIGrTextureData::EnsurePixels() {
+void CIGrTextureData::AddTransparentPixelsIfNone() {
     EdCheck(!IsTarget() && m_hasArrived);
     if (!m_faces.empty()) return;
     m_faces.emplace_back(m_format, m_size, m_levelCount).ZeroPixels();

@@ -114,7 +114,7 @@ void GrTextureDropUselessEdits() {
     }
 }
 
-void GrTextureEndFrame() {
+void GrTextureProcessPending() {
     s_spent = 0;
     GrTextureFile::PollAll();
     GrTextureRunEdits(nullptr);
@@ -157,7 +157,7 @@ bool CIGrTextureData::CanEdit() const {
 void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const ImgRect& rect, uint32_t level,
                                  uint32_t flags) {
     if (!source.m_isUsable) return;
-    source.EnsurePixels();
+    source.AddTransparentPixelsIfNone();
     if (level >= source.m_levelCount)
         return LogPrintf(kLogProblem, "ProcessBlt(): Level offset beyond available level data");
     Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
@@ -178,7 +178,7 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
                     clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height);
     if (!isInside) return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
 
-    EnsurePixels();
+    AddTransparentPixelsIfNone();
     const ImgPicture& to = m_faces[0];
     ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
     bool isWhole = size == from.size && size == m_size;

@@ -254,5 +254,5 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
         GrModelBindView(m_model);
     }
     const HGrModel model = m_model;
-    GrDeviceRenderKeptModels(nullptr, {&model, 1}, m_drawing);
+    GrDeviceRenderOrRepeat(nullptr, {&model, 1}, m_drawing);
 }

@@ -97,7 +97,7 @@ protected:
         const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
         EXPECT_TRUE(geometry.OutputVertices({vertices.data(), geometry.GetFormat(), uint32_t(vertices.size()),
                                              indices.data(), uint32_t(indices.size()),
-                                             GrModelGet(model).combiner.PartMatrices(0).data(), view.get()}));
+                                             GrModelGet(model).combiner.GroupMatrices(0).data(), view.get()}));
         return vertices;
     }
 

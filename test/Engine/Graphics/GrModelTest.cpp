@@ -44,7 +44,7 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
         combiner.Update();
         const float expected[] = {1, 1.5f, 3, 4, 7.0f / 3, 24};
         for (uint32_t group = 0; group < 6; ++group)
-            EXPECT_NEAR(combiner.PartMatrices(0)[group].m[0][3], expected[group], 1e-5f) << group;
+            EXPECT_NEAR(combiner.GroupMatrices(0)[group].m[0][3], expected[group], 1e-5f) << group;
         EXPECT_NEAR(combiner.PartBounds(0).sphere.center.x, 12.5f, 1e-4f);
     }
 }
@@ -210,10 +210,10 @@ TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
         changes[i]();
         const auto plain = draws([&] { GrDeviceRenderModels(device, models); });
         for (int frame = 0; frame < 4; ++frame)
-            EXPECT_EQ(draws([&] { GrDeviceRenderKeptModels(device, models, drawing); }), plain) << i << " " << frame;
+            EXPECT_EQ(draws([&] { GrDeviceRenderOrRepeat(device, models, drawing); }), plain) << i << " " << frame;
         EXPECT_TRUE(drawing.IsKept()) << i;
     }
-    GrDeviceRenderKeptModels(device, models, drawing);
+    GrDeviceRenderOrRepeat(device, models, drawing);
     EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");
     GrModelSetAlpha(models[0], 50);  // the model is still waiting to be drawn
     EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");

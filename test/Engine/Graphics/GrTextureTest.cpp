@@ -253,7 +253,7 @@ TEST_F(GrTextures, StayClearWithoutAGoodFile) {
         DataOf(texture).DiscardImages();
     }
     GrTextureAdjustColor(missing, {.brightness = 1});  // no effect
-    for (int i = 0; i < 12; ++i) GrTextureEndFrame();
+    for (int i = 0; i < 12; ++i) GrTextureProcessPending();
     Write("texture.tga", TestImage(kImgArgb8888, {16, 16}, 1));
     HGrTexture again = Keep(GrTextureLoad(name.c_str()));
     EXPECT_EQ(DataOf(again).Describe().size, (ImgSize{16, 16}));

@@ -182,7 +182,7 @@ TEST_F(Composite, ArmourOnTheGroundGetsItsColoursWhenTheyCome) {
 
     PutTexture(kCloth + 1, kRed, UINT32_MAX, 8);
     PutTexture(kClothMask + 1, 0, 4, 8);
-    for (int frame = 0; frame < 30; ++frame) GrTextureEndFrame();
+    for (int frame = 0; frame < 30; ++frame) GrTextureProcessPending();
     EXPECT_EQ(ChestNow(plate, kCpsAtlasClothes, 2), "br");
     EXPECT_EQ(ChestOf(wearer.model, kCpsAtlasClothes, 2), "rr");
 }

@@ -148,7 +148,7 @@ TEST_F(Props, ATintCanBePaintedAgainAfterAReset) {
     auto isTinted = [&](uint32_t prop = 0) {
         Frame({1000, 500, -150}, {1000, 1000, 0});
         GrTextureFile::WaitBrieflyForAll();
-        GrTextureEndFrame();  // painting waits until the cloth's texture is loaded
+        GrTextureProcessPending();  // painting waits until the cloth's texture is loaded
         const ModelTextures textures = ModelGetTexture(layer->props[prop].model, 2);
         const Owned own(textures.own), mask(textures.mask);
         GrArgb pixels[16];
