@@ -24,7 +24,7 @@ void CtlEditBox::TurnImeOn() {
 
 // Drops text that is still being composed.
 void CtlEditBox::TurnImeOff() {
-    m_text.EndComposition(false);
+    m_text.CancelComposition();
     m_runs.clear();
     ImeCancelComposition();
     for (int32_t window : {kCandidates, kReading}) DestroyWindow(m_frame, window);
@@ -36,7 +36,7 @@ void CtlEditBox::TurnImeOff() {
 
 void CtlEditBox::CompleteComposition() {
     if (!m_text.IsComposing()) return;
-    m_text.EndComposition(true);
+    m_text.CompleteComposition();
     m_runs.clear();
     ImeCompleteComposition();
     SendTextToIme();

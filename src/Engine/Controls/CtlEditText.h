@@ -43,10 +43,12 @@ public:
     // maximum length. `isComposing` is false once the composition is over.
     void SetFromIme(std::u16string_view wholeText, uint32_t caret, uint32_t anchor, bool isComposing);
     bool IsComposing() const { return m_isComposing; }
-    void EndComposition(bool keepsIt);
+    void CompleteComposition() { EndComposition(true); }
+    void CancelComposition() { EndComposition(false); }  // erases the composed text
 
 private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
+    void EndComposition(bool keepsIt);
     void FilterAll();
     // Whether a change can make the characters beside it wrong, so that the whole text has to be filtered.
     bool FilterDependsOnNeighbours() const { return m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks); }
