@@ -76,8 +76,8 @@ public:
     struct {
         int32_t count = 0;             // edits that involve this texture
         int32_t readingEditCount = 0;  // edits that only read this texture
-        uint32_t neededIn = 0;         // the last GrTextureRunEdits that needed this texture
-        uint32_t blockedIn = 0;        // the last GrTextureRunEdits that left an edit of this texture pending
+        uint32_t neededIn = 0;         // the last run of edits that needed this texture
+        uint32_t blockedIn = 0;        // the last run of edits that left an edit of this texture pending
     } edits;
 
     void MarkChanged();  // back-ends load the whole texture again

@@ -162,7 +162,7 @@ void CIGrTextureData::WaitForFile() {
 
 void CIGrTextureData::EnsureLoaded() {
     WaitForFile();
-    if (edits.count) GrTextureRunEdits(this);
+    if (edits.count) GrTextureRunEditsFor(*this);
 }
 
 void CIGrTextureData::DiscardImages() {

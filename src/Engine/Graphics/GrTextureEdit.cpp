@@ -29,7 +29,7 @@ constexpr uint32_t kLargeCost = 10;
 
 // The queue is never destroyed: textures may live to the end of the process.
 std::list<Edit>& s_edits = *new std::list<Edit>;
-uint32_t s_run;    // the number of the latest GrTextureRunEdits
+uint32_t s_run;    // the number of the latest RunEdits
 uint32_t s_spent;  // what this frame's edits have cost
 uint32_t s_budget = kBudget;
 
@@ -80,21 +80,15 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
     Queue({.to = toData, .from = fromData, .change = std::move(change), .needsTarget = true});
 }
 
-}  // namespace
-
-void GrTextureCopy(Data to, Data from) {
-    Change change = [](CIGrTextureData& target, CIGrTextureData& source) { target.ProcessCopy(source); };
-    if (from->IsLoaded()) return change(*to, *from);
-    Queue({.to = to, .from = from, .change = std::move(change), .needsTarget = false});
-}
-
-void GrTextureRunEdits(CIGrTextureData* texture) {
+// Makes the edits that `needed` depends on, however long they take. If it is null, makes as many edits as this frame
+// still has time for.
+void RunEdits(CIGrTextureData* needed) {
     ++s_run;
-    if (texture) MarkNeeded(*texture);
+    if (needed) MarkNeeded(*needed);
     for (auto edit = s_edits.begin(); edit != s_edits.end();) {
-        if (!texture && s_spent >= s_budget) break;
-        const bool isNeeded = !texture || edit->to->edits.neededIn == s_run;
-        if (texture && isNeeded)
+        if (!needed && s_spent >= s_budget) break;
+        const bool isNeeded = !needed || edit->to->edits.neededIn == s_run;
+        if (needed && isNeeded)
             for (const Data& data : {edit->to, edit->from}) data->WaitForFile();
         if (isNeeded && IsReady(*edit)) {
             edit->change(*edit->to, *edit->from);
@@ -105,6 +99,16 @@ void GrTextureRunEdits(CIGrTextureData* texture) {
         }
     }
 }
+
+}  // namespace
+
+void GrTextureCopy(Data to, Data from) {
+    Change change = [](CIGrTextureData& target, CIGrTextureData& source) { target.ProcessCopy(source); };
+    if (from->IsLoaded()) return change(*to, *from);
+    Queue({.to = to, .from = from, .change = std::move(change), .needsTarget = false});
+}
+
+void GrTextureRunEditsFor(CIGrTextureData& texture) { RunEdits(&texture); }
 
 void GrTextureDropUselessEdits() {
     // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
@@ -117,7 +121,7 @@ void GrTextureDropUselessEdits() {
 void GrTextureProcessPending() {
     s_spent = 0;
     GrTextureFile::PollAll();
-    GrTextureRunEdits(nullptr);
+    RunEdits(nullptr);
 }
 
 void GrTextureSetBudget(bool isLimited) { s_budget = isLimited ? kBudget : UINT32_MAX; }
