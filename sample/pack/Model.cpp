@@ -17,7 +17,7 @@ constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that d
 
 const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"material", &ModelParser::ReadMaterialLine},
-    {"colors", &ModelParser::ReadColorTrack},
+    {"colors", &ModelParser::ReadMaterialColorTrack},
     {"bone", &ModelParser::ReadBoneLine},
     {"link", &ModelParser::ReadLinkPoint},
     {"light", &ModelParser::ReadLight},
@@ -146,7 +146,7 @@ void ModelParser::ReadMaterialLine() {
     }
 }
 
-void ModelParser::ReadColorTrack() {
+void ModelParser::ReadMaterialColorTrack() {
     const uint32_t material = ReadMaterial();
     if (material >= m_model.geometry.materials.size()) Refuse("a material with a shader can't change its colours");
     std::vector<int32_t> times;

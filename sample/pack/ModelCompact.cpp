@@ -210,7 +210,7 @@ std::string WriteAnim(const ModelRecords& model) {
     if (begin(kMdlLinkPoints, header.linkPoints)) ModelWriteLinkPoints(anim, out);
     if (begin(kMdlBones, header.bones)) WriteBones(anim, out);
     begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));  // the sequences follow even if there are no cues
-    for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
+    for (const MdlSequenceRecord& sequence : ModelWriteCuesAndMakeSequences(anim, out))
         out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));  // the compact form lacks the first field, `file`
     if (begin(kMdlBoneSets, header.boneSets)) ModelWriteSequenceBoneSets(anim, out);
     const size_t soundKeys = header.soundKeys + model.sequenceSounds.size();

@@ -47,7 +47,7 @@ std::string WriteAnim(const ModelFileAnim& anim) {
     ModelWriteLinkPoints(anim, out);
     WriteBones(anim, out);
     ModelWriteVisibility(anim, out);
-    out.AddAll(ModelWriteCues(anim, out));
+    out.AddAll(ModelWriteCuesAndMakeSequences(anim, out));
     ModelWriteSequenceBoneSets(anim, out);
     WriteSounds(anim, out);
     for (const MdlTextureAnim& texture : anim.textureAnims)

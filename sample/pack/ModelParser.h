@@ -114,7 +114,7 @@ private:
     }
 
     void ReadMaterialLine();
-    void ReadColorTrack();
+    void ReadMaterialColorTrack();
     void ReadBoneLine();
     void ReadLinkPoint();
     void ReadLight();

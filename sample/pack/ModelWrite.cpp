@@ -84,7 +84,7 @@ void ModelWriteSequenceBoneSets(const ModelFileAnim& anim, ModelBytes& out) {
     }
 }
 
-std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out) {
+std::vector<MdlSequenceRecord> ModelWriteCuesAndMakeSequences(const ModelFileAnim& anim, ModelBytes& out) {
     std::vector<ModelCue> cues;
     std::vector<MdlSequenceRecord> records;
     for (const MdlSequence& sequence : anim.sequences) {

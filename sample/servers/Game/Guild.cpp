@@ -123,7 +123,7 @@ Player* Guild::FindPlayerInGame(const std::u16string& name) const {
 void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
     Send(Message(kGuildDissolved));  // clears what the client knows from the last map
-    for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
+    for (const std::u16string& formerName : m_player.character.formerNames) RenameMember(formerName, name);
     ForgetDeletedCharacters();
     // The character that the player has just left goes offline now. The client gets the list of members afterwards, so
     // it doesn't announce this.
@@ -212,7 +212,7 @@ void Guild::ForgetDeletedCharacters() const {
     });
 }
 
-void Guild::Rename(const std::u16string& formerName, const std::u16string& name) const {
+void Guild::RenameMember(const std::u16string& formerName, const std::u16string& name) const {
     auto entry = GetRecords().members.extract(formerName);
     if (!entry) return;
     GetRecords().members.erase(name);  // the entry of a deleted character who had this name

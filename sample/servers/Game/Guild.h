@@ -54,7 +54,7 @@ private:
     bool HasLeader() const;
     void Join(const std::u16string& inviter) const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
-    void Rename(const std::u16string& formerName, const std::u16string& name) const;
+    void RenameMember(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     // Takes an invitation back. Returns false if there was none.
     bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;
