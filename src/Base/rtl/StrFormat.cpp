@@ -103,7 +103,7 @@ void PutReal(Sink<C>& sink, const Spec& spec, double value) {
     if (spec.padsWithZeros) format[at++] = '0';
     if (spec.isAlternate) format[at++] = '#';
     if (spec.sign) format[at++] = spec.sign;
-    // A wide letter such as U+0100 is 0 as a `char`, and StrFindCharA finds a 0 at the end of each text.
+    // As a `char`, a wide letter such as U+0100 is 0. StrFindCharA would find this 0 at the end of its text.
     const bool isForReals = spec.letter && StrFindCharA("eEfgG", spec.letter);
     const char letter = isForReals ? spec.letter : 'f';
     for (char c : {'*', '.', '*', letter, '\0'}) format[at++] = c;

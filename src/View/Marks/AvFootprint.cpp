@@ -174,7 +174,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
             return MapGetAltitude({place.x, place.y, 0}, 0);
         },
         s_footprints->shape);
-    const bool fitsIntoRing = s_footprints->shape.vertices.size() <= AvPrintRing::kMostVertices / 2;
+    const bool fitsIntoRing = s_footprints->shape.vertices.size() <= AvPrintRing::kMostVerticesPerPrint;
     if (!fitsIntoRing) return;  // a giant's print
     s_footprints->Store(
         position, {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});

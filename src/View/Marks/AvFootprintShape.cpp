@@ -103,7 +103,7 @@ void AvPrintRing::MakeRoom(uint32_t vertices) {
 }
 
 uint32_t AvPrintRing::Add(uint32_t vertices, std::span<const uint16_t> indices) {
-    EdCheck(vertices <= kMostVertices / 2);  // a full ring has at least this many, so every print fits
+    EdCheck(vertices <= kMostVerticesPerPrint);  // a full ring has at least this many, so every print fits
     if (m_vertexCount + vertices > kMostVertices) m_isFull = true;
     uint32_t first = m_vertexCount;
     if (m_isFull) {

@@ -22,10 +22,9 @@ void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundA
 // A ring buffer for the vertices of footprints. It grows to at most kMostVertices; then new prints replace the oldest.
 class AvPrintRing {
 public:
-    static constexpr uint32_t kMostVertices = 512;
+    static constexpr uint32_t kMostVertices = 512, kMostVerticesPerPrint = kMostVertices / 2;
 
-    // Returns the index of the print's first vertex. The others follow, modulo VertexCount. A print has at most half of
-    // kMostVertices.
+    // Returns the index of the print's first vertex. The others follow, modulo VertexCount.
     uint32_t Add(uint32_t vertices, std::span<const uint16_t> indices);
     uint32_t VertexCount() const { return m_vertexCount; }
     std::span<const uint16_t> Indices() const { return m_indices; }
