@@ -70,7 +70,7 @@ struct DxDevice {
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
-    virtual void SetScreenSpaceFormat(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
+    virtual void SetScreenVertexFormat(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 

@@ -139,13 +139,13 @@ public:
         constexpr uint32_t kLineFormat = D3DFVF_XYZRHW | D3DFVF_DIFFUSE;
         constexpr uint32_t kTextFormat = kLineFormat | 1 << kD3DFvfTexCountShift;
         device.SetTexture(0, nullptr);
-        owner.SetScreenSpaceFormat(kLineFormat);
+        owner.SetScreenVertexFormat(kLineFormat);
         if (!m_lines.empty())
             device.DrawPrimitiveUP(D3DPT_LINELIST, uint32_t(m_lines.size() / 2), m_lines.data(), sizeof(LineVertex));
         for (const std::vector<LineVertex>& points : m_series)
             if (points.size() > 1)
                 device.DrawPrimitiveUP(D3DPT_LINESTRIP, uint32_t(points.size() - 1), points.data(), sizeof(LineVertex));
-        owner.SetScreenSpaceFormat(kTextFormat);
+        owner.SetScreenVertexFormat(kTextFormat);
         for (const TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Draw(device);
         device.SetTexture(0, nullptr);
     }

@@ -39,7 +39,7 @@ D3DResult Dx8Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth)
 D3DResult Dx8Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetTextureStageState(sampler, StageStateOf(state), value);
 }
-void Dx8Device::SetScreenSpaceFormat(uint32_t format) { Dx8BindVertexShader(*this, format); }
+void Dx8Device::SetScreenVertexFormat(uint32_t format) { Dx8BindVertexShader(*this, format); }
 
 D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {

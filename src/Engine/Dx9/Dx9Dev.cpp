@@ -50,7 +50,7 @@ D3DResult Dx9Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth)
 D3DResult Dx9Device::SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
     return GetInterface().SetSamplerState(sampler, state, value);
 }
-void Dx9Device::SetScreenSpaceFormat(uint32_t format) { GetInterface().SetFVF(format); }
+void Dx9Device::SetScreenVertexFormat(uint32_t format) { GetInterface().SetFVF(format); }
 
 D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {

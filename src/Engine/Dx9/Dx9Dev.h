@@ -13,7 +13,7 @@ struct Dx9Device final : DxDeviceOf<IDirect3D9, IDirect3DDevice9> {
     D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) override;
     D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) override;
     D3DResult SendSamplerState(uint32_t sampler, uint32_t state, uint32_t value) override;
-    void SetScreenSpaceFormat(uint32_t format) override;
+    void SetScreenVertexFormat(uint32_t format) override;
     D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount, uint32_t firstIndex,
                           uint32_t triangles) override;
 
