@@ -19,11 +19,11 @@ uint32_t CtlEditLines::LineOf(uint32_t place) const {
 
 uint32_t CtlEditLines::SeenEnd(uint32_t first) const { return std::min(first + m_page, Count()); }
 
-uint32_t CtlEditLines::Scroll(uint32_t first, int64_t lines) const {
+uint32_t CtlEditLines::FirstAfterScroll(uint32_t first, int64_t lines) const {
     return uint32_t(std::clamp<int64_t>(first + lines, 0, LastFirst()));
 }
 
-uint32_t CtlEditLines::Show(uint32_t first, uint32_t line) const {
+uint32_t CtlEditLines::FirstToShow(uint32_t first, uint32_t line) const {
     if (line < first) return line;
     return line < first + m_page ? first : line + 1 - m_page;
 }

@@ -18,11 +18,11 @@ public:
     uint32_t End(uint32_t line) const;  // the last position of the caret on this line
     uint32_t LineOf(uint32_t place) const;
 
-    // `first` is the first visible line. Scroll and Show return a new one.
+    // `first` is the first visible line. FirstAfterScroll and FirstToShow return a new one.
     uint32_t LastFirst() const { return Count() > m_page ? Count() - m_page : 0; }  // `first` for the last page
-    uint32_t SeenEnd(uint32_t first) const;                // the line after the last visible one
-    uint32_t Scroll(uint32_t first, int64_t lines) const;  // stops at the ends of the text
-    uint32_t Show(uint32_t first, uint32_t line) const;    // scrolls only as far as needed to show `line`
+    uint32_t SeenEnd(uint32_t first) const;                          // the line after the last visible one
+    uint32_t FirstAfterScroll(uint32_t first, int64_t lines) const;  // stops at the ends of the text
+    uint32_t FirstToShow(uint32_t first, uint32_t line) const;       // scrolls only as far as needed to show `line`
 
 private:
     std::vector<uint32_t> m_starts;

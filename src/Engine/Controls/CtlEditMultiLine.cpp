@@ -79,7 +79,7 @@ void CtlEditMultiLine::ScrollTo(const Layout& layout, uint32_t first) {
 
 void CtlEditMultiLine::ScrollToCaret() {
     const Layout layout = GetLayout();
-    ScrollTo(layout, layout.lines.Show(layout.first, layout.lines.LineOf(m_text.Caret())));
+    ScrollTo(layout, layout.lines.FirstToShow(layout.first, layout.lines.LineOf(m_text.Caret())));
 }
 
 void CtlEditMultiLine::SetText(const char16_t* text) {
@@ -130,7 +130,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
             return MoveTo(lines.Start(next), 0, isShift);
         }
         case kKeyPageUp: {
-            const uint32_t previous = lines.Scroll(layout.first, -int64_t(lines.Page()));
+            const uint32_t previous = lines.FirstAfterScroll(layout.first, -int64_t(lines.Page()));
             ScrollTo(layout, previous);
             return MoveTo(lines.Start(previous), 0, isShift);
         }
@@ -148,14 +148,14 @@ void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
 void CtlEditMultiLine::OnWheel(const FrameMouseMsg& mouse) {
     const Layout layout = GetLayout();
     const bool isTurnedDown = mouse.button < 0;  // `button` is how far the wheel was turned
-    ScrollTo(layout, layout.lines.Scroll(layout.first, isTurnedDown ? 1 : -1));
+    ScrollTo(layout, layout.lines.FirstAfterScroll(layout.first, isTurnedDown ? 1 : -1));
 }
 
 void CtlEditMultiLine::OnNotify(const FrNotify& notify) {
     if (notify.childId != kBar || notify.code < kFrFirstOwnNotify) return;
     const Layout layout = GetLayout();
     const int64_t first = layout.first, page = layout.lines.Page();
-    auto scroll = [&](int64_t lines) { ScrollTo(layout, layout.lines.Scroll(layout.first, lines)); };
+    auto scroll = [&](int64_t lines) { ScrollTo(layout, layout.lines.FirstAfterScroll(layout.first, lines)); };
     switch (notify.code) {
         case kCtlScrollStepForward: return scroll(1);
         case kCtlScrollStepBack: return scroll(-1);
