@@ -181,7 +181,7 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
     D3DPtr<IDirect3DSurface> surface;
     if (command.texture) {
         const DxTexture* texture;
-        const GrDdiResult found = DxTextureGetSurface(device, command.texture, texture, surface);
+        const GrDdiResult found = DxTextureGetTargetSurface(device, command.texture, texture, surface);
         if (found != GrDdiResult::kOk) return found;
         color = surface.get();
         depth = nullptr;
@@ -209,7 +209,7 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
     EdCheck(!device.target.texture);
     const DxTexture* texture;
     D3DPtr<IDirect3DSurface> to;
-    DxTextureGetSurface(device, command.texture, texture, to);  // `to` stays null after an error
+    DxTextureGetTargetSurface(device, command.texture, texture, to);  // `to` stays null after an error
     if (!to || texture->size != ImgSize{device.backBuffer.width, device.backBuffer.height}) return GrDdiResult::kFailed;
     CacheSurfaces(device);
     const D3DResult result = device.CopyPicture(device.target.backBuffer.get(), to.get());

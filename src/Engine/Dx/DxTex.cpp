@@ -314,8 +314,8 @@ bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size) {
     return texture != nullptr;
 }
 
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, const DxTexture*& found,
-                                D3DPtr<IDirect3DSurface>& surface) {
+GrDdiResult DxTextureGetTargetSurface(DxDevice& device, GrTextureId id, const DxTexture*& found,
+                                      D3DPtr<IDirect3DSurface>& surface) {
     DxTexture& texture = Get(device, id);
     found = &texture;
     if (!IsTarget(texture)) return GrDdiResult::kFailed;
@@ -328,7 +328,7 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, const DxTextur
 GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*& found,
                               D3DPtr<IDirect3DSurface>& surface) {
     D3DPtr<IDirect3DSurface> target;
-    const GrDdiResult targetResult = DxTextureGetSurface(device, id, found, target);
+    const GrDdiResult targetResult = DxTextureGetTargetSurface(device, id, found, target);
     if (targetResult != GrDdiResult::kOk) return targetResult;
     DxTexture& texture = Get(device, id);
     if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);

@@ -51,9 +51,10 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
 void DxTextureResetStages(DxDevice& device);
 
 bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);
-// DxTextureGetSurface gets a render target's surface. DxTextureReadBack copies it to main memory, and gets the copy.
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, const DxTexture*& texture,
-                                D3DPtr<IDirect3DSurface>& surface);
+// For render targets; other textures give an error. DxTextureReadBack copies the surface to main memory, and gets the
+// copy.
+GrDdiResult DxTextureGetTargetSurface(DxDevice& device, GrTextureId id, const DxTexture*& texture,
+                                      D3DPtr<IDirect3DSurface>& surface);
 GrDdiResult DxTextureReadBack(DxDevice& device, GrTextureId id, const DxTexture*& texture,
                               D3DPtr<IDirect3DSurface>& surface);
 
