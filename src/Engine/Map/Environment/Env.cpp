@@ -94,8 +94,8 @@ void Show(EnvLayer& env, const EnvSettings& now, float seconds, const Vec3& view
     PostProcUpdate(seconds);
     SendHaze(env, now.haze);
 
-    const bool haveCloudSourcesChanged = env.cloudSources.UpdateStrongestTwo(),
-               haveSkySourcesChanged = env.skySources.UpdateStrongestTwo();
+    const bool haveCloudSourcesChanged = env.cloudSources.KeepStrongestTwo(),
+               haveSkySourcesChanged = env.skySources.KeepStrongestTwo();
     env.clouds->Update(env.cloudSources, haveCloudSourcesChanged, seconds, env.windDirection);
     env.light->Update(viewDirection, env.current, now);
     if (!env.sky) env.sky.emplace(env.areas, now);
@@ -147,7 +147,7 @@ Vec2 EnvGetWindDirection(const EnvLayer& env) { return Vec2Normalize({env.windDi
 float EnvGetWindStrength(const EnvLayer& env) { return env.current.wind.strength * 0.00125f; }  // at most 1.25
 
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind) {
-    return env.light ? env.light->SetCurrentZone(kind) : nullptr;
+    return env.light ? env.light->MakeZoneCurrent(kind) : nullptr;
 }
 
 void EnvSetHazeScale(float scale) { s_hazeScale = std::max(scale, 0.1f); }

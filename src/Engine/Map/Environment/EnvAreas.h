@@ -55,7 +55,7 @@ public:
     void DivideWeights(float total);
     // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
     // than last time, and after Invalidate().
-    bool UpdateStrongestTwo();
+    bool KeepStrongestTwo();
     void Invalidate() { m_previousIndices.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
 

@@ -97,7 +97,7 @@ void EnvSources::DivideWeights(float total) {
     for (EnvSourceWeight& source : m_sources) source.weight /= total;
 }
 
-bool EnvSources::UpdateStrongestTwo() {
+bool EnvSources::KeepStrongestTwo() {
     EdCheck(!m_sources.empty());
     // Moves the strongest sources to the front. Of two equal ones, the earlier comes first.
     constexpr ptrdiff_t kMost = 2;

@@ -44,7 +44,7 @@ void EnvLight::Update(const Vec3& viewDirection, const EnvSettings& before, cons
     GrLightSetDirection(m_fill, EnvFillDirection(viewDirection));
 }
 
-HGrLightZone EnvLight::SetCurrentZone(uint32_t kind) const {
+HGrLightZone EnvLight::MakeZoneCurrent(uint32_t kind) const {
     const HGrLightZone zones[] = {nullptr, m_fillZone, m_sunZone};
     EdCheck(kind < std::size(zones));
     if (zones[kind])

@@ -13,7 +13,7 @@ public:
     EnvLight(const Vec4& rect, const EnvSettings& settings);
 
     void Update(const Vec3& viewDirection, const EnvSettings& before, const EnvSettings& now);
-    HGrLightZone SetCurrentZone(uint32_t kind) const;
+    HGrLightZone MakeZoneCurrent(uint32_t kind) const;
 
 private:
     void Apply(const EnvSettings& settings);

@@ -271,8 +271,8 @@ PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
     return {{GetBitsOf(kVisible, level), GetBitsOf(kMirrored, level)}, m_northWestSample.column, m_northWestSample.row};
 }
 
-bool MapVis::IsVisible(CellSet set, uint32_t level, Point cell) const {
-    const size_t column = size_t(cell.column) >> level, row = size_t(cell.row) >> level;
+bool MapVis::IsVisible(CellSet set, uint32_t level, Point level0Cell) const {
+    const size_t column = size_t(level0Cell.column) >> level, row = size_t(level0Cell.row) >> level;
     return m_levels[set][level][row * WordsAt(level) + column / 32] >> column % 32 & 1;
 }
 

@@ -54,8 +54,8 @@ public:
     // The cells of each level are twice as wide as those of the previous level.
     std::span<const uint32_t> GetBitsOf(CellSet set, uint32_t level) const { return m_levels[set][level]; }
     PartitionVisibleBits GetBits(uint32_t level) const;
-    // `cell` is a column and a row, counted from the window's corner in cells of level 0.
-    bool IsVisible(CellSet set, uint32_t level, Point cell) const;
+    // `level0Cell` is a column and a row, counted from the window's corner in cells of level 0.
+    bool IsVisible(CellSet set, uint32_t level, Point level0Cell) const;
     bool SeesWater() const;
 
     // For MapVisDebug, which shows the cells to developers.

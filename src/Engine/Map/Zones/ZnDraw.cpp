@@ -47,7 +47,7 @@ bool HidesTarget(const ZnLayer& layer, const Instance& plant, std::span<const HG
 void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const HGrModel> itsModels) {
     float before = plant.alpha, near = plant.group->fadeStart, distanceSq = EyeDistanceSq(layer, PlaceOf(plant));
     if (distanceSq > near * near)
-        plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadedAt(plant.group->level));
+        plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadeEndDistance(plant.group->level));
     else if (plant.group->level < kFirstLevelBlockingView)
         plant.alpha = 1;
     else
@@ -59,7 +59,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
     bool isMain = pass == ZnPass::kMain;
     uint32_t speedIndex = frame;  // begins with another one in each frame, so that no plant is always the fastest
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
-        float far = layer.reach.FadedAt(plant->group->level);
+        float far = layer.reach.FadeEndDistance(plant->group->level);
         // The reflection also shows plants that are too far away for the main picture.
         if (isMain && !(EyeDistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
         float step = 0;  // stays 0 if another pass has moved the plant in this frame
@@ -71,7 +71,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
 }
 
 void DrawClusters(ZnLayer& layer, ZnPass pass, std::vector<HGrModel>& drawn) {
-    float far = layer.reach.FadedAt(0), near = far - kClusterFadeLength;
+    float far = layer.reach.FadeEndDistance(0), near = far - kClusterFadeLength;
     for (Cluster* cluster : layer.visible[size_t(pass)].clusters) {
         float distanceSq = EyeDistanceSq(layer, cluster->center);
         float alpha = distanceSq > far * far      ? 0
@@ -92,7 +92,7 @@ void Sway(ZnLayer& layer, float angle) {
 float IZones::ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& plant) {
     EdCheck(plant.group->level > 0);
     return FadeByDistance(std::sqrt(EyeDistanceSq(layer, PlaceOf(plant))), plant.group->fadeStart,
-                          layer.reach.FadedAt(plant.group->level));
+                          layer.reach.FadeEndDistance(plant.group->level));
 }
 
 // The same timer is used for both delays: it runs down before the plant fades, and up before it returns.

@@ -29,7 +29,7 @@ struct Reach {
     }
     // Returns the distance at which plants have faded away: a cell less than the window reaches, because the viewer can
     // be anywhere in the middle cell. This is one cell even at level 0, where the window moves by several.
-    float FadedAt(uint32_t level) const { return float(CellsEachWay(level) - 1) * CellSize(level); }
+    float FadeEndDistance(uint32_t level) const { return float(CellsEachWay(level) - 1) * CellSize(level); }
 
     uint32_t distanceMultiplier;
 };

@@ -105,7 +105,7 @@ TEST(EnvSources, TheTwoStrongestStayAndEveryChangeOfThemIsNoticed) {
     auto choose = [&](std::initializer_list<EnvSourceWeight> all) {
         sources.Clear();
         for (const auto& [index, weight] : all) sources.AddWeight(index, weight);
-        return sources.UpdateStrongestTwo();
+        return sources.KeepStrongestTwo();
     };
     EXPECT_TRUE(choose({{kEnvBase, 1}}));
     EXPECT_TRUE(choose({{kEnvBase, 0.4f}, {3, 0.6f}}));
