@@ -53,8 +53,8 @@ void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix);  //
 
 // Attached models.
 void MdlLink(CIModel& parent, uint32_t key, HModel child, uint32_t flags);
-void MdlUnlink(ModelLinkState& link, size_t index);  // the last child moves to `index`
-void MdlSetAlphaNow(CIModel& model, uint8_t alpha);  // also for attached models that follow its alpha
+void MdlUnlinkChild(ModelLinkState& link, size_t index);  // the last child moves to `index`
+void MdlSetAlphaNow(CIModel& model, uint8_t alpha);       // also for attached models that follow its alpha
 // Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, the meshes
 // disappear, too.
 float MdlStopEmitters(CIModel& model, bool hidesMeshes);

@@ -49,7 +49,7 @@ void RequestAlpha(CIModel& model, uint8_t alpha) {
 // Releases everything before it calls ReleaseUnused, which frees only what nobody uses any more.
 CIModel::~CIModel() {
     for (ModelLinkState& link : links)
-        while (!link.children.empty()) MdlUnlink(link, link.children.size() - 1);
+        while (!link.children.empty()) MdlUnlinkChild(link, link.children.size() - 1);
     impostor.reset();
     MdlUnbuild(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
@@ -206,7 +206,7 @@ void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     parent.isDirty = true;
 }
 
-void MdlUnlink(ModelLinkState& link, size_t index) {
+void MdlUnlinkChild(ModelLinkState& link, size_t index) {
     HModel handle = link.children[index];
     CIModel& child = ModelGet(handle);
     MdlSetEmitterSurface(child, nullptr);
@@ -226,7 +226,7 @@ void ModelDetach(HModel parent, uint32_t key, HModel child) {
     ModelLinkState* link = FindLink(ModelGet(parent), key);
     if (!link) return;
     for (size_t i = 0; i < link->children.size(); ++i)
-        if (&ModelGet(link->children[i]) == &ModelGet(child)) return MdlUnlink(*link, i);
+        if (&ModelGet(link->children[i]) == &ModelGet(child)) return MdlUnlinkChild(*link, i);
 }
 
 uint32_t ModelGetAttachKey(HModel model) { return ModelGet(model).anim->attachKey; }

@@ -75,7 +75,7 @@ class BoneFollowers {
 public:
     explicit BoneFollowers(CIModel& model)
         : m_model(model),
-          m_debugModel(model.FindDebugModelWithBones()),
+          m_debugModel(model.FindSkinnedDebugModel()),
           m_slotCount(std::min(GrModelGetTransformSlotCount(model.model), model.geometry->slotCount)) {}
 
     // Returns the matrix for the bone's vertices and for its child bones.

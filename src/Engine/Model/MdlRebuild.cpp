@@ -84,7 +84,7 @@ void CarryLinks(CIModel& model, const ModelFileAnim& before) {
         size_t to = 0;
         while (to < points.size() && (isTaken[to] || points[to].key != before.linkPoints[from].key)) ++to;
         if (to == points.size()) {
-            while (!old[from].children.empty()) MdlUnlink(old[from], 0);
+            while (!old[from].children.empty()) MdlUnlinkChild(old[from], 0);
             continue;
         }
         isTaken[to] = true;

@@ -152,7 +152,7 @@ public:
     bool HasBegunToShow() const { return presence == ModelPresence::kFadingIn || presence == ModelPresence::kThere; }
 
     // The debug model, if it has the same parts as the model and follows its bones. Otherwise null.
-    HGrModel FindDebugModelWithBones() const {
+    HGrModel FindSkinnedDebugModel() const {
         return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()
                                                                                             : nullptr;
     }

@@ -112,7 +112,7 @@ void Switch(CIModel& model, const MdlSwitchable& switched, bool isOn) {
         case MdlSwitchableKind::kMesh:
             model.isMeshOff[switched.index] = !isOn;
             MdlShowOrHideMesh(model, switched.index);
-            if (HGrModel debugModel = model.FindDebugModelWithBones())
+            if (HGrModel debugModel = model.FindSkinnedDebugModel())
                 GrModelSetPartVisible(debugModel, switched.index, isOn);
             break;
         case MdlSwitchableKind::kLight:
@@ -126,7 +126,7 @@ void Switch(CIModel& model, const MdlSwitchable& switched, bool isOn) {
             if (switched.index < model.links.size()) model.links[switched.index].isSwitchedOn = isOn;
             break;
         case MdlSwitchableKind::kCloth:
-            for (HGrModel shown : {model.model, model.FindDebugModelWithBones()})
+            for (HGrModel shown : {model.model, model.FindSkinnedDebugModel()})
                 if (shown)
                     GrModelSetPartVisible(shown, MdlGetPartKindStarts(*model.geometry).cloth + switched.index, isOn);
             break;

@@ -173,7 +173,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             const Activity activity = Update(child, step.For(model, child));
             hasChanged |= activity == Activity::kChanging;
             if (activity == Activity::kDone) {
-                MdlUnlink(link, i);
+                MdlUnlinkChild(link, i);
                 --i;  // the last child has moved to this index
             }
         }

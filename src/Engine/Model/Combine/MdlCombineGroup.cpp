@@ -68,16 +68,16 @@ bool MdlGathering::Add(const ModelFileGeometry& piece) {
 
 bool MdlGathering::AddParts(const ModelFileGeometry& piece) {
     for (uint32_t i = 0; i < piece.clouds.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kCloud, i}, piece.clouds[i].material)) {
+        if (MdlCombineGroup* group = GroupIfTextured(piece, {MdlSwitchableKind::kCloud, i}, piece.clouds[i].material)) {
             group->clouds.push_back({&piece.clouds[i], {}});
             for (const MdlEmitter& emitter : piece.emitters)
                 if (emitter.cloud == i) group->clouds.back().emitters.push_back(emitter);
         }
     for (uint32_t i = 0; i < piece.cloth.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kCloth, i}, piece.cloth[i].material))
+        if (MdlCombineGroup* group = GroupIfTextured(piece, {MdlSwitchableKind::kCloth, i}, piece.cloth[i].material))
             group->cloth.push_back(&piece.cloth[i]);
     for (uint32_t i = 0; i < piece.meshes.size(); ++i)
-        if (MdlCombineGroup* group = GroupFor(piece, {MdlSwitchableKind::kMesh, i}, piece.meshes[i].material)) {
+        if (MdlCombineGroup* group = GroupIfTextured(piece, {MdlSwitchableKind::kMesh, i}, piece.meshes[i].material)) {
             if (!HasRoom(*group, piece.meshes[i])) return false;
             group->meshes.push_back(&piece.meshes[i]);
         }
@@ -85,7 +85,7 @@ bool MdlGathering::AddParts(const ModelFileGeometry& piece) {
 }
 
 // Finds or makes the group for a part. Returns null if the part's material needs a texture slot that is empty.
-MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material) {
+MdlCombineGroup* MdlGathering::GroupIfTextured(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material) {
     MdlCombineGroup::Look look = {.visibilityList = VisibilityListOf(piece, part)};
     if (material < piece.materials.size())
         look.material = piece.materials[material];

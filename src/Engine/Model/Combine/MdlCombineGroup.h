@@ -39,7 +39,7 @@ public:
 
 private:
     bool AddParts(const ModelFileGeometry& piece);
-    MdlCombineGroup* GroupFor(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material);
+    MdlCombineGroup* GroupIfTextured(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material);
     void NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
 
     const ModelFileAnim* m_skeleton;

@@ -36,7 +36,7 @@ MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>&
         m_parts[part].vertices.reserve(most);
         for (const MdlMesh* mesh : groups[part].meshes) AddMesh(part, *mesh);
     }
-    for (const SeamVertex& seam : m_seams) ChooseBones(seam);
+    for (const SeamVertex& seam : m_seams) DropUnusedBones(seam);
 }
 
 void MdlWelder::AddMesh(uint32_t partIndex, const MdlMesh& mesh) {
@@ -85,7 +85,7 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSea
 
 // A seam vertex keeps only those of its bones that something else needs, too. If there are none, each copy of the
 // vertex keeps its own bones.
-void MdlWelder::ChooseBones(const SeamVertex& seam) {
+void MdlWelder::DropUnusedBones(const SeamVertex& seam) {
     constexpr size_t kMost = 4;  // bones that a vertex can follow
     Bones bones = seam.bones;
     std::erase_if(bones, [&](uint32_t bone) { return !m_usedBones[bone]; });

@@ -43,7 +43,7 @@ private:
 
     void AddMesh(uint32_t partIndex, const MdlMesh& mesh);
     uint32_t AddSeamVertex(uint32_t partIndex, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex);
-    void ChooseBones(const SeamVertex& seam);
+    void DropUnusedBones(const SeamVertex& seam);
 
     std::span<const MdlCombineGroup> m_groups;
     std::vector<bool>& m_usedBones;
