@@ -17,7 +17,7 @@ std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
     for (m_toVisit = {&m_nodes.front()}; !m_toVisit.empty();) {
         BspNode* node = m_toVisit.back();
         m_toVisit.pop_back();
-        CutAndQueueChildren(*node, segment);
+        CutByNodeAndDescend(*node, segment);
     }
     if (IsCovered(0, 1)) return {};
     SortAndFilterCutPoints();
@@ -28,9 +28,9 @@ std::span<const CutPoint> CBsp::Insert(const PathSegment& segment) {
     return m_cutPoints;
 }
 
-void CBsp::CutAndQueueChildren(BspNode& node, const PathSegment& segment) {
-    const bool straddles = CutAndTestIfStraddles(node.segment, segment);
-    const double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
+void CBsp::CutByNodeAndDescend(BspNode& node, const PathSegment& segment) {
+    const bool straddles = CutByEarlier(node.segment, segment);
+    const double upper = node.segment.RightOf(segment.upper), lower = node.segment.RightOf(segment.lower);
     const bool isOnLeft = upper < 0 && lower < 0;
     const bool isOnRight = upper > 0 && lower > 0;
     auto descend = [&](BspNode*& child) {
@@ -45,7 +45,7 @@ void CBsp::CutAndQueueChildren(BspNode& node, const PathSegment& segment) {
 }
 
 // Adds the cuts where the two segments meet. Returns true if `segment` straddles the line through `earlier`.
-bool CBsp::CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& segment) {
+bool CBsp::CutByEarlier(const PathSegment& earlier, const PathSegment& segment) {
     double cross = earlier.Dy() * segment.Dx() - earlier.Dx() * segment.Dy();
     if (cross == 0) {
         const bool isOnSameLine =

@@ -30,8 +30,8 @@ private:
         double low, high;  // like CutPoint::t
     };
 
-    void CutAndQueueChildren(BspNode& node, const PathSegment& segment);
-    bool CutAndTestIfStraddles(const PathSegment& earlier, const PathSegment& segment);
+    void CutByNodeAndDescend(BspNode& node, const PathSegment& segment);
+    bool CutByEarlier(const PathSegment& earlier, const PathSegment& segment);
     void Overlap(const PathSegment& earlier, const PathSegment& segment);
     void Cover(RangeEntry range);
     bool IsCovered(double from, double to) const;

@@ -78,7 +78,7 @@ bool StartsInside(const PathSegment& segment, const Trapezoid& trapezoid) {
     Point start = segment.upper, bottom = trapezoid.Bottom().vertex;
     auto [left, right] = trapezoid.sides;
     bool isAboveBottom = IsApart(start.y, bottom.y) ? start.y >= bottom.y : start.x >= bottom.x;
-    bool isBetweenWalls = (!left || left->SideOf(start) >= 0) && (!right || right->SideOf(start) <= 0);
+    bool isBetweenWalls = (!left || left->RightOf(start) >= 0) && (!right || right->RightOf(start) <= 0);
     return start.y < trapezoid.Top().Y() && isAboveBottom && isBetweenWalls;
 }
 
@@ -296,7 +296,7 @@ Trapezoid* PathBuildLocate(const CBuilder& builder, Point point) {
             const bool isBelow = IsAbove(node->upper, point);
             node = isBelow ? node->children[kBottom] : node->children[kTop];
         } else {
-            const bool isOnRight = PathSegment{node->upper, node->lower}.SideOf(point) > 0;
+            const bool isOnRight = PathSegment{node->upper, node->lower}.RightOf(point) > 0;
             node = isOnRight ? node->children[kRight] : node->children[kLeft];
         }
     }

@@ -26,7 +26,7 @@ struct PathSegment {
     double Dy() const { return lower.y - upper.y; }
     Point At(double t) const { return {upper.x + t * Dx(), upper.y + t * Dy()}; }
     // Above 0 if the point is on the right.
-    double SideOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }
+    double RightOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }
 
     Point upper, lower;
     int16_t plane = 0;

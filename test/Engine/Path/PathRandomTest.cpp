@@ -16,8 +16,8 @@ constexpr uint32_t kFirstMap = 30, kMaps = 12;  // includes map 35, where a hous
 bool Crosses(Vec2 from, Vec2 to, const PathSegment& wall, double slack) {
     auto straddles = [&](const PathSegment& line, Point a, Point b) {
         double margin = slack * std::hypot(line.Dx(), line.Dy());
-        return std::min(line.SideOf(a), line.SideOf(b)) <= -margin &&
-               std::max(line.SideOf(a), line.SideOf(b)) >= margin;
+        return std::min(line.RightOf(a), line.RightOf(b)) <= -margin &&
+               std::max(line.RightOf(a), line.RightOf(b)) >= margin;
     };
     PathSegment way = PathSegment::Between(from, to);
     return from != to && straddles(wall, way.upper, way.lower) && straddles(way, wall.upper, wall.lower);
