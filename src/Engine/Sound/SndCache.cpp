@@ -129,7 +129,7 @@ void CSndCacheImp::LoadSoon() {
     if (!pendingLink.IsLinked()) s_pending.InsertLast(this);
 }
 
-void CSndCacheImp::LoadAndStartVoices() {
+void CSndCacheImp::PollLoadingAndStartVoices() {
     LoadSoon();  // the entry stays pending until no voice waits any more
     if (!TryFinishLoading()) return;
 
@@ -187,11 +187,11 @@ void SndCacheRequest(const char16_t* name, CSoundHandle* handle, const SndPlayPa
     CSndCacheImp& entry = found != s_entries.end() ? *found->second : *new CSndCacheImp(name, params.flags);
     if (params.flags & kSndUnique && entry.HasVoices()) return;
     SndCreateVoice(entry, handle, params);
-    entry.LoadAndStartVoices();
+    entry.PollLoadingAndStartVoices();
 }
 
 void SndCacheUpdatePending() {
-    for (CSndCacheImp* entry : s_pending) entry->LoadAndStartVoices();
+    for (CSndCacheImp* entry : s_pending) entry->PollLoadingAndStartVoices();
 }
 
 void SndCacheEvict() {

@@ -16,7 +16,7 @@ public:
     void AddVoice(CSoundImp& voice);
     void RemoveVoice(CSoundImp& voice);
     bool HasVoices() const { return !m_voices.IsEmpty(); }
-    void LoadAndStartVoices();  // continues loading; starts the waiting voices once there is something to play
+    void PollLoadingAndStartVoices();  // continues loading; starts the waiting voices once there is something to play
     void LoadSoon();
 
     const SndFormat& GetFormat() const { return m_format; }
@@ -37,7 +37,7 @@ public:
 private:
     // The stages of loading: at first nothing, then the file while it is being read, then the task that decodes it. The
     // last four types are the possible results: a decoded sound, a file to stream, a script, or Unplayable.
-    struct NotLoaded {};   // the next LoadAndStartVoices() opens the file
+    struct NotLoaded {};   // the next PollLoadingAndStartVoices() opens the file
     struct Unplayable {};  // the file can't be played
     using Content = std::variant<NotLoaded, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
                                  Owned<HSndScriptCode>, Unplayable>;

@@ -43,7 +43,7 @@ HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position,
 void SndStop(HSound sound, uint32_t fadeMs) {
     CSoundImp* voice = VoiceOf(sound);
     if (!voice) return;
-    if (voice->RunningScript()) SndScriptStop(voice->RunningScript(), fadeMs);
+    if (voice->AttachedScript()) SndScriptStop(voice->AttachedScript(), fadeMs);
     if (fadeMs) voice->FadeOut(fadeMs);
     delete voice;
 }
@@ -71,6 +71,6 @@ float SndGetSoundLevel(HSound sound) {
 }
 
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value) {
-    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->RunningScript())
-        SndScriptSetValue(voice->RunningScript(), key, value);
+    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->AttachedScript())
+        SndScriptSetValue(voice->AttachedScript(), key, value);
 }

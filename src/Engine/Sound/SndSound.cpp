@@ -46,7 +46,7 @@ CSoundHandle::~CSoundHandle() {
     CSoundImp* owned = voice;
     if (!owned) return;
     owned->DetachHandle();
-    if (owned->Flags() & kSndLoop || owned->RunningScript()) delete owned;
+    if (owned->Flags() & kSndLoop || owned->AttachedScript()) delete owned;
 }
 
 CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params)
@@ -268,7 +268,7 @@ void SndRunDueScripts() {
         const uint32_t dueTime = first->dueNode.priority;
         if (TimeBefore()(SndTimeOfUpdate(), dueTime)) return;
         s_scriptVoice = first;
-        const Owned script(HandleDuplicate(s_scriptVoice->RunningScript()));
+        const Owned script(HandleDuplicate(s_scriptVoice->AttachedScript()));
         const uint32_t wait = SndScriptRun(script);
         CSoundImp* voice = std::exchange(s_scriptVoice, nullptr);
         if (!voice) continue;
@@ -285,7 +285,7 @@ std::vector<SndEnvironmentRequest> SndGetEnvironmentRequests() {
     // If there are too many, only the oldest requests count.
     for (const CSoundImp* voice : s_environmentRequests)
         if (requests.size() < kSndMostEnvironmentRequests)
-            requests.push_back({SndScriptGetEnvironment(voice->RunningScript()), voice->VolumeFromOwner()});
+            requests.push_back({SndScriptGetEnvironment(voice->AttachedScript()), voice->RequestedVolume()});
     return requests;
 }
 
@@ -343,13 +343,13 @@ void SndDeleteAllVoices() {
 std::vector<SndLoopingSound> SndRestartScriptsAndDeleteOthers() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {
-        if (!voice->RunningScript()) {
+        if (!voice->AttachedScript()) {
             others.InsertLast(voice);
             continue;
         }
         scripts.InsertLast(voice);
         s_scripts.SetPriority(voice, SndTimeOfUpdate());
-        SndScriptRestart(voice->RunningScript());
+        SndScriptRestart(voice->AttachedScript());
     }
     s_all.Splice(scripts.First(), scripts.Last());
 

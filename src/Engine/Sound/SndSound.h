@@ -38,8 +38,8 @@ public:
 
     uint32_t Flags() const { return m_params.flags; }
     const SndCategory& Category() const { return m_category; }
-    HSndScriptContext RunningScript() const { return m_script; }
-    float VolumeFromOwner() const { return SndMbToVolume(m_params.userVolume); }
+    HSndScriptContext AttachedScript() const { return m_script; }
+    float RequestedVolume() const { return SndMbToVolume(m_params.userVolume); }
     float GetLoudness() const;
     SndLoopingSound DescribeForRestart() const;
     bool HasEnded() const;
