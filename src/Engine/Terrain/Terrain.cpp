@@ -68,7 +68,7 @@ bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSamplePlace& sam
     auto isOn = [](float distance, uint32_t cells) {
         return distance >= -kTrnCellSize / 2 && distance < (float(cells) + 0.5f) * kTrnCellSize;
     };
-    const Vec2 offset = terrain.map.FromNorthWest(point);
+    const Vec2 offset = terrain.map.OffsetFromNorthWest(point);
     if (!isOn(offset.x, terrain.map.size.columns) || !isOn(offset.y, terrain.map.size.rows)) return false;
     sample = {uint32_t(NearestSample(offset.x)), uint32_t(NearestSample(offset.y))};
     return true;
@@ -87,12 +87,12 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
         *span = {uint32_t(NearestSample(high.x) - NearestSample(low.x) + 1),
                  uint32_t(NearestSample(high.y) - NearestSample(low.y) + 1)};
     if (center) {
-        const Vec2 offset = map.FromNorthWest(middle);
+        const Vec2 offset = map.OffsetFromNorthWest(middle);
         *center = {uint32_t(std::max(NearestSample(offset.x), 0)), uint32_t(std::max(NearestSample(offset.y), 0))};
     }
 
-    const Vec2 first = map.FromNorthWest({std::max(low.x, map.rect.x), std::min(high.y, map.rect.w)});
-    const Vec2 last = map.FromNorthWest({std::min(high.x, map.rect.z), std::max(low.y, map.rect.y)});
+    const Vec2 first = map.OffsetFromNorthWest({std::max(low.x, map.rect.x), std::min(high.y, map.rect.w)});
+    const Vec2 last = map.OffsetFromNorthWest({std::min(high.x, map.rect.z), std::max(low.y, map.rect.y)});
     auto endOf = [](float distance) { return uint32_t(std::max(NearestSample(distance) + 1, 0)); };
     samples = {uint32_t(NearestSample(first.x)), uint32_t(NearestSample(first.y)), endOf(last.x), endOf(last.y)};
     if (alignment > 1) {  // without the terrain's last column and row, which would begin new blocks

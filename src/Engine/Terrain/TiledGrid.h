@@ -59,8 +59,8 @@ public:
     T& At(uint32_t column, uint32_t row) { return m_samples[Place(column, row)]; }
 
     // All samples except the last column and row, tile by tile, as files store them.
-    std::span<T> FullTiles() { return {m_samples.data(), size_t(m_width) * m_height}; }
-    void RepeatEdges() {
+    std::span<T> FileSamples() { return {m_samples.data(), size_t(m_width) * m_height}; }
+    void FillLastColumnAndRow() {
         for (uint32_t row = 0; row < m_height; ++row) At(m_width, row) = At(m_width - 1, row);
         for (uint32_t column = 0; column <= m_width; ++column) At(column, m_height) = At(column, m_height - 1);
     }

@@ -65,9 +65,9 @@ private:
         m_in.ExpectTag(kTrnTagHeights);
         m_heights.emplace(m_size.columns, m_size.rows);
         ByteCursor rest = m_in.Rest();
-        if (!m_in.Require(TrnHeightDecode(rest, m_heights->FullTiles()))) return;
+        if (!m_in.Require(TrnHeightDecode(rest, m_heights->FileSamples()))) return;
         m_in.Take(m_in.Rest().size() - rest.size());  // skips what TrnHeightDecode has read
-        m_out.Record(kTrnTagHeights, [&] { m_out.Bytes(BytesOf(m_heights->FullTiles())); });
+        m_out.Record(kTrnTagHeights, [&] { m_out.Bytes(BytesOf(m_heights->FileSamples())); });
     }
 
     void Types() { Copy(kTrnTagTypes, Samples()); }
@@ -76,11 +76,11 @@ private:
     void CellVariants() { Copy(kTrnTagCellVariants, Samples() / 4); }  // 2 bits per cell
 
     void Intensity() {
-        m_heights->RepeatEdges();
+        m_heights->FillLastColumnAndRow();
         TiledGrid<uint8_t> intensity(m_size.columns, m_size.rows);
         TrnTexIntensityGrid(*m_heights, {0, 0, m_size.columns, m_size.rows}, TrnLightDirection(m_sunElevation),
                             intensity);
-        m_out.Record(kTrnTagIntensity, [&] { m_out.Bytes(intensity.FullTiles()); });
+        m_out.Record(kTrnTagIntensity, [&] { m_out.Bytes(intensity.FileSamples()); });
     }
 
     void Shadows() {

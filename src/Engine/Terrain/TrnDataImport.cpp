@@ -68,7 +68,7 @@ private:
     void Heights() {
         Grid(kTrnTagHeights, Map().heights);
         auto isSane = [](float z) { return std::abs(z) <= kMapMaxCoordinate; };
-        if (m_in.Require(std::ranges::all_of(Map().heights.FullTiles(), isSane))) TrnMapComputeChunkBounds(Map());
+        if (m_in.Require(std::ranges::all_of(Map().heights.FileSamples(), isSane))) TrnMapComputeChunkBounds(Map());
     }
     void Types() { Grid(kTrnTagTypes, Map().types); }
     void Intensity() { Grid(kTrnTagIntensity, Map().intensity); }
@@ -110,13 +110,13 @@ private:
     }
     template <class T>
     void Grid(uint8_t tag, TiledGrid<T>& grid) {
-        Fill(tag, grid.FullTiles());
-        grid.RepeatEdges();
+        Fill(tag, grid.FileSamples());
+        grid.FillLastColumnAndRow();
     }
 
     // Extends the tables to all types in use. Files may leave out the last entries if they are 0.
     void CoverAllTypes() {
-        const size_t count = std::max<size_t>(std::ranges::max(Map().types.FullTiles()) + 1, Map().typeLayers.size());
+        const size_t count = std::max<size_t>(std::ranges::max(Map().types.FileSamples()) + 1, Map().typeLayers.size());
         Map().typeLayers.resize(count);
         Map().typeSurfaces.resize(count);
     }

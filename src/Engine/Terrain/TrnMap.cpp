@@ -50,8 +50,8 @@ void TrnMapComputeChunkBounds(TrnMap& map) {
 
 bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells) {
     // With `rect` as the first argument, std::max and std::min let a NaN through, which then fails the comparison.
-    const Vec2 first = map.FromNorthWest({std::max(rect.x, map.rect.x), std::min(rect.w, map.rect.w)});
-    const Vec2 last = map.FromNorthWest({std::min(rect.z, map.rect.z), std::max(rect.y, map.rect.y)});
+    const Vec2 first = map.OffsetFromNorthWest({std::max(rect.x, map.rect.x), std::min(rect.w, map.rect.w)});
+    const Vec2 last = map.OffsetFromNorthWest({std::min(rect.z, map.rect.z), std::max(rect.y, map.rect.y)});
     if (!(first.x < last.x && first.y < last.y)) return false;
     cells = {uint32_t(first.x / kTrnCellSize), uint32_t(first.y / kTrnCellSize),
              std::min(MathCeilUInt(last.x / kTrnCellSize), map.size.columns),

@@ -39,7 +39,7 @@ struct TrnMap {
         return {place.x, place.y, heights.At(column, row)};
     }
     // Returns how far a point is from the north-west corner, eastward and southward.
-    Vec2 FromNorthWest(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }
+    Vec2 OffsetFromNorthWest(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }
     Vec4 SquareRect(uint32_t column, uint32_t row, uint32_t side) const {
         const Vec2 low = Place(column, row + side), high = Place(column + side, row);
         return {low.x, low.y, high.x, high.y};

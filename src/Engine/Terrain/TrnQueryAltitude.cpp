@@ -23,7 +23,7 @@ struct Facet {
         auto limit = [](float distance, uint32_t cells) {
             return uint32_t(std::min(std::max(0.0f, distance / kTrnCellSize), float(cells - 1)));
         };
-        const Vec2 offset = map.FromNorthWest(point);
+        const Vec2 offset = map.OffsetFromNorthWest(point);
         const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
         const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
         // The second triangle is the first one rotated by 180°, so one formula is enough for both. Factors choose

@@ -157,7 +157,7 @@ HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSamplePlace s
 
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point) {
     if (!terrain.map.Contains(point)) return false;
-    const Vec2 offset = terrain.map.FromNorthWest(point),
+    const Vec2 offset = terrain.map.OffsetFromNorthWest(point),
                inChunks = {offset.x / kTrnChunkSize, offset.y / kTrnChunkSize};
     const TrnChunkPlace place = {std::min(uint32_t(inChunks.x), terrain.map.chunks.columns - 1),
                                  std::min(uint32_t(inChunks.y), terrain.map.chunks.rows - 1)};

@@ -240,7 +240,7 @@ bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t half
 
 void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     TrnUpdate& update = terrain.update;
-    const Vec2 offset = terrain.map.FromNorthWest({eye.x, eye.y}),
+    const Vec2 offset = terrain.map.OffsetFromNorthWest({eye.x, eye.y}),
                move = {eye.x - update.viewer.x, eye.y - update.viewer.y};
     const std::array halfChunk = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
     const bool hasJumped = !update.viewerHalfChunk || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
