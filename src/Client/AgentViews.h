@@ -61,7 +61,7 @@ struct UseSkill {  // an attack skill; for spells, see Cast
 };
 struct CastEnds {};
 struct CastInterrupted {};
-struct NextCastTime {
+struct NextCastDuration {
     float seconds;
 };
 struct Cast {
@@ -72,12 +72,13 @@ struct Unequip {
     uint32_t viewSlot;
 };
 }  // namespace AvAction
-using AvCharAction = std::variant<AvAction::AttackHits, AvAction::AttackMisses, AvAction::AttackStops, AvAction::Attack,
-                                  AvAction::Animate, AvAction::Emote, AvAction::RankEmote, AvAction::TitleEmote,
-                                  AvAction::Equip, AvAction::Launch, AvAction::Impact, AvAction::PickUp,
-                                  AvAction::ReattachComposites, AvAction::SkillHits, AvAction::SkillMisses,
-                                  AvAction::SkillStops, AvAction::UseSkill, AvAction::CastEnds,
-                                  AvAction::CastInterrupted, AvAction::NextCastTime, AvAction::Cast, AvAction::Unequip>;
+using AvCharAction =
+    std::variant<AvAction::AttackHits, AvAction::AttackMisses, AvAction::AttackStops, AvAction::Attack,
+                 AvAction::Animate, AvAction::Emote, AvAction::RankEmote, AvAction::TitleEmote, AvAction::Equip,
+                 AvAction::Launch, AvAction::Impact, AvAction::PickUp, AvAction::ReattachComposites,
+                 AvAction::SkillHits, AvAction::SkillMisses, AvAction::SkillStops, AvAction::UseSkill,
+                 AvAction::CastEnds, AvAction::CastInterrupted, AvAction::NextCastDuration, AvAction::Cast,
+                 AvAction::Unequip>;
 
 enum AvMeterKind : uint32_t { kAvEnergy, kAvHealth };
 

@@ -75,7 +75,7 @@ enum class Amount : uint32_t {
     kShownEnergyChange = 53,
     kHealthChange = 55,
     kShownHealthChange = 56,
-    kNextCastTime = 61,
+    kNextCastDuration = 61,
     kEnergySpent = 62,
     kKnockDown = 63,
 };
@@ -117,7 +117,7 @@ bool IsValid(Amount kind, float amount) {
         case Amount::kHealth: return amount <= 1;
         case Amount::kDamage:
         case Amount::kCriticalDamage: return amount <= 0;  // damage is a negative change of health
-        case Amount::kNextCastTime:
+        case Amount::kNextCastDuration:
         case Amount::kKnockDown: return amount >= 0;
         default: return true;
     }
@@ -266,7 +266,7 @@ void Show(Amount kind, AgentId agent, AgentId source, float amount) {
         case Amount::kHealthChange: return change(MeterChange{source, kAvHealth, amount, takeSkill(), !kOnlyShown});
         case Amount::kShownHealthChange: return change(MeterChange{source, kAvHealth, amount, takeSkill(), kOnlyShown});
         case Amount::kEnergySpent: return change(AvEffect::EnergyChange{amount});
-        case Amount::kNextCastTime: return views.AvQueueCharAction(agent, AvAction::NextCastTime{amount});
+        case Amount::kNextCastDuration: return views.AvQueueCharAction(agent, AvAction::NextCastDuration{amount});
         case Amount::kKnockDown: return views.AvQueueCharEffect(agent, AvEffect::KnockDown{amount});
     }
 }

@@ -166,7 +166,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
     void AvAlternateNextAttack(AgentId agent) override {
-        if (AvCharLookup(agent)) AvGiveNextAttackTwoBlows();
+        if (AvCharLookup(agent)) AvGiveNextReportedAttackTwoBlows();
     }
     void AvSetAttackTiming(AgentId agent, float seconds, float factor) override {
         WithChar(agent, [=](AvCharView& view) { view.combat.SetAttackTiming(seconds, factor); });
@@ -187,7 +187,7 @@ class ViewsOnMap : public ViewsWithoutMap {
     void AvEndCinematic() override {
         ::AvEndCinematic();
         AvForEachChar([](AvCharView& view) {
-            view.motion.EndScripted();
+            view.motion.EndScriptedLoop();
             SetHeldItemsHidden(view, false);
         });
     }
@@ -204,7 +204,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         WithChar(agent, [=](AvCharView& view) { view.motion.PlayScripted(sequence, variant, loops); });
     }
     void AvCharacterAnimateStop(AgentId agent) override {
-        WithChar(agent, [](AvCharView& view) { view.motion.EndScripted(); });
+        WithChar(agent, [](AvCharView& view) { view.motion.EndScriptedLoop(); });
     }
     void AvCharacterPlaySequence(AgentId agent, uint32_t sequence, bool runs) override {
         constexpr float kFullWeight = 1;
@@ -231,12 +231,12 @@ class ViewsOnMap : public ViewsWithoutMap {
     }
     void AvDestroyGadget(AgentId agent) override { WithGadget(agent, AvDestroyView); }
     void AvGadgetPlayActivate(AgentId agent, uint32_t flags) override {
-        WithGadget(agent, [=](AvGadgetView& view) { view.PlayActivate(flags); });
+        WithGadget(agent, [=](AvGadgetView& view) { view.Activate(flags); });
     }
     void AvGadgetPlayIdle(AgentId agent, uint32_t flags) override {
-        WithGadget(agent, [=](AvGadgetView& view) { view.PlayIdle(flags); });
+        WithGadget(agent, [=](AvGadgetView& view) { view.Deactivate(flags); });
     }
-    void AvGadgetLaunch(AgentId agent) override { WithGadget(agent, std::mem_fn(&AvGadgetView::PlayLaunch)); }
+    void AvGadgetLaunch(AgentId agent) override { WithGadget(agent, std::mem_fn(&AvGadgetView::Shoot)); }
     void AvGadgetQueueProjectile(AgentId agent, const AvAction::Launch& launch) override {
         WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectile(launch); });
     }
@@ -247,7 +247,7 @@ class ViewsOnMap : public ViewsWithoutMap {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
     }
     void AvGadgetSetAppearance(AgentId agent, uint32_t side) override {
-        WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(side); });
+        WithGadget(agent, [=](AvGadgetView& view) { view.ShowSideEmblem(side); });
     }
     void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetUntargetable(isUntargetable); });

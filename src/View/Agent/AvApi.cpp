@@ -143,14 +143,14 @@ AvFigureModelRange AvDraw(std::vector<HGrModel>& models, float seconds) {
 // The camera, cinematics, music and shadows.
 
 void AvSetControlledAgent(AgentId agent) {
-    AvCameraFollow(agent, 0);
+    AvCameraFollowAgentOrMarker(agent, 0);
     FrameBroadcast(kAvControlledAgentChanged, agent);
 }
 
 void AvFollowMapMarker(uint32_t id) {
     const MapMarker* marker = ChCliGetMapMarker(id);
     if (!marker || !AvIsStarted()) return;
-    AvCameraFollow(0, id);
+    AvCameraFollowAgentOrMarker(0, id);
     AvSetFocusPoint(AvMapGroundPoint(marker->location));
     FrameBroadcast(kAvMapMarkerFollowed, {id, marker->location});
 }

@@ -97,7 +97,7 @@ void AvGadgetView::SetTeamColor(uint32_t team) {
     PaintEmblemOrTeamColor();
 }
 
-void AvGadgetView::SetSide(uint32_t side) {
+void AvGadgetView::ShowSideEmblem(uint32_t side) {
     m_team = MsCliMemberGetTeamValue(MsCliMemberFind(side));
     m_side = side;
     PaintEmblemOrTeamColor();
@@ -113,7 +113,7 @@ void AvGadgetView::PaintEmblemOrTeamColor() {
 
 // Opening.
 
-void AvGadgetView::PlayActivate(uint32_t flags) {
+void AvGadgetView::Activate(uint32_t flags) {
     const int32_t index = AvSeqPickIndex(Model(), kActivating);
     if (index != kAvNoSequence)
         ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
@@ -123,7 +123,7 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
         openSeconds == kAvNever ? 0 : openSeconds, [this] { DropItems(); }, kOpened);
 }
 
-void AvGadgetView::PlayIdle(uint32_t flags) {
+void AvGadgetView::Deactivate(uint32_t flags) {
     m_isActivated = false;
     constexpr uint32_t kNameless = 0;
     for (uint32_t id : {kAtRest, kNameless})
@@ -140,7 +140,7 @@ void AvGadgetView::DropItems() {
 
 // Shooting.
 
-void AvGadgetView::PlayLaunch() {
+void AvGadgetView::Shoot() {
     int32_t index = AvSeqPickIndex(Model(), kLaunching);
     if (index == kAvNoSequence) {
         LogPrintf(kLogProblem, "Gadget lacks launch animation");
@@ -155,7 +155,7 @@ void AvGadgetView::PlayLaunch() {
 
 void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {
     m_queuedProjectiles.push_back(launch);
-    if (!m_timers.Find(kShot))  // no PlayLaunch has announced the projectile
+    if (!m_timers.Find(kShot))  // Shoot hasn't been called for the projectile
         m_timers.Add(
             0, [this] { LaunchProjectiles(); }, kShot);
 }
@@ -185,9 +185,9 @@ void AvGadgetView::QueueImpactOfShot(const AvAction::Impact& impact) {
             0, [this, key] { ShowImpacts(key); }, kArrived, key);
 }
 
-void AvGadgetView::ShowImpacts(uint32_t key) {
-    const size_t count = std::erase(m_impacts, key);
-    for (size_t i = 0; i < count; ++i) AvCharGetForWorldEffects().actions.FinishImpact(key);
+void AvGadgetView::ShowImpacts(uint32_t shotKey) {
+    const size_t count = std::erase(m_impacts, shotKey);
+    for (size_t i = 0; i < count; ++i) AvCharGetForWorldEffects().actions.FinishImpact(shotKey);
 }
 
 // Called before the view is destroyed. Completes the shots, and cancels an opening, as the destructor drops the items.

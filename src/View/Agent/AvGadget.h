@@ -21,17 +21,17 @@ public:
     uint32_t TypeFlags() const { return m_typeFlags; }
     void SetUntargetable(bool isUntargetable);
     void SetTeamColor(uint32_t team);
-    void SetSide(uint32_t side);  // shows the emblem of this side in a match, or its colours
+    void ShowSideEmblem(uint32_t side);  // of a side in a match; without an emblem, shows its colours
 
-    // `flags` is the state of the gadget, as the server sends it.
-    void PlayActivate(uint32_t flags);
-    void PlayIdle(uint32_t flags);
+    // These also play a sequence. `flags` is the state of the gadget, as the server sends it.
+    void Activate(uint32_t flags);
+    void Deactivate(uint32_t flags);
     bool HasOpened() const;
     void DropItemWhenOpened(AgentId item) { m_items.push_back(item); }
 
-    // PlayLaunch plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the
-    // server reports right after an impact is shown when that projectile arrives.
-    void PlayLaunch();
+    // Shoot plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the server
+    // reports right after an impact is shown when that projectile arrives.
+    void Shoot();
     void QueueProjectile(const AvAction::Launch& launch);
     void QueueImpactOfShot(const AvAction::Impact& impact);
 
@@ -40,7 +40,7 @@ private:
     void RebuildModel() override { BuildModel(); }
     void PaintEmblemOrTeamColor();
     void LaunchProjectiles();
-    void ShowImpacts(uint32_t key);
+    void ShowImpacts(uint32_t shotKey);
     void DropItems();
 
     const uint32_t m_type, m_typeFlags;

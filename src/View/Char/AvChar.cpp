@@ -25,7 +25,7 @@ CharData& DataWithLevel(AgentId id, OwnerCode owner) {
 
 void AvCharStartup() {
     CharHealthBar::Startup();
-    AvCharForgetNextCastTime();
+    AvCharForgetNextCastDuration();
     s_worldEffects = new AvCharView;
 }
 
@@ -75,7 +75,7 @@ AvCharView::AvCharView(AgentId id, OwnerCode playerOrNpc, PlayerNumber player)
 
 AvCharView::~AvCharView() {
     if (!m_isInParty) AvCharDataReset(Id());  // the party window still shows the data of party members
-    if (m_fightsForParty) AvEndBusy();
+    if (m_isFightingForParty) AvEndBusy();
     attachments.Clear();
     DropLoot();
 }
@@ -110,9 +110,9 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
-    bool hasAdvancedModel = false;
-    feet.DrawShadow(seconds, hasAdvancedModel);
-    ModelUpdate(Model(), &drawn, hasAdvancedModel ? 0 : step);
+    bool hasAdvancedModelTime = false;
+    feet.DrawShadow(seconds, hasAdvancedModelTime);
+    ModelUpdate(Model(), &drawn, hasAdvancedModelTime ? 0 : step);
     vitals.DrawBar(drawn);
     SetStateFlag(kAvIsDrawn, true);
 }
@@ -185,12 +185,12 @@ void AvCharView::UpdateAllyFlag() {
     } else {
         m_isInParty = ChCliIsMinion(Id());
     }
-    RefreshFightsForParty();
+    RefreshIsFightingForParty();
 }
 
-void AvCharView::RefreshFightsForParty() {
+void AvCharView::RefreshIsFightingForParty() {
     const bool isBusy = m_isInParty && motion.IsEngaged();
-    if (!Assign(m_fightsForParty, isBusy)) return;
+    if (!Assign(m_isFightingForParty, isBusy)) return;
     if (isBusy)
         AvBeginBusy();
     else
@@ -200,7 +200,7 @@ void AvCharView::RefreshFightsForParty() {
 // The body.
 
 void AvCharView::RebuildModel() {
-    look.Rebuild();
+    look.RebuildKeepingAttachments();
     heldItems.Refresh();
     motion.ResumeOnNewModel();
 }
@@ -237,7 +237,7 @@ void AvCharView::SetStatus(uint32_t status) {
     vitals.Shown().status = status;
     if (changed & kStatusDead) {
         if (status & kStatusDead)
-            BeginDeath();
+            PrepareCollapse();
         else
             Revive();
     }
@@ -264,7 +264,7 @@ void AvCharView::SetIsDead(bool isDead) {
 }
 
 // The character doesn't fall before its own next update, because another character's action may be in progress now.
-void AvCharView::BeginDeath() {
+void AvCharView::PrepareCollapse() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);  // false: it isn't chosen again
     attachments.ClearExcept(CharAttachment::kAura);
@@ -277,7 +277,7 @@ void AvCharView::BeginDeath() {
 }
 
 void AvCharView::Collapse() {
-    motion.SetActionsHeld(false);  // another action may have begun since BeginDeath
+    motion.SetActionsHeld(false);  // another action may have begun since PrepareCollapse
     motion.Disengage();
     m_isDead = true;  // SetIsDead, which also aligns the body with the ground, follows after Flush
     Flush();

@@ -58,8 +58,8 @@ public:
 
     void SetAllegiance(ChCliAllegiance allegiance);
     void SetComboState(uint8_t value);
-    void UpdateAllyFlag();         // updates IsInParty
-    void RefreshFightsForParty();  // counts the character for AvIsBusy while it fights for the party
+    void UpdateAllyFlag();             // updates IsInParty
+    void RefreshIsFightingForParty();  // counts the character for AvIsBusy while it fights for the party
 
     // Life, death and status.
     bool IsDead() const { return m_isDead; }
@@ -96,7 +96,7 @@ public:
 
 private:
     void RebuildModel() override;
-    void BeginDeath();
+    void PrepareCollapse();
     void Collapse();
     void Revive();
     void DropLoot();
@@ -106,7 +106,7 @@ private:
     const OwnerCode m_whichPlayerOrNpc = 0;
     const PlayerNumber m_player = 0;
     const bool m_isOwn = false;
-    bool m_isControlled = false, m_isInParty = false, m_fightsForParty = false;
+    bool m_isControlled = false, m_isInParty = false, m_isFightingForParty = false;
     ChCliAllegiance m_allegiance = kAllegianceNeutral;
     uint8_t m_comboState = 0;
 

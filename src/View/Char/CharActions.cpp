@@ -57,7 +57,7 @@ CharAction::~CharAction() {
     DetachNextEffects(*this);
 }
 
-void AvGiveNextAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
+void AvGiveNextReportedAttackTwoBlows() { s_order.nextHasTwoBlows = true; }
 CharAction* AvCharGetActionOfNextEffects() { return s_order.actionOfNextEffects; }
 
 void AvCharDefer(void (*callback)()) {
@@ -96,7 +96,7 @@ void CharActions::Queue(const AvCharAction& what) {
     // The four kinds below change nothing: they may come between an action and its effects.
     if (MomentOf(action) || Is<Impact>(action))
         s_order.actionOfNextEffects = &action;
-    else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastTime>(action))
+    else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastDuration>(action))
         s_order.actionOfNextEffects = nullptr;
 }
 
@@ -159,8 +159,8 @@ void CharActions::FinishImpact(uint32_t key) {
     Finish(m_queue, found);
 }
 
-void CharActions::Finish(Actions& from, Actions::iterator action) {
-    from.erase(action);
+void CharActions::Finish(Actions& list, Actions::iterator action) {
+    list.erase(action);
     CallDeferred();
 }
 
@@ -200,7 +200,8 @@ void CharActions::OnMoment(const AvTimer& timer) {
         case CharMoment::kHit: {
             m_view.motion.SetActionsHeld(false);
             const bool isAnyReleased = Release(timer);
-            if (isAnyReleased && !m_view.timers.Find(CharMoment::kSecondHit)) m_view.combat.ForgetSkillAndStreakKind();
+            if (isAnyReleased && !m_view.timers.Find(CharMoment::kSecondHit))
+                m_view.combat.ForgetSkillAndProjectileStreak();
             return;
         }
         case CharMoment::kSecondHit:

@@ -47,9 +47,9 @@ ModelSequenceRange CharAnimSet::VariantsOf(uint32_t id) const {
 ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const {
     const CharStateRow& row = CharStateGet(state);
     // The stance's own letter and those of similar stances, and then the letters of all stances.
-    std::string letters = CharStanceGetLetters(stance);
+    std::string letters = CharStanceGetLettersBySimilarity(stance);
     for (size_t other = 0; other < size_t(CharStance::kCount); ++other)
-        letters += *CharStanceGetLetters(CharStance(other));
+        letters += *CharStanceGetLettersBySimilarity(CharStance(other));
 
     for (uint32_t wanted : row.families)
         for (uint32_t standIn = 0; standIn <= 2; ++standIn) {  // 0: the wanted family itself
@@ -78,8 +78,8 @@ CharSequence CharAnimSet::Fallback() const { return {.index = m_ids.empty() ? kA
 
 // Tries the stance itself, the two most similar ones, and then bare hands.
 std::optional<CharSequence> CharAnimSet::FindSkillSequence(CharStance stance, uint32_t family) const {
-    const char* letters = CharStanceGetLetters(stance);
-    for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLetters(CharStance::kUnarmed)})
+    const char* letters = CharStanceGetLettersBySimilarity(stance);
+    for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLettersBySimilarity(CharStance::kUnarmed)})
         if (const ModelSequenceRange found = VariantsOf(NameKeyWithPrefix(letter, family)); found.count)
             return CharSequence{family, int32_t(found.first)};
     return {};

@@ -27,7 +27,7 @@ std::vector<uint32_t> PointsOf(CharAttachment kind) {
 
 }  // namespace
 
-void CharAttachments::Attach(CharAttachment kind, uint32_t file, uint32_t key, uint32_t flags) {
+void CharAttachments::AttachIfMissing(CharAttachment kind, uint32_t file, uint32_t key, uint32_t flags) {
     auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
     if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame)) return;
     if (flags & kCharAttachmentIsBrief && !AvPreloadModelFile(file)) return;
@@ -118,7 +118,7 @@ void CharAttachments::ShowMarker(uint32_t row) {
     const uint32_t flags = m_view.Record().flags;
     FadeIf([=](const Object& it) { return it.kind == CharAttachment::kMarker && it.key != row; });
     const size_t model = flags & kCharSecondMarker ? 1 : flags & kCharThirdMarker ? 2 : 0;
-    Attach(CharAttachment::kMarker, ConstNpcMarkerGet(row).files[model], row);
+    AttachIfMissing(CharAttachment::kMarker, ConstNpcMarkerGet(row).files[model], row);
     m_hasMarker = true;
     AvRefreshNameFlags(m_view);
 }

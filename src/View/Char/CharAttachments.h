@@ -30,7 +30,7 @@ public:
     explicit CharAttachments(AvCharView& view) : m_view(view) {}
 
     // Does nothing if there is an object of this kind with the same key already.
-    void Attach(CharAttachment kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
+    void AttachIfMissing(CharAttachment kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
     void Remove(CharAttachment kind, uint32_t key = 0);
     void Clear() { ClearExcept({}); }  // removes all objects at once
     void ClearExcept(std::optional<CharAttachment> kept);

@@ -37,7 +37,7 @@ CastStates ChooseCastStates(const SkillRecord& skill, float seconds, bool isAtOt
 
 }  // namespace
 
-void AvCharForgetNextCastTime() { s_nextCastSeconds.reset(); }
+void AvCharForgetNextCastDuration() { s_nextCastSeconds.reset(); }
 
 void CharCombat::Play(const CharAction& action) {
     std::visit(Overloaded{
@@ -45,12 +45,12 @@ void CharCombat::Play(const CharAction& action) {
                    [&](const AvAction::UseSkill& it) { UseSkill(it, action.hasTwoBlows); },
                    [&](const AvAction::Cast& it) { Cast(it); },
                    [&](const AvAction::AttackStops&) { StopAttack(); },
-                   [&](const AvAction::SkillStops&) { StopSkill(); },
+                   [&](const AvAction::SkillStops&) { InterruptSkill(); },
                    [&](const AvAction::CastInterrupted&) { InterruptCast(); },
-                   [&](const AvAction::NextCastTime& it) { s_nextCastSeconds = it.seconds; },
+                   [&](const AvAction::NextCastDuration& it) { s_nextCastSeconds = it.seconds; },
                    [&](const AvAction::Equip& it) { m_view.heldItems.Equip(it.viewSlot, it.item); },
                    [&](const AvAction::Unequip& it) { m_view.heldItems.Equip(it.viewSlot, 0); },
-                   [&](const AvAction::ReattachComposites&) { m_view.look.ReattachPieces(); },
+                   [&](const AvAction::ReattachComposites&) { m_view.look.RecombineNpcBody(); },
                    [&](const auto& other) {  // gestures; all other kinds wait for a moment, and don't come here
                        if constexpr (requires { m_view.gestures.Play(other); }) m_view.gestures.Play(other);
                    },
@@ -140,7 +140,7 @@ CharCombat::Timing CharCombat::PlaySwing(const Swing& swing) {
     m_view.actions.Plan(CharMoment::kHit, hit);
     if (std::isfinite(nock))
         m_view.timers.Add(CharMoment::kNock, nock, [this] {
-            m_view.attachments.Attach(CharAttachment::kArrow, kArrowFile, 0, kCharAttachmentIsBrief);
+            m_view.attachments.AttachIfMissing(CharAttachment::kArrow, kArrowFile, 0, kCharAttachmentIsBrief);
         });
     if (std::isfinite(secondHit)) {
         // Only one step ahead: there is no reaction between this swish and the hit.
@@ -151,9 +151,9 @@ CharCombat::Timing CharCombat::PlaySwing(const Swing& swing) {
 }
 
 // Plays `sequence` after a delay or, if the character has another body by then, that body's sequence for `state`.
-void CharCombat::PlayLater(CharMoment moment, float delay, CharState state, CharSequence sequence,
+void CharCombat::PlayLater(CharMoment moment, float secondsFromNow, CharState state, CharSequence sequence,
                            uint32_t streakKind) {
-    m_view.timers.Add(moment, delay, [=, this, generation = m_view.look.Generation()] {
+    m_view.timers.Add(moment, secondsFromNow, [=, this, generation = m_view.look.Generation()] {
         if (generation == m_view.look.Generation())
             m_view.motion.Set(state, sequence);
         else
@@ -186,12 +186,12 @@ void CharCombat::StopAttack() {
     CancelSwingMoments();
     const bool isAttacking = CharStateGet(m_view.motion.State()).traits & CharStateRow::kAttacks;
     if (isAttacking) m_view.motion.PlayMovementOrIdle();
-    ForgetSkillAndStreakKind();
+    ForgetSkillAndProjectileStreak();
 }
 
 // Skills.
 
-void CharCombat::BeginSkillEffects(uint32_t id, float activationSeconds) {
+void CharCombat::SetSkillAndPlayEffects(uint32_t id, float activationSeconds) {
     constexpr uint32_t kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
     constexpr float kLongChantSeconds = 1.5f;
     m_skill = id;
@@ -218,7 +218,7 @@ std::optional<CharSequence> CharCombat::FindSkillSequence(const SkillRecord& ski
 void CharCombat::UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows) {
     const SkillRecord& skill = ConstSkillGet(use.skill);
     const float seconds = skill.activationSeconds;
-    BeginSkillEffects(use.skill, seconds);
+    SetSkillAndPlayEffects(use.skill, seconds);
     Timing timing = {seconds, seconds};
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
@@ -240,7 +240,7 @@ void CharCombat::Cast(const AvAction::Cast& cast) {
     constexpr float kShortestSeconds = 0.1f;  // neither shorter casts nor shorter channelling are shown
     const SkillRecord& skill = ConstSkillGet(cast.skill);
     const float seconds = std::exchange(s_nextCastSeconds, {}).value_or(skill.activationSeconds);
-    BeginSkillEffects(cast.skill, seconds);
+    SetSkillAndPlayEffects(cast.skill, seconds);
     if (seconds >= kShortestSeconds) {
         const CastStates states = ChooseCastStates(skill, seconds, cast.target && cast.target != m_view.Id());
         const CharSequence sequence = FindSkillSequence(skill).value_or(m_view.motion.FindOrFirst(states.cast));
@@ -259,7 +259,7 @@ void CharCombat::Cast(const AvAction::Cast& cast) {
 }
 
 // Also ends kAttackHold: an attack skill may have put the character into this state, and nothing else would end it.
-void CharCombat::StopSkill() {
+void CharCombat::InterruptSkill() {
     CancelSwingMoments();
     const CharState state = m_view.motion.State();
     if (state == CharState::kSkill || state == CharState::kAttackHold) m_view.motion.PlayMovementOrIdle();
@@ -279,7 +279,7 @@ void CharCombat::ShowInterruption() {
     constexpr uint32_t kBrokenOffFile = 22223;
     m_view.effectModels.Play(kBrokenOffFile);
     FrameBroadcast(kAvSkillInterrupted, {m_view.Id(), m_skill});
-    ForgetSkillAndStreakKind();
+    ForgetSkillAndProjectileStreak();
 }
 
 // Projectiles and hits.

@@ -28,7 +28,7 @@ public:
     // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Complete(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
-    void ForgetSkillAndStreakKind() { m_skill = m_projectileStreakKind = 0; }
+    void ForgetSkillAndProjectileStreak() { m_skill = m_projectileStreakKind = 0; }
 
     void ShowBlowLanding(AgentId victim, const CharBlow& blow);  // its sound, its flash and the victim's flinch
     void ShowImpact(AgentId attacker, CharImpact impact);        // shows a hit on this character
@@ -50,13 +50,14 @@ private:
     void UseSkill(const AvAction::UseSkill& use, bool hasTwoBlows);
     void Cast(const AvAction::Cast& cast);
     void StopAttack();
-    void StopSkill();
+    void InterruptSkill();
     void InterruptCast();
     void Launch(const AvAction::Launch& launch);
 
     Timing PlaySwing(const Swing& swing);  // delays the swing or speeds it up, so that it hits at the right time
-    void PlayLater(CharMoment moment, float delay, CharState state, CharSequence sequence, uint32_t streakKind = 0);
-    void BeginSkillEffects(uint32_t skill, float activationSeconds);
+    void PlayLater(CharMoment moment, float secondsFromNow, CharState state, CharSequence sequence,
+                   uint32_t streakKind = 0);
+    void SetSkillAndPlayEffects(uint32_t skill, float activationSeconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
     void CancelSwingMoments();
     void ShowInterruption();
@@ -68,4 +69,4 @@ private:
     uint32_t m_skill = 0;                 // the skill in use
     uint32_t m_projectileStreakKind = 0;  // the kind of streak behind the next projectile
 };
-void AvCharForgetNextCastTime();
+void AvCharForgetNextCastDuration();

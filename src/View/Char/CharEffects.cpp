@@ -28,7 +28,8 @@ public:
 
     void operator()(const AvEffect::Aura& it) {
         if (!it.isOn) return m_view.attachments.Remove(CharAttachment::kAura, it.aura);
-        m_view.attachments.Attach(CharAttachment::kAura, ConstAuraGet(it.aura).file, it.aura, kCharAttachmentFits);
+        m_view.attachments.AttachIfMissing(CharAttachment::kAura, ConstAuraGet(it.aura).file, it.aura,
+                                           kCharAttachmentFits);
     }
     void operator()(const AvEffect::Quake&) {
         constexpr ChCliShake kShake = {.strength = 16, .seconds = 0.25f};

@@ -104,16 +104,16 @@ uint32_t CharFeet::WaterWakeSequence() const {
     return m_isMoving ? kMoving : kStill;
 }
 
-void CharFeet::DrawShadow(float seconds, bool& hasAdvancedModel) {
+void CharFeet::DrawShadow(float seconds, bool& hasAdvancedModelTime) {
     const float distance = AvCameraDistance(m_view.Position());
     const bool wasDrawn = m_view.frame.modelCount > 0;  // in the previous frame
     if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !wasDrawn || distance >= kAvShadowDistance ||
         m_view.HasStatus(kStatusLurks)) {
-        hasAdvancedModel = false;
+        hasAdvancedModelTime = false;
         return DropShadow();
     }
     if (!m_shadow) m_shadow.Reset(AvShadowCreate(m_view.Model(), m_view.Position(), m_view.IsControlled()));
-    hasAdvancedModel =
+    hasAdvancedModelTime =
         AvShadowUpdate(m_shadow, m_view.Model(),
                        {m_view.Position(), m_view.Location().plane, seconds, m_view.motion.PlaybackSpeed(), distance});
 }

@@ -14,9 +14,9 @@ public:
     uint32_t WaterWakeSequence() const;
 
     // A silhouette is drawn from the model, which advances the model's time for this frame.
-    void DrawShadow(float seconds, bool& hasAdvancedModel);
+    void DrawShadow(float seconds, bool& hasAdvancedModelTime);
     void DropShadow() { m_shadow.Reset(); }
-    void FadeOutShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }
+    void FadeOutShadow(float duration) { AvShadowFadeOut(m_shadow, duration); }
     void CancelShadowFadeOut() { AvShadowFadeOut(m_shadow, 0); }
 
 private:

@@ -73,7 +73,7 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
 
 bool CharGestures::AttachProp(CharAttachment kind, uint32_t file) {
     if (!file || m_view.look.IsTransformed()) return false;
-    if (!std::exchange(m_hasProp, true)) m_view.attachments.Attach(kind, file, kPropKey);
+    if (!std::exchange(m_hasProp, true)) m_view.attachments.AttachIfMissing(kind, file, kPropKey);
     return true;
 }
 

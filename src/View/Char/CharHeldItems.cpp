@@ -121,7 +121,7 @@ void CharHeldItems::Refresh() {
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
         const Shown::StandIn& standIn = shown.hands[hand];
         m_view.look.SetItem(hand, standIn.file ? 0 : m_hands[hand]);
-        if (standIn.file) m_view.attachments.Attach(standIn.at, standIn.file);
+        if (standIn.file) m_view.attachments.AttachIfMissing(standIn.at, standIn.file);
     }
 
     const CharState state = m_view.motion.State();

@@ -75,7 +75,7 @@ void CharLook::Build() {
     BuildBody();
 }
 
-void CharLook::Rebuild() {
+void CharLook::RebuildKeepingAttachments() {
     m_view.attachments.DetachFromBody();
     if (m_transformedBody)
         BuildTransformedBody(m_transformedBody->owner);
@@ -127,9 +127,9 @@ void CharLook::ReplaceViewModel() {
 void CharLook::RefreshSigns() {
     const bool bearsSign = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeInternational;
     if (m_view.IsPlayer() && bearsSign && !m_transformedBody)
-        m_view.attachments.Attach(CharAttachment::kArenaSign, kArenaSignFile);
+        m_view.attachments.AttachIfMissing(CharAttachment::kArenaSign, kArenaSignFile);
     if (m_view.HasStatus(kStatusHasSign))
-        m_view.attachments.Attach(CharAttachment::kStatusSign, kStatusSignFile);
+        m_view.attachments.AttachIfMissing(CharAttachment::kStatusSign, kStatusSignFile);
     else
         m_view.attachments.Remove(CharAttachment::kStatusSign);
     if (m_view.HasStatus(kStatusCorpseUsed))
@@ -138,7 +138,7 @@ void CharLook::RefreshSigns() {
         ModelRemoveEffect(m_view.Model(), kAvUsedCorpseLook);
 }
 
-void CharLook::ReattachPieces() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
+void CharLook::RecombineNpcBody() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
 
 CpsCreated<HComposite> CharLook::MakeCopy() const {
     constexpr uint32_t kStanding = NameKey("ustdidl");

@@ -10,11 +10,11 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();    // makes the body from the character client's current data; keeps the equipment
-    void Rebuild();  // called when missing files have arrived; keeps the attached objects
+    void Build();                      // makes the body from the character client's current data; keeps the equipment
+    void RebuildKeepingAttachments();  // called when missing files have arrived; keeps the attached objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
-    void ReattachPieces();  // attaches the pieces of an NPC's body again
+    void RecombineNpcBody();  // without the pieces that are hidden now
     CpsCreated<HComposite> MakeCopy() const;
 
     // Returns false if the body can't be shown yet.

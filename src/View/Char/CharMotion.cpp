@@ -234,14 +234,14 @@ void CharMotion::Emerge() {
 void CharMotion::Engage() {
     constexpr float kSeconds = 4;
     if (!std::exchange(m_isEngaged, true) && (m_state == kIdle || m_state == kFidget)) Play(kReady);
-    m_view.RefreshFightsForParty();
+    m_view.RefreshIsFightingForParty();
     m_view.timers.Cancel(CharMoment::kFightOver);
     m_view.timers.Add(CharMoment::kFightOver, kSeconds, [this] { Disengage(); });
 }
 
 void CharMotion::Disengage() {
     if (!std::exchange(m_isEngaged, false)) return;
-    m_view.RefreshFightsForParty();
+    m_view.RefreshIsFightingForParty();
     m_view.timers.Cancel(CharMoment::kFightOver);
     if (m_state == kReady || m_state == kReadyFidget) Play(kIdle);
 }
@@ -282,6 +282,6 @@ void CharMotion::PlayScripted(uint32_t id, uint32_t variant, bool loops) {
     PlayById(loops ? kScriptedLoop : kScripted, id, variant);
 }
 
-void CharMotion::EndScripted() {
+void CharMotion::EndScriptedLoop() {
     if (m_state == kScriptedLoop) PlayMovementOrIdle();
 }

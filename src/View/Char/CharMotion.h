@@ -56,7 +56,7 @@ public:
     void Disengage();
 
     void PlayScripted(uint32_t id, uint32_t variant, bool loops);
-    void EndScripted();
+    void EndScriptedLoop();
 
 private:
     CharState MovementState() const;

@@ -88,7 +88,7 @@ private:
 
     void PlayUntilWaiting();  // plays queued actions until the character has to wait
     void LetFirstWaitFor(CharMoment moment, std::optional<uint32_t> key = {});
-    void Finish(Actions& from, Actions::iterator action);
+    void Finish(Actions& list, Actions::iterator action);
     Actions::iterator FirstWaitingFor(const AvTimer& timer);
     bool Release(const AvTimer& timer);  // completes the actions that wait for it; false: there are none
     void OnMoment(const AvTimer& timer);
@@ -100,8 +100,8 @@ private:
 };
 
 // For all characters.
-void AvGiveNextAttackTwoBlows();       // the next attack to be reported, whoever makes it, has two blows
-void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
+void AvGiveNextReportedAttackTwoBlows();  // the next attack to be reported, whoever makes it, has two blows
+void AvCharDefer(void (*callback)());     // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
 CharAction* AvCharGetActionOfNextEffects();  // returns the action to which the next reported effect belongs, or null
 void AvCharReportsShutdown();

@@ -87,4 +87,4 @@ static_assert(std::size(kStanceLetters) == size_t(CharStance::kCount));
 }  // namespace
 
 const CharStateRow& CharStateGet(CharState state) { return kStates[size_t(state)]; }
-const char* CharStanceGetLetters(CharStance stance) { return kStanceLetters[size_t(stance)]; }
+const char* CharStanceGetLettersBySimilarity(CharStance stance) { return kStanceLetters[size_t(stance)]; }

@@ -113,4 +113,4 @@ struct CharStateRow {
 const CharStateRow& CharStateGet(CharState state);
 
 // Returns letters for the names of sequences: first that of the stance, then those of the seven most similar stances.
-const char* CharStanceGetLetters(CharStance stance);
+const char* CharStanceGetLettersBySimilarity(CharStance stance);

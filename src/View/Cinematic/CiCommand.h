@@ -76,9 +76,11 @@ struct CiCommandFormat {
     CiOpcode opcode;
     std::array<CiOperand, 4> operands;  // in the order of the script
 
-    // Timed commands have more bytes before the operands: the group (a byte, in scripts that have groups), the track (a
-    // byte) and the time (four bytes, in ms).
-    bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
+    // Commands with a start time have more bytes before the operands: the group (a byte, in scripts that have groups),
+    // the track (a byte) and the time (four bytes, in ms).
+    bool HasStartTime() const {
+        return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition;
+    }
 };
 
 // Returns null for unknown opcodes, which a script from the server may contain.

@@ -79,7 +79,7 @@ bool CinematicParseCommand(ByteCursor& bytes, bool hasGroups, CiScript& script) 
     if (!definition) return false;
 
     CinematicCommand command = {definition->opcode};
-    if (definition->IsTimed()) {
+    if (definition->HasStartTime()) {
         int32_t ms;
         if (hasGroups && !TakeNumber<uint8_t>(bytes, command.group)) return false;
         if (!TakeNumber<uint8_t>(bytes, command.track) || !ByteCursorTake(bytes, ms)) return false;
@@ -88,7 +88,7 @@ bool CinematicParseCommand(ByteCursor& bytes, bool hasGroups, CiScript& script) 
     for (size_t i = 0; i < command.operands.size(); ++i)
         if (!TakeOperand(bytes, definition->operands[i], command.operands[i], script)) return false;
 
-    if (definition->IsTimed())
+    if (definition->HasStartTime())
         Add(script, command);
     else
         DefinePosition(script, command);

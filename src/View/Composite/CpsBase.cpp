@@ -167,7 +167,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
         const bool isColorSame = shown.dye == state.shown.dye && !(changedFlags & kItemDyed);
         if (isColorSame) return;
         state.shown = shown;
-        return OnSlotRefreshed(slot);
+        return OnSlotLookChanged(slot);
     }
     // An empty slot may have shown a costume until now. If it shows another one next, OnSlotFilled replaces the old
     // one.
@@ -188,15 +188,15 @@ void CIComposite::ItemChanged(uint32_t item) {
             if (!m_slots[under].costume) continue;
             m_slots[under].shown.dye = state.shown.dye;
             m_slots[under].shown.tint = state.shown.tint;
-            OnSlotRefreshed(under);
+            OnSlotLookChanged(under);
         }
-        OnSlotRefreshed(slot);
+        OnSlotLookChanged(slot);
     }
 }
 
 // Held items.
 
-void CIComposite::AssignHeldPlace(HeldPlace& place, uint32_t slot) {
+void CIComposite::AssignSlot(HeldPlace& place, uint32_t slot) {
     place.slot = slot;
     place.isDirty = true;
     MarkDirty();
@@ -205,17 +205,17 @@ void CIComposite::AssignHeldPlace(HeldPlace& place, uint32_t slot) {
 void CIComposite::OnSlotFilled(uint32_t slot) {
     const uint32_t places = HeldPlacesOf(ShownItem(slot).type);
     for (size_t i = 0; i < m_heldPlaces.size(); ++i)
-        if (places >> i & 1) AssignHeldPlace(m_heldPlaces[i], slot);
+        if (places >> i & 1) AssignSlot(m_heldPlaces[i], slot);
 }
 
-void CIComposite::OnSlotRefreshed(uint32_t slot) {
+void CIComposite::OnSlotLookChanged(uint32_t slot) {
     for (HeldPlace& place : m_heldPlaces)
-        if (place.slot == slot) AssignHeldPlace(place, slot);
+        if (place.slot == slot) AssignSlot(place, slot);
 }
 
 void CIComposite::OnSlotEmptied(uint32_t slot) {
     for (HeldPlace& place : m_heldPlaces)
-        if (place.slot == slot) AssignHeldPlace(place, kEquipNone);
+        if (place.slot == slot) AssignSlot(place, kEquipNone);
 }
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
@@ -231,7 +231,7 @@ uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
 }
 
 // Returns false if the held item's file is missing.
-bool CIComposite::RebuildHeldModel(HeldPlace& place, uint32_t link) {
+bool CIComposite::TryRebuildHeldModel(HeldPlace& place, uint32_t link) {
     if (place.model) ModelDetach(m_model, link, place.model);
     place.model.Reset();
     if (place.slot == kEquipNone) return true;
@@ -250,7 +250,8 @@ bool CIComposite::RebuildHeldModel(HeldPlace& place, uint32_t link) {
 
 bool CIComposite::Update() {
     for (size_t i = 0; i < m_heldPlaces.size(); ++i)
-        if (m_heldPlaces[i].isDirty) m_heldPlaces[i].isDirty = !RebuildHeldModel(m_heldPlaces[i], kHeldPlaceLinks[i]);
+        if (m_heldPlaces[i].isDirty)
+            m_heldPlaces[i].isDirty = !TryRebuildHeldModel(m_heldPlaces[i], kHeldPlaceLinks[i]);
     return std::ranges::none_of(m_heldPlaces, &HeldPlace::isDirty);
 }
 

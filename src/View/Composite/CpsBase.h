@@ -37,7 +37,7 @@ public:
 protected:
     void MarkDirty();
     virtual void OnSlotFilled(uint32_t slot);
-    virtual void OnSlotRefreshed(uint32_t slot);
+    virtual void OnSlotLookChanged(uint32_t slot);
     virtual void OnSlotEmptied(uint32_t slot);  // called while ShownItem still returns the old item
     virtual bool AcceptsHeld(HModel) const { return true; }
     virtual uint32_t Profession() const { return kConstProfessions; }  // by default none, and so no costumes
@@ -57,8 +57,8 @@ private:
     const SlotState& Slot(uint32_t slot) const;
     CompositeId FindShownCostume(uint32_t slot, uint32_t itemFile) const;  // 0: the slot shows its item
     CpsShownItem MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const;
-    void AssignHeldPlace(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
-    bool RebuildHeldModel(HeldPlace& place, uint32_t link);
+    void AssignSlot(HeldPlace& place, uint32_t slot);  // kEquipNone: empties it
+    bool TryRebuildHeldModel(HeldPlace& place, uint32_t link);
 
     Owned<HModel> m_model;
     std::array<SlotState, kEquipSlots> m_slots;

@@ -211,10 +211,10 @@ void CICompositePlayer::OnSlotFilled(uint32_t slot) {
 }
 
 // A costume is seen only in the slots that it covers.
-void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
+void CICompositePlayer::OnSlotLookChanged(uint32_t slot) {
     const CpsShownItem& shown = ShownItem(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) return;
-    if (!shown.IsComposite()) return CIComposite::OnSlotRefreshed(slot);
+    if (!shown.IsComposite()) return CIComposite::OnSlotLookChanged(slot);
     SetItem(shown.file, shown.dye, shown.flags, shown.tint);
 }
 

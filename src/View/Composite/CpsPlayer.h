@@ -31,7 +31,7 @@ public:
 
 private:
     void OnSlotFilled(uint32_t slot) override;
-    void OnSlotRefreshed(uint32_t slot) override;
+    void OnSlotLookChanged(uint32_t slot) override;
     void OnSlotEmptied(uint32_t slot) override;
     bool AcceptsHeld(HModel model) const override { return !(m_flags & kCpsOnlyBuiltItems) || ModelIsBuilt(model); }
     uint32_t Profession() const override { return m_build.profession; }

@@ -107,21 +107,21 @@ void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uin
 }
 
 void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
-                    const GrColorChange& dye, HGrTexture mask) {
+                    const GrColorChange& dye, HGrTexture dyeMask) {
     const HGrTexture target = canvas.atlases[atlas];
     if (!target)
         return LogPrintf(kLogProblem, "Composite::ITextureBlit(): ModelGetTexture() with blit id %u failed",
                          uint32_t(atlas));
     const Regions regions(canvas, atlas);
     if (regions.IsEmpty()) return;
-    if (!mask) return regions.Copy(target, CpsTexMakeDyeLayer(texture, dye, nullptr), bltFlags);
+    if (!dyeMask) return regions.Copy(target, CpsTexMakeDyeLayer(texture, dye, nullptr), bltFlags);
 
     // Dyes a copy in the DXT5 format. Only in this format can the mask replace the alpha without changing the colours.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
     const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));
     GrTextureBltAll(dyed, {}, texture);
-    GrTextureBltAll(dyed, {}, mask, kImgBltKeepColor);
+    GrTextureBltAll(dyed, {}, dyeMask, kImgBltKeepColor);
     GrTextureAdjustColor(dyed, dye);  // leaves the alpha as it is
     regions.Copy(target, texture, bltFlags);
     regions.Copy(target, dyed, kCpsBltColors);

@@ -39,7 +39,7 @@ struct CpsCanvas {  // where a component paints
 // If the model lacks the atlas, these draw nothing, and CpsTexBlitDyed logs that.
 void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags);
 void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
-                    const GrColorChange& dye, HGrTexture mask);  // without a mask, the whole texture is dyed
+                    const GrColorChange& dye, HGrTexture dyeMask);  // without a mask, the whole texture is dyed
 
 // Returns a dyed copy with the mask's alpha, to be drawn over the original with kCpsBltColors.
 Owned<HGrTexture> CpsTexMakeDyeLayer(HGrTexture texture, const GrColorChange& dye, HGrTexture mask);

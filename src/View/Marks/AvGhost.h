@@ -46,12 +46,13 @@ void AvGhostTint(AvVfx ghost, uint32_t team);
 void AvGhostPlay(AvVfx ghost, uint32_t sequence);
 void AvGhostPlayTimed(AvVfx ghost, uint32_t sequence, float seconds);  // the ghost ends afterwards
 
-// A ghost that ends stays until its last particles are gone.
-void AvGhostSetOnEnd(AvVfx ghost, std::function<void()> onEnd);  // AvGhostRelease doesn't call `onEnd`
+// A ghost that ends stays until its last particles are gone. `onEnd` is called before they fade, but not by
+// AvGhostRelease.
+void AvGhostSetOnEnd(AvVfx ghost, std::function<void()> onEnd);
 void AvGhostExpire(AvVfx ghost, float delay);
 void AvGhostRelease(AvVfx ghost);  // removes the ghost at once
 
-bool AvGhostExists(AvVfx ghost);
+bool AvGhostExists(AvVfx ghost);  // also true while the last particles fade
 AvVfx AvGhostFind(AgentId agent);
 size_t AvVfxCount();
 

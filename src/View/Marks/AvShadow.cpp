@@ -195,7 +195,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     swap.Advance(frame.seconds);
     fadeOut.Advance(frame.seconds);
     const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, fadeOut.value});
-    color = AvShadowColor(MapGetEnvLight(MapEnvLightOf::kHere), strength);
+    color = AvShadowDarkening(MapGetEnvLight(MapEnvLightOf::kHere), strength);
 
     const bool isVisible = strength > 0, isDrawn = isVisible && picture;
     if (isVisible && std::exchange(m_hasChangedLook, false)) {
@@ -293,7 +293,7 @@ void AvShadowFadeOut(HShadow shadow, float seconds) {
 }
 
 bool AvShadowHasSilhouette(HShadow shadow) { return Get(shadow).picture; }
-GrArgb AvShadowGetColor(HShadow shadow) { return Get(shadow).color; }
+GrArgb AvShadowGetDarkening(HShadow shadow) { return Get(shadow).color; }
 
 void AvShadowAssignTextures(AgentId around) {
     const AvAgentView* view = AvAgentLookup(around);

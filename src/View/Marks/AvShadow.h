@@ -30,7 +30,7 @@ bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
 // Lets the shadow fade out. A call with 0 seconds makes it visible again. `shadow` may be null.
 void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowHasSilhouette(HShadow shadow);
-GrArgb AvShadowGetColor(HShadow shadow);  // how much the shadow darkens each channel of the ground's colour
+GrArgb AvShadowGetDarkening(HShadow shadow);  // how much the shadow darkens each channel of the ground's colour
 
 // Call one of the first two functions, and AvShadowCommitSwaps, once per frame. The first two choose the shadows that
 // get a silhouette: those nearest to an agent or a point. A shadow whose kind has to change fades out first, and then

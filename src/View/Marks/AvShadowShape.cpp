@@ -45,7 +45,7 @@ float AvShadowStrengthAt(float cameraDistance) {
     return std::clamp((kAvShadowDistance - cameraDistance) / kFadesOver, 0.0f, 1.0f);
 }
 
-GrArgb AvShadowColor(const MapEnvLight& light, float strength) {
+GrArgb AvShadowDarkening(const MapEnvLight& light, float strength) {
     const GrColorBytes &sun = light.mainColor, &ambient = light.ambientColor;
     // The luminance of sunlight, with the usual weights of the three colours.
     const float sunShare =

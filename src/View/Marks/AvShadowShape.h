@@ -38,4 +38,4 @@ private:
 };
 
 float AvShadowStrengthAt(float cameraDistance);
-GrArgb AvShadowColor(const MapEnvLight& light, float strength);
+GrArgb AvShadowDarkening(const MapEnvLight& light, float strength);

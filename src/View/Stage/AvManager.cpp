@@ -165,7 +165,7 @@ bool AvIsSpectating() { return MsCliIsObserving() || s_stage.followsOther; }
 void AvSetFocusPoint(const Vec3& point) { s_stage.focus = point; }
 const Vec3& AvGetFocusPoint() { return s_stage.focus; }
 
-void AvCameraFollow(AgentId agent, uint32_t mapMarker) {
+void AvCameraFollowAgentOrMarker(AgentId agent, uint32_t mapMarker) {
     s_stage.controlled = agent;
     s_stage.followedMarker = mapMarker;
     s_stage.followsOther = !agent || agent != ChCliPlayerGetAgentId(MsCliGetPlayerNumber());

@@ -44,9 +44,9 @@ std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 
 // What the camera follows: an agent, or a marker of the map.
 AgentId AvGetControlledAgent();      // 0 if the agent has no view
-bool AvIsControlled(AgentId agent);  // also true if the agent has no view yet
+bool AvIsControlled(AgentId agent);  // whether the camera follows the agent, even if it has no view yet
 uint32_t AvGetFollowedMarker();      // 0: the camera follows no marker
-void AvCameraFollow(AgentId agent, uint32_t mapMarker);
+void AvCameraFollowAgentOrMarker(AgentId agent, uint32_t mapMarker);
 bool AvIsSpectating();  // whether the player is an observer, or the camera doesn't follow the player's character
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();

@@ -85,7 +85,7 @@ uint32_t AvSeqAlias(uint32_t family, uint32_t n) {
     return found == std::end(kFamilies) ? kNone : found->standIns[n - 1];
 }
 
-std::vector<ModelSequenceAlias> AvSeqListAliases() {
+std::vector<ModelSequenceAlias> AvSeqListFallbacks() {
     constexpr std::string_view kLetters = "bhwsutpd";  // only these ways to hold a weapon have aliases
     std::vector<ModelSequenceAlias> aliases;
     for (const Family& family : kFamilies)
@@ -96,7 +96,7 @@ std::vector<ModelSequenceAlias> AvSeqListAliases() {
 
 void AvSeqRegisterNames() {
     static bool s_isDone = false;
-    if (!std::exchange(s_isDone, true)) ModelSetSequenceAliases(AvSeqListAliases());
+    if (!std::exchange(s_isDone, true)) ModelSetSequenceAliases(AvSeqListFallbacks());
 }
 
 float AvSeqKeyTime(HModel model, int32_t index, AvSeqKey key) {

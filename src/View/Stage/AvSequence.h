@@ -15,8 +15,8 @@ constexpr float kAvNever = std::numeric_limits<float>::infinity();  // a time th
 // stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
 // Returns what models play if they lack a sequence. This has nothing to do with AvSeqAlias.
-std::vector<ModelSequenceAlias> AvSeqListAliases();
-void AvSeqRegisterNames();  // passes AvSeqListAliases to ModelSetSequenceAliases; later calls do nothing
+std::vector<ModelSequenceAlias> AvSeqListFallbacks();
+void AvSeqRegisterNames();  // passes AvSeqListFallbacks to ModelSetSequenceAliases; later calls do nothing
 
 // Moments that a model's file marks in its sequences.
 enum AvSeqKey : uint32_t {

@@ -47,9 +47,9 @@ protected:
     std::string Looks() const {
         std::string looks;
         for (HShadow shadow : shadows)
-            looks += !shadow || !(AvShadowGetColor(shadow) & 0xFFFFFF) ? '.'
-                     : AvShadowHasSilhouette(shadow)                   ? '#'
-                                                                       : 'o';
+            looks += !shadow || !(AvShadowGetDarkening(shadow) & 0xFFFFFF) ? '.'
+                     : AvShadowHasSilhouette(shadow)                       ? '#'
+                                                                           : 'o';
         return looks;
     }
 

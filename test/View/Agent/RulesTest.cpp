@@ -27,7 +27,7 @@ TEST(Sequences, HaveTheIdsThatFilesGiveThem) {
     EXPECT_EQ(NameKeyWithPrefix('u', 0x33E46F23), 0x8985FC38);
     EXPECT_EQ(NameKeyWithPrefix('s', 0x33E46F23), 0x8985FC36);
     EXPECT_EQ(NameKeyWithPrefix('u', 0x3712868A), 0xD2AA1679);
-    const std::vector<ModelSequenceAlias> aliases = AvSeqListAliases();
+    const std::vector<ModelSequenceAlias> aliases = AvSeqListFallbacks();
     EXPECT_EQ(aliases.size(), 296u);
     EXPECT_EQ(std::ranges::min(aliases, {}, &ModelSequenceAlias::id).id, 0x30298EC3u);
     EXPECT_EQ(std::ranges::max(aliases, {}, &ModelSequenceAlias::id).id, 0xD5709799);

@@ -207,14 +207,15 @@ TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker));
 
     constexpr uint32_t kBrokenFile = 72, kPartnerFile = 73;
-    wolf.attachments.Attach(CharAttachment::kRightHand, kBrokenFile);
+    wolf.attachments.AttachIfMissing(CharAttachment::kRightHand, kBrokenFile);
     wolf.effectModels.Show({.file = kPartnerFile, .role = CharEffectModel::Role::kDancePartner});
     Frame();
     files.Put(kBrokenFile, "no model");
     files.Put(kPartnerFile, ModelCompile(shape));
     EXPECT_EQ(AvVfxCount(), 0u);
     Frame();
-    wolf.attachments.Attach(CharAttachment::kRightHand, kSpark);  // a broken model doesn't keep the next one out
+    // A broken model doesn't keep the next one out.
+    wolf.attachments.AttachIfMissing(CharAttachment::kRightHand, kSpark);
     EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kRightHand));
     EXPECT_EQ(AvVfxCount(), 1u);
 }

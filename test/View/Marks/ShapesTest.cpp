@@ -28,9 +28,9 @@ TEST(ShadowShape, TheSunCastsTheShadowAlongX) {
 
 TEST(ShadowShape, KeepsTheAmbientLightAndFadesWithDistance) {
     const MapEnvLight light = {{255, 200, 200}, 0.7f, {128, 255, 255}, 0.8f, 1};
-    EXPECT_EQ(AvShadowColor(light, AvShadowStrengthAt(1200)), 0xFF000000 | 63 << 16 | 63 << 8 | 38);
-    EXPECT_EQ(AvShadowColor(light, AvShadowStrengthAt(1600)), 0xFF000000);
-    EXPECT_EQ(AvShadowColor({{9, 9, 9}, 0, {255, 255, 255}, 2, 1}, 1), 0xFFFFFFFF);
+    EXPECT_EQ(AvShadowDarkening(light, AvShadowStrengthAt(1200)), 0xFF000000 | 63 << 16 | 63 << 8 | 38);
+    EXPECT_EQ(AvShadowDarkening(light, AvShadowStrengthAt(1600)), 0xFF000000);
+    EXPECT_EQ(AvShadowDarkening({{9, 9, 9}, 0, {255, 255, 255}, 2, 1}, 1), 0xFFFFFFFF);
 }
 
 TEST(ShadowShape, GrowsAtOnceAndShrinksLate) {
