@@ -81,7 +81,7 @@ void AtShutdown() {
 void AtUpdate() {
     s_camera = {GrTransGetCurrent(kGrStackView), GrTransGetCurrent(kGrStackProjection)};
     std::vector<AtFrame*> seen = s_stacked;
-    std::erase_if(seen, [](AtFrame* frame) { return !frame->Place(); });
+    std::erase_if(seen, [](AtFrame* frame) { return !frame->UpdatePlace(); });
     const std::vector<float> rises = AtStack(RectsOf(seen));
     for (size_t index = 0; index < seen.size(); ++index) seen[index]->MoveToPlace({0, rises[index]});
 }
@@ -109,7 +109,7 @@ void AtFrame::RegisterForStacking() {
 }
 
 void AtFrame::StepAsideAndFloat(float gap, float assumedWidth) {
-    Place();
+    UpdatePlace();
     float step = 0;
     if (assumedWidth && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
         step = assumedWidth + gap;
@@ -149,7 +149,7 @@ bool AtFrame::Project() {
 
 void AtFrame::CenterOnAnchor(Vec2 size) { m_rect = AtCenterInView(m_anchorPoint + m_offset, size, GmViewGetSize().x); }
 
-bool AtFrame::Place() {
+bool AtFrame::UpdatePlace() {
     constexpr Vec2 kMargin = {3, 3};
     if (!Project()) return false;
     const Vec2 size = FrameMeasure(Frame(), GmViewGetSize()) + kMargin;

@@ -28,8 +28,10 @@ public:
     // Hides the frame until it is first placed.
     static void ChooseBaseAndStyle(FrBaseQuery& query) { *query.style |= kFrHidden; }
 
-    virtual bool Place();  // finds the frame's position. False: the agent is out of sight, and the frame is hidden
-    void MoveToPlace(Vec2 offset = {});  // moves the frame to the position that Place has found, plus `offset`
+    // Finds the frame's position, to which MoveToPlace then moves it. Returns false if the agent is out of sight, and
+    // the frame is hidden.
+    virtual bool UpdatePlace();
+    void MoveToPlace(Vec2 offset = {});  // adds `offset` to the position
     const FrRect& Rect() const { return m_rect; }
 
     void OnDestroy() override;

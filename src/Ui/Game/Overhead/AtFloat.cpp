@@ -45,7 +45,7 @@ class AtFloat : public AtFrame {
         if (way > 1) return FrameDestroy(Frame());
         const float alpha = std::min({way / m_timing.fadedIn, (1 - way) / (1 - m_timing.fadesOut), 1.0f});
         CtlTextSetTint(Get(kText), uint32_t(255 * alpha) << 24 | (m_color & 0xFFFFFF));
-        if (Place()) MoveToPlace();
+        if (UpdatePlace()) MoveToPlace();
     }
 
     GrArgb m_color = 0;

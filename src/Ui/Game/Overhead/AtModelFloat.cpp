@@ -41,7 +41,7 @@ private:
     }
     Vec2 Size() const { return m_modelSize * m_baseScale; }
 
-    bool Place() override {
+    bool UpdatePlace() override {
         if (!Project()) return false;
         CenterOnAnchor(Size());
         return true;
@@ -62,7 +62,7 @@ private:
         m_offset.y = m_startHeight + pose.height * m_baseScale;
         FrameSetAlpha(Frame(), pose.alpha);
         for (HGrModel model : m_models) AtScaleModel(model, pose.scale * m_baseScale);
-        if (Place()) MoveToPlace();
+        if (UpdatePlace()) MoveToPlace();
     }
 
     AtFloatStyle m_style = AtFloatStyle::kText;

@@ -82,8 +82,8 @@ class AtMonolog : public AtFrame {
         FrameContentClear(Frame());
     }
 
-    bool Place() override {
-        if (m_said.empty() || !AtFrame::Place()) return false;
+    bool UpdatePlace() override {
+        if (m_said.empty() || !AtFrame::UpdatePlace()) return false;
         const float tail = std::clamp(m_anchorPoint.x - Rect().x0, 0.0f, Rect().Width());
         // Moves the tail if the speaker walks on while the edge of the view stops the bubble.
         if (std::abs(tail - m_tail) >= 1) {

@@ -15,7 +15,7 @@ namespace {
 constexpr float kIconSize = 16, kIconGap = 1, kMargin = 2;
 
 class AtParty : public AtFrame {
-    enum Child : int32_t { kCount = 4, kProfessions, kIcon };
+    enum Child : int32_t { kPartySize = 4, kProfessions, kIcon };
 
     void OnCreate(UserWord createParam) override {
         const AtPartyMarker& marker = *reinterpret_cast<const AtPartyMarker*>(createParam);
@@ -43,13 +43,13 @@ class AtParty : public AtFrame {
         const CtlImageListPicture icon = {AtGetArt().partyIcon, 0};
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kIcon, CtlImageListProc, UserWord(&icon));
         const HFrame count =
-            FrameCreate(Frame(), kFrSizesParent | (kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered), kCount,
-                        CtlTextProc, UserWord(TextEncodeNumber(marker.count)));
+            FrameCreate(Frame(), kFrSizesParent | (kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered),
+                        kPartySize, CtlTextProc, UserWord(TextEncodeNumber(marker.count)));
         CtlTextSetColor(count, marker.color);
         CtlTextSetGlyphFlags(count, kGrTextShadow);
     }
 
-    HFrame Text() const { return Get(kIcon) ? Get(kCount) : Get(kProfessions); }
+    HFrame Text() const { return Get(kIcon) ? Get(kPartySize) : Get(kProfessions); }
 
     void OnMeasure(const FrMeasure& measure) override {
         Vec2 size = FrameMeasure(Text(), measure.Available());
