@@ -120,7 +120,7 @@ class Game : public UiGameScreens {
         std::ranges::fill(options.password, 0);
         if (!credentials.account.empty() && !credentials.password.empty() && !credentials.character.empty())
             UiPregameLogIn(Get(kPregame), &credentials);
-        CtlEditForget(credentials.password);
+        CtlEditEraseSecret(credentials.password);
     }
 
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {

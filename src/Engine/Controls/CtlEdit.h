@@ -62,7 +62,7 @@ constexpr CtlMessage<void(const char16_t*)> CtlEditSetText{72};            // do
 // Whether an input method is composing text. CtlEditSetText would end the composition.
 constexpr CtlMessage<bool()> CtlEditIsComposing{78};
 
-void CtlEditForget(std::u16string& password);  // erases the password from memory
+void CtlEditEraseSecret(std::u16string& password);  // erases the password from memory
 
 // Messages that a skin can answer.
 constexpr CtlMessage<void(FrText)> CtlEditDrawText{73};

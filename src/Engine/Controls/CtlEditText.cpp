@@ -20,7 +20,7 @@ std::u16string_view Cut(std::u16string_view text, size_t length) {
 
 }  // namespace
 
-void CtlEditForget(std::u16string& password) {
+void CtlEditEraseSecret(std::u16string& password) {
     password.resize(password.capacity());  // the unused end may still hold letters of a longer text
     SecretOverwrite(password);
     password.clear();
@@ -140,7 +140,7 @@ void CtlEditText::Erase(uint32_t start, uint32_t end) {
 
 void CtlEditText::Set(std::u16string_view text) {
     m_isComposing = false;
-    CtlEditForget(m_text);  // the old text may be a password
+    CtlEditEraseSecret(m_text);  // the old text may be a password
     m_text = text;
     MoveTo(Length(), false);
     FilterAll();

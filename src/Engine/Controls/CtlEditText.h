@@ -11,7 +11,7 @@ class CtlEditText {
 public:
     explicit CtlEditText(uint32_t style) : m_style(style) {}
     CtlEditText(const CtlEditText&) = delete;
-    ~CtlEditText() { CtlEditForget(m_text); }
+    ~CtlEditText() { CtlEditEraseSecret(m_text); }
 
     const std::u16string& Get() const { return m_text; }
     uint32_t Length() const { return uint32_t(m_text.size()); }

@@ -81,7 +81,7 @@ class EmailPage : public Page {
         const bool isLong = password.size() >= kShortestPassword;
         const bool checks[] = {isEmail, isEmail && Text(kEmailAgain) == Text(kEmail), isLong,
                                isLong && again == password};
-        for (std::u16string* secret : {&password, &again}) CtlEditForget(*secret);
+        for (std::u16string* secret : {&password, &again}) CtlEditEraseSecret(*secret);
         for (int32_t i = 0; bool hasPassed : checks) UiRequirementSetMet(Get(kFirstCheck + i++), hasPassed);
         return std::ranges::all_of(checks, std::identity());
     }

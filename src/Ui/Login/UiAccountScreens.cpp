@@ -162,7 +162,7 @@ private:
         m_account = credentials.account;
         BeginWait();
         GcCreateAccount(credentials.account.c_str(), credentials.password.c_str());
-        CtlEditForget(credentials.password);
+        CtlEditEraseSecret(credentials.password);
     }
     void OnPostedMessage(const FrPosted& posted) override {
         constexpr TextId kTextCreated = 298;

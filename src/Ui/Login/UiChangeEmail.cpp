@@ -93,7 +93,7 @@ class ChangeEmail : public UiForm {
         OpenWaitDialog(kWait);
         std::u16string password = CtlEditGetText(Get(kPassword));
         GcChangeAccountName(address.c_str(), password.c_str());
-        CtlEditForget(password);
+        CtlEditEraseSecret(password);
     }
     void Refuse(CodedString reason) const {
         FrameEnable(Frame(), false);

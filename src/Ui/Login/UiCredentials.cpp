@@ -150,7 +150,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* characterToSelect) {
                   .password = password.c_str(),
                   .character = characterToSelect,
                   .typedCharacter = credentials.character.c_str()});
-    CtlEditForget(password);
+    CtlEditEraseSecret(password);
 }
 
 UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result) {

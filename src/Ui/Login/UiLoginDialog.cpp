@@ -128,7 +128,7 @@ class LoginDialog : public UiForm {
             GcUsesPortal() ? kUiAccountNameIsShort | kUiAccountNameIsPortals : uint32_t(kUiAccountNameIsShort);
         const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
         if (name.fault != UiAccountNameFault::kNone) {
-            CtlEditForget(credentials.password);
+            CtlEditEraseSecret(credentials.password);
             FrameEnable(Frame(), false);
             UiMessageDialogCreate(Frame(), kMessage,
                                   TextEncodeFormat(kTextInvalidAccountName, {{kStr1, name.shown.c_str()}}));

@@ -196,7 +196,7 @@ private:
         SetAnswer(u"");
         OpenWaitDialog(kWait);
         GcSubmitCode(answer.c_str());
-        CtlEditForget(answer);
+        CtlEditEraseSecret(answer);
     }
     void SetAnswer(const std::u16string& answer) const {
         if (answer.size() < kAnswerSize) CtlEditSetText(Get(kAnswer), answer.c_str());
