@@ -73,14 +73,14 @@ void MaterialStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
 
 }  // namespace
 
-void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount) {
+void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t groundTypeCount) {
     constexpr size_t kMostTypes = 256;
     for (const std::u16string& name : names.first(std::min(names.size(), kMostTypes)))
         state.textures.push_back(TrnTexFileEntryCreate(name));
     if (names.empty()) state.textures.push_back(TrnTexFileEntryCreateSolid());
     state.atlas = TrnAtlas(state.textures.size());
     for (const TrnTexFileEntry& texture : state.textures) state.averageColors.push_back(texture.averageColor);
-    state.averageColors.resize(std::max(typeCount, state.textures.size()), state.textures[0].averageColor);
+    state.averageColors.resize(std::max(groundTypeCount, state.textures.size()), state.textures[0].averageColor);
 }
 
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light) {

@@ -46,7 +46,7 @@ struct TrnTexState {
     TrnTexWork work;
 };
 
-void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount);
+void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t groundTypeCount);
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light);
 uint16_t TrnTexLimitShadowColor(GrColorBytes color);  // darkens colours that are too bright for a shadow
 void TrnTexSetShineConstants(const TrnTexState& state);

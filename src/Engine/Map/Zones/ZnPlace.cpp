@@ -143,8 +143,8 @@ private:
     Vec2 PlaceIn(Vec2 slot) {
         float cellSize = CellSize(m_group.level), room = kSlotSide * cellSize - 2 * m_group.size;
         auto along = [&](int32_t cell, float start) {
-            float jitter = m_group.size + (m_group.distribution == Distribution::kRows ? room : Next() * room);
-            return float(cell) * cellSize + cellSize * start + jitter;
+            float inset = m_group.size + (m_group.distribution == Distribution::kRows ? room : Next() * room);
+            return float(cell) * cellSize + cellSize * start + inset;
         };
         return {along(m_x, slot.x), along(m_y, slot.y)};
     }
@@ -256,12 +256,12 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
     std::vector<ZnPlacement> placements;
     if (layer->zones.empty()) return placements;
 
-    constexpr Reach kPlain = {1};
-    Grids grids = MakeEmptyGrids(kPlain);
+    constexpr Reach kReach = {.distanceMultiplier = 1};
+    Grids grids = MakeEmptyGrids(kReach);
     // Windows share cells of larger plants. These are reported only once.
     std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;
     CellRect map = layer->MapCells(minLevel);
-    int32_t side = 2 * kPlain.CellsEachWay(minLevel);
+    int32_t side = 2 * kReach.CellsEachWay(minLevel);
     for (int32_t south = map.y0; south < map.y1; south += side) {
         for (int32_t west = map.x0; west < map.x1; west += side) {
             const CellRects rects = WithLargerCells(*layer, minLevel, {west, south, west + side, south + side});
