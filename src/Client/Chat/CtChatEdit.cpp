@@ -52,9 +52,9 @@ void SetNames(std::u16string names) {
 void CtChatEditStartNameUpdates() {
     if (s_listener) return;
     s_listener.emplace();
-    auto follow = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
+    auto rebuildAfter = [](auto... notices) { (s_listener->Listen(notices, [] { CtChatEditRebuildNames(); }), ...); };
     // After changes in the guild, the interface calls CtChatEditRebuildNames.
-    follow(kFriendAdded, kFriendChanged, kFriendRemoved, kPartyPlayerPresent, kPartyPlayerAbsent);
+    rebuildAfter(kFriendAdded, kFriendChanged, kFriendRemoved, kPartyPlayerPresent, kPartyPlayerAbsent);
 }
 
 void CtChatEditClear() {

@@ -261,14 +261,14 @@ bool CIComposite::Update() {
 // takes about as long as animating fifty figures.
 void CpsUpdate(bool isHurried) {
     // A crowd gets one more step for every fifty composites, so that even a large one is finished soon.
-    constexpr size_t kForAnother = 50;
-    size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsUpdatedInSteps)) / kForAnother;
+    constexpr size_t kCompositesPerStep = 50;
+    size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsUpdatedInSteps)) / kCompositesPerStep;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
-        bool goesOn = composite->IsUpdatedInSteps() && !isHurried;
-        while (goesOn) {
+        bool hasStepsLeft = composite->IsUpdatedInSteps() && !isHurried;
+        while (hasStepsLeft) {
             if (steps == 0) return false;  // continues in the next call
             --steps;
-            goesOn = composite->Step();
+            hasStepsLeft = composite->Step();
         }
         return composite->Update();
     });
