@@ -101,7 +101,8 @@ void Apply(DxDevice& device, const Bank& bank, const DxStateList& list) {
     for (const auto& [state, value] : list) listed |= uint64_t{1} << state;
     // Resets the states that only the last list contained, one bit after the other.
     for (uint64_t dropped = bank.cache.listed & ~listed; dropped; dropped &= dropped - 1) {
-        uint32_t state = uint32_t(std::countr_zero(dropped)), value;
+        const auto state = uint32_t(std::countr_zero(dropped));
+        uint32_t value;
         if (!DxStateGetDefault(bank.kind, bank.stage, state, value)) {
             LogPrintf(kLogProblem, "index %u", state);
             EdCheck(false);

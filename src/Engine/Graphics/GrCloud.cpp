@@ -72,9 +72,7 @@ public:
     explicit CIGrCloud(const GrCloudDesc& desc)
         : m_desc(desc), m_life(desc.life), m_isQuads(desc.flags & (kGrCloudQuads | kGrCloudFlat)), m_size(desc.size) {
         EdCheck(desc.life.min > 0);
-        groupSlotCounts.Add(1u);
-        groupSlots.Add(desc.transformSlot);
-        slotEnd = desc.transformSlot + 1;
+        SetOnlySlot(desc.transformSlot);
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }

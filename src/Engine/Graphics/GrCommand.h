@@ -110,7 +110,7 @@ struct GrCmdSetHazeHeight : GrCommandOf<GrOp::kSetHazeHeight> {
 };
 struct GrCmdIme : GrCommandOf<GrOp::kIme> {
     GrImeOperation operation;
-    UserWord first, second;  // `first` isn't used
+    UserWord first, second;  // `first` isn't used; GrImeOperation explains `second`
 };
 struct GrCmdCreateDevice : GrCommandOf<GrOp::kCreateDevice> {
     uint32_t adapter;

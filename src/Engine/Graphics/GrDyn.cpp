@@ -11,9 +11,7 @@ constexpr float kFarthest = 1'000'000;
 class CIGrDynaset : public CIGrDynGeometry {
 public:
     CIGrDynaset(GrFvf fvf, uint32_t transformSlot) : format(fvf), stride(GetFvfVertexSize(fvf)) {
-        groupSlotCounts.Add(1u);
-        groupSlots.Add(transformSlot);
-        slotEnd = transformSlot + 1;
+        SetOnlySlot(transformSlot);
     }
 
     GrFvf GetFormat() const override { return format; }
@@ -23,7 +21,7 @@ public:
         EdCheck(out.format == format && out.indexCount == indices.Count() && out.vertexCount == GetVertexCount());
         MemCopy(out.vertices, vertices.Data(), vertices.Count());
         MemCopy(out.indices, indices.Data(), indices.Count() * sizeof(uint16_t));
-        return false;
+        return false;  // not transformed by the palette yet
     }
 
     GrFvf format;

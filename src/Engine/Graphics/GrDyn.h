@@ -37,4 +37,12 @@ public:
     Array<uint32_t> groupSlotCounts;
     Array<uint32_t> groupSlots;
     uint32_t slotEnd = 0;  // one more than the highest slot in use
+
+protected:
+    // Makes a single group of all vertices, which this transform slot moves. Call it once, in the constructor.
+    void SetOnlySlot(uint32_t transformSlot) {
+        groupSlotCounts.Add(1u);
+        groupSlots.Add(transformSlot);
+        slotEnd = transformSlot + 1;
+    }
 };

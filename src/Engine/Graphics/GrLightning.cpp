@@ -48,9 +48,7 @@ public:
     explicit CIGrLightning(const GrLightningDesc& desc)
         : m_desc(desc), m_life(desc.life), m_points(std::max(desc.points, 1u)) {
         m_untilReshape = desc.reshapeRate > 0 ? 1 / desc.reshapeRate : 0;
-        groupSlotCounts.Add(1u);
-        groupSlots.Add(desc.transformSlot);
-        slotEnd = desc.transformSlot + 1;
+        SetOnlySlot(desc.transformSlot);
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }

@@ -51,14 +51,14 @@ struct Ribbon : GrRibbonDesc {
     Ring ring;
     GrArgb color = 0xFFFFFFFF;
     float time = 0;   // since the last section
-    float total = 0;  // until the last section
+    float total = 0;  // the ribbon's age or length at the last section
     bool isNew = true;
     Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
     GrBox box;
 };
 
-// Interpolates between a point's previous position and its new one, on a curve that continues that of the previous
-// update.
+// Interpolates between a point's previous position, last[0], and its new one. The curve is a cubic: it leaves last[0]
+// in the direction from last[1] to `now`, and has no curvature at its end.
 Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
     const float bend = 0.75f * t * t - 0.25f * t * t * t;
     return now * (0.5f * t + bend) + (last[0] * (1 - 2 * bend) + last[1] * (bend - 0.5f * t));
@@ -97,7 +97,7 @@ void Ribbon::Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& 
                            1 - time / life,
                            total};
         section.Drift(time);
-        ring.Add(section);
+        ring.Add(section);  // only the next update adds it to `box`
     }
 
     lastA[1] = lastA[0];
@@ -129,11 +129,7 @@ void Ribbon::Write(GrEffectWriter& writer) {
 
 class CIGrStreak : public CIGrDynGeometry {
 public:
-    explicit CIGrStreak(uint32_t transformSlot) {
-        groupSlotCounts.Add(1u);
-        groupSlots.Add(transformSlot);
-        slotEnd = transformSlot + 1;
-    }
+    explicit CIGrStreak(uint32_t transformSlot) { SetOnlySlot(transformSlot); }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
     // Without indices, no vertices are written either: the back-end would draw them as separate triangles.
@@ -151,7 +147,7 @@ public:
     bool OutputVertices(const GrDynOutput& out) override {
         GrEffectWriter writer(*this, out);
         for (Ribbon& ribbon : ribbons) ribbon.Write(writer);
-        return false;
+        return false;  // not transformed by the palette yet
     }
 
     Array<Ribbon> ribbons;
