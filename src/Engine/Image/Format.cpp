@@ -11,7 +11,7 @@ struct Format {
     const char16_t* name;
     uint32_t flags;  // ImgFmtFlags
     uint32_t bitsPerPixel;
-    uint32_t alphaBits;  // the unused byte of XRGB 8888 counts, too; in blocks, the pixel's share of the alpha half
+    uint32_t alphaBits;  // per pixel, also in blocks; the unused byte of XRGB 8888 counts, too
     uint8_t widths[4];   // the bits of each channel, from the lowest; a luminance is in the place of red
 };
 

@@ -97,7 +97,7 @@ std::vector<FntBandQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextP
 
 uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap) {
     if (!profile.isKerned && !mayOverlap) {
-        m_x = std::max(m_x, m_edges[0]) + gapBefore;  // after a glyph without kerning, all edges are the same
+        m_x = std::max(m_x, m_edges[0]) + gapBefore;  // after a kerned glyph, only the top stripe counts
         return m_x;
     }
 

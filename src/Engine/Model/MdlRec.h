@@ -143,7 +143,7 @@ public:
 
     // Sounds.
     std::vector<ModelSound> sounds, ambientSounds;
-    std::map<uint32_t, int32_t> soundValues;
+    std::map<uint32_t, int32_t> soundValues;  // by key; the scripts of all its sounds get them
 
     // Whether the model accepts alpha and effects. Combined models do so even before they have pieces.
     bool CanChangeLook() const { return isBuilt || skeleton; }

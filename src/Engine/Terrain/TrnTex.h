@@ -41,7 +41,8 @@ struct TrnTexState {
 
     // Created when first needed: a terrain that only answers queries never touches the graphics layer.
     Owned<HGrTexture> atlasTexture, shineTexture, overview;
-    // Ways to draw that an old device may refuse. Empty: not tried yet.
+    // Whether the device accepts a shader program, or states without a program, for chunks in high and in low detail.
+    // Empty: not tried yet.
     std::optional<bool> takesHighProgram, takesHighStates, takesLowProgram;
     TrnTexWork work;
 };
@@ -51,7 +52,8 @@ void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light);
 uint16_t TrnTexLimitShadowColor(GrColorBytes color);  // darkens colours that are too bright for a shadow
 void TrnTexSetShineConstants(const TrnTexState& state);
 
-// Make a chunk's textures step by step. TrnTexStep returns true when the chunk's pending material is ready.
+// Make a chunk's textures step by step. TrnTexStepCost returns what the next step takes from the frame's TrnAllowance.
+// TrnTexStep returns true when the chunk's pending material is ready.
 void TrnTexBeginChunk(TrnTexState& state);
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk);
 bool TrnTexStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk);

@@ -36,15 +36,16 @@ public:
     Expander(CodedString coded, const TextGetTemplateFn& getTemplate) : m_scanner(coded), m_getTemplate(getTemplate) {}
 
     bool Run(std::u16string& text) {
-        Expand(text, false);
+        Expand(text, kOuterStrings);
         return !m_isRefused;
     }
 
 private:
+    enum Level { kOuterStrings, kStringsInParam };
     using Slots = std::array<std::optional<std::u16string>, kSlots>;
 
     // Expands up to the end of the current string.
-    void Expand(std::u16string& to, bool isInParam) {
+    void Expand(std::u16string& to, Level level) {
         while (m_scanner.piece == CodedStringScanner::kLiteral || m_scanner.piece == CodedStringScanner::kReference) {
             if (m_scanner.piece == CodedStringScanner::kLiteral) {
                 Add(to, m_scanner.PieceText());
@@ -52,7 +53,7 @@ private:
             } else {
                 ExpandReference(to);
             }
-            if (!isInParam) to += kTextClose;
+            if (level == kOuterStrings) to += kTextClose;
         }
     }
 
@@ -69,9 +70,10 @@ private:
                 value = m_scanner.PieceText();
             } else {
                 m_scanner.Next();
-                Expand(value, true);
+                Expand(value, kStringsInParam);
             }
-            // The first value for a slot counts. Players that weren't replaced by their names have no slot.
+            // The first value for a slot counts. Players' numbers have no slot: TextReplaceParams
+            // should have replaced them by names.
             if (slot < kSlots && !slots[slot]) slots[slot] = std::move(value);
         }
         if (std::ranges::any_of(text, [](char16_t c) { return c < kTextFirstChar; })) {

@@ -81,7 +81,8 @@ bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, u
             if (!AllowsGround(flags, TrnGetSampleSurface(terrain, {column, row})) ||
                 !AllowsHeight(flags, TrnGetHeights(terrain).At(column, row), zoneHeight))
                 return false;
-    return !(flags & (kPlantOnGentleGround | kPlantOnCliffs)) || AllowsSlope(flags, TrnQueryNormal(terrain, at));
+    const bool needsSlope = flags & (kPlantOnGentleGround | kPlantOnCliffs);
+    return !needsSlope || AllowsSlope(flags, TrnQueryNormal(terrain, at));
 }
 
 ModelOrientation Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flags) {
@@ -162,8 +163,8 @@ private:
             const Window<Cell>& grid = m_grids[level];
             const Cell* parent = grid.Find(x / 2, y / 2);
             if (parent && std::ranges::any_of(parent->instances, isTooNear)) return true;
-            // Of the neighbours' squares, one reaches into the south-eastern quarter of the larger cell, from the
-            // south, and one into its south-western quarter, from the west.
+            // Two squares of other cells reach into the larger cell: one from the southern neighbour into the
+            // south-eastern quarter, and one from the western neighbour into the south-western quarter.
             bool isNorthern = y & 1, isEastern = x & 1;
             if (isNorthern) continue;
             uint32_t slot = isEastern ? kNorthEdgeSlot : kEastEdgeSlot;
