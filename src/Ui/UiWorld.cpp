@@ -55,7 +55,7 @@ bool UiWorldLoad(const MsMapLoad& load) {
     }
     MapSetMissionId(int32_t(load.map));
     SndSetMapMusic(int32_t(load.map));
-    SndSetMusicState(load.instanceType == kInstanceTown ? kTownMusic : kFieldMusic, 0);
+    SndSetMusicState(load.instanceType == kInstanceTown ? kTownMusic : kFieldMusic);
     AvStartup();
     const Vec4 rect = MapGetRect();
     const Vec2 place = {std::clamp(load.place.x, rect.x, rect.z), std::clamp(load.place.y, rect.y, rect.w)};

@@ -256,7 +256,7 @@ void SndStartup(uint32_t seed) {
     SetUpNewDevice();
     OsSystemInfoSetSound(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->GetHardware2dChannels(),
                          s_device->GetHardware3dChannels(), s_device->GetEaxLevel());
-    SndSetMusicState(0, 0);
+    SndSetMusicState(0);
     SndSetMapMusic(0);
 }
 

@@ -263,7 +263,7 @@ void SndScriptContext::Act(SndOp op) {
         }
         case SndOp::kStopMusic: return SndMusicStop();
         case SndOp::kFadeMusic: return SndMusicFadeOut(uint32_t(Pop()));
-        case SndOp::kSetMusicMode: return SndSetMusicState(Pop(), 0);
+        case SndOp::kSetMusicMode: return SndSetMusicState(Pop());
         case SndOp::kFireWatcher: return SndFireWatcher(uint32_t(Pop()));
         case SndOp::kEnvironment: {
             const auto preset = uint32_t(Pop());

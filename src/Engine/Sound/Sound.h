@@ -98,14 +98,14 @@ enum SndGlobalKey : uint32_t {
 void SndSetGlobalValue(uint32_t key, int32_t value);
 int32_t SndGetGlobalValue(uint32_t key);
 // Tells the music's scripts what is going on, such as a battle, and with `bits` which theme to play.
-void SndSetMusicState(int32_t mode, int32_t bits);
+void SndSetMusicState(int32_t mode, int32_t bits = 0);
 int32_t SndGetMusicMode();
 void SndSetMapMusic(int32_t map);
 
 // Watchers are functions of the game, which scripts call by a key. If several have the same key, only the oldest is
 // called, and the oldest is removed first.
 using SndScriptCallback = void (*)(UserWord user);
-void SndAddGlobalWatcher(SndScriptCallback callback, uint32_t key, UserWord user);
+void SndAddGlobalWatcher(SndScriptCallback callback, uint32_t key, UserWord user = 0);
 void SndRemoveGlobalWatcher(uint32_t key);
 void SndFireWatcher(uint32_t key);
 

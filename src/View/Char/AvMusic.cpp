@@ -44,14 +44,14 @@ bool WeighSides() {
 void OnMayEnd(UserWord) {
     if (!s_battle.isOn || SndGetMusicMode() != kBattleMusic || s_battle.danger > kFadingDanger) return;
     s_battle.isOn = false;
-    SndSetMusicState(kPeaceMusic, 0);
+    SndSetMusicState(kPeaceMusic);
 }
 
 }  // namespace
 
 void AvMusicStartup() {
     s_battle = {};
-    SndAddGlobalWatcher(OnMayEnd, kKeyMayEnd, 0);
+    SndAddGlobalWatcher(OnMayEnd, kKeyMayEnd);
 }
 
 void AvMusicShutdown() { SndRemoveGlobalWatcher(kKeyMayEnd); }
@@ -79,7 +79,7 @@ void AvMusicUpdate(float seconds) {
     if (SndGetMusicMode() == musicToReplace) {
         SndSetGlobalValue(kKeyFoeWasStrong, !battle.isOn && hasStrongFoe);
         SndSetGlobalValue(kKeyOddsWereBad, !battle.isOn && battle.danger >= kBadOdds);
-        SndSetMusicState(battle.isOn ? kBattleMusic : kPeaceMusic, 0);
+        SndSetMusicState(battle.isOn ? kBattleMusic : kPeaceMusic);
     }
     SndSetGlobalValue(kKeyIsBattle, battle.isOn);
 }

@@ -10,7 +10,7 @@ constexpr uint32_t kNone = kAvNoFamily;
 constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
-// In the order of CharState; for the columns, see CharStateRow. No sequence belongs to family 0 of kLimp.
+// In the order of CharState. CharStateRow explains the columns. The second family of kLimp, 0, has no sequences.
 constexpr Row kStates[] = {
     {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
     {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle
