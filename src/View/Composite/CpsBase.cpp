@@ -114,21 +114,22 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
 // Finds the costume that the slot shows. `itemFile` belongs to the item in the slot.
 CompositeId CIComposite::FindShownCostume(uint32_t slot, uint32_t itemFile) const {
     if (Profession() == 0 || Profession() >= kConstProfessions) return 0;
+    const bool isCostumeSlot = !SlotsUnder(slot).empty();
+    if (isCostumeSlot) return itemFile;
+    const uint32_t over = CostumeOver(slot);
+    const uint32_t worn = over == kEquipNone ? 0 : ShownItem(over).file;
+    if (!worn) return 0;
+
     // The costume tables have a column for each profession. A costume's item has the composite in the first one.
     constexpr uint32_t kItemColumn = 0;
-    const uint32_t column = Profession() - 1, over = CostumeOver(slot);
-    const bool isCostumeSlot = !SlotsUnder(slot).empty();
-    CompositeId costume = isCostumeSlot ? itemFile : 0;
-    if (const uint32_t worn = over == kEquipNone ? 0 : ShownItem(over).file) {
-        if (over == kEquipCostumeHead) {
-            if (const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn))
-                costume = ConstCostumeGetHead(row, column);
-        } else if (const uint32_t row = ConstCostumeFindBodyRow(worn, kItemColumn)) {
-            const uint32_t variant = uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume);
-            costume = ConstCostumeGetBody(row, variant, column);
-        }
+    const uint32_t column = Profession() - 1;
+    if (over == kEquipCostumeHead) {
+        const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn);
+        return row ? ConstCostumeGetHead(row, column) : 0;
     }
-    return costume;
+    const uint32_t row = ConstCostumeFindBodyRow(worn, kItemColumn);
+    const auto variant = uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume);
+    return row ? ConstCostumeGetBody(row, variant, column) : 0;
 }
 
 CpsShownItem CIComposite::MakeShownItem(uint32_t slot, uint32_t item, uint32_t dye) const {
