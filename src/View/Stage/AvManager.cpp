@@ -90,7 +90,8 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
         AvForEachView([&](AvAgentView& view) {
             if ((view.Kind() == kAvKindCharacter) != drawsCharacters) return;
             const auto first = uint32_t(drawn.size());
-            view.Draw(!view.frame.isVisible, seconds, drawn);
+            const bool isCulled = !view.frame.isVisible;
+            view.Draw(isCulled, seconds, drawn);
             // Not earlier: Draw may ask whether the view had models in the previous frame.
             view.frame.firstModel = first;
             view.frame.modelCount = uint32_t(drawn.size()) - first;
@@ -118,11 +119,12 @@ AvAgentView& AvAddView(std::unique_ptr<AvAgentView> made) {
 }
 
 void AvDestroyView(AvAgentView& view) {
+    const bool mayBeChosenAgain = view.Kind() == kAvKindCharacter;  // by AvSelectOnCreate
     AvTargetCycleForget(view.Id());
-    AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
+    AvSelectForget(view.Id(), mayBeChosenAgain);
     view.Flush();
     // Forgets the agent once more, because Flush sends notices, and a listener may have selected the agent again.
-    AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
+    AvSelectForget(view.Id(), mayBeChosenAgain);
     // Keeps the view alive until the end of this function.
     const std::unique_ptr<AvAgentView> removed = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();
@@ -180,7 +182,7 @@ void AvCameraFollowAgentOrMarker(AgentId agent, uint32_t mapMarker) {
 
 int32_t AvHideAgents() {
     if (s_stage.shownCount == 0) {
-        AvSelectHideRestore(true);  // now, because hiding agents locks the selection
+        AvSelectHideRestore(true);  // clears the selection before hiding agents locks it
         AvForEachView([](AvAgentView& view) { view.SetStateFlag(kAvIsUndecorated, true); });
     }
     return --s_stage.shownCount;

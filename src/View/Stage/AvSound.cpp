@@ -128,7 +128,8 @@ void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place
     constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = NameKey("crithit"), kDeadlyKey = NameKey("fatlhit");
     const uint32_t noise = hit.weaponClass < kFirstSpellClass ? kBattleNoise[hit.weaponClass] : 0;
     const bool isBattle = s_hits.Add() > kHitsOfABattle;
-    if (isBattle && noise && RandomGetU32() % kHitsPerNoise == 0) AvPlaySoundAt(noise, {place.position, false});
+    if (isBattle && noise && RandomGetU32() % kHitsPerNoise == 0)
+        AvPlaySoundAt(noise, {.position = place.position, .isImportant = false});
 
     std::vector<ScriptValue> values;
     if (hit.isCritical) values.push_back({kCriticalKey, 1});
