@@ -72,7 +72,7 @@ AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t professio
     for (AppearanceField field : {kAppearanceFace, kAppearanceHairStyle, kAppearanceHairColor, kAppearanceSkinColor})
         word = CrWithChoice(word, field, RandomChoice(word, field));
     const int32_t height = int32_t(RandomGetU32() % 16) - 8;
-    return CrWithChoice(word, kAppearanceBodyScale, uint32_t(height));
+    return CrWithChoice(word, kAppearanceBodyScale, uint32_t(height));  // may be below 0
 }
 
 uint32_t CrMoveInChoiceGrid(uint32_t index, uint32_t count, uint32_t arrowKey) {

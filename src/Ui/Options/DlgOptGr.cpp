@@ -182,7 +182,7 @@ std::vector<Screen> ListScreens() {
     // Adds the current size, which the list may lack, for example on a small screen.
     if (GrDeviceGetMode(nullptr) == kFullScreen)
         sizes[{Setting(kFullScreen, kWidth), Setting(kFullScreen, kHeight)}].insert(0);
-    std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
+    std::vector<Screen> screens = {{.mode = kWindowed}, {.mode = kWindowed, .isBorderless = true}};
     for (const auto& [size, rates] : sizes)
         screens.push_back({kFullScreen, false, {size.first, size.second}, {rates.begin(), rates.end()}});
     return screens;

@@ -14,9 +14,11 @@ struct Column {
 constexpr Column kColumns[] = {
     {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.39f}};
 
-// One agent, or the table's header. Creation parameter: whether it is the header.
+// One agent, or the table's header. Creation parameter: a RowKind.
+enum RowKind : UserWord { kAgentRow, kHeaderRow };
 class Row : public GmWindow {
-    void OnCreate(UserWord isHeader) override {
+    void OnCreate(UserWord kind) override {
+        const bool isHeader = kind == kHeaderRow;
         int32_t id = 0;
         for (const Column& column : kColumns) {
             const HFrame cell = AddMarkup(id++, kUiStacked, isHeader ? TextEncodePlain(column.title) : nullptr);
@@ -51,7 +53,7 @@ class Monitor : public GmWindow {
 
     void OnCreate(UserWord) override {
         FrameSetTitle(Frame(), TextEncodePlain(u"Animation Monitor"));
-        FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, true);
+        FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, kHeaderRow);
         FrameCreate(Frame(), kFrArrangedByParent, kRule, UiCtlSeparatorProc);
         const CtlViewChild rows = {0, CtlFrameListProc};
         UiIgnoreMouse(
@@ -68,7 +70,7 @@ class Monitor : public GmWindow {
     void Show(const GmAnimRow& row) {
         const auto id = int32_t(row.agent);
         if (!CtlFrameListGetItem(Get(kList), id)) {
-            CtlFrameListAddItem(Get(kList), {0, id, UiWindowProc<Row>});
+            CtlFrameListAddItem(Get(kList), {0, id, UiWindowProc<Row>, kAgentRow});
             FrameShow(Frame(), true);
         }
         GmAnimShow(CtlFrameListGetItem(Get(kList), id), row);

@@ -9,11 +9,12 @@
 namespace {
 
 constexpr uint32_t kFillablePages = 18;  // the book's item has a bit for each; later pages can only be read
+constexpr int32_t kBookFrame = 0;        // id of the child that shows the open book
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {
     if (sound && AvAgentIsValid(ChCliGetOwnAgentId()))
-        AvPlaySoundAt(sound, {AvGetAgentPosition(ChCliGetOwnAgentId()), true});
+        AvPlaySoundAt(sound, {.position = AvGetAgentPosition(ChCliGetOwnAgentId()), .isImportant = true});
 }
 
 class BkMain : public UiWindow {
@@ -54,7 +55,7 @@ class BkMain : public UiWindow {
             FrameKeyRegister(Frame(), kKeyEscape, 0);
     }
     void Refresh() const {
-        if (Get(0)) BkRefresh(Get(0));
+        if (Get(kBookFrame)) BkRefresh(Get(kBookFrame));
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -72,15 +73,15 @@ class BkMain : public UiWindow {
         constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         static_assert(std::size(kProcs) == kBkKinds);
         const ConstBook* type = &ConstBookGet(ItCliItemGetBookKind(item));
-        if (type != s_book.type) DestroyChild(0);
+        if (type != s_book.type) DestroyChild(kBookFrame);
         const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;
         s_book = {.window = Frame(), .item = item, .type = type, .filledPages = ItCliItemGetBookPages(item) & allPages};
-        if (!Get(0))
-            BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
+        if (!Get(kBookFrame))
+            BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, kBookFrame, kProcs[type->pageKind]));
         else if (cause == kOpenedByPlayer)
-            BkBegin(Get(0));
+            BkBegin(Get(kBookFrame));
         else
-            BkChanged(Get(0));
+            BkChanged(Get(kBookFrame));
     }
 
     void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }
@@ -88,7 +89,7 @@ class BkMain : public UiWindow {
         if (notify.code == kBkWantsClose) FrameClose(Frame());
     }
     void OnMeasure(const FrMeasure& measure) override {
-        if (Get(0)) *measure.wanted = FrameMeasure(Get(0), measure.Available());
+        if (Get(kBookFrame)) *measure.wanted = FrameMeasure(Get(kBookFrame), measure.Available());
     }
 };
 
@@ -102,7 +103,7 @@ bool BkIsBook(uint32_t item) {
 }
 
 const BkContext& BkContextGet() { return s_book; }
-HFrame BkGetBookFrame() { return FrameGetChild(s_book.window, 0); }
+HFrame BkGetBookFrame() { return FrameGetChild(s_book.window, kBookFrame); }
 
 CodedString BkPageInfo::Title() const {
     constexpr TextId kTextContents = 71972;

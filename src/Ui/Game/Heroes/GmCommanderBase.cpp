@@ -67,7 +67,7 @@ void GmCommanderBase::FillCommonParts() const {
     for (Child effects : {kEffects, kUpkeep}) EffectsWatch(Get(effects), m_agent);
     GmAgentStatusSetAgent(Get(kHealth), m_agent);
     GmAgentDollSetAgent(Get(kDoll), m_agent);
-    GmAgentDollSetPreset(Get(kDoll), {kGmDollPortrait, true});
+    GmAgentDollSetPreset(Get(kDoll), {.preset = kGmDollPortrait, .isAtOnce = true});
 }
 
 void GmCommanderBase::StackDoll(UiStack& stack) const {

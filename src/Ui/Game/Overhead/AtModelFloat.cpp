@@ -121,7 +121,8 @@ class AtModelNumber : public AtModelFloat {
         const std::vector<uint32_t> glyphs = AtSpellNumber(number.value);
         m_modelSize = {kAdvance * float(glyphs.size()), kGlyphSize + kLineHeight};
         Squares squares;
-        float x = -m_modelSize.x / 2;  // the middle of the digits is at the frame's left edge
+        // The digits are centred on the model's origin, at the frame's left edge: they grow and shrink around it.
+        float x = -m_modelSize.x / 2;
         for (uint32_t glyph : glyphs) {
             squares.Add(x, {{kCell, kCell}, {float(glyph % 4) * kCell, float(glyph / 4) * kCell}});
             x += kAdvance;
