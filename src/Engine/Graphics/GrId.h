@@ -1,10 +1,14 @@
-// The objects that a back-end refers to by id, and marks that say which devices hold copies of them.
+// The objects that a back-end refers to by id, and marks that say which devices hold copies of them. Also what textures
+// and materials share for reading their files.
 #pragma once
 
 #include <span>
 
 #include "Base/rtl/IdMgr.h"
 #include "Engine/Graphics/GrTypes.h"
+
+// Whether to wait for a file that is still being read.
+enum class GrWait { kNever, kForFile };
 
 class GrIdObject : public HandleObject {
 public:

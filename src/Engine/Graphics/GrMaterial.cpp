@@ -112,7 +112,7 @@ void EnsureHeaderRead(CIGrMaterial& material) {
     if (std::exchange(material.isHeaderRead, true)) return;
     GrMaterialDesc& desc = *material.desc;
     GrMaterialFile& file = *desc.File();
-    file.Read(true);
+    file.Read(GrWait::kForFile);
     std::optional<GrMaterialFile::Header> header = file.GetHeader();
     if (!header) {
         material.isValid = false;
@@ -297,7 +297,7 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
     GrContentKey key;
     key.Add('n').AddAll(std::u16string_view(name));
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
-    file->Read(false);  // starts reading
+    file->Read(GrWait::kNever);  // starts reading
     return Wrap(MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
                            GrDescFromFile(file, GrDescFlagsOfFileMaterial(flags), transforms), flags,
                            kGrSortByMaterial));
@@ -381,7 +381,7 @@ GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* coun
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId id, uint32_t tag) {
     auto& desc = GrIdGet<GrMaterialDesc>(id);
     EdCheck(desc.File());
-    desc.File()->Read(true);
+    desc.File()->Read(GrWait::kForFile);
     return {desc.File()->FindChunk(tag), desc.flags, desc.FileToModelTransforms()};
 }
 

@@ -68,7 +68,7 @@ GrMaterialFile::~GrMaterialFile() {
     HandleCloseSafe(m_open);
 }
 
-bool GrMaterialFile::Read(bool wait) {
+bool GrMaterialFile::Read(GrWait wait) {
     if (std::ranges::find(s_pending, this) == s_pending.end()) return true;
     if (!m_open) m_open = FileOpen(name.c_str(), kFileRead);
     if (!m_open) {
@@ -78,7 +78,7 @@ bool GrMaterialFile::Read(bool wait) {
         RemoveFromTable();  // so that the next material with this name tries again
         return true;
     }
-    if (!wait && !FileIsReady(m_open)) return false;
+    if (wait == GrWait::kNever && !FileIsReady(m_open)) return false;
 
     uint32_t size;
     const auto* data = static_cast<const uint8_t*>(FileGetData(m_open, size));
@@ -135,7 +135,7 @@ std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
 }
 
 const GrMaterialFile::Stages* GrMaterialFile::ReadStages() {
-    Read(true);
+    Read(GrWait::kForFile);
     if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
     m_stages.emplace();  // stays empty if the chunk is missing or malformed
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRSN"));
@@ -172,6 +172,6 @@ const GrMaterialFile::Stages* GrMaterialFile::ReadStages() {
 void GrMaterialPollFiles() {
     for (auto at = s_pending.begin(); at != s_pending.end();) {
         GrMaterialFile* file = *at++;  // moves on first, because Read may remove the file from the list
-        file->Read(false);
+        file->Read(GrWait::kNever);
     }
 }

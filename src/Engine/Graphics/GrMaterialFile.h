@@ -13,9 +13,9 @@ public:
     explicit GrMaterialFile(std::span<const uint8_t> data);
     ~GrMaterialFile() override;
 
-    // Reads the file if it has arrived, or waits for it if `wait` is set. Returns false if it has to be called again
-    // later.
-    bool Read(bool wait);
+    // Reads the file if it has arrived; with GrWait::kForFile, waits for that. Returns false if it has to be called
+    // again later.
+    bool Read(GrWait wait);
     std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without the chunk's header; empty: no such chunk
 
     struct Header {

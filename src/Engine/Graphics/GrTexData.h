@@ -51,12 +51,12 @@ public:
 
     // Loading from files.
     void Load(std::unique_ptr<GrTextureFile> file);
-    void OnRequestedAgain(uint32_t flags);                // with the flags of the new load
-    void ReadFile(bool wait, uint32_t* bytes = nullptr);  // adds the file's size to `bytes`
-    void WaitForFile();                                   // only if it is being read
-    void RestorePixels(bool wait);                        // reads discarded pixels again
-    const char* TakeFile(ImgBytes file);                  // returns null, or what is wrong with the file
-    void SetUnusable();                                   // for good: it stays transparent and ignores edits
+    void OnRequestedAgain(uint32_t flags);                  // with the flags of the new load
+    void ReadFile(GrWait wait, uint32_t* bytes = nullptr);  // adds the file's size to `bytes`
+    void WaitForFile();                                     // only if it is being read
+    void RestorePixels(GrWait wait);                        // reads discarded pixels again
+    const char* TakeFile(ImgBytes file);                    // returns null, or what is wrong with the file
+    void SetUnusable();                                     // for good: it stays transparent and ignores edits
 
     // Takes one picture, or six of the same size and format for a cube. Missing levels are made.
     void SetPictures(std::vector<ImgPicture> faces);

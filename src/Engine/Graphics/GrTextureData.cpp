@@ -95,18 +95,18 @@ GrRef<CIGrTextureData> CIGrTextureData::Clone() {
 
 void CIGrTextureData::Load(std::unique_ptr<GrTextureFile> file) {
     m_file = std::move(file);
-    ReadFile(false);
+    ReadFile(GrWait::kNever);
 }
 
 void CIGrTextureData::OnRequestedAgain(uint32_t flags) {
     if (flags & (kGrTextureKeepsPixels | kGrTextureIsWritable)) {
-        RestorePixels(false);
+        RestorePixels(GrWait::kNever);
         m_flags &= ~kGrTextureIsDiscardable;  // `flags` may set it again, but kGrTextureKeepsPixels wins
     }
     m_flags |= WithImpliedFlags(flags);
 }
 
-void CIGrTextureData::ReadFile(bool wait, uint32_t* bytes) {
+void CIGrTextureData::ReadFile(GrWait wait, uint32_t* bytes) {
     if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // the next load of this name tries again
 }
 
@@ -157,7 +157,7 @@ void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCo
 }
 
 void CIGrTextureData::WaitForFile() {
-    if (m_file && m_file->IsOpen()) ReadFile(true);
+    if (m_file && m_file->IsOpen()) ReadFile(GrWait::kForFile);
 }
 
 void CIGrTextureData::EnsureLoaded() {
@@ -170,7 +170,7 @@ void CIGrTextureData::DiscardImages() {
     if (isDiscardable && m_file && IsLoaded() && m_isUsable) m_faces.clear();
 }
 
-void CIGrTextureData::RestorePixels(bool wait) {
+void CIGrTextureData::RestorePixels(GrWait wait) {
     if (!m_file || !m_hasArrived || !m_isUsable || !m_faces.empty()) return;
     m_hasArrived = false;
     m_file->Requeue();
@@ -217,7 +217,7 @@ void GrTextureFlushChanged() {
 }
 
 GrTextureLayout CIGrTextureData::Describe() {
-    RestorePixels(true);
+    RestorePixels(GrWait::kForFile);
     if (!IsLoaded()) EnsureLoaded();
     m_isWhollyChanged = false;
     if (LacksPixels()) return {kClearSize, 1, m_flags};
@@ -225,13 +225,13 @@ GrTextureLayout CIGrTextureData::Describe() {
 }
 
 ImgFormat CIGrTextureData::GetFormat() {
-    RestorePixels(true);
+    RestorePixels(GrWait::kForFile);
     return LacksPixels() ? kImgDxt1 : m_format;
 }
 
 void CIGrTextureData::CopyLevelTo(uint32_t face, uint32_t level, const GrPixels& to) {
     EdCheck(!IsTarget());
-    RestorePixels(true);
+    RestorePixels(GrWait::kForFile);
     ImgView from = m_faces.empty() ? ClearPicture(level) : ImgGetLevel(m_faces[face], level);
     auto* data = static_cast<uint8_t*>(to.data);
     if (ImgBltConvert({to.format, to.size, 1, &data, nullptr, &to.pitch}, from) != kImgBltDirect)

@@ -74,7 +74,7 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
     Data toData(&target->Data());
     Data fromData = from ? Data(&GrTextureFromHandle(from)->Data()) : toData;
     EdCheck(toData->GetKind() == GrTextureKind::kFlat && fromData->GetKind() == GrTextureKind::kFlat);
-    fromData->RestorePixels(false);  // `to` is writable, so it never discards its pixels
+    fromData->RestorePixels(GrWait::kNever);  // `to` is writable, so it never discards its pixels
     if (toData->IsLoaded() && fromData->IsLoaded() && (isFree || s_spent < s_budget)) return change(*toData, *fromData);
     toData->MarkChanged();  // so that the back-end asks for the texture before drawing it, which makes the edit
     Queue({.to = toData, .from = fromData, .change = std::move(change), .needsTarget = true});
@@ -248,7 +248,7 @@ void CIGrTextureData::ProcessCopy(CIGrTextureData& from) {
 }
 
 uint32_t CIGrTextureData::SampleAlpha(Vec2 coordinates, uint32_t level) {
-    RestorePixels(true);
+    RestorePixels(GrWait::kForFile);
     if (!IsLoaded()) EnsureLoaded();
     EdCheck(!m_faces.empty());
     ImgView from = ImgGetLevel(m_faces[0], std::min(level, m_levelCount - 1));

@@ -47,7 +47,7 @@ void GrTextureFile::RemoveFromNameTable() {
 
 void GrTextureFile::Requeue() { s_files.pending.InsertLast(this); }
 
-bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
+bool GrTextureFile::Read(GrWait wait, uint32_t* bytes) {
     if (!IsPending()) return true;
     if (!m_file) {
         const std::u16string& name = std::get<0>(m_key);
@@ -59,7 +59,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
         }
         s_files.pending.InsertLast(this);  // behind the files that were opened earlier
     }
-    if (!wait && !FileIsReady(m_file)) return true;
+    if (wait == GrWait::kNever && !FileIsReady(m_file)) return true;
 
     uint32_t size;
     const void* data = FileGetData(m_file, size);
@@ -86,7 +86,7 @@ void GrTextureFile::PollAll() {
         if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollFrames) break;
         file->m_lastPoll = s_files.poll;
         file->Requeue();  // moves it to the end of the list
-        file->m_texture.ReadFile(false, &bytes);
+        file->m_texture.ReadFile(GrWait::kNever, &bytes);
     }
 }
 
@@ -94,7 +94,7 @@ void GrTextureFile::WaitBrieflyForAll() {
     constexpr uint32_t kMostMs = 100;
     const uint32_t start = TimeGetRealMs();
     for (GrTextureFile* file : s_files.pending) {
-        file->m_texture.ReadFile(true);
+        file->m_texture.ReadFile(GrWait::kForFile);
         if (TimeGetRealMs() - start >= kMostMs) break;
     }
 }

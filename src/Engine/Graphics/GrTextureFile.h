@@ -26,7 +26,7 @@ public:
     void Requeue();              // reads the file again
     // Passes the file's contents to the texture once they have arrived, and adds their size to `bytes`. Returns false
     // if there is no such file.
-    bool Read(bool wait, uint32_t* bytes);
+    bool Read(GrWait wait, uint32_t* bytes);
 
     static void PollAll();            // once a frame
     static void WaitBrieflyForAll();  // waits for files that are being read, but not for long
