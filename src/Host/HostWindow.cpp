@@ -191,7 +191,7 @@ HostFrameSize HostWindowGetFrameSize(HostWindow* window) {
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
-    if (!isFull) HostCursorClip(window, false);  // the cursor mustn't stay confined to the old area
+    if (!isFull) HostCursorSetConfined(window, false);  // the cursor mustn't stay confined to the old area
     const std::optional<SDL_DisplayMode> otherRate = HostFindModeToSwitchTo(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     // Only SDL_WINDOW_FULLSCREEN uses the mode that was set.
@@ -220,7 +220,7 @@ void HostWindowShow(HostWindow* window) {
     HostMoveToPlace(window);
 }
 void HostWindowHide(HostWindow* window) {
-    HostCursorClip(window, false);
+    HostCursorSetConfined(window, false);
     SDL_HideWindow(window->sdl);
 }
 void HostWindowMinimize(HostWindow* window) { SDL_MinimizeWindow(window->sdl); }
@@ -265,7 +265,7 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
     SDL_SetCursor(found->sdl);
 }
 
-void HostCursorClip(HostWindow* window, bool isConfined) {
+void HostCursorSetConfined(HostWindow* window, bool isConfined) {
     SDL_Rect inside = {};
     SDL_GetWindowSize(window->sdl, &inside.w, &inside.h);
     SDL_SetWindowMouseRect(window->sdl, isConfined ? &inside : nullptr);

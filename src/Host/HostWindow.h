@@ -50,7 +50,7 @@ void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorClip(HostWindow* window, bool isConfined);                    // keeps the cursor inside the window
+void HostCursorSetConfined(HostWindow* window, bool isConfined);             // keeps the cursor inside the window
 
 // The screens on which a window can be, the main one first. There is always at least one.
 struct HostScreen {

@@ -142,8 +142,8 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
         case HostInputKind::kScreenChanged:
             if (window.WasEverShown()) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
             break;
-        case HostInputKind::kFocusGained: HostCursorClip(window.host, isFullScreen); break;
-        case HostInputKind::kFocusLost: HostCursorClip(window.host, false); break;
+        case HostInputKind::kFocusGained: HostCursorSetConfined(window.host, isFullScreen); break;
+        case HostInputKind::kFocusLost: HostCursorSetConfined(window.host, false); break;
         case HostInputKind::kKeyDown: RunShortcut(device, input); break;
         case HostInputKind::kCharacter: PressHudKey(device, input); break;
         default: break;
@@ -171,7 +171,7 @@ bool DxWindowCreate(DxDevice& device) {
 void DxWindowDestroy(DxDevice& device) {
     HostWindow* host = std::exchange(device.window.host, nullptr);
     if (!host) return;
-    HostCursorClip(host, false);
+    HostCursorSetConfined(host, false);
     HostCursorSet(nullptr, 0, 0);
     OsInputDetach(host);
     HostWindowClose(host);
@@ -213,7 +213,7 @@ void DxWindowMoveAndShow(DxDevice& device) {
         HostWindowHide(window.host);
     else
         HostWindowShow(window.host);
-    HostCursorClip(window.host, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
+    HostCursorSetConfined(window.host, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
     if (window.reportedSize == picture && window.reportedStyle == style) return;
     window.reportedSize = picture;
     window.reportedStyle = style;
