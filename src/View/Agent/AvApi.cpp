@@ -56,7 +56,7 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
         const bool hasView = AvCharLookup(agent);
         return {.maximum = meter.maximum, .reported = hasView ? 1 : reported, .status = data.status};
     }
-    return {std::clamp(meter.Displayed(), 0.f, 1.f), meter.maximum, meter.shownRate, reported, data.status};
+    return {std::clamp(meter.Value(), 0.f, 1.f), meter.maximum, meter.shownRate, reported, data.status};
 }
 
 }  // namespace

@@ -297,7 +297,7 @@ void AvCharView::OnDyingEnded() {
 }
 
 void AvCharView::Revive() {
-    if (vitals.Shown().meters[kAvHealth].Displayed() != 0) Log("Health non-zero on resurrect");
+    if (vitals.Shown().meters[kAvHealth].Value() != 0) Log("Health non-zero on resurrect");
     m_mustCollapse = false;
     SetIsDead(false);
     if (!IsPlayer())

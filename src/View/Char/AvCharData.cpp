@@ -13,8 +13,8 @@ std::unordered_map<AgentId, CharData> s_records;
 
 float MeterAdd(float value, float delta) { return std::clamp(value + delta, std::min(value, 0.f), 1.f); }
 
-float CharMeter::ActualDelta(float delta) const { return MeterAdd(Displayed(), delta) - Displayed(); }
-void CharMeter::Add(float delta) { shown = MeterAdd(Displayed(), delta); }
+float CharMeter::ActualDelta(float delta) const { return MeterAdd(Value(), delta) - Value(); }
+void CharMeter::Add(float delta) { shown = MeterAdd(Value(), delta); }
 
 void CharMeter::Tick(float seconds) {
     if (shownRate) shown = MeterAdd(shown, shownRate * seconds);

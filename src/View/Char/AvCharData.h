@@ -6,15 +6,15 @@
 #include "Client/Char/ChCli.h"
 
 struct CharMeter {  // the values are fractions of the maximum
-    float Displayed() const { return std::min(shown, reported); }
-    // Returns how much the displayed value would really change: less than `delta` at its limits.
+    float Value() const { return std::min(shown, reported); }
+    // Returns how much the value would really change: less than `delta` at its limits.
     float ActualDelta(float delta) const;
-    void Add(float delta);  // adds to the displayed value
+    void Add(float delta);
     void Tick(float seconds);
     void SetMaximum(uint32_t points, bool keepsFractions);  // false: keeps the number of missing points
 
     float reportedRate = 0, shownRate = 0;  // per second
-    float reported = 1;                     // the server's value; Displayed returns no more than this
+    float reported = 1;                     // the latest from the server; Value returns no more than this
     float shown = 1;
     uint32_t maximum = 0;
 };

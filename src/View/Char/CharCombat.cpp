@@ -327,7 +327,7 @@ void CharCombat::ShowBlowLanding(AgentId victimId, const CharBlow& blow) {
             .materials = victim->combat.RandomHitMaterial(),
             .distanceScale = shoots && m_view.IsControlled() ? kHeardFromAfar : 0,
             .isCritical = blow.isCritical,
-            .isDeadly = victim->vitals.Reported().meters[kAvHealth].Displayed() <= 0};
+            .isDeadly = victim->vitals.Reported().meters[kAvHealth].Value() <= 0};
         AvPlayHitSound(m_view.Model(), hit, {victim->Position(), m_view.IsControlled() || victim->IsControlled()});
     }
     victim->combat.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);

@@ -4,7 +4,7 @@
 #include "View/Char/AvChar.h"
 
 void CharVitals::SetMetersToReported() {
-    for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Displayed();
+    for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Value();
 }
 
 void CharVitals::ChangeHealth(AgentId source, float shownDelta, float actualDelta, uint32_t skill, AvFloatKind kind) {
@@ -35,7 +35,7 @@ void CharVitals::ShowHealthChange(AgentId source, float shownDelta, uint32_t ski
 
 bool CharVitals::ShowsBar() const {
     constexpr float kNearest = 100, kFarthest = 3000;
-    if (m_shown.meters[kAvHealth].Displayed() >= 1 && !m_view.Has(kAvIsSingledOut)) return false;
+    if (m_shown.meters[kAvHealth].Value() >= 1 && !m_view.Has(kAvIsSingledOut)) return false;
     if (m_view.IsDead() || m_view.IsOwn() || AvMapGetInstanceType() == kAvInTown || !AvAgentsShown()) return false;
     const float distance = AvCameraDistance(m_view.Position());
     return distance >= kNearest && distance <= kFarthest;
@@ -50,7 +50,7 @@ void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
     if (!ShowsBar()) return;
     const Vec3& feet = m_view.Position();
     m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
-               {m_shown.meters[kAvHealth].Displayed(), m_view.GetColor(!kForText), m_view.Has(kAvIsSingledOut),
+               {m_shown.meters[kAvHealth].Value(), m_view.GetColor(!kForText), m_view.Has(kAvIsSingledOut),
                 m_view.Has(kAvIsTarget)},
                drawn);
 }

@@ -48,7 +48,7 @@ float CiCamera::Key::Progress(const Key& from, float clock) const {
     return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, kThird) : share;
 }
 
-void CiCamera::CaptureGameView() {
+void CiCamera::StartFromGameView() {
     CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};  // stays infinite if nobody answers
     FrameBroadcast(kCinematicQueryGameCamera, view);
     const Vec3 offset = view.eye - view.lookAt;

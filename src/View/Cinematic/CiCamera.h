@@ -24,7 +24,7 @@ constexpr float kCiFieldOfView = 1.3089969f;  // 75 degrees
 
 class CiCamera {
 public:
-    void CaptureGameView();       // asks the game's camera for its view, and starts from there
+    void StartFromGameView();     // also captures this view
     void ReturnToCapturedView();  // also drops all keys
 
     void AddStartKeys(float time);                             // keys for the current view

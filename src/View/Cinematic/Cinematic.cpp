@@ -76,7 +76,7 @@ void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString na
 void Cinematic::Begin() {
     m_hasBegun = true;
     RestoreChannels(0);
-    m_camera.CaptureGameView();
+    m_camera.StartFromGameView();
 }
 
 // Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
@@ -88,7 +88,7 @@ void Cinematic::StartCommandTrack(uint32_t track) {
     if (track >= m_script.tracks.size()) return;
     if (track == 1) {
         m_clock = 0;
-        m_camera.CaptureGameView();  // the game's camera may have moved since Begin
+        m_camera.StartFromGameView();  // the game's camera may have moved since Begin
     }
     if (track != 0) m_camera.AddStartKeys(m_clock);
     const auto [first, count] = m_script.tracks[track];

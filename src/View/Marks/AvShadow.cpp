@@ -48,7 +48,7 @@ public:
     const bool comesFirst;
     Owned<HGrTexture> picture;  // the silhouette, taken from the pool; null: a blob
     Fade swap, fadeOut;
-    GrArgb color = 0;
+    GrArgb darkening = 0;
 
 private:
     void Show(HGrTexture texture);
@@ -195,7 +195,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     swap.Advance(frame.seconds);
     fadeOut.Advance(frame.seconds);
     const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, fadeOut.value});
-    color = AvShadowDarkening(MapGetEnvLight(MapEnvLightOf::kHere), strength);
+    darkening = AvShadowDarkening(MapGetEnvLight(MapEnvLightOf::kHere), strength);
 
     const bool isVisible = strength > 0, isDrawn = isVisible && picture;
     if (isVisible && std::exchange(m_hasChangedLook, false)) {
@@ -205,7 +205,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     if (isDrawn) CollectAndFit(model, frame.seconds * frame.timeFactor);
     if (!m_overlay) return isDrawn;
 
-    MapOverlaySetColor(m_overlay, isVisible ? color : 0);
+    MapOverlaySetColor(m_overlay, isVisible ? darkening : 0);
     MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});  // doesn't turn with the figure
     if (isDrawn && !m_extent.IsEmpty()) DrawSilhouette();
     return isDrawn;
@@ -293,7 +293,7 @@ void AvShadowFadeOut(HShadow shadow, float seconds) {
 }
 
 bool AvShadowHasSilhouette(HShadow shadow) { return Get(shadow).picture; }
-GrArgb AvShadowGetDarkening(HShadow shadow) { return Get(shadow).color; }
+GrArgb AvShadowGetDarkening(HShadow shadow) { return Get(shadow).darkening; }
 
 void AvShadowAssignTextures(AgentId around) {
     const AvAgentView* view = AvAgentLookup(around);

@@ -72,8 +72,8 @@ TEST(Meters, StayInBoundsAndKeepWhatIsMissing) {
     CharMeter growing = {.shown = 0.5f, .maximum = 400}, shrinking = {.shown = 0.5f, .maximum = 480};
     growing.SetMaximum(480, false);
     shrinking.SetMaximum(400, false);
-    EXPECT_NEAR(growing.Displayed(), 0.5833f, 1e-4f);
-    EXPECT_NEAR(shrinking.Displayed(), 0.4f, 1e-4f);
+    EXPECT_NEAR(growing.Value(), 0.5833f, 1e-4f);
+    EXPECT_NEAR(shrinking.Value(), 0.4f, 1e-4f);
 }
 
 TEST(Projectiles, ClearTheGround) {
