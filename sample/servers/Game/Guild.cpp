@@ -279,7 +279,7 @@ Guild::Result Guild::InviteGuild(std::u16string_view name) {
     const auto* guild = std::ranges::find(kGuilds, name, &GuildFacts::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
     if (GetRecords().allies.contains(guild->number)) return kAlreadyMember;
-    if (const Result result = Pay(kPrice)) return result;
+    if (const Result result = Pay(kPrice); result != kDone) return result;
     const uint32_t now = TimeGetMinutes();
     GetRecords().allies[guild->number] = {kAllied, now};
     Tell(GuildRecord(guild->number));
@@ -307,7 +307,7 @@ Guild::Result Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     const Rank rank = known->second.rank;
     const bool canRise = rank == kGuest && kind != kAsGuest;  // guests can become members
     if (rank && !canRise) return kIsAlready[rank];
-    if (const Result result = Pay(kPrice)) return result;
+    if (const Result result = Pay(kPrice); result != kDone) return result;
     Add(name, kind == kAsGuest ? kGuest : kInvited, m_player.character.name);
     Invite(name, {kPlayersGuild, kind, m_player.character.name});
     return kDone;
