@@ -83,11 +83,12 @@ uint32_t ServerNow() {
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
 }
 
-bool CountDown(int32_t& leftMs, uint32_t ms) {
+bool CountDownEnds(int32_t& leftMs, uint32_t ms) {
     if (leftMs <= 0) return false;
     leftMs = std::max(leftMs - int32_t(ms), 0);
     return leftMs == 0;
 }
+void CountDown(int32_t& leftMs, uint32_t ms) { CountDownEnds(leftMs, ms); }
 
 float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 

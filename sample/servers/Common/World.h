@@ -151,7 +151,8 @@ void GameService::Remember(Change change) const {
 uint32_t ServerNow();         // in ms
 void ServerMakeRepeatable();  // from now on, time passes only with ServerAddToClock, and MakeRandom repeats its numbers
 void ServerAddToClock(uint32_t ms);
-bool CountDown(int32_t& leftMs, uint32_t ms);  // returns true only in the call in which the time runs out
+void CountDown(int32_t& leftMs, uint32_t ms);      // ends at 0
+bool CountDownEnds(int32_t& leftMs, uint32_t ms);  // counts down; returns true only in the call that reaches 0
 float Distance(Place a, Place b);
 std::u16string MapSettingsSection(uint32_t map);  // the name of the map's section in the settings
 

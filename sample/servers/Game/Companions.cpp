@@ -214,7 +214,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     constexpr int32_t kLookMs = 400;  // how often a companion looks for something to do
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
-    if (CountDown(own.blowMs, ms)) {
+    if (CountDownEnds(own.blowMs, ms)) {
         if (kind == kHero && m_isHealing) {
             m_isHealing = false;
             TellMap(Fight::kCastEnds, kind);

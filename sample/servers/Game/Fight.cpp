@@ -162,7 +162,7 @@ void Fight::OnTick(uint32_t ms) {
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     constexpr float kRecovery = 6;  // health per second
     for (auto& [skill, effect] : fighter.effects) {
-        if (!CountDown(effect.leftMs, ms)) continue;
+        if (!CountDownEnds(effect.leftMs, ms)) continue;
         effect.strength = 0;
         if (&fighter == &m_own) Send(Message(kBuffRemoved).U32(m_own.agent).U32(kFirstEffectId + skill));
     }
@@ -319,7 +319,7 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
         return;
     }
     const Player* prey = ChoosePrey(foe);
-    if (CountDown(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
+    if (CountDownEnds(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
     if (foe.restMs) return;
 
     const float pace = 1 - foe.effects[kLullaby].strength / 100;
@@ -348,10 +348,10 @@ void Fight::AdvancePlayer(uint32_t ms) {
     const bool isAtPeace = std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end();
     Age(m_own, ms, isAtPeace);
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
-    if (CountDown(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
+    if (CountDownEnds(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
     UpdateMaxHealth();
-    if (CountDown(m_own.blowMs, ms)) {
+    if (CountDownEnds(m_own.blowMs, ms)) {
         if (m_using) {
             const Use finished = *m_using;
             m_using.reset();
