@@ -200,7 +200,7 @@ class Game : public UiGameScreens {
                 return;
             case kTravelError:
                 if (notify.code == kUiDialogAgreed) {
-                    OpenWaitDialog(kWaitForTravel);
+                    DisableAndOpenWaitDialog(kWaitForTravel);
                     MsCliRetryRequest();
                 } else if (notify.code == kUiDialogClosed) {
                     LogOut();
@@ -220,7 +220,7 @@ class Game : public UiGameScreens {
                 return Play(play.character, play.status);
             }
             case kUiPregameCreate:
-                OpenWaitDialog(kWaitForCreation);
+                DisableAndOpenWaitDialog(kWaitForCreation);
                 m_intent.creates = true;
                 m_intent.isForArena = notify.data;
                 return MsCliRequestReturn(m_intent.isForArena);
@@ -344,7 +344,7 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         m_lastRequest = request;
         if (!UiTravelNeedsLoginServer()) return UiTravelWithParty(request, asksFirst);
-        OpenWaitDialog(kWaitForTravel);
+        DisableAndOpenWaitDialog(kWaitForTravel);
         UiTravelByLoginServer(request);
     }
 

@@ -31,7 +31,7 @@ UiState UiGameScreens::GetState() const {
     return has(kPregame) ? UiPregameGetState(Get(kPregame)) : UiState::kNothing;
 }
 
-void UiGameScreens::BeginScreen(DnMode mode) {
+void UiGameScreens::ClearForNewScreen(DnMode mode) {
     m_intent = {};
     FrameDestroyChildren(Frame());
     SetDownloadModeSoon(mode);
@@ -51,7 +51,7 @@ void UiGameScreens::OnTick(const FrUpdate&) {
 }
 
 void UiGameScreens::OpenPregame(UiPregamePage page) {
-    BeginScreen(DnMode::kPreGame);
+    ClearForNewScreen(DnMode::kPreGame);
     DnStatSetTrackingEnabled(true);
     FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc, UserWord(page));
 }
@@ -72,7 +72,7 @@ void UiGameScreens::LogOut() {
 
 void UiGameScreens::ShowLoading(const MsConnecting& connecting) {
     DnStatSetTrackingEnabled(false);
-    BeginScreen(DnMode::kLoading);
+    ClearForNewScreen(DnMode::kLoading);
     FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
 }
 
@@ -122,7 +122,7 @@ void UiGameScreens::ShowError(Child child, const UiError& error) const {
     UiErrorDialogCreate(Frame(), child, error);
 }
 
-void UiGameScreens::OpenWaitDialog(Child child) const {
+void UiGameScreens::DisableAndOpenWaitDialog(Child child) const {
     Open(child, 0, DlgNetCancel);
     EnableScreens(false);
 }

@@ -63,14 +63,14 @@ protected:
     void OfferReconnect(Child child, UiReconnectOffer offer) const;
     void ShowMessage(Child child, TextId text) const;
     void ShowError(Child child, const UiError& error) const;
-    void OpenWaitDialog(Child child) const;  // the screens get no input until EnableScreens
+    void DisableAndOpenWaitDialog(Child child) const;  // the screens get no input until EnableScreens
     void EnableScreens(bool isEnabled) const;
 
     Intent m_intent;
 
 private:
     void OnTick(const FrUpdate& time) override;
-    void BeginScreen(DnMode mode);
+    void ClearForNewScreen(DnMode mode);
     void OpenPregame(UiPregamePage page);
 
     DnMode m_downloadMode = DnMode::kPreGame;

@@ -117,7 +117,7 @@ protected:
 
     void Validate() override { FrameEnable(Get(kSubmit), HasNewName()); }
     void Submit() override {
-        OpenWaitDialog(kWait);
+        DisableAndOpenWaitDialog(kWait);
         GcRenameCharacter(m_name.c_str(), NewName().c_str());
     }
 
@@ -186,7 +186,7 @@ class PaidRename : public Rename {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kQuestion || notify.code != kDlgMsgYes) return Rename::OnChildNotify(notify);
-        OpenWaitDialog(kWait);
+        DisableAndOpenWaitDialog(kWait);
         GcPaidRenameCharacter(m_name.c_str(), NewName().c_str());
     }
 };

@@ -55,7 +55,7 @@ void UiForm::DressLink(HFrame link) {
     CtlTextBtnSetGlyphFlags(link, 0);  // not underlined
 }
 
-void UiForm::OpenWaitDialog(int32_t dialogId) const {
+void UiForm::DisableAndOpenWaitDialog(int32_t dialogId) const {
     FrameEnable(Frame(), false);
     DestroyChild(dialogId);  // left from an earlier request, if that is still running
     FrameCreate(Frame(), 0, dialogId, DlgNetCancel);

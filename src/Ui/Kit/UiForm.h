@@ -31,7 +31,7 @@ protected:
 
     // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
     // `dialogId`. CloseWaitDialog doesn't enable the window again, because it may show an error first.
-    void OpenWaitDialog(int32_t dialogId) const;
+    void DisableAndOpenWaitDialog(int32_t dialogId) const;
     void CloseWaitDialog(int32_t dialogId) const;
 
 private:

@@ -45,7 +45,7 @@ protected:
             if (Get(button)) FrameEnable(Get(button), m_pages.GetNext() != kNoPage);
     }
 
-    // Like OpenWaitDialog, but disables the screen's children, not the screen.
+    // Like DisableAndOpenWaitDialog, but disables the screen's children, not the screen.
     void BeginWait() const {
         EnableChildren(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);

@@ -90,7 +90,7 @@ class ChangeEmail : public UiForm {
             return Refuse(TextEncodeFormat(kTextInvalidAddress, {{kStr1, check.shown.c_str()}}));
         if (check.shown == m_account) return Refuse(TextEncodeId(kTextIsPresent));
         if (address != CtlEditGetText(Get(kRepeated))) return Refuse(TextEncodeId(kTextDiffers));
-        OpenWaitDialog(kWait);
+        DisableAndOpenWaitDialog(kWait);
         std::u16string password = CtlEditGetText(Get(kPassword));
         GcChangeAccountName(address.c_str(), password.c_str());
         CtlEditEraseSecret(password);

@@ -185,7 +185,7 @@ class LoginDialog : public UiForm {
     void SetWaiting(bool isWaiting) const {
         CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
         if (isWaiting)
-            OpenWaitDialog(kWait);
+            DisableAndOpenWaitDialog(kWait);
         else
             CloseWaitDialog(kWait);
     }

@@ -194,7 +194,7 @@ private:
     void Submit() const {
         std::u16string answer = CtlEditGetText(Get(kAnswer));
         SetAnswer(u"");
-        OpenWaitDialog(kWait);
+        DisableAndOpenWaitDialog(kWait);
         GcSubmitCode(answer.c_str());
         CtlEditEraseSecret(answer);
     }

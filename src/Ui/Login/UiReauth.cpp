@@ -55,7 +55,7 @@ private:
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {
-            OpenWaitDialog(kWait);
+            DisableAndOpenWaitDialog(kWait);
             UiLogIn(UiCredentialsGet(m_credentials));
         }
     }

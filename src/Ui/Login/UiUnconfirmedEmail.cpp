@@ -84,7 +84,7 @@ class UnconfirmedEmail : public UiStackForm {
     }
 
     void SendAgain() const {
-        OpenWaitDialog(kWait);
+        DisableAndOpenWaitDialog(kWait);
         GcValidationRequest();
     }
 

@@ -16,10 +16,10 @@ BkTurn::Spot BkTurn::FindSpot(Vec2 point) {
     return isRight ? kRightHalf : kLeftHalf;
 }
 
-void BkTurn::LiftLeaf(bool isForward, bool keepsEdge) {
+void BkTurn::LiftLeaf(bool isForward, bool isTurningAlready) {
     m_revealed = m_current + (isForward ? 1 : -1);
     m_edge.target = isForward ? 0 : kSize.x;
-    if (!keepsEdge) m_edge.current = kSize.x - m_edge.target;
+    if (!isTurningAlready) m_edge.current = kSize.x - m_edge.target;
 }
 
 void BkTurn::Jump(int32_t spread) {

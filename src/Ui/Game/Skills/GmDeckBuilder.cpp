@@ -106,7 +106,7 @@ class DeckBuilder : public UiWindow {
         const CodedString title = TextEncodeId(MsCliMapGivesSkills() ? kTextSkills : kTextSkillsAndAttributes);
         const bool hasName = agent && FrameIsVisible(Get(kRoster));
         FrameSetTitle(Frame(), hasName ? TextEncodeFormat(kTextTitleAndName,
-                                                          {{kCoded1, title}, {kCoded2, GmDeckGetAgentName(agent)}})
+                                                          {{kCoded1, title}, {kCoded2, GmDeckGetNameOrUnknown(agent)}})
                                        : title);
         FrameBroadcast(kGmDeckBuilderShows, agent);
     }

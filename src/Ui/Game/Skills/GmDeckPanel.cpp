@@ -167,7 +167,7 @@ class DeckPanel : public UiWindow {
         DeckSetAgent(Get(kDescriptions), m_agent);
         SkBarSetAgent(Get(kBar), m_agent);
         SkListMsgSetAgent(Get(kPool), m_agent);
-        SkListMsgSetCaption(Get(kPool), TextEncodeFormat(kTextSkillsOf, {{kCoded1, GmDeckGetAgentName(m_agent)}}));
+        SkListMsgSetCaption(Get(kPool), TextEncodeFormat(kTextSkillsOf, {{kCoded1, GmDeckGetNameOrUnknown(m_agent)}}));
         Refill();
         return true;
     }
@@ -255,7 +255,7 @@ std::vector<uint32_t> GmDeckGetSkillsForBar(AgentId agent, const SkSealedDeck& s
     return skills;
 }
 
-CodedString GmDeckGetAgentName(AgentId agent) {
+CodedString GmDeckGetNameOrUnknown(AgentId agent) {
     const CodedString name = agent ? ChCliAgentGetNameText(agent) : nullptr;
     return name ? name : TextEncodeId(kTextUnknown);
 }

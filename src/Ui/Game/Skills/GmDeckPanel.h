@@ -12,4 +12,4 @@ constexpr CtlMessage<void(AgentId)> DeckSetAgent{64};
 
 // Returns the skills that the agent can put on the bar, each as many times as the agent has it.
 std::vector<uint32_t> GmDeckGetSkillsForBar(AgentId agent, const SkSealedDeck& sealedDeckOrNone);
-CodedString GmDeckGetAgentName(AgentId agent);
+CodedString GmDeckGetNameOrUnknown(AgentId agent);

@@ -145,7 +145,7 @@ class Capture : public Choice {
         FrameCreate(Frame(), kFrArrangedByParent, kText, CtlTextProc, UserWord(TextEncodeId(info)));
         const HFrame foes = FrameCreate(Frame(), kFrArrangedByParent, kFoes, CtlFrameListProc);
         for (int32_t row = 0; const AgentId foe : lists.second)
-            CtlFrameListAddItem(foes, {kCtlTextIsOneLine, row++, CtlTextProc, UserWord(GmDeckGetAgentName(foe))});
+            CtlFrameListAddItem(foes, {kCtlTextIsOneLine, row++, CtlTextProc, UserWord(GmDeckGetNameOrUnknown(foe))});
 
         Listen(kChCliSkillGained, [this] { Fill(m_skills); });
         Listen(kChCliSkillCaptureDone, [this] { FrameDestroy(Frame()); });

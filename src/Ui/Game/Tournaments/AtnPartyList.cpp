@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Tournaments/AtnParts.h"
-#include "Ui/Game/Tournaments/GmShade.h"
+#include "Ui/Game/Tournaments/GmBand.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Widgets/UiSmall.h"
 #include "Ui/Widgets/UiTip.h"
@@ -135,8 +135,8 @@ class PartyRow : public GmWindow {
         const bool isFirstOfPair = m_slot == 0 || m_slot == 2;
         if (!isFirstOfPair) return;
         if (paint.Wants(kFrLayerFace))
-            GmPaintShade(Frame(), {4, -paint.height, paint.width - 4, paint.height},
-                         m_slot == 0 ? 0x40FFFFFF : 0x20FFFFFF);
+            GmPaintBand(Frame(), {4, -paint.height, paint.width - 4, paint.height},
+                        m_slot == 0 ? 0x40FFFFFF : 0x20FFFFFF);
         const float top = paint.height - 3;
         if (paint.Wants(kLayerBracket))
             FrameContentAddTexture(Frame(), {0, -top, 48, top}, {FileIdToName(kFileBracket), {64, 64}}, kBracket,

@@ -11,7 +11,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmParts.h"
-#include "Ui/Game/Tournaments/GmShade.h"
+#include "Ui/Game/Tournaments/GmBand.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {
@@ -136,7 +136,7 @@ private:
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);
     }
     void OnPaint(const FrPaint& paint) override {
-        if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintShade(Frame(), paint.outer, 0x20FFFFFF);
+        if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintBand(Frame(), paint.outer, 0x20FFFFFF);
     }
     void OnLayout(const FrPlaced& placed) override {
         const bool isRight = UiGetMiddleInScreenFractions(Frame(), placed).x > 0.5f;
