@@ -74,9 +74,9 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         GrDeviceSetMode(device, GrDevMode::kFullScreen);
         UiDeviceStoreWindowMode();
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
-        UiDeviceSetOnTrial(true);
+        UiDeviceBeginTrial();
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kRefreshRate, 85);
-        UiDeviceSetOnTrial(false);
+        UiDeviceEndTrialAndStore();
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), expected.width) << "the rate was chosen for this size";
         HandleClose(device);
     }
@@ -87,11 +87,11 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);
     };
     GrDeviceSetCurrent(device);
-    UiDeviceSetOnTrial(true);
+    UiDeviceBeginTrial();
     set(GrDevSetting::kWidth, 1024);
     set(GrDevSetting::kHeight, 768);
     set(GrDevSetting::kRefreshRate, 0);
-    UiDeviceSetOnTrial(false);
+    UiDeviceEndTrialAndStore();
     HandleClose(device);
     device = UiDeviceCreate(false);
     EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 800u) << "no list has it";

@@ -331,7 +331,7 @@ class Graphics : public UiOptionsPage {
         constexpr uint32_t kTxtCannotRevert = 60, kDisplayHelpPage = 1;
         Select(m_kept);
         const Outcome outcome = Apply(m_kept);
-        UiDeviceSetOnTrial(false);
+        UiDeviceEndTrialAndStore();
         if (outcome != Outcome::kRefused) return;
         AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayHelpPage);
         EvtQuit();
@@ -339,12 +339,12 @@ class Graphics : public UiOptionsPage {
 
     void Keep(const Selection& selection) {
         m_kept = selection;
-        UiDeviceSetOnTrial(false);
+        UiDeviceEndTrialAndStore();
     }
     // If the window closes while a screen mode is on trial, goes back to the former one.
     void OnDestroy() override {
         if (UiDeviceIsOnTrial()) Apply(m_kept);
-        UiDeviceSetOnTrial(false);
+        UiDeviceEndTrialAndStore();
     }
 
     void Try(const Selection& selection) {
@@ -352,7 +352,7 @@ class Graphics : public UiOptionsPage {
         constexpr uint32_t kSecondsToConfirm = 15;
         DestroyChild(kQuestion);
         Select(selection);  // lists the refresh rates of the new screen mode
-        UiDeviceSetOnTrial(true);
+        UiDeviceBeginTrial();
         switch (Apply(selection)) {
             case Outcome::kDone: Keep(selection); break;
             case Outcome::kRefused:

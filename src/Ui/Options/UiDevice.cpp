@@ -129,15 +129,14 @@ void UiDeviceStoreWindowMode() {
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// Begins or ends the trial of a full-screen mode. At the end, saves the mode only if it differs from the former one,
-// which may just be a substitute for a choice that the screen doesn't have.
-void UiDeviceSetOnTrial(bool isOnTrial) {
-    if (isOnTrial == UiDeviceIsOnTrial()) return;
+void UiDeviceBeginTrial() {
+    if (!s_beforeTrial) s_beforeTrial = GetResolution();
+}
+// Stores the full-screen mode only if it differs from the former one, which may just be a substitute for a choice that
+// the screen doesn't have.
+void UiDeviceEndTrialAndStore() {
+    if (!s_beforeTrial) return;
     const FullScreen now = GetResolution();
-    if (isOnTrial) {
-        s_beforeTrial = now;
-        return;
-    }
     const bool hasChanged = now != s_beforeTrial;
     s_beforeTrial.reset();
     UiDeviceStoreWindowMode();

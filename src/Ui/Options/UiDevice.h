@@ -8,6 +8,7 @@ HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw th
 // Saves the window or full screen for the next start. Does nothing during a trial: the player hasn't confirmed yet that
 // the new screen works.
 void UiDeviceStoreWindowMode();
-void UiDeviceSetOnTrial(bool isOnTrial);
+void UiDeviceBeginTrial();
+void UiDeviceEndTrialAndStore();  // stores the settings that are in use now
 bool UiDeviceIsOnTrial();
 void UiDeviceUndoTrial();  // goes back to the settings before the trial, if there is one
