@@ -320,7 +320,7 @@ class Graphics : public UiOptionsPage {
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
-            UiDeviceUndoTrial();  // a mode on trial hasn't been confirmed
+            UiDeviceResetSettingsOnTrial();  // a mode on trial hasn't been confirmed
             UiDeviceChangeForMode(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);

@@ -147,7 +147,7 @@ void UiDeviceEndTrialAndStore() {
 }
 bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
 
-void UiDeviceUndoTrial() {
+void UiDeviceResetSettingsOnTrial() {
     using enum GrDevSetting;
     if (!s_beforeTrial) return;
     UiDeviceChangeForMode(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},

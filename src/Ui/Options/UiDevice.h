@@ -11,4 +11,5 @@ void UiDeviceStoreWindowMode();
 void UiDeviceBeginTrial();
 void UiDeviceEndTrialAndStore();  // stores the settings that are in use now
 bool UiDeviceIsOnTrial();
-void UiDeviceUndoTrial();  // goes back to the settings before the trial, if there is one
+// Goes back to the settings before the trial, if there is one. The trial still has to be ended.
+void UiDeviceResetSettingsOnTrial();
