@@ -97,7 +97,7 @@ struct ItTexts {
 };
 ItTexts ItCliItemGetTexts(uint32_t item, uint32_t flags, uint32_t quantity, uint32_t level);
 ItTexts ItCliItemGetTextsDefault(uint32_t item, uint32_t flags, uint32_t quantity = 0);
-CodedString ItCliItemComposeText(uint32_t item, uint32_t flags, uint32_t quantity = 0);  // only the name
+CodedString ItCliItemComposeText(uint32_t item, uint32_t flags = 0, uint32_t quantity = 0);  // only the name
 CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t level);
 CodedString ItCliItemKindGetName(uint32_t kind);
 CodedString ItCliFormatGold(uint32_t amount, bool omitsAnd = false);

@@ -46,7 +46,7 @@ void OpenPlacement(const ChCliSkillToPlace& offer) {
 
 void OpenTome(const ItTomeOpened& opened) {
     const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened);
-    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // null until the tome's details arrive
+    const CodedString name = ItCliItemComposeText(opened.tome);  // null until the tome's details arrive
     if (window && name) FrameSetTitle(window, name);
 }
 

@@ -130,7 +130,7 @@ uint32_t BkContext::FindPageForItem(uint32_t other) const {
 }
 
 CodedString BkContext::Name() const {
-    const CodedString name = ItCliItemExists(item) ? ItCliItemComposeText(item, 0) : nullptr;
+    const CodedString name = ItCliItemExists(item) ? ItCliItemComposeText(item) : nullptr;
     return name ? name : GetPage(0).Title();
 }
 

@@ -17,7 +17,7 @@ class BkGridSlot : public UiWindow {
         BkSetImage(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), BkImageOf(*info.entry, info.isFilled));
         if (info.isFilled) return UiSetTip(Frame(), info.texts.title);
         if (!info.fittingItem) return;
-        const CodedString name = ItCliItemComposeText(info.fittingItem, 0);
+        const CodedString name = ItCliItemComposeText(info.fittingItem);
         if (name)
             UiSetTip(Frame(), name);
         else

@@ -97,7 +97,7 @@ private:
     CodedString GetTip(AgentId locked) const {
         const CodedString name = GmTextAgentName(m_agent);
         if (const uint32_t bundle = ChCliAgentGetBundle(m_agent); ItCliItemExists(bundle)) {
-            const CodedString what = ItCliItemComposeText(bundle, 0);
+            const CodedString what = ItCliItemComposeText(bundle);
             return TextEncodeFormat(kTextDropBundle,
                                     {{kCoded1, name}, {kCoded2, what ? what : TextEncodeId(kTextUnknown)}});
         }

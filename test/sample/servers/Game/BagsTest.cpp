@@ -158,7 +158,7 @@ TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     Bags& bags = game.Own().Get<Bags>();
     const uint32_t sword = bags.Wielded()->id;
     const auto is = [&](TextId part) {
-        return std::u16string(ItCliItemComposeText(sword, 0)).find(TextEncodeId(part)) != std::u16string::npos;
+        return std::u16string(ItCliItemComposeText(sword)).find(TextEncodeId(part)) != std::u16string::npos;
     };
     const auto put = [&](uint32_t hilt) {
         game.Own().Ask(Message(kUpgrade).U16(1).U32(sword));
