@@ -21,7 +21,7 @@ uint32_t Delay(float ms) { return ms < float(kAgNever) ? uint32_t(ms) : kAgNever
 AgAgent::AgAgent(AgView& view, const AgAgentState& state)
     : AgTimerEntry(state.id), AgAgentState(state), m_view(view), m_isOnDetour(state.destination != state.goal) {
     // The server doesn't say where a turn ends that has already begun, so the agent keeps its facing.
-    if (IsTurning()) m_targetHeading = HeadingAt(stateTime);
+    if (IsTurning()) m_targetHeading = FacingAngleAt(stateTime);
 }
 
 void AgAgent::EnterGrid() {
@@ -47,7 +47,7 @@ uint32_t AgAgent::Now() const { return m_view.timer.Now(); }
 bool AgAgent::IsDue(uint32_t eventTime) const { return eventTime && !TimeBefore()(Now(), eventTime); }
 uint32_t AgAgent::After(uint32_t delay) const { return AgNonzeroTime(Now() + delay); }
 
-void AgAgent::ReportAndClear(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
+void AgAgent::ReportOnceFromClientView(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
     if (!m_view.isClient) return;
     m_view.world.notify.Post(code, *this, other, parameter);
     parameter = 0;
@@ -66,16 +66,16 @@ AgLocation AgAgent::Extrapolate(uint32_t time) const {
     return AgLocationAt(m_view.world.Clamp(point), location.plane);
 }
 
-float AgAgent::HeadingAt(uint32_t time) const {
-    float heading = m_heading == kAgInfinity ? std::atan2(facing.y, facing.x) : m_heading;
-    if (!IsTurning()) return heading;
+float AgAgent::FacingAngleAt(uint32_t time) const {
+    float angle = m_facingAngle == kAgInfinity ? std::atan2(facing.y, facing.x) : m_facingAngle;
+    if (!IsTurning()) return angle;
     if (TimeBefore()(turnEndTime, time)) time = turnEndTime;
     // Turns the shorter way. For an infinite target, the sign is the direction.
-    float rate = Wrap(m_targetHeading - heading) >= 0 ? m_turnRate : -m_turnRate;
-    return Wrap(std::fmod(heading + float(int32_t(time - stateTime)) * rate * 0.001f, 2 * kAgPi));
+    float rate = Wrap(m_targetHeading - angle) >= 0 ? m_turnRate : -m_turnRate;
+    return Wrap(std::fmod(angle + float(int32_t(time - stateTime)) * rate * 0.001f, 2 * kAgPi));
 }
 
-Vec2 AgAgent::FacingAt(uint32_t time) const { return IsTurning() ? Towards(HeadingAt(time)) : facing; }
+Vec2 AgAgent::FacingAt(uint32_t time) const { return IsTurning() ? Towards(FacingAngleAt(time)) : facing; }
 
 uint32_t AgAgent::PositionChecksum() const {
     auto bits = [](float number) { return std::bit_cast<uint32_t>(number); };
@@ -85,8 +85,8 @@ uint32_t AgAgent::PositionChecksum() const {
 void AgAgent::AdvanceStateToNow() {
     if (IsMoving()) location = Extrapolate(Now());
     if (IsTurning()) {
-        m_heading = HeadingAt(Now());
-        facing = Towards(m_heading);
+        m_facingAngle = FacingAngleAt(Now());
+        facing = Towards(m_facingAngle);
     }
     stateTime = Now();
 }
@@ -117,7 +117,7 @@ void AgAgent::Steer(const AgLocation& point, Leg leg) {
     arrivalTime = After(duration);
     velocity = direction * pace;
     if (leg == Leg::kFirst) SetFacingByMode(direction, style.facingMode);
-    m_view.world.tracks.RecordOrVerify(*this, m_view);
+    m_view.world.tracks.RecordOrReconcile(*this, m_view);
 }
 
 void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> idToReport) {
@@ -144,7 +144,7 @@ void AgAgent::StopAt(AgLocation where) {
     target = 0;
     m_nextCellCheck = m_nextObstacleCheck = arrivalTime = 0;
     // m_nextContactCheck may stay, because standing agents touch nobody.
-    m_view.world.tracks.RecordOrVerify(*this, m_view);
+    m_view.world.tracks.RecordOrReconcile(*this, m_view);
 }
 
 void AgAgent::StopMove(std::optional<uint32_t> idToReport) {
@@ -154,7 +154,7 @@ void AgAgent::StopMove(std::optional<uint32_t> idToReport) {
 }
 
 void AgAgent::GiveUp(const AgLocation& here) {
-    ReportAndClear(AgNotifyCode::kMoveEnded, m_moveIdToReport);
+    ReportOnceFromClientView(AgNotifyCode::kMoveEnded, m_moveIdToReport);
     StopAt(here);
 }
 
@@ -170,7 +170,7 @@ void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> idToReport
     m_turnIdToReport = idToReport.value_or(m_turnIdToReport);
     if (IsMoving() && !(flags & kAgTurnsWhileMoving)) return;
     AdvanceStateToNow();
-    float angle = std::abs(Wrap(heading - HeadingAt(Now())));
+    float angle = std::abs(Wrap(heading - FacingAngleAt(Now())));
     m_targetHeading = heading;
     m_turnRate = rate;
     turnEndTime = After(Delay(angle * 1000 / rate));
@@ -179,7 +179,7 @@ void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> idToReport
 
 void AgAgent::StopTurn(std::optional<uint32_t> idToReport) {
     m_turnIdToReport = idToReport.value_or(m_turnIdToReport);
-    ReportAndClear(AgNotifyCode::kTurnStopped, m_turnIdToReport);
+    ReportOnceFromClientView(AgNotifyCode::kTurnStopped, m_turnIdToReport);
     AdvanceStateToNow();
     ClearTurn();
 }
@@ -189,11 +189,11 @@ void AgAgent::ClearTurn() {
     m_turnRate = m_targetHeading = 0;
 }
 
-void AgAgent::SetHeading(float heading) {
+void AgAgent::SetFacingAngle(float angle) {
     ClearTurn();
     AdvanceStateToNow();
-    m_heading = heading;
-    facing = Towards(m_heading);
+    m_facingAngle = angle;
+    facing = Towards(m_facingAngle);
 }
 
 void AgAgent::SetFacingByMode(Vec2 moveDirection, uint32_t facingMode) {
@@ -212,7 +212,7 @@ void AgAgent::SetFacingByMode(Vec2 moveDirection, uint32_t facingMode) {
         case kAgFaceRight: facing = left; break;
         default: return;
     }
-    m_heading = kAgInfinity;
+    m_facingAngle = kAgInfinity;
 }
 
 void AgAgent::SetSpeed(float newSpeed) {
@@ -235,10 +235,10 @@ void AgAgent::SetFlags(uint32_t newFlags) {
 
 void AgAgent::SetAllegiance(uint32_t tag) {
     allegiance = tag;
-    ReportAndClear(AgNotifyCode::kAllegiance, tag);
+    ReportOnceFromClientView(AgNotifyCode::kAllegiance, tag);
 }
 
-void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
+void AgAgent::CopyFrom(const AgAgent& twin, bool withFacing) {
     const bool isBehindTwin = TimeBefore()(Now(), twin.Now());  // the twin's motion may begin later
     auto goesOnUntil = [&](uint32_t end) { return end && !isBehindTwin && !TimeBefore()(end, Now()); };
     if (IsMoving()) StopMove();
@@ -247,9 +247,9 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
         SetNextMoveStyle(twin.style);
         MoveToGoal(twin.goal, twin.target);
     }
-    if (!withHeading) return;
+    if (!withFacing) return;
     if (IsTurning()) StopTurn();
-    SetHeading(twin.HeadingAt(Now()));
+    SetFacingAngle(twin.FacingAngleAt(Now()));
     // A turn that began before the agent's spawn has no rate.
     if (goesOnUntil(twin.turnEndTime) && twin.m_turnRate > 0) Turn(twin.m_targetHeading, twin.m_turnRate);
 }
@@ -257,7 +257,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
 void AgAgent::EndLeg() {
     if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
-    ReportAndClear(AgNotifyCode::kArrived, m_moveIdToReport);
+    ReportOnceFromClientView(AgNotifyCode::kArrived, m_moveIdToReport);
 }
 
 void AgAgent::OnDue() {
@@ -266,8 +266,8 @@ void AgAgent::OnDue() {
     bool arrives = IsDue(arrivalTime);
     if (arrives) EndLeg();
     if (IsDue(turnEndTime)) {
-        SetHeading(std::isinf(m_targetHeading) ? HeadingAt(Now()) : m_targetHeading);
-        ReportAndClear(AgNotifyCode::kTurnCompleted, m_turnIdToReport);
+        SetFacingAngle(std::isinf(m_targetHeading) ? FacingAngleAt(Now()) : m_targetHeading);
+        ReportOnceFromClientView(AgNotifyCode::kTurnCompleted, m_turnIdToReport);
     }
 
     AgLocation here = Position();

@@ -71,7 +71,7 @@ public:
 
     AgLocation PositionAt(uint32_t time) const;
     AgLocation Position() const { return PositionAt(Now()); }
-    float HeadingAt(uint32_t time) const;
+    float FacingAngleAt(uint32_t time) const;
     Vec2 FacingAt(uint32_t time) const;
     uint32_t PositionChecksum() const;
 
@@ -86,7 +86,7 @@ public:
     void SetFlags(uint32_t newFlags);
     void SetAllegiance(uint32_t tag);
     void SetKindValue(uint32_t value) { kindValue = value; }
-    void CopyFrom(const AgAgent& twin, bool withHeading);
+    void CopyFrom(const AgAgent& twin, bool withFacing);
 
     // False if the agent would touch something at once. Obstacles farther on the way don't count.
     bool CanStartTowards(const AgLocation& from, const AgLocation& to) const;
@@ -99,14 +99,14 @@ private:
     bool IsDue(uint32_t eventTime) const;
     uint32_t After(uint32_t delay) const;
     // Notifies the owner; does nothing in the server view. Sets `parameter` to 0, so that it is reported only once.
-    void ReportAndClear(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
+    void ReportOnceFromClientView(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
     void AdvanceStateToNow();
     enum class Leg { kFirst, kDetour, kAfterDetour };
     void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
     void StopAt(AgLocation where);                 // reports nothing
     void EndLeg();                                 // after a detour, continues to the goal; otherwise the move ends
-    void SetHeading(float heading);
+    void SetFacingAngle(float angle);
     void ClearTurn();
 
     // These functions are in AgContact.cpp. Each looks ahead from `here`, and notes when to look again. UpdateCells
@@ -119,13 +119,13 @@ private:
     const AgAgent* FindTouchedOrExpectContact(const AgLocation& here);
     void ArriveAtOrAvoid(const AgLocation& here, const AgAgent& touched);
     // Keeps an earlier m_nextContactCheck. Clear that first if the agent's way is new.
-    void ExpectContact(float seconds);
+    void ExpectContactIn(float seconds);
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
     void GiveUp(const AgLocation& here);  // ends the move before the goal, and reports that
     float ContactDistanceSquared(const AgAgent& other) const;
 
     AgView& m_view;
-    float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
+    float m_facingAngle = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
     uint32_t m_moveIdToReport = 0, m_turnIdToReport = 0;
     // When to check each again; 0: never.

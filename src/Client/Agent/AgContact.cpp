@@ -82,7 +82,7 @@ bool AgAgent::HandleObstacles(const AgLocation& here) {
     return hasTouched;
 }
 
-void AgAgent::ExpectContact(float seconds) {
+void AgAgent::ExpectContactIn(float seconds) {
     if (seconds == kAgInfinity) return;
     uint32_t time = After(EventDelay(seconds * 1000));
     if (!m_nextContactCheck || TimeBefore()(time, m_nextContactCheck)) m_nextContactCheck = time;
@@ -99,14 +99,14 @@ const AgAgent* AgAgent::FindTouchedOrExpectContact(const AgLocation& here) {
         if (isMovingApart || !IsAhead(velocity, offset)) continue;
         float reachSquared = ContactDistanceSquared(other);
         if (LengthSquared(offset) <= reachSquared) return &other;
-        ExpectContact(SecondsToContact(offset, relativeVelocity, reachSquared));
+        ExpectContactIn(SecondsToContact(offset, relativeVelocity, reachSquared));
     }
     return nullptr;
 }
 
 void AgAgent::ArriveAtOrAvoid(const AgLocation& here, const AgAgent& touched) {
     if (touched.id == target) {
-        ReportAndClear(AgNotifyCode::kArrived, m_moveIdToReport, &touched);
+        ReportOnceFromClientView(AgNotifyCode::kArrived, m_moveIdToReport, &touched);
         return StopAt(here);
     }
     if (!TakeDetour(here, touched.Extrapolate(Now()).Place(), ContactDistanceSquared(touched))) return GiveUp(here);
@@ -137,7 +137,7 @@ void AgAgent::WarnApproachers(const AgLocation& here, Who who) {
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_nextContactCheck;
         const bool isTouching = LengthSquared(offset) <= reachSquared;
-        other.ExpectContact(isTouching ? 0 : SecondsToContact(offset, relativeVelocity, reachSquared));
+        other.ExpectContactIn(isTouching ? 0 : SecondsToContact(offset, relativeVelocity, reachSquared));
         if (other.m_nextContactCheck != before) other.Schedule();
     }
 }

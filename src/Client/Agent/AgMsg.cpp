@@ -219,8 +219,8 @@ constexpr MsgRecvDef kReceives[] = {
 
 void AgMsgRegister() { GameMsgJoin(Sends::kRows, kReceives); }
 
-void AgSendStalled(bool isStalled) {
-    if (isStalled)
+void AgSendTicksStalled(bool areStalled) {
+    if (areStalled)
         GameMsgSend<Sends, kTicksStayAway>();
     else
         GameMsgSend<Sends, kTicksAreBack>();

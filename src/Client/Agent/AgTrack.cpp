@@ -154,7 +154,7 @@ void AgTracks::ReleaseControl(AgentId id) {
     if (m_tracks[id].isLocal) m_tracks[id] = {};
 }
 
-void AgTracks::RecordOrVerify(const AgAgent& agent, const AgView& view) {
+void AgTracks::RecordOrReconcile(const AgAgent& agent, const AgView& view) {
     if (agent.IsRemoved()) return;
     Track& track = m_tracks[agent.State().id];
     if (!track.isLocal) {
@@ -185,8 +185,8 @@ void AgTracks::MoveAllToServer() {
         AgAgent* agent = m_world.client.Find(id);
         if (!agent) continue;
         ReleaseControl(id);
-        const bool withHeading = id != m_ownId;
-        agent->CopyFrom(m_world.server[id], withHeading);
+        const bool withFacing = id != m_ownId;
+        agent->CopyFrom(m_world.server[id], withFacing);
     }
 }
 

@@ -21,7 +21,7 @@ public:
     void TakeControl(AgentId id);
     void ReleaseControl(AgentId id);
 
-    void RecordOrVerify(const AgAgent& agent, const AgView& view);
+    void RecordOrReconcile(const AgAgent& agent, const AgView& view);
     void MoveAgentsAlongTracks();  // call this before the client view's clock advances
     void MoveAllToServer();
 

@@ -19,7 +19,7 @@ constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
 uint32_t AgClockRate::AdvanceAndScale(uint32_t elapsedMs) {
     sinceTickMs = std::min(sinceTickMs + elapsedMs, kStallMs + kSlowDownMs);
     bool isStalled = sinceTickMs >= kStallMs;
-    if (Assign(wasStalled, isStalled)) AgSendStalled(isStalled);
+    if (Assign(wasStalled, isStalled)) AgSendTicksStalled(isStalled);
 
     uint32_t rate = kEvenRate;
     if (isStalled)

@@ -60,4 +60,4 @@ struct AgWorld {
 inline AgWorld& AgGetWorld() { return *reinterpret_cast<AgWorld*>(PropGet(kPropAgents)); }
 
 void AgMsgRegister();
-void AgSendStalled(bool isStalled);
+void AgSendTicksStalled(bool areStalled);

@@ -70,7 +70,7 @@ void CharAgentNotify(const AgNotifyRecord& notification) {
         case AgNotifyCode::kAnnounced: return OnAnnounced(character, notification.parameter);
         case AgNotifyCode::kAllegiance:
             return Views().AvQueueCharEffect(character.id, AvEffect::Allegiance{ChCliAgentGetAllegiance(character.id)});
-        case AgNotifyCode::kMoveEnded: return character.mover.OnMoveEnded();
+        case AgNotifyCode::kMoveEnded: return character.mover.EndWay();
         case AgNotifyCode::kArrived: return character.mover.OnCornerReached(notification.parameter);
         default: return;
     }

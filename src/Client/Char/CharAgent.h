@@ -24,13 +24,13 @@ public:
     void ScheduleTurnToWantedFacing();
 
     void OnCornerReached(uint32_t leg);
-    void OnMoveEnded();
+    void EndWay();
 
     Vec2 wantedFacing = {};
 
 private:
     enum Task : uint32_t { kTurnToWantedFacing, kFaceMoveDirection, kTasks };
-    void Schedule(Task task, uint32_t delayMs);
+    void ScheduleWithin(Task task, uint32_t ms);
     void OnDue() override;
     void TurnToWantedFacing();
     void FaceMoveDirection();

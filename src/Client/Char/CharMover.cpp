@@ -121,11 +121,11 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
 
 // The arrival of an older leg ends the current way, too.
 void CharMover::OnCornerReached(uint32_t leg) {
-    if (leg != m_leg || m_waypoints.empty()) return OnMoveEnded();
+    if (leg != m_leg || m_waypoints.empty()) return EndWay();
     WalkToNextCorner(AgGetAgentLocation(m_character.id));
 }
 
-void CharMover::OnMoveEnded() {
+void CharMover::EndWay() {
     m_keyDirection = {};
     m_waypoints.clear();
     m_leg = 0;
@@ -186,18 +186,18 @@ void CharMover::FollowWantedFacing(bool isOn) {
     if (isOn) ScheduleTurnToWantedFacing();
 }
 
-void CharMover::ScheduleTurnToWantedFacing() { Schedule(kTurnToWantedFacing, kTurnAfterMs); }
+void CharMover::ScheduleTurnToWantedFacing() { ScheduleWithin(kTurnToWantedFacing, kTurnAfterMs); }
 
 void CharMover::StartFacingMoveDirection() {
     m_lastActivity = AgGetServerTime();
-    Schedule(kFaceMoveDirection, kFaceEveryMs);
+    ScheduleWithin(kFaceMoveDirection, kFaceEveryMs);
 }
 
 // Schedules a task, but never postpones one that is already scheduled: a facing that changes with every frame would put
 // the turn off forever.
-void CharMover::Schedule(Task task, uint32_t delayMs) {
+void CharMover::ScheduleWithin(Task task, uint32_t ms) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
-    const uint32_t due = AgGetServerTime() + delayMs;
+    const uint32_t due = AgGetServerTime() + ms;
     const bool isScheduled = m_scheduledTasks >> task & 1;
     if (!isScheduled || TimeBefore()(due, m_due[task])) m_due[task] = due;
     m_scheduledTasks |= 1u << task;
@@ -241,7 +241,7 @@ void CharMover::FaceMoveDirection() {
         SetWantedFacing(velocity);
         m_lastActivity = AgGetServerTime();
     }
-    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Schedule(kFaceMoveDirection, kFaceEveryMs);
+    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) ScheduleWithin(kFaceMoveDirection, kFaceEveryMs);
 }
 
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends) {
