@@ -17,7 +17,7 @@ bool HasRoomFor(const auto& table, const auto& key, size_t most = 0x10000) {
 // Takes the contents of a list that has arrived in pieces. A full list may lack its end, so it is dropped as a whole.
 // In that case, the log names the calling function (`handler`).
 template <class List>
-List TakeUnlessFull(List& list, const char* handler = __builtin_FUNCTION()) {
+List TakeUnlessTruncated(List& list, const char* handler = __builtin_FUNCTION()) {
     List whole = std::exchange(list, {});
     return GameMsgRequire(HasRoom(whole), handler) ? whole : List();
 }

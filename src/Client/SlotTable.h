@@ -25,7 +25,7 @@ public:
         m_slots[slot] = std::make_unique<T>(std::move(record));
         return *m_slots[slot];
     }
-    void EraseWithoutReuse(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put
+    void Erase(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put
 
     // Whether AddAndNumber may take another record: in a freed slot, or because there are fewer than `most`. Slot 0
     // doesn't count.
@@ -40,7 +40,7 @@ public:
     }
     // For records from AddAndNumber, which may use the slot again.
     void EraseForReuse(uint32_t slot) {
-        EraseWithoutReuse(slot);
+        Erase(slot);
         m_freed.push_back(slot);
     }
     void Clear() { *this = {}; }

@@ -21,6 +21,8 @@ public:
     void TakeControl(AgentId id);
     void ReleaseControl(AgentId id);
 
+    // Records a change of the agent's motion. If the server contradicts a local prediction, all agents are moved to
+    // where the server has them.
     void RecordOrReconcile(const AgAgent& agent, const AgView& view);
     void MoveAgentsAlongTracks();  // call this before the client view's clock advances
     void MoveAllToServer();

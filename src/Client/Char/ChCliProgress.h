@@ -97,7 +97,7 @@ enum ChCliBalance : uint32_t {
 int32_t ChCliGetPointBalance(uint32_t balance);
 // Returns 0 if the first standing is higher than the second, 1 if it is lower, and 4 if they are equal.
 uint32_t ChCliBalanceCompare();
-// The highest possible value of each standing.
+// Each returns the highest possible value of one standing: that with the number in the function's name.
 uint32_t ChCliGetStandingMax1();
 uint32_t ChCliGetStandingMax2();
 uint32_t ChCliGetStandingMax3();

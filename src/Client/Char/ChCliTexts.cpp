@@ -21,7 +21,7 @@ void OnPiece(const char16_t* piece) {
 
 // Takes the line that has arrived, and puts names in place of players' numbers. Null: the line isn't shown.
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = kMayBeEmpty) {
-    const std::u16string line = TakeUnlessFull(ChCliMap().line);
+    const std::u16string line = TakeUnlessTruncated(ChCliMap().line);
     const bool isValid = line.empty() ? mayBeEmpty : TextIsCodedString(line.c_str());
     if (!isValid) {
         LogPrintf(kLogProblem, "Invalid coded string received from server");
@@ -63,7 +63,7 @@ void OnPlayerLine(PlayerNumber sender, uint32_t channel) {
 void OnDialogueSpeech(AgentId speaker) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(speaker);
     FrameBroadcast(kChCliDialogueSpeech,
-                   {.isCharacter = true, .agent = speaker, .text = TextOrNull(TakeUnlessFull(ChCliMap().speech))});
+                   {.isCharacter = true, .agent = speaker, .text = TextOrNull(TakeUnlessTruncated(ChCliMap().speech))});
 }
 
 void OnNotice(CodedString text, uint32_t flags) {

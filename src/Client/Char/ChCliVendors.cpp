@@ -28,8 +28,8 @@ void OnEitherList(uint32_t which, Words words) {
         OnFirstList(words);
 }
 
-std::vector<uint32_t> TakeFirst() { return TakeUnlessFull(ChCliMap().firstList); }
-std::vector<uint32_t> TakeSecond() { return TakeUnlessFull(ChCliMap().secondList); }
+std::vector<uint32_t> TakeFirst() { return TakeUnlessTruncated(ChCliMap().firstList); }
+std::vector<uint32_t> TakeSecond() { return TakeUnlessTruncated(ChCliMap().secondList); }
 
 void OnVendorChosen(AgentId vendor) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(vendor);

@@ -91,7 +91,7 @@ void OnSpeechPiece(const char16_t* piece) {
 }
 
 void OnDialogueSpeech(AgentId gadget) {
-    const std::u16string speech = TakeUnlessFull(State::Get().speech);
+    const std::u16string speech = TakeUnlessTruncated(State::Get().speech);
     const CodedString text = speech.empty() ? nullptr : speech.c_str();
     FrameBroadcast(kChCliDialogueSpeech, {.isCharacter = false, .agent = gadget, .text = text});
 }

@@ -54,7 +54,9 @@ const GuildRef& GuCliGetOwnGuildRef() { return State().own.ref; }
 GuildRank GuCliGetOwnRank() { return State().own.rank; }
 const std::u16string& GuCliGetAnnouncement() { return State().own.announcement; }
 const std::u16string& GuCliGetAnnouncementAuthor() { return State().own.author; }
-uint32_t GuCliGetGuildMap() { return GuCliGuildGetStatus(0) >= kGuildStatusHall ? State().own.hallMap : kMapNone; }
+uint32_t GuCliGetGuildMap() {
+    return GuCliGuildGetStatus(0) >= kGuildStatusHall ? State().own.hallMap : kMapNone;
+}
 uint32_t GuCliGetHallValue() { return State().hallValue; }
 
 const char16_t* GuCliGetOwnCharacterName() {
@@ -85,7 +87,7 @@ uint32_t GuCliGetInvitationCount(GuildInvitationKind kind) {
     return State().invitations.Count([kind](const Invitation& invitation) { return invitation.kind == kind; });
 }
 
-AllianceRecord* GuCliFindAlly(const GuildKey& key) {
+AllianceRecord* GuCliFindAllianceRecord(const GuildKey& key) {
     GuCliContext::Own& own = State().own;
     if (auto ally = std::ranges::find(own.alliance, key, &AllianceRecord::key); ally != own.alliance.end())
         return &*ally;
@@ -105,7 +107,7 @@ const AllianceRecord* GuCliAllianceNext(const AllianceRecord* after) {
 
 const AllianceRecord* GuCliAllianceGetRecordInfo(uint32_t index) {
     const Guild* guild = GuCliGetGuild(index);
-    return guild ? GuCliFindAlly(guild->key) : nullptr;
+    return guild ? GuCliFindAllianceRecord(guild->key) : nullptr;
 }
 
 AllianceKind GuCliAllianceGetKind(uint32_t guild) {

@@ -48,8 +48,9 @@ struct GuCliContext {
 };
 using GuCliState = ServiceState<GuCliContext, kPropGuild>;
 
-GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // looks in `alliance` first, and then at `ownRecord`
-void GuCliForgetOwnGuild();                                       // also notifies the windows
+// Looks in `alliance` first, and then at `ownRecord`.
+GuildClient::AllianceRecord* GuCliFindAllianceRecord(const GuildKey& key);
+void GuCliForgetOwnGuild();  // also notifies the windows
 
 std::span<const MsgFieldList> GuCliSends();
 std::span<const MsgRecvDef> GuCliReceives();

@@ -54,11 +54,11 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     if (guild.ownsCurrentHall) State().hallOwner = guild.index;
 
     // The alliance is kept when the player travels. Its guilds get their new numbers here.
-    if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {
+    if (AllianceRecord* ally = GuCliFindAllianceRecord(guild.key)) {
         ally->guild = guild.index;
         guild.isAllied = true;
     }
-    // The player's guild may be in the alliance, too. GuCliFindAlly then doesn't return `ownRecord`.
+    // The player's guild may be in the alliance, too. GuCliFindAllianceRecord then doesn't return `ownRecord`.
     if (Own().ownRecord && Own().ownRecord->key == guild.key) Own().ownRecord->guild = guild.index;
     return State().guilds.Put(guild.index, guild);
 }
@@ -278,7 +278,7 @@ void RemoveAlly(const GuildKey& key) {
 void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     Guild* guild = State().guilds.Get(index);
     if (!guild) return LogPrintf(kLogProblem, "Guild: %d Rank: %d", index, kind);  // the guild isn't known
-    if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
+    if (!GameMsgRequire(GuCliFindAllianceRecord(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
     const AllianceRecord ally = {.guild = index, .date = date, .kind = AllianceKind(kind), .key = key};
     // A guild that has allies can't join another alliance.
@@ -296,7 +296,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
 
 // If the player's guild leaves the alliance, all others are removed, too.
 void OnAllyGone(const GuildKey& key) {
-    const bool isOwn = key == Own().ref.key && GuCliFindAlly(key);
+    const bool isOwn = key == Own().ref.key && GuCliFindAllianceRecord(key);
     for (uint32_t cursor = 0; Guild* guild = State().guilds.Next(cursor);)
         if (isOwn || guild->key == key) guild->isAllied = false;
     if (!isOwn) return RemoveAlly(key);

@@ -148,7 +148,7 @@ bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot);
 bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);
 void ItCliItemDestroy(uint32_t item);
 void ItCliItemUse(uint32_t item);
-void ItCliItemConsume(uint32_t item);  // provisions, scrolls, presents, books
+void ItCliItemUseFromBag(uint32_t item);  // provisions, scrolls, presents, books
 void ItCliItemUseOnItem(uint32_t item, uint32_t target);
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes);  // 1 to 4 dyes
 void ItCliUseTome(uint32_t tome, uint32_t skill);

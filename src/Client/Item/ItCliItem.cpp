@@ -32,7 +32,7 @@ uint32_t BookOf(const CItem& item) {
 }
 
 void Compose(CItem& item) {
-    if (item.details) item.details->wording = ItemNameCompose(item.Facts(), kItTextsAll);
+    if (item.details) item.details->wording = ItemWordingCompose(item.Facts(), kItTextsAll);
 }
 
 void Announce(const CItem& item) {

@@ -80,7 +80,7 @@ bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, 
 
 void ItCliItemDestroy(uint32_t item) { ItMsgSend<kItSendDestroy>(Required(item)); }
 void ItCliItemUse(uint32_t item) { ItMsgSend<kItSendUse>(Required(item)); }
-void ItCliItemConsume(uint32_t item) { ItMsgSend<kItSendConsume>(Required(item)); }
+void ItCliItemUseFromBag(uint32_t item) { ItMsgSend<kItSendUseFromBag>(Required(item)); }
 void ItCliItemUseOnItem(uint32_t item, uint32_t target) { ItMsgSend<kItSendUseOn>(Required(item), Required(target)); }
 void ItCliUseTome(uint32_t tome, uint32_t skill) { ItMsgSend<kItSendTome>(Required(tome), skill); }
 void ItCliGoldTransfer(uint32_t carried, uint32_t stored) { ItMsgSend<kItSendGold>(carried, stored); }

@@ -17,7 +17,7 @@ CodedString NameOf(const ItemWording& wording, uint32_t flags) {
 ItemWording Compose(const CItem& item, uint32_t flags, uint32_t quantity, uint32_t level) {
     ItemFacts facts = item.Facts();
     if (quantity) facts.quantity = quantity;
-    return ItemNameCompose(facts, flags, level);
+    return ItemWordingCompose(facts, flags, level);
 }
 
 CodedString AddLine(CodedString text, CodedString line) {
@@ -42,7 +42,7 @@ auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t qua
 }
 
 ItTexts PvpTexts(const ConstPvpItem& row, uint32_t type, std::span<const uint32_t> modifiers, uint32_t flags) {
-    const ItemWording wording = ItemNameCompose(
+    const ItemWording wording = ItemWordingCompose(
         {.baseName = TextEncodeId(row.name), .type = type, .itemFlags = row.flags, .modifiers = modifiers}, flags);
     return {NameOf(wording, flags), Keep(wording.description)};
 }

@@ -24,7 +24,7 @@ enum ItSend : uint16_t {
     kItSendSalvageUpgrade = 126,
     kItSendGold = 127,
     kItSendUnequipBag = 128,
-    kItSendConsume = 129,
+    kItSendUseFromBag = 129,
     kItSendUpgradeApply = 130,
     kItSendUpgrade = 131,
     kItSendUpgradeCancel = 132,
@@ -57,7 +57,7 @@ using ItemSends =
               S<kItSendSalvageUpgrade, U8>,                       // which upgrade
               S<kItSendGold, U32, U32>,                           // carried, stored
               S<kItSendUnequipBag, U32, U16, U8>,                 // item, bag, slot from 1
-              S<kItSendConsume, U32>,                             // item
+              S<kItSendUseFromBag, U32>,                          // item
               S<kItSendUpgradeApply, U8, U32>,                    // kind, item
               S<kItSendUpgrade, U16, U32>,                        // owner, item
               S<kItSendUpgradeCancel>,                            //

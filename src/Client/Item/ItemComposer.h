@@ -48,7 +48,7 @@ enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {
     void AppendToLine(LineSection lineSection, LineStyle lineStyle, const Coded& text);
-    void AddInBrackets(const Coded& text);  // the brackets follow the line
+    void AddToEndBrackets(const Coded& text);  // the brackets follow the line, even if its text comes later
     void EndLine();
     // Unique items keep their names, except for those for PvP.
     bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
@@ -72,6 +72,6 @@ struct ItemComposer {
     Coded sections[kLineSections];
 };
 
-void ItemLinesWrite(ItemComposer& composer);
+void ItemModifiersWrite(ItemComposer& composer);  // their lines, and what they add to the name
 
 constexpr TextId kTextInscription = 56261;

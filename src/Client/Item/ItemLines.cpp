@@ -42,11 +42,11 @@ constexpr Step MinusPercent = Bonus<Say<kMinusPercent, What, Amount>>;
 
 template <TextId Id, auto... Parts>
 void When(Reader& r) {
-    r.out.AddInBrackets(Say<Id, Parts...>(r));
+    r.out.AddToEndBrackets(Say<Id, Parts...>(r));
 }
 template <TextId Id, auto... Parts>
 void Needs(Reader& r) {
-    r.AddRequirementInBrackets(Say<Id, Parts...>(r));
+    r.AddRequirementToEndBrackets(Say<Id, Parts...>(r));
 }
 template <TextId Id>
 void NeedsSkillType(Reader& r) {
@@ -111,11 +111,11 @@ void AttributeBonus(Reader& r) {
     r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), LowByte(r))));
 }
 void AttributeAtTimes(Reader& r) {
-    Plus<Attribute<Arg>, One>(r);
+    Plus<Attribute<Arg>, AlwaysOne>(r);
     r.FillPendingNameSuffix(Attribute<Arg>(r));
 }
 void AttributeForSkill(Reader& r) {
-    Plus<Attribute<KeptAttribute>, KeptValue>(r);
+    Plus<Attribute<AttributeKeptEarlier>, ValueKeptEarlier>(r);
     r.FillPendingNameSuffix(Say<kAsItIs, Skill>(r));
 }
 
@@ -156,7 +156,7 @@ void DamageWithoutRequirement(Reader& r) {
 void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attributes) {
     for (TextId attribute : attributes) {
         write(r);
-        r.AddRequirementInBrackets(Coded(kRequires, Coded(attribute), RequiredRank(r)));
+        r.AddRequirementToEndBrackets(Coded(kRequires, Coded(attribute), RequiredRank(r)));
         r.out.EndLine();
     }
 }
@@ -187,7 +187,7 @@ void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     const SkillRecord& skill = ConstSkillGet(id);
     r.FillPendingNameSuffix(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
-        r.out.AddInBrackets(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
+        r.out.AddToEndBrackets(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
     const uint32_t rank = ((grade - 1) * 15 + 1) / 2;  // 7.5 for each grade after the first, rounded up
     const uint32_t value = ConstSkillScaleValue(rank, skill.scaleA.atRank0, skill.scaleA.atRank15);
     r.AddBonusLine(Coded(kAsItIs, Coded(skill.description, value)));
@@ -266,7 +266,7 @@ void ArmorByWounds(Reader& r) {
 }
 
 void Shorten(Reader& r, uint32_t condition, TextId stacking) {
-    r.out.AddInBrackets(Coded(stacking));
+    r.out.AddToEndBrackets(Coded(stacking));
     r.AddBonusLine(Coded(kShortens, Coded(ConstCharGetConditionName(condition))));
 }
 void ShortensOne(Reader& r) {
@@ -292,7 +292,7 @@ template <Number Index>
 constexpr Check IsSkill = NumbersAreBelow<kConstSkills, Index>;
 
 bool HasValidCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
-bool HasSkillAndAttribute(const Reader& r) { return IsSkill<ModifierValue>(r) && IsAttribute<KeptAttribute>(r); }
+bool HasSkillAndAttribute(const Reader& r) { return IsSkill<ModifierValue>(r) && IsAttribute<AttributeKeptEarlier>(r); }
 bool HasValidBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
 bool HasValidDamageKind(const Reader& r) {
     const bool isNamed = r.namePartOfPreviousModifier == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
@@ -412,7 +412,7 @@ constexpr Rule kRules[] = {
     {595, AddNamePart, nullptr, NumbersAreBelow<kConstNameParts, NamePartIndex>},
     {596, Bonus<Say<kIsPercent, kRareChance, LowByte>>},
     {600, SkillOrKeep, nullptr, IsSkill<ModifierValue>},
-    {kModifierSkillRank, KeptSkill, nullptr, IsSkill<KeptValue>},
+    {kModifierSkillRank, KeptSkill, nullptr, IsSkill<ValueKeptEarlier>},
     {602, Bonus<Say<kDoubleAdrenaline>>, When<kIsPercent, kChance, LowByte>},
     {kModifierFits, Fits},
     {kModifierKit, KitUse, nullptr, NumbersAreBelow<std::size(kKitUses), Arg>},
@@ -446,7 +446,7 @@ constexpr Rule kRules[] = {
     {640, Bonus<HalvedForSpellsOfAttribute<kCastingTime>>, ByChance},
     {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<RequiredAttribute>},
     {642, Bonus<HalvedForSpellsOfAttribute<kRechargeTime>>, ByChance},
-    {643, Plus<RequiredAttributeName, One>, ByChance},
+    {643, Plus<RequiredAttributeName, AlwaysOne>, ByChance},
     {644, Plus<LaterAttributeName>, When<kStacks>, LaterAttributeIsValidIfAny},
     {645, ShortensOne, nullptr, NumbersAreBelow<kConstConditions + 1, Arg>},
     {646, ByPiece<kAbsorbs, DamageKindName<LowByte>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, LowByte>},
@@ -467,7 +467,7 @@ void Apply(Reader& r) {
 
 }  // namespace
 
-void ItemLinesWrite(ItemComposer& composer) {
+void ItemModifiersWrite(ItemComposer& composer) {
     for (Reader r = {composer, composer.item.modifiers}; r.at < r.all.size(); ++r.at) {
         r.namePartOfPreviousModifier = std::exchange(r.namePartOfThisModifier, NamePart::kNone);
         const bool isSkipped = std::exchange(r.skipsNext, false);

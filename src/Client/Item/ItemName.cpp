@@ -167,7 +167,7 @@ void ItemComposer::AppendToLine(LineSection lineSection, LineStyle lineStyle, co
     line.Append(text);
 }
 
-void ItemComposer::AddInBrackets(const Coded& text) { textInBrackets.AppendAfter(kTextItemComma, text); }
+void ItemComposer::AddToEndBrackets(const Coded& text) { textInBrackets.AppendAfter(kTextItemComma, text); }
 
 void ItemComposer::EndLine() {
     if (line.IsEmpty()) return;
@@ -182,11 +182,11 @@ void ItemComposer::EndLine() {
         Colored(*this, isUnmet ? kColorUnmet : kColorDull, Coded(kTextInBrackets, std::exchange(textInBrackets, {}))));
 }
 
-ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level) {
+ItemWording ItemWordingCompose(const ItemFacts& item, uint32_t flags, uint32_t level) {
     ItemComposer composer = {item, flags, level};
     WriteHeader(composer);
     FindRequirement(composer);
-    if (item.type != kItemTypeSalvageItem) ItemLinesWrite(composer);  // the modifiers of these are never shown
+    if (item.type != kItemTypeSalvageItem) ItemModifiersWrite(composer);  // the modifiers of these are never shown
     WriteTrailer(composer);
 
     Coded description;

@@ -68,5 +68,5 @@ struct ItemWording {
     std::u16string fullName, singularName, description;
     bool isValid = true;  // false: a modifier refers to something that no table has, and is left out
 };
-ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
+ItemWording ItemWordingCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
 std::u16string ItemNameFormatGold(uint32_t amount, bool omitsAnd);

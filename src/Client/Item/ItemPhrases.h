@@ -125,12 +125,12 @@ struct Reader {
     void AddMainLine(const Coded& text) { out.AppendToLine(kLinesMain, LineStyle::kBasic, text); }
     void AddBonusLine(const Coded& text) { out.AppendToLine(kLinesBonus, LineStyle::kBonus, text); }
     void AddNoteLine(const Coded& text) { out.AppendToLine(kLinesNotes, LineStyle::kDull, text); }
-    void AddRequirementInBrackets(const Coded& text) {
-        out.AddInBrackets(text);
+    void AddRequirementToEndBrackets(const Coded& text) {
+        out.AddToEndBrackets(text);
         out.bracketsHoldRequirement = true;
     }
     void EndLineWith(const Coded& textInBrackets) {
-        out.AddInBrackets(textInBrackets);
+        out.AddToEndBrackets(textInBrackets);
         out.EndLine();
     }
     void SetNamePrefixOnce(const Coded& text) {
@@ -167,12 +167,12 @@ inline uint32_t ModifierValue(const Reader& r) { return r.Word().Value(); }
 inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
 inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(ModifierValue(r) << 14) >> 14); }
 inline uint32_t HundredMinusArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
-inline uint32_t One(const Reader&) { return 1; }
+inline uint32_t AlwaysOne(const Reader&) { return 1; }
 // GradedSkill reads the grade, which is in the bits above the skill. The index is between the flags of AddNamePart.
 inline uint32_t SkillWithoutGrade(const Reader& r) { return ModifierValue(r) & 0xFFFF; }
 inline uint32_t NamePartIndex(const Reader& r) { return ModifierValue(r) >> 1 & 0xFFFF; }
-inline uint32_t KeptValue(const Reader& r) { return r.keptValue; }
-inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
+inline uint32_t ValueKeptEarlier(const Reader& r) { return r.keptValue; }
+inline uint32_t AttributeKeptEarlier(const Reader& r) { return r.keptAttribute; }
 inline uint32_t RequiredAttribute(const Reader& r) { return r.out.requiredAttribute; }
 inline uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
 

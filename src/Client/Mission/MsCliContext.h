@@ -141,7 +141,7 @@ struct MsTournaments {
         std::u16string name;
     };
 
-    Table& Receiving() { return arriving ? *arriving : shown; }
+    Table& TableToUpdate() { return arriving ? *arriving : shown; }
 
     Table shown;
     std::optional<Table> arriving;  // while the server sends the whole table again

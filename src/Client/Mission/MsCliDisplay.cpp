@@ -97,7 +97,7 @@ void OnBarRemoved(uint32_t index) {
 void OnPiece(const char16_t* piece) {
     if (GameMsgRequire(HasRoom(Display().textPieces))) Display().textPieces += piece;
 }
-std::u16string TakeText() { return TakeUnlessFull(Display().textPieces); }
+std::u16string TakeText() { return TakeUnlessTruncated(Display().textPieces); }
 
 void OnBanner(uint32_t isGood) {
     FrameBroadcast(kMsBanner, {.title = TakeText().c_str(), .color = isGood ? kGreen : kRed});

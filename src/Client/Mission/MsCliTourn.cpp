@@ -62,7 +62,7 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   Numbers<5> bytes, Numbers<5> shorts, uint32_t word, Numbers<2> pair, uint32_t lastWord,
                   uint32_t state) {
     const uint32_t prizeText = pair[0];
-    MsTournaments::Table& table = Store().Receiving();
+    MsTournaments::Table& table = Store().TableToUpdate();
     if (!GameMsgRequire(table.contains(id) || (!Replaces && HasRoom(table)))) return;
     if (!GameMsgRequire(id && kind <= MsTournament::kForGuildHalls && state <= kLastState &&
                         prizeText < kConstPrizeTexts))
@@ -105,14 +105,14 @@ void OnParticipationRemoved(uint32_t tournament, uint32_t list) {
 }
 
 void OnTournamentRemoved(uint32_t id) {
-    if (!GameMsgRequire(Store().Receiving().contains(id))) return;
+    if (!GameMsgRequire(Store().TableToUpdate().contains(id))) return;
     OnParticipationRemoved(id, kAnyList);
-    Store().Receiving().erase(id);
+    Store().TableToUpdate().erase(id);
     TellTable();
 }
 
 void OnListsRemoved(uint32_t id) {
-    MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
+    MsTournaments::Entry* entry = ServiceFind(Store().TableToUpdate(), id);
     if (!GameMsgRequire(entry)) return;
     entry->lists.clear();
     OnParticipationRemoved(id, kAnyList);
@@ -140,7 +140,7 @@ void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t oppo
 
 void OnRowsComplete(uint32_t id, uint32_t list, uint32_t version) {
     std::vector<MsTournamentRow> rows = std::exchange(Store().arrivingRows, {});
-    MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
+    MsTournaments::Entry* entry = ServiceFind(Store().TableToUpdate(), id);
     if (!entry) return;
     MsTournaments::List& received = entry->lists[list];
     received = {.version = version, .rows = std::move(rows)};

@@ -52,7 +52,7 @@ void SendIfListed(std::span<const Party* const> invitations, uint32_t party) {
 void PyCliRegister() {
     PyCliState::RegisterSlot();
     GameMsgJoin(MsgTable::PartySends::kRows, PyCliRosterReceives());
-    GameMsgJoin({}, PyCliEnteringReceives());
+    GameMsgJoin({}, PyCliEntryReceives());
     GameMsgJoin({}, PyCliSearchReceives());
     ServiceAddMapReset(ServiceResetTurn::kParty, PyCliReset);
     g_msCliCallbacks.PyCliGetOwnPartyId = PyCliGetOwnPartyId;

@@ -58,7 +58,7 @@ PartyRecord* PyCliFindParty(uint32_t party);
 uint32_t PyCliIdInNotices(const PartyClient::Party& party);  // 0 for the player's party
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
-std::span<const MsgRecvDef> PyCliEnteringReceives();
+std::span<const MsgRecvDef> PyCliEntryReceives();
 std::span<const MsgRecvDef> PyCliSearchReceives();
 
 enum PartyRequest : uint16_t {

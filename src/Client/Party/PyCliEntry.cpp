@@ -114,7 +114,7 @@ void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valu
 
 void OnBattleGone(uint32_t index) {
     if (index >= State().battles.End()) return LogPrintf(kLogProblem, "Party: there is no battle %u", index);
-    State().battles.EraseWithoutReuse(index);  // may be empty already
+    State().battles.Erase(index);  // may be empty already
     TellBattlesChanged();
 }
 
@@ -256,7 +256,7 @@ constexpr MsgRecvDef kReceives[] = {
 
 }  // namespace
 
-std::span<const MsgRecvDef> PyCliEnteringReceives() { return kReceives; }
+std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
 
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }

@@ -46,7 +46,7 @@ void OnEntryGone(uint32_t id) {
         FrameBroadcast(kPartySearchUnlinked, id);
     }
     // The notice may have made a window end the game, which removes all entries.
-    if (PyCliSearchGet(id)) State().entries.EraseWithoutReuse(id);
+    if (PyCliSearchGet(id)) State().entries.Erase(id);
     FrameBroadcast(kPartySearchRemoved, id);
 }
 

@@ -46,7 +46,7 @@ protected:
     }
     static ItemWording Compose(const std::vector<uint32_t>& modifiers, uint32_t type = kSword, uint32_t itemFlags = 0,
                                uint32_t flags = 0) {
-        return ItemNameCompose(
+        return ItemWordingCompose(
             {.baseName = TextEncodeId(40), .type = type, .itemFlags = itemFlags, .modifiers = modifiers}, flags);
     }
 
@@ -139,8 +139,9 @@ TEST_F(ItemName, ModifiersAddToTheName) {
     };
     for (const Case& c : kCases)
         EXPECT_EQ(Readable(Compose(c.modifiers, c.type, c.itemFlags, c.flags).fullName), c.name);
-    EXPECT_EQ(Readable(ItemNameCompose({.baseName = TextEncodeId(40), .type = kItemTypeGold, .value = 70}, 0).fullName),
-              "2357{#70 40}");
+    EXPECT_EQ(
+        Readable(ItemWordingCompose({.baseName = TextEncodeId(40), .type = kItemTypeGold, .value = 70}, 0).fullName),
+        "2357{#70 40}");
 }
 
 TEST_F(ItemName, OnlyRequirementsShowAsUnmet) {

@@ -34,7 +34,7 @@ void UseKit(HFrame slot, uint32_t kit) {
         case kInvKitExpert:
         case kInvKitPlain:
         case kInvKitPerfect: InvSlotAim(slot, {kGmDragSalvageKit, nullptr}); break;
-        case kInvKitConsumed: ItCliItemConsume(kit); break;
+        case kInvKitConsumed: ItCliItemUseFromBag(kit); break;
         default: Aim(slot, kGmDragIdentifyKit, kArtCursorKit); break;  // works like kInvKitIdentify
     }
     UiPlaySound(FileIdToName(kSoundKit));
@@ -57,7 +57,7 @@ void UseByType(HFrame slot, uint32_t item) {
         case kItemTypeScroll:
         case kItemTypePresent:
         case kItemTypeCompanion:
-        case kItemTypeBook: return ItCliItemConsume(item);
+        case kItemTypeBook: return ItCliItemUseFromBag(item);
     }
 }
 
