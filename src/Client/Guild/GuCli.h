@@ -1,6 +1,5 @@
 // All guilds that the server has described, and the members, invitations, history and alliance of the player's guild.
-// On each map, the server gives the guilds new numbers; only a guild's key stays the same. Getters accept 0 for the
-// player's guild.
+// On each map, the server gives the guilds new numbers; only a guild's key stays the same. Getters accept kGuildOwn.
 //
 //     listener.Listen(kGuildRequestAnswered, [](const GuildAnswer& answer) { ... });
 //     GuCliPromoteMember(name, cookie);
@@ -14,6 +13,7 @@
 void GuCliRegister();
 
 using GuildKey = std::array<uint8_t, 16>;
+constexpr uint32_t kGuildOwn = 0;  // stands for the player's guild, whatever its number is
 constexpr uint32_t kGuildNoFaction = 4, kGuildNoRegion = 7;
 constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // a guild has a cape, or a hall, from this status on
 

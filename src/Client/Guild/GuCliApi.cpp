@@ -55,7 +55,7 @@ GuildRank GuCliGetOwnRank() { return State().own.rank; }
 const std::u16string& GuCliGetAnnouncement() { return State().own.announcement; }
 const std::u16string& GuCliGetAnnouncementAuthor() { return State().own.author; }
 uint32_t GuCliGetGuildMap() {
-    return GuCliGuildGetStatus(0) >= kGuildStatusHall ? State().own.hallMap : kMapNone;
+    return GuCliGuildGetStatus(kGuildOwn) >= kGuildStatusHall ? State().own.hallMap : kMapNone;
 }
 uint32_t GuCliGetHallValue() { return State().hallValue; }
 
@@ -122,7 +122,7 @@ uint32_t GuCliGetAllianceLeader() {
 }
 
 bool GuCliIsAllianceLeader() {
-    return GuCliGetGuild(0) && GuCliGetOwnRank() == GuildRank::kLeader &&
+    return GuCliGetGuild(kGuildOwn) && GuCliGetOwnRank() == GuildRank::kLeader &&
            GuCliGetAllianceLeader() == GuCliGetOwnGuildIndex();
 }
 

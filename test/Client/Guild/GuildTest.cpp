@@ -70,14 +70,14 @@ protected:
 };
 
 TEST_F(Guilds, AShortUpdateKeepsTheOtherValuesOfTheSameGuild) {
-    const GuildClient::Guild& guild = *GuCliGetGuild(0);
+    const GuildClient::Guild& guild = *GuCliGetGuild(kGuildOwn);
     EXPECT_EQ(guild.tag, u"ABCD");
-    EXPECT_EQ(*GuCliGuildGetCape(0), (GuildCape{1, 2, 3, 4, 5, 600, 7}));
+    EXPECT_EQ(*GuCliGuildGetCape(kGuildOwn), (GuildCape{1, 2, 3, 4, 5, 600, 7}));
     EXPECT_EQ((Codes{guild.score, guild.rating, guild.serverValue, guild.region}), (Codes{124, 112, 40, 2}));
 
     EXPECT_EQ(Tell({Short(1, 1)}), Codes{0xCE});
     EXPECT_EQ((Codes{guild.score, guild.rating, guild.region, guild.isComplete}), (Codes{0, 112, 2, true}));
-    EXPECT_EQ(GuCliGuildGetCape(0), nullptr);
+    EXPECT_EQ(GuCliGuildGetCape(kGuildOwn), nullptr);
     EXPECT_EQ(GuCliGetFlaggedGuild(), 1u);
     Tell({Short(1, 9)});
     EXPECT_EQ((Codes{guild.rating, guild.region, guild.isComplete}), (Codes{0, kGuildNoRegion, false}));
@@ -105,12 +105,12 @@ TEST_F(Guilds, AnAllianceFormsAndEnds) {
     EXPECT_EQ(Tell({Ally(1, 2), Ally(3, 2)}), (Codes{0xD3, 0xC5, 0xC5}));
     EXPECT_EQ(Tell({Ally(2, 3)}), (Codes{0xC6, 0xC5}));
     EXPECT_EQ(Alliance(), (Codes{2, 1, 3}));
-    EXPECT_EQ(GuCliAllianceGetKind(0), AllianceKind::kMember);
+    EXPECT_EQ(GuCliAllianceGetKind(kGuildOwn), AllianceKind::kMember);
     EXPECT_EQ(GuCliAllianceGetFaction(), (GuildStanding{1, 120}));
 
     Tell({Ally(1, 2, 77)});
     EXPECT_EQ(Alliance(), (Codes{2, 3, 1}));
-    EXPECT_EQ(GuCliAllianceGetRecordInfo(0)->date, 77u);
+    EXPECT_EQ(GuCliAllianceGetRecordInfo(kGuildOwn)->date, 77u);
 
     EXPECT_EQ(Tell({Bytes().U16(280).Add(Key(2))}), (Codes{0xC6, 0xC5}));
     EXPECT_FALSE(GuCliGuildIsAllied(2));
