@@ -68,7 +68,7 @@ int main(int count, char** words) {
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
-    HostError error = HostFileReplace(words[2], OsPatchSign(program, build, key), HostFileUse::kProgram);
+    HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (build != kOsPatchBuildOfAnyLibrary) std::cout << ProductFileId(build) << '\n';
     return 0;

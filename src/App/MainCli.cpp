@@ -250,7 +250,7 @@ int MainRunClient(int argc, char** argv) {
     HostOpenStandardHandles();
     HostKeepFreedMemoryForReuse();
     EdCrashDialog(argc, argv);  // doesn't return if this process was started to show a crash report
-    OsCmdStart(argc, argv);
+    OsCmdStoreAndHidePassword(argc, argv);
     EdReportStart();
     EvtRegister();
     TextRegister();

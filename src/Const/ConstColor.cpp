@@ -90,7 +90,7 @@ ConstColorChange Mix(std::span<const ConstColorChange> dyes) {
 
 }  // namespace
 
-uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
+uint32_t ConstDyesGetAverageColor(std::span<const uint32_t> dyes) {
     std::vector<ColorBytes> colors;
     for (uint32_t dye : dyes) colors.push_back(ToRgb(ConstItemGetDyeColor(dye, 0)));
     const auto [red, green, blue] = ColorAverageRgb(colors).channels;
@@ -137,7 +137,7 @@ const ConstColorChange& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
 }
 
 TextId ConstItemGetDyeName(uint32_t dye) {
-    return ConstAt<TextId[kConstDyes]>(
+    return ConstCheckedAt<TextId[kConstDyes]>(
         {2156, 2157, 2158, 2159, 2160, 2161, 2162, 2163, 2164, 2165, 2166, 53231, 53649, 92318}, dye);
 }
 

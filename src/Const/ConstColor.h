@@ -21,7 +21,7 @@ constexpr uint32_t kConstTints = 50;           // kinds of materials, each of wh
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorChange& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
-uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB; needs at least one dye
+uint32_t ConstDyesGetAverageColor(std::span<const uint32_t> dyes);  // ARGB; needs at least one dye
 TextId ConstItemGetDyeName(uint32_t dye);
 
 // Teams are numbered from 1; those above 7 look like team 7.

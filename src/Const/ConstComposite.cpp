@@ -111,10 +111,12 @@ const ConstCompositeFont* ConstCompositeFindFont(uint32_t key, uint32_t language
 
 uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column) { return FindRow(s_bodies, key, column); }
 uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column) {
-    return ConstAt(ConstAt(RowOf(s_bodies, row).variants, variant), column);
+    return ConstCheckedAt(ConstCheckedAt(RowOf(s_bodies, row).variants, variant), column);
 }
 uint32_t ConstCostumeGetBodyAura(uint32_t row) { return RowOf(s_bodies, row).aura; }
 
 uint32_t ConstCostumeFindHeadRow(uint32_t key, uint32_t column) { return FindRow(s_heads, key, column); }
-uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column) { return ConstAt(RowOf(s_heads, row).variants[0], column); }
+uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column) {
+    return ConstCheckedAt(RowOf(s_heads, row).variants[0], column);
+}
 uint32_t ConstCostumeGetHeadAura(uint32_t row) { return RowOf(s_heads, row).aura; }

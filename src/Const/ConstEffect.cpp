@@ -28,7 +28,7 @@ const ConstStreak& ConstStreakGet(uint32_t streak) { return s_streaks[streak]; }
 ConstGlow ConstGlowGet(uint32_t glow) {
     static constexpr uint32_t kColors[kConstGlows] = {0x005E94, 0x409400, 0xC00000, 0x008000, 0x800080, 0x0000C0,
                                                       0xE987A7, 0xC8C800, 0x848EB5, 0x8CF7F7, 0x606000};
-    const uint32_t color = ConstAt(kColors, glow);
+    const uint32_t color = ConstCheckedAt(kColors, glow);
     return {uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color)};
 }
 
@@ -38,5 +38,5 @@ ConstMusic ConstMusicTheme(uint32_t index) {
         NameKeys({"happy",   "sad",     "adventu", "tense",   "wistful", "sneaky",  "creepy", "anguish",
                   "spbattl", "villain", "hero",    "victory", "defeat",  "boss",    "bossb",  "bossc",
                   "select",  "selectb", "selectc", "selectd", "selecte", "silence", "end"});
-    return {index == kConstUsualMusic ? kUsualMode : kThemeMode, ConstAt(kThemes, index)};
+    return {index == kConstUsualMusic ? kUsualMode : kThemeMode, ConstCheckedAt(kThemes, index)};
 }

@@ -17,7 +17,7 @@ uint32_t FileOrFirst(const ConstTable<ConstSingleFile>& files, uint32_t row) {
 }  // namespace
 
 uint32_t ConstGuildGetCost(uint32_t service) {
-    return ConstAt<uint32_t[kConstGuildServices]>(
+    return ConstCheckedAt<uint32_t[kConstGuildServices]>(
         {1000, 10000, 100000, 50000, 100000, 100000, 25000, 50000, 100000, 10000, 25000, 10000, 10000, 10000, 10000},
         service);
 }

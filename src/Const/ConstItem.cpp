@@ -161,7 +161,7 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
     return wanted == type;
 }
 
-const ConstMaterial& ConstItemGetKindEntry(uint32_t material) { return ConstAt(kMaterials, material); }
+const ConstMaterial& ConstItemGetKindEntry(uint32_t material) { return ConstCheckedAt(kMaterials, material); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
 TextId ConstItemGetRemark(uint32_t remark) { return s_remarks[remark].text; }
 const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }

@@ -89,7 +89,8 @@ CodedString ConstTournamentFormatRound(const ConstTournamentProgress& progress) 
 }
 
 TextId ConstObserveGetText(uint32_t index) {
-    return ConstAt<TextId[kConstObserveTexts]>({2663, 2664, 2665, 2666, 2667, 2668, 2669, 65454, 69103, 69104}, index);
+    return ConstCheckedAt<TextId[kConstObserveTexts]>({2663, 2664, 2665, 2666, 2667, 2668, 2669, 65454, 69103, 69104},
+                                                      index);
 }
 
 TextId ConstObserveGetText2(uint32_t index) {
@@ -108,7 +109,7 @@ const ConstFeat& ConstFeatGet(uint32_t feat) {
         {5, 274, 32473, 50},   {6, 545, 40966, 50}, {7, 554, 40968, 50},   {8, 555, 40970, 50}, {9, 467, 58567, 100},
         {10, 467, 58567, 100}, {11, 37, 62388, 50}, {12, 868, 97484, 100},
     };
-    return ConstAt(kFeats, feat);
+    return ConstCheckedAt(kFeats, feat);
 }
 
 bool ConstSealedDeckIsMap(uint32_t map) { return map == 796 || (map >= 823 && map <= 836); }

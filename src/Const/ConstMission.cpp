@@ -66,7 +66,7 @@ ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
                           {"file", &Tile::file}});
 
 const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Xy cell) {
-    const ConstWorld::Xy grid = ConstAt(kWorlds, world).gridSizes[level];
+    const ConstWorld::Xy grid = ConstCheckedAt(kWorlds, world).gridSizes[level];
     if (world >= kWorldsWithTiles) return nullptr;
     EdCheck(cell.x < grid.x && cell.y < grid.y);
     const Tile* found = s_tiles.Find([&](const Tile& tile) {
@@ -97,10 +97,10 @@ const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign) {
         {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirstCampaign, kRegionOfSecondCampaign, kRegionOfThirdCampaign}},
         {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirstCampaign, kRegionOfSecondCampaign, kRegionOfThirdCampaign}},
     };
-    return ConstAt(kStarts, campaign);
+    return ConstCheckedAt(kStarts, campaign);
 }
 
-const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstAt(kWorlds, world); }
+const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstCheckedAt(kWorlds, world); }
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 0, cell); }
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 1, cell); }
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Xy cell) { return FindTile(world, 2, cell); }

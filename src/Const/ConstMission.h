@@ -23,7 +23,8 @@ enum MapType : uint32_t {  // those of the 22 types that have rules of their own
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
-// Whether parties explore the map and fight its inhabitants. This includes missions and dungeons.
+// Not only for kMapTypeField, but also for missions and dungeons: whether parties explore the map and fight its
+// inhabitants.
 constexpr bool MapTypeIsField(uint32_t type) {
     return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
 }

@@ -53,7 +53,7 @@ bool AreRivalTitles(uint32_t a, uint32_t b) {
 const SkillRecord& ConstSkillGet(uint32_t skill) { return s_skills[skill]; }
 
 uint32_t ConstSkillGetEnergyCost(uint32_t index) {
-    return ConstAt<uint32_t[kConstEnergyCosts]>(
+    return ConstCheckedAt<uint32_t[kConstEnergyCosts]>(
         {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 25, 40, 60, 90, 135, 200, 0xFFFFFFFF}, index);
 }
 

@@ -46,7 +46,7 @@ bool ConstCellReader::ReadOne(float& value) { return Parse(NextWord(), value) &&
 
 ConstTableBase::ConstTableBase(ConstFile file, uint32_t count) : m_count(count), m_file(file) { TableOf(file) = this; }
 
-void ConstTableBase::ForgetFileRows() {
+void ConstTableBase::ResetAllRows() {
     m_given.clear();
     SetDefaults();
 }
@@ -77,7 +77,7 @@ std::string ConstTableBase::ReadRow(std::string_view line, const std::vector<siz
 }
 
 bool ConstTableBase::Load(std::string_view text) {
-    ForgetFileRows();
+    ResetAllRows();
     std::vector<size_t> columns;
     bool hasHeading = false;
     for (uint32_t number = 1; !text.empty(); ++number) {
@@ -89,7 +89,7 @@ bool ConstTableBase::Load(std::string_view text) {
         hasHeading = true;
         if (fault.empty()) continue;
         LogPrintf(kLogProblem, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
-        ForgetFileRows();
+        ResetAllRows();
         return false;
     }
     return true;

@@ -19,7 +19,7 @@
 
 // Returns an element of a table that is part of the program. An index past the end is fatal.
 template <class Table>
-constexpr const auto& ConstAt(const Table& table, uint32_t index) {
+constexpr const auto& ConstCheckedAt(const Table& table, uint32_t index) {
     EdCheck(index < std::size(table));
     return table[index];
 }
@@ -93,7 +93,7 @@ protected:
     std::set<uint32_t> m_given;  // the indexes of the rows that the file has
 
 private:
-    void ForgetFileRows();  // gives all rows their defaults again
+    void ResetAllRows();  // gives all rows their defaults again
     // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
@@ -122,7 +122,7 @@ public:
         SetDefaults();
     }
 
-    const Row& operator[](uint32_t index) const { return ConstAt(m_rows, index); }
+    const Row& operator[](uint32_t index) const { return ConstCheckedAt(m_rows, index); }
 
     // Visits the rows that the file has, by ascending index.
     void ForEachInFile(auto visit) const {

@@ -71,7 +71,7 @@ private:
 
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
-    if (!dialog.window) ExePrintFailure(std::string(message) + '\n' + OsUrlBuild(page));
+    if (!dialog.window) ExePrintAndSetExitCode(std::string(message) + '\n' + OsUrlBuild(page));
     OsWindowRunUntilClosed(dialog);
 }
 

@@ -23,7 +23,7 @@ class RepairWindow : public DnDialog {
 public:
     RepairWindow() {
         if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, false)) return;
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         DnAddProgress(*this, ConstTxtEmbGet(kTxtRepairing), {80, 298, 404, 326});
     }
     void Show(uint32_t done, uint32_t total) {
@@ -118,7 +118,7 @@ private:
 
     void ShowProgress() {
         DnDialogClear(*this);
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         DnAddPercentBar(*this, ConstTxtEmbGet(kTxtInstallingArchive));
         DnDialogAdd(*this, {{.kind = DnKind::kText,
                              .place = {56, 310, 484, 350},
@@ -130,7 +130,7 @@ private:
     void ShowPrompt(uint32_t number) {
         char text[128];
         StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtInsertDisc), number);
-        DnAddBackground(*this, 230);
+        DnCoverWithBackground(*this, 230);
         DnDialogAdd(*this, {{.kind = DnKind::kText,
                              .place = {28, 250, 484, 300},
                              .text = text,

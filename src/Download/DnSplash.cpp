@@ -46,7 +46,7 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     PathJoin(path, folder, GetProductShortName(), kPathSize);
     PathReplaceExtension(path, path, u".exe", kPathSize);
     const uint32_t build = clientId - ProductFileId(0);
-    const bool isOlder = clientId < ProductFileId(OsPatchGetBuild());
+    const bool isOlder = clientId < ProductFileId(OsPatchGetRunningBuild());
     if (!program.empty() && !isOlder) {
         const bool isApplied = isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path);
         if (isApplied) return Applied::kStarted;
@@ -103,7 +103,7 @@ private:
             Ask([&] { return FcGetServerInfo(m_clientId); });
             if (m_status == FcStatus::kDone) {
                 // Without a key, no other program would be trusted.
-                const bool isNewer = OsPatchHasPublicKey() && m_clientId > ProductFileId(OsPatchGetBuild());
+                const bool isNewer = OsPatchHasPublicKey() && m_clientId > ProductFileId(OsPatchGetRunningBuild());
                 m_state = m_options.isInstalled && !isNewer ? State::kDiscs : State::kFetchProgram;
             }
         }

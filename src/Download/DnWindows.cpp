@@ -73,7 +73,7 @@ public:
     UpdateSplash() {
         if (!Create(*this, true)) return;
         DnTrackStart(0);
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         DnAddPercentBar(*this, "");
         Show({.phase = DnPhase::kConnecting});
         OsWindowRepaint(*this);
@@ -205,7 +205,7 @@ private:
     void ShowProgress(Page page, const char* text) {
         m_page = page;
         DnDialogClear(*this);
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         if (page == Page::kDownloading) AddConnectionPicture(*this);
         DnAddProgress(*this, text, {60, 298, 502, 326});
     }
@@ -213,7 +213,7 @@ private:
     void ShowFolder() {
         m_page = Page::kFolder;
         DnDialogClear(*this);
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         AddConnectionPicture(*this);
         DnDialogAdd(*this, {{.kind = DnKind::kShade, .place = {0, 214, kDnWindowWidth, 298}}});
         AddFolder(*this, {15, 230, 404, 254}, kDnFace, m_folder);
@@ -224,7 +224,7 @@ private:
     void ShowFailure(const char* text, bool showsConnection = false) {
         m_page = Page::kFailure;
         DnDialogClear(*this);
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         if (showsConnection) AddConnectionPicture(*this);
         AddMessage(*this, text);
     }
@@ -268,7 +268,7 @@ class ChoiceDialog final : public DnDialog {
 public:
     ChoiceDialog(const char16_t* installedPath, bool isUninstall) {
         if (!Create(*this, true)) return;
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         AddFolder(*this, {54, 204, 466, 228}, 0xFF949088, installedPath);
         auto line = [this](int32_t top, DnKind kind, uint32_t text, uint32_t id = 0) {
             DnDialogAdd(*this, {{.kind = kind,
@@ -296,7 +296,7 @@ class ErrorWindow final : public DnDialog {
 public:
     explicit ErrorWindow(const char* text) {
         if (!Create(*this, false)) return;
-        DnAddLogo(*this);
+        DnAddBackgroundAndLogo(*this);
         AddMessage(*this, text, 476);  // up to the right edge of the panel
     }
     void Command(uint32_t) override { OsWindowClose(*this); }
@@ -321,18 +321,18 @@ void DnErrorShow(const char* text) {
     if (window.window)
         OsWindowRunUntilClosed(window);
     else
-        ExePrintFailure(text);
+        ExePrintAndSetExitCode(text);
 }
 
-void DnAddLogo(DnDialog& dialog) {
-    DnAddBackground(dialog, 0);
+void DnAddBackgroundAndLogo(DnDialog& dialog) {
+    DnCoverWithBackground(dialog, 0);
     // For players who read Traditional Chinese, the logo fills the window.
     const bool isLarge = OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
     const OsRect place = isLarge ? OsRect{0, 0, kDnWindowWidth, kDnWindowHeight} : OsRect{28, 50, 488, 186};
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = place, .picture = DnPictureLogo}});
 }
 
-void DnAddBackground(DnDialog& dialog, int32_t top) {
+void DnCoverWithBackground(DnDialog& dialog, int32_t top) {
     DnDialogAdd(dialog, {{.kind = DnKind::kStripes,
                           .place = {0, top, kDnWindowWidth, kDnWindowHeight},
                           .color = 0xFF737373,

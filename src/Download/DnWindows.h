@@ -29,8 +29,8 @@ void DnErrorShow(const char* text);  // returns when the player has closed the m
 // Controls for other windows with the same look. Add the logo first, and then one of the two progress bars.
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
 constexpr int32_t kDnBarFull = 4096;
-void DnAddLogo(DnDialog& dialog);
+void DnAddBackgroundAndLogo(DnDialog& dialog);
 void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // the bar is full at kDnBarFull
 void DnAddPercentBar(DnDialog& dialog, const char* text);                         // the bar is full at 100
-void DnSetBarValue(DnDialog& dialog, int32_t value);  // up to kDnBarFull or 100, depending on the bar
-void DnAddBackground(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again
+void DnSetBarValue(DnDialog& dialog, int32_t value);        // up to kDnBarFull or 100, depending on the bar
+void DnCoverWithBackground(DnDialog& dialog, int32_t top);  // covers everything below `top` with the background again

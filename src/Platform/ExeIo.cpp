@@ -49,7 +49,7 @@ uint32_t CallPollers() {
 
 uint32_t RunPollers(ExeThreadRecord&) {
     for (;;) {
-        s_pollers.haveWork = false;  // comes first, so that an ExePollerWake during the calls isn't lost
+        s_pollers.haveWork = false;  // comes first, so that an ExePollerWakeAll during the calls isn't lost
         std::chrono::milliseconds wait(CallPollers());
         std::unique_lock hold(s_pollers.lock);
         s_pollers.wake.wait_for(hold, wait, [] { return s_pollers.haveWork || s_pollers.isStopping; });
@@ -81,7 +81,7 @@ void ExeQuit() {
     s_hasQuit = true;
     s_hasQuit.notify_all();
 }
-void ExePrintFailure(std::string_view text) {
+void ExePrintAndSetExitCode(std::string_view text) {
     std::fprintf(stderr, "%.*s\n", int(text.size()), text.data());
     s_exitCode = 1;
 }
@@ -122,7 +122,7 @@ void ExePollerAdd(ExePollerProc procedure) {
         std::lock_guard hold(s_pollers.lock);
         s_pollers.procedures.Add(procedure);
     }
-    ExePollerWake();
+    ExePollerWakeAll();
 }
 
 void ExePollerRemove(ExePollerProc procedure) {
@@ -134,7 +134,7 @@ void ExePollerRemove(ExePollerProc procedure) {
     procedures.RemoveLast();
 }
 
-void ExePollerWake() {
+void ExePollerWakeAll() {
     if (s_pollers.haveWork.exchange(true)) return;
     std::lock_guard hold(s_pollers.lock);
     s_pollers.wake.notify_one();

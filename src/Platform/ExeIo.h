@@ -11,7 +11,7 @@ constexpr uint32_t kExeNoLimit = 0xFFFFFFFF;
 // The main thread waits in ExeRunMain until ExeQuit is called.
 int ExeRunMain();  // returns the program's exit code
 void ExeQuit();
-void ExePrintFailure(std::string_view text);  // for messages that no window can show; the exit code becomes 1
+void ExePrintAndSetExitCode(std::string_view text);  // for messages that no window can show; the exit code becomes 1
 void ExeIoEnsureStarted();
 void ExeIoShutdown();  // runs automatically when the process exits; all pollers must have been removed
 void ExeSleep(uint32_t ms);
@@ -21,7 +21,7 @@ void ExeSleep(uint32_t ms);
 using ExePollerProc = uint32_t (*)(uint32_t now);
 void ExePollerAdd(ExePollerProc procedure);
 void ExePollerRemove(ExePollerProc procedure);
-void ExePollerWake();  // calls all pollers now, before their time has come; any thread may call this
+void ExePollerWakeAll();  // calls all pollers now, before their time has come; any thread may call this
 
 // The error codes of files, also for the modules that open files.
 enum ExeIoError : int {

@@ -225,7 +225,7 @@ bool ImeSkipLate(char16_t character) {
     return true;
 }
 
-const ImeComposition* ImeGetEditBox() { return s_isEnabled ? &s_box : nullptr; }
+const ImeComposition* ImeGetEnabledEditBox() { return s_isEnabled ? &s_box : nullptr; }
 
 ImeLanguage ImeGetLanguage() {
     if (s_method) return s_method->language;

@@ -1,5 +1,5 @@
 // Text from input methods. The edit box that has the focus shows the composition within its own text. So the edit box
-// passes its text to ImeSetText, and ImeGetEditBox returns this text with the composition in its place.
+// passes its text to ImeSetText, and ImeGetEnabledEditBox returns this text with the composition in its place.
 #pragma once
 
 #include <optional>
@@ -85,7 +85,7 @@ bool ImeCommitCharacter(char16_t character);  // replaces the composed text or, 
 bool ImeSkipLate(char16_t character);
 
 // The state that the latest records refer to.
-const ImeComposition* ImeGetEditBox();  // null: no edit box with the focus shows compositions
+const ImeComposition* ImeGetEnabledEditBox();  // null: no edit box with the focus shows compositions
 const ImeCandidates& ImeGetCandidates();
 const std::u16string& ImeGetReading();
 ImeLanguage ImeGetLanguage();

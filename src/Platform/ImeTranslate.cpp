@@ -60,7 +60,7 @@ void ReadPage(const HostCandidates& all) {
 }
 
 bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
-    const bool isOpen = ImeGetEditBox() && all && !all->texts.empty();
+    const bool isOpen = ImeGetEnabledEditBox() && all && !all->texts.empty();
     const bool wasOpen = std::exchange(s_isListOpen, isOpen);
     if (isOpen) ReadPage(*all);
     record = {.kind = !isOpen   ? OsInputKind::kCandidatesClosed
@@ -71,7 +71,7 @@ bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
 
 // Only Chinese input methods send a reading. Others send the number of their candidates here, which isn't shown.
 bool ShowReading(std::u16string_view text, OsInputRecord& record) {
-    const bool isShown = ImeGetEditBox() && IsChinese() && !text.empty();
+    const bool isShown = ImeGetEnabledEditBox() && IsChinese() && !text.empty();
     const bool wasShown = !s_reading.empty();
     s_reading = isShown ? text : std::u16string_view();
     record = {.kind = isShown ? OsInputKind::kReading : OsInputKind::kReadingClosed};

@@ -28,7 +28,7 @@ void HidePassword(int argc, char** argv) {
 
 }  // namespace
 
-void OsCmdStart(int argc, char** argv) {
+void OsCmdStoreAndHidePassword(int argc, char** argv) {
     s_words.assign(argv, argv + argc);
     HidePassword(argc, argv);
     s_line.clear();

@@ -63,7 +63,7 @@ enum class OsInputKind : uint32_t {
     kImeCharacter,       // like kCharacter, but from an input method: there is no kKeyDown for it
     kImeState,           // value: whether the method is open; x: 0 if this is only assumed; flags: ImeLanguage
     kImeSelection,       // the method has selected text. x: the caret; value: the start; flags: the end
-    kComposition,        // get it from ImeGetEditBox
+    kComposition,        // get it from ImeGetEnabledEditBox
     kCandidatesOpened,   // get them from ImeGetCandidates
     kCandidatesChanged,  // get them from ImeGetCandidates
     kCandidatesClosed,

@@ -61,7 +61,7 @@ public:
     std::string NewProgram(uint32_t build) {
         std::string program = Read("/bin/true");
         std::vector<uint8_t> file(program.begin(), program.end());
-        if (build) file = OsPatchSign(file, build, kSecretKey);
+        if (build) file = OsPatchMakeSignedCopy(file, build, kSecretKey);
         program.assign(file.begin(), file.end());
         std::ofstream(m_folder / "content/4102", std::ios::binary) << program;
         return program;

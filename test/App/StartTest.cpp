@@ -64,7 +64,7 @@ TEST_F(Start, AnOldProgramWithANewNumberIsUpToDate) {
     const fs::path program = m_folder / "Qm.exe", copy = m_folder / "copy";
     fs::copy_file(program, copy);
     fs::rename(copy, program);
-    const std::vector<uint8_t> trailer = OsPatchSign({}, kNewNumber, kSecretKey);
+    const std::vector<uint8_t> trailer = OsPatchMakeSignedCopy({}, kNewNumber, kSecretKey);
     std::ofstream(program, std::ios::app | std::ios::binary) << std::string(trailer.begin(), trailer.end());
     NewProgram(kNewNumber);
     QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(kNewNumber))});

@@ -24,7 +24,7 @@ TEST(OsCmd, KeepsTheCommandLineButHidesThePassword) {
         std::vector<std::string> storage = words;
         std::vector<char*> argv;
         for (std::string& word : storage) argv.push_back(word.data());
-        OsCmdStart(int(argv.size()), argv.data());
+        OsCmdStoreAndHidePassword(int(argv.size()), argv.data());
         EXPECT_EQ(std::u16string(OsCmdGetLine()), line);
         EXPECT_EQ(std::vector<std::string>(OsCmdGetWords().begin(), OsCmdGetWords().end()), words);
         EXPECT_EQ(std::vector<std::string>(argv.begin(), argv.end()), left);

@@ -148,7 +148,7 @@ protected:
         return Translate({.kind = HostInputKind::kComposition, .text = text, .caret = caret, .markedLength = marked})
             .has_value();
     }
-    std::u16string Text() { return ImeGetEditBox()->text; }
+    std::u16string Text() { return ImeGetEnabledEditBox()->text; }
 
     ImeLanguage m_language;
 };
@@ -161,7 +161,7 @@ TEST_F(ImeInput, ComposesInsideTheEditBoxsText) {
     EXPECT_TRUE(Compose(u"kan", 3));
     EXPECT_TRUE(Compose(u"\u304B\u3093\u3058", 1, 1));
     EXPECT_EQ(Text(), u"a\u304B\u3093\u3058");
-    const ImeComposition& composition = *ImeGetEditBox();
+    const ImeComposition& composition = *ImeGetEnabledEditBox();
     using Run = std::tuple<uint32_t, uint32_t, ImeStyle>;
     std::vector<Run> runs;
     for (const ImeRun& run : composition.runs) runs.push_back({run.start, run.end, run.style});
@@ -180,7 +180,7 @@ TEST_F(ImeInput, ComposesInsideTheEditBoxsText) {
 TEST_F(ImeInput, IgnoresTextThatIsSettledAlready) {
     Start("ko_KR.UTF-8");
     Compose(u"\uAE40");
-    EXPECT_TRUE(ImeGetEditBox()->isSingleCharacter);
+    EXPECT_TRUE(ImeGetEnabledEditBox()->isSingleCharacter);
     ImeCompleteComposition();
     Compose(u"");
     EXPECT_FALSE(Translate(Character(0xAE40)));  // ignored: the input method sends the letter once more

@@ -14,7 +14,7 @@ inline std::string ReadCoded(CodedString coded) {
         for (char digit : std::to_string(id)) shown += char16_t(digit);
         return shown + u" %num1%%str1% %str2% %str3%)";
     };
-    EXPECT_TRUE(TextExpand(coded, showNumber, text));
+    EXPECT_TRUE(TextExpandIfValid(coded, showNumber, text));
     std::string plain;
     for (char16_t c : text)
         if (c > kTextClose) plain += char(c);

@@ -30,7 +30,7 @@ void Print(const std::u16string& text) { std::puts(std::filesystem::path(text).c
 
 void Show(CodedString coded) {
     std::u16string expanded, text;
-    if (!coded || !TextExpand(coded, Wording, expanded)) return;
+    if (!coded || !TextExpandIfValid(coded, Wording, expanded)) return;
     TextFixupApply(text, expanded, 0, 0);
     Print(text);
 }

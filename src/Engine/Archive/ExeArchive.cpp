@@ -13,13 +13,13 @@ void WriteHeader(ExeArchive& archive) {
     if (archive.hasFailed) return;
     constexpr uint32_t kChanging = offsetof(ArchiveHeader, tableOffset);
     auto* bytes = reinterpret_cast<const uint8_t*>(&archive.header);
-    archive.io.Write(ExeFileBuffer::CreateCopy(bytes + kChanging, sizeof(ArchiveHeader) - kChanging), kChanging);
+    archive.io.StartWrite(ExeFileBuffer::CreateCopy(bytes + kChanging, sizeof(ArchiveHeader) - kChanging), kChanging);
 }
 
 // Writes the header, the directory or the table to a new place in the file, and updates its entry.
 uint64_t WriteFixedEntry(ExeArchive& archive, uint32_t index, const void* data, uint32_t size, uint32_t check) {
     uint64_t offset = ArchiveTableAssign(archive.table, index, size, 0, check);
-    if (size) archive.io.Write(ExeFileBuffer::CreateCopy(data, size), offset);
+    if (size) archive.io.StartWrite(ExeFileBuffer::CreateCopy(data, size), offset);
     return offset;
 }
 
@@ -112,7 +112,7 @@ uint32_t ExeArchiveWrite(ExeArchive& archive, uint32_t fileId, uint8_t stream, E
     }
     uint32_t check = CrcCompute(0, data->Data(), data->length);
     uint64_t offset = ArchiveTableAssign(table, index, data->length, data->tailRecordsLength, check);
-    if (data->length) archive.io.Write(data, offset);
+    if (data->length) archive.io.StartWrite(data, offset);
     OnChanged(archive);
     return index;
 }

@@ -13,7 +13,7 @@
 class ArchiveIo {
 public:
     virtual bool ReadNow(void* to, uint64_t offset, uint32_t size) = 0;  // false: the disk failed
-    virtual void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) = 0;
+    virtual void StartWrite(ExeFileRef<ExeFileBuffer> data, uint64_t offset) = 0;
     // Brings everything queued so far to the disk. ExeArchiveOnFlushed gets the result, with the key that StartFlush
     // returned.
     virtual uint32_t StartFlush() = 0;

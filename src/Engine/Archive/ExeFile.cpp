@@ -85,13 +85,13 @@ uint32_t ExeFileEntry::QueueFlush(uint64_t truncateTo) {
 
 ExeFileEntry* ExeFileFindOpened(const char16_t* path) { return s_files.Find(path); }
 
-ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error) {
+ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& readOnlyReason) {
     uint32_t how = 0;  // writable if possible
     if (flags & kFileWrite)
         how = kExeIoWrite;
     else if (flags & kFileReadOnly)
         how = kExeIoReadOnly;
-    return ExeIoFileOpen(path, OnIoComplete, error, how, 0, &size);
+    return ExeIoFileOpen(path, OnIoComplete, readOnlyReason, how, 0, &size);
 }
 
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size) {

@@ -67,7 +67,7 @@ bool ExeFileArchive::ReadNow(void* to, uint64_t offset, uint32_t size) {
     return ExeIoFileReadNow(file, to, offset, size);
 }
 
-void ExeFileArchive::Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) {
+void ExeFileArchive::StartWrite(ExeFileRef<ExeFileBuffer> data, uint64_t offset) {
     uint32_t size = data->length;
     QueueWrite(std::move(data), offset, 0, size);
 }

@@ -27,7 +27,7 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
     ~ExeFileArchive() override;
 
     bool ReadNow(void* to, uint64_t offset, uint32_t size) override;
-    void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override;
+    void StartWrite(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override;
     uint32_t StartFlush() override { return QueueFlush(); }
     void OnFlushed(uint32_t key, int error) override;
 

@@ -30,7 +30,8 @@ struct ExeFileEntry {
 };
 
 ExeFileEntry* ExeFileFindOpened(const char16_t* path);
-ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
+// `readOnlyReason` gets why the file can't be written or, if the result is null, why it can't be opened.
+ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& readOnlyReason);
 
 // Opens the file at `path`, or returns it if it is open already: all who open a file share it. Returns null and an
 // error if the file can't be opened, or not with these flags.

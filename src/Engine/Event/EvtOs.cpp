@@ -148,7 +148,7 @@ void TurnWheel(EvtQueue& events, const OsInputRecord& record) {
 }
 
 void AddComposition(EvtQueue& events) {
-    const ImeComposition* composition = ImeGetEditBox();
+    const ImeComposition* composition = ImeGetEnabledEditBox();
     if (!composition) return;
     std::u16string text = composition->text;
     text.resize((text.size() / 2 + 1) * 2);  // ends with one or two zeros, so that the runs after it are aligned

@@ -31,7 +31,7 @@ constexpr Number ImgNarrow(Number value, uint32_t width) {
 }
 
 // Divides by 255. Works for values up to 65,153.
-constexpr uint32_t ImgDivide255(uint32_t value) { return (value + 1 + (value >> 8)) >> 8; }
+constexpr uint32_t ImgFloorDivide255(uint32_t value) { return (value + 1 + (value >> 8)) >> 8; }
 
 // Weighs the channels by how bright they look. The luminance of a grey is the grey itself, so white gives 255.
 constexpr uint32_t ImgLuminance(uint32_t color) {
@@ -39,7 +39,7 @@ constexpr uint32_t ImgLuminance(uint32_t color) {
 }
 
 // Blending works in fifteenths, the precision of a 4-bit alpha.
-constexpr uint32_t ImgFifteenths(uint32_t alpha) { return ImgDivide255(alpha * 15 + 128); }
+constexpr uint32_t ImgFifteenths(uint32_t alpha) { return ImgFloorDivide255(alpha * 15 + 128); }
 
 // Returns `fifteenths` / 15 of a channel. The shares for `fifteenths` and 15 - `fifteenths` add up to exactly
 // `channel`.

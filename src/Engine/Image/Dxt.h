@@ -120,7 +120,7 @@ uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold);
 // ImgDxtMultiply gives a premultiplied colour. ImgDxtUnmultiply reverses this, but leaves pixels with alpha 0 as they
 // are.
 constexpr uint32_t ImgDxtMultiply(uint32_t color, uint32_t alpha) {
-    auto scale = [alpha](uint32_t channel) { return ImgDivide255(channel * alpha + 128); };
+    auto scale = [alpha](uint32_t channel) { return ImgFloorDivide255(channel * alpha + 128); };
     return ImgArgb(ImgAlphaOf(color), scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
 }
 constexpr uint32_t ImgDxtUnmultiply(uint32_t color) {

@@ -24,8 +24,8 @@ struct ImgPackedCodec {
     using Word = WordType;
 
     static constexpr ImgChannels Split(Word pixel) {
-        return {GetBits(pixel, kAlphaAt, kAlpha), GetBits(pixel, kRedAt, kRed), GetBits(pixel, kGreenAt, kGreen),
-                GetBits(pixel, 0, kBlue)};
+        return {GetStoredBits(pixel, kAlphaAt, kAlpha), GetStoredBits(pixel, kRedAt, kRed),
+                GetStoredBits(pixel, kGreenAt, kGreen), GetStoredBits(pixel, 0, kBlue)};
     }
     static constexpr Word Join(const ImgChannels& channels) {
         uint32_t alpha = kAlpha ? channels.alpha << kAlphaAt : 0;  // the compiler leaves out an alpha that isn't stored
@@ -33,7 +33,7 @@ struct ImgPackedCodec {
     }
 
     static constexpr ImgHalves LoadHalves(Word pixel) {
-        auto widen = [pixel](int at, int width) { return ImgWiden(uint16_t(GetBits(pixel, at, width)), width); };
+        auto widen = [pixel](int at, int width) { return ImgWiden(uint16_t(GetStoredBits(pixel, at, width)), width); };
         return {uint16_t(widen(0, kBlue) | widen(kGreenAt, kGreen) << 8),
                 uint16_t(widen(kRedAt, kRed) | widen(kAlphaAt, kAlpha) << 8)};
     }
@@ -50,7 +50,7 @@ struct ImgPackedCodec {
 
 private:
     static constexpr int kGreenAt = kBlue, kRedAt = kGreenAt + kGreen, kAlphaAt = kRedAt + kRed;
-    static constexpr uint32_t GetBits(Word pixel, int at, int width) {
+    static constexpr uint32_t GetStoredBits(Word pixel, int at, int width) {
         return width ? uint32_t(pixel) >> at & ((1u << width) - 1) : 0;
     }
 };

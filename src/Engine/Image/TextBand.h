@@ -35,7 +35,7 @@ struct FntBand {
     int32_t left;    // the band's first column in the text; -1: the column before the text
     int32_t right;   // the column after the band's last one
 };
-uint32_t FntBandLayoutGetCount(const FntBandLayout& layout);
+uint32_t FntBandLayoutGetCount(const FntBandLayout& layout);  // how many bands the one line of text is cut into
 FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band);
 
 struct FntPages {

@@ -39,7 +39,7 @@ enum VtexSettled : uint8_t { kVtexAlphaSettled = 1, kVtexColorSettled = 2, kVtex
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
 constexpr uint32_t kVtexLongestRun = 18;                  // in blocks
 
-constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
+constexpr bool VtexHasCodingPass(ImgFormat format, VtexPasses pass) {
     DxtLayout layout = ImgDxtLayout(format);
     switch (pass) {
         case kVtexClear: return layout.alpha == DxtAlpha::kBit;

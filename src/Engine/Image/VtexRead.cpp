@@ -134,7 +134,7 @@ void RebuildBorder(VtexLevel& level) {
 void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t number) {
     VtexLevel level(image, number);
     Words words(data);
-    auto hasPass = [&](VtexPasses pass) { return flags & pass && VtexHasPass(image.format, pass); };
+    auto hasPass = [&](VtexPasses pass) { return flags & pass && VtexHasCodingPass(image.format, pass); };
 
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
     if (hasBorder) level.MarkTileBordersSettled();

@@ -205,7 +205,7 @@ void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
     file.SetCount(start + kVtexRecordBytes);
     BitsWriter bits(file);
     uint32_t flags = 0;
-    auto hasPass = [&](VtexPasses pass) { return VtexHasPass(level.format, pass); };
+    auto hasPass = [&](VtexPasses pass) { return VtexHasCodingPass(level.format, pass); };
     if (hasBorder) {
         flags |= kVtexBorder;
         level.MarkTileBordersSettled();
@@ -236,7 +236,7 @@ bool Write(const ImgView& image, uint32_t tag, Array<uint8_t>& file) {
     for (uint32_t i = 0; i < image.levelCount; ++i) {
         VtexLevel level(image, i);
         bool isTiled = tag == kVttxTag && i == 0 && image.size == kVtexTiledSize;
-        WriteLevel(level, isTiled && VtexHasPass(image.format, kVtexBorder), file);
+        WriteLevel(level, isTiled && VtexHasCodingPass(image.format, kVtexBorder), file);
     }
     return true;
 }

@@ -44,7 +44,7 @@ PartitionCellRect PartitionGrid::CellsInView(Vec2 camera, float viewDistance) co
             Limit(row + radius, m_rows)};
 }
 
-bool PartitionVisibleBits::Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const {
+bool PartitionVisibleBits::Has(uint32_t level, uint32_t cellSet, uint32_t column, uint32_t row) const {
     uint32_t side = kPartitionWindowCells >> level;
     // The place in the window, whose origin is in world units: a cell is 2 << level units wide. A cell west or north of
     // the window wraps around to a huge number.
@@ -52,5 +52,5 @@ bool PartitionVisibleBits::Has(uint32_t level, uint32_t set, uint32_t column, ui
     uint32_t y = row - uint32_t(originRow >> (level + 1));
     if (x >= side || y >= side) return false;
     const uint32_t wordsPerRow = (side + 31) / 32;
-    return sets[set][y * wordsPerRow + x / 32] >> x % 32 & 1;
+    return sets[cellSet][y * wordsPerRow + x / 32] >> x % 32 & 1;
 }

@@ -46,7 +46,7 @@ struct PartitionRecord {
 constexpr uint32_t kPartitionWindowCells = 400;  // per side, at level 0
 struct PartitionVisibleBits {
     // `column` and `row` are counted from the corner of the whole map, not of the window.
-    bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;
+    bool Has(uint32_t level, uint32_t cellSet, uint32_t column, uint32_t row) const;
 
     std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
     int32_t originColumn, originRow;    // where the window begins, in world units from the map's north-west corner
@@ -105,7 +105,7 @@ public:
     template <class Visitor>
     void VisitObjectsInCells(PartitionCellRect cells, Visitor visitor) {
         ++m_visits;
-        ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitObjectsInCell(cell, 0, visitor); });
+        ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitUnvisitedInCell(cell, 0, visitor); });
     }
     // Visits all objects in the cells that `rect` touches, including objects that lie beside `rect`.
     template <class Visitor>
@@ -119,14 +119,15 @@ public:
         ++m_visits;
         std::vector<T*>* lists[] = {&inSight, &mirrored};
         ForCells(CellsInView(camera, viewDistance), [&](uint32_t column, uint32_t row, Cell& cell) {
-            for (uint32_t set = 0; set < 2 && !cell.empty(); ++set)
-                if (bits.Has(m_level, set, column, row))
-                    VisitObjectsInCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
+            for (uint32_t cellSet = 0; cellSet < 2 && !cell.empty(); ++cellSet)
+                if (bits.Has(m_level, cellSet, column, row))
+                    VisitUnvisitedInCell(cell, cellSet, [&](T* object) { lists[cellSet]->push_back(object); });
         });
     }
-    // Whether the last GatherVisible listed the object in this set. Only valid until the next visit.
-    bool WasGathered(const T* object, uint32_t set) const {
-        return m_visits > 0 && (object->*Record).visits[set] == m_visits;  // before the first visit, all numbers are 0
+    // Whether the last GatherVisible listed the object for this set of cells. Only valid until the next visit.
+    bool WasGathered(const T* object, uint32_t cellSet) const {
+        const bool hasVisited = m_visits > 0;  // before the first visit, all numbers are 0
+        return hasVisited && (object->*Record).visits[cellSet] == m_visits;
     }
 
 private:
@@ -138,10 +139,11 @@ private:
             for (uint32_t column = cells.left; column < std::min<uint32_t>(cells.right, m_columns); ++column)
                 action(column, row, m_cells[row * m_columns + column]);
     }
+    // Visits only the objects that this visit hasn't found in an earlier cell.
     template <class Visitor>
-    void VisitObjectsInCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
+    void VisitUnvisitedInCell(const Cell& cell, uint32_t cellSet, Visitor&& visitor) {
         for (T* object : cell)
-            if (Assign((object->*Record).visits[set], m_visits)) visitor(object);  // only in the object's first cell
+            if (Assign((object->*Record).visits[cellSet], m_visits)) visitor(object);
     }
     // Removes the object from these cells, except from those in `kept`.
     void Leave(T* object, PartitionCellRect cells, PartitionCellRect kept) {

@@ -32,7 +32,7 @@ std::u16string Compose(TextContext& context, const TextRequest& request) {
         return TextRecordDecode(TextFindFile(context, request.language, id)->Record(id), key);
     };
     std::u16string expanded, text;
-    if (!TextExpand(request.coded.c_str(), find, expanded)) return {};
+    if (!TextExpandIfValid(request.coded.c_str(), find, expanded)) return {};
     TextFixupApply(text, expanded, request.language, request.gender);
     if (std::ranges::any_of(text, [](char16_t c) { return c < u' ' && c != u'\n'; })) {
         TextLogWords("Invalid string:", text);

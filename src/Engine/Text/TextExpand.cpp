@@ -117,6 +117,6 @@ private:
 
 }  // namespace
 
-bool TextExpand(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text) {
+bool TextExpandIfValid(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text) {
     return Expander(coded, getTemplate).Run(text);
 }

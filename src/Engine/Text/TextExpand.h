@@ -10,4 +10,4 @@ using TextGetTemplateFn = std::function<std::u16string(TextId id, uint64_t key)>
 
 // Puts the word kTextClose after each string, but not after those in parameters. Returns false if the text can't be
 // shown.
-bool TextExpand(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text);
+bool TextExpandIfValid(CodedString coded, const TextGetTemplateFn& getTemplate, std::u16string& text);

@@ -28,7 +28,7 @@ constexpr TextTag kTags[] = {
     {u"(", kWrite, kAnywhere, kTextAnyLanguage, u"["},
     {u")", kWrite, kAnywhere, kTextAnyLanguage, u"]"},
 
-    // TextExpand puts "plur" or "sing" after each number, and "sep" between its digits.
+    // TextExpandIfValid puts "plur" or "sing" after each number, and "sep" between its digits.
     {u"sep", kSeparator},
     {.name = u"plur", .role = kNumber, .count = kPlural},
     {.name = u"sing", .role = kNumber, .count = kSingular},

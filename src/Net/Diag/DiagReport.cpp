@@ -120,7 +120,7 @@ void Report::FindOwnAddress() {
     if (addresses.empty()) return;
     std::string name = ToText(m_hosts.ipEchoHost.c_str());
     std::vector<DiagConnection> connections = {{.address = addresses[0]}};
-    DiagTalk(connections, "GET /index.html HTTP/1.1\r\nHost: " + name + "\r\n\r\n", m_progress.isCancelled);
+    DiagConnectAll(connections, "GET /index.html HTTP/1.1\r\nHost: " + name + "\r\n\r\n", m_progress.isCancelled);
     if (!connections[0].isConnected) return Add("Connect failed\n");
 
     constexpr std::string_view kStart = "<body>", kEnd = "</body>";
@@ -142,7 +142,7 @@ void Report::ConnectToServers() {
                 SocketHtons(uint16_t(port), address);
                 connections.push_back({.address = address});
             }
-        DiagTalk(connections, {}, m_progress.isCancelled);
+        DiagConnectAll(connections, {}, m_progress.isCancelled);
         Add("%s\n", host.c_str());
         for (const DiagConnection& connection : connections)
             Add("%20s - connect %s\n", ToText(connection.address, ExeAddrFormat::kHostAndPort).c_str(),

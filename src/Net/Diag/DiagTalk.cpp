@@ -9,8 +9,8 @@ namespace {
 constexpr uint32_t kPatienceMs = 10000;     // for one look-up, or for all connections together
 constexpr size_t kLongestAnswer = 1 << 16;  // in bytes; no honest server sends more
 
-// The state of the DiagLookUp or DiagTalk that is running; there is only one at a time. The threads that report its
-// results change it under s_lock.
+// The state of the DiagLookUp or DiagConnectAll that is running; there is only one at a time. The threads that report
+// its results change it under s_lock.
 std::mutex s_lock;
 std::condition_variable s_change;
 
@@ -76,8 +76,8 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
     return addresses;
 }
 
-void DiagTalk(std::vector<DiagConnection>& connections, const std::string& request,
-              const std::atomic<bool>& isCancelled) {
+void DiagConnectAll(std::vector<DiagConnection>& connections, const std::string& request,
+                    const std::atomic<bool>& isCancelled) {
     std::unique_lock hold(s_lock);
     s_connections = &connections;
     s_sockets.assign(connections.size(), nullptr);

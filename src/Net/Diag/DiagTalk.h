@@ -16,5 +16,5 @@ struct DiagConnection {
 };
 // Connects to all hosts at the same time, and sends each one the request. Without a request, a connection is closed as
 // soon as it is made.
-void DiagTalk(std::vector<DiagConnection>& connections, const std::string& request,
-              const std::atomic<bool>& isCancelled);
+void DiagConnectAll(std::vector<DiagConnection>& connections, const std::string& request,
+                    const std::atomic<bool>& isCancelled);

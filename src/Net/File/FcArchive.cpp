@@ -115,7 +115,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                     s_store.gameQueue.groups[job->group].InsertLast(job);
                     break;
                 }
-                FcJobParkInArchive(*job, s_store.archive);  // for the next run, because the game thread is about to end
+                FcJobParkBytes(*job, s_store.archive);  // for the next run, because the game thread is about to end
                 DeleteJob(job);
                 return Pass::kStored;
             case FcJobResult::kDamaged:
@@ -158,7 +158,7 @@ void Finish(Queue& queue, bool isGameThread) {
             do result = FcJobRun(*job, s_store.archive, {.isGameThread = isGameThread, .sparesComputer = false});
             while (result == FcJobResult::kWaits);
         } else {
-            FcJobParkInArchive(*job, s_store.archive);
+            FcJobParkBytes(*job, s_store.archive);
         }
         hold.Enter();
         DeleteJob(job);
@@ -194,7 +194,7 @@ void FcArchiveStop() {
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
     olderId = 0;
-    if (!FcServersMaySend(version)) {
+    if (!FcVersionHasServedIds(version)) {
         LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId,
                       version.baseId);
         return FcFileState::kStored;
@@ -207,7 +207,7 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
     if (!job) {
         if (FcVersionIsCurrent(s_store.archive, version)) return FcFileState::kStored;
         job = new FcJob(version, group, FcVersionSetOldAside(s_store.archive, version));
-        job->hasArrived = job->isParked = FcJobIsParked(s_store.archive, version.fileId);
+        job->hasArrived = job->isParked = FcJobHasParkedBytes(s_store.archive, version.fileId);
         s_store.jobs.Insert(job);
         SetGroup(*job, group);
         if (job->hasArrived) WakeTimer();
@@ -239,7 +239,7 @@ void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
     job->olderId = olderId;
     job->hasArrived = true;
     if (job->group < s_store.minGroupToUnpack)
-        FcJobParkInArchive(*job, s_store.archive);
+        FcJobParkBytes(*job, s_store.archive);
     else
         SetHeld(*job, job->download.data.Count());
     WakeTimer();

@@ -77,8 +77,8 @@ void FcConnection::AdjustWindow() {
     AnnounceWindow();
 }
 
-void FcConnection::ConfirmIfNeeded(bool isLast) {
-    if (!isLast) {
+void FcConnection::ConfirmIfNeeded(bool hasAllFiles) {
+    if (!hasAllFiles) {
         if (m_unconfirmed < Window().Size()) return;
         AdvanceSequenceIfAnswered();  // measures how soon more data comes; after the last file, there is none
     }

@@ -31,14 +31,14 @@ public:
     explicit FcConnection(ExeSocket* socket);
 
     void SendRequests(std::span<const FcFileRequest> files);
-    void SendCancelMarker();
+    void SendCancelMarker();  // cancels all earlier requests, except for the file that is being sent
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also tells the server how many unconfirmed bytes it may send
     void AdjustWindow();            // call this when the server has answered our latest sequence number
     // Received bytes are confirmed together with the next request. ConfirmIfNeeded does it earlier if the server has
-    // used up its window, or if no more files are expected (`isLast`).
-    void OnFileData(uint32_t size) { m_unconfirmed += size; }
-    void ConfirmIfNeeded(bool isLast);
+    // used up its window, or if no more files are expected (`hasAllFiles`).
+    void AddUnconfirmed(uint32_t size) { m_unconfirmed += size; }
+    void ConfirmIfNeeded(bool hasAllFiles);
 
     ExeSocket* const socket;
     FcStream stream;

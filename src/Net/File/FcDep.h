@@ -16,7 +16,7 @@ struct FcVersion {
 // marks replaced versions. A file id is never below its base id.
 constexpr uint32_t kFcFirstServedId = 4096;
 constexpr uint32_t kFcReplaced = 0x80000000;
-constexpr bool FcServersMaySend(FcVersion version) {
+constexpr bool FcVersionHasServedIds(FcVersion version) {
     return version.baseId >= kFcFirstServedId && version.fileId >= version.baseId && version.fileId < kFcReplaced;
 }
 

@@ -117,7 +117,7 @@ FcJob::~FcJob() {
     CloseStream(older);
 }
 
-void FcJobParkInArchive(FcJob& job, ExeFileArchive* archive) {
+void FcJobParkBytes(FcJob& job, ExeFileArchive* archive) {
     if (job.isParked || job.download.data.IsEmpty()) return;
     const FcDownload& download = job.download;
     ParkedTail tail = {download.checksum, download.size, job.isUnpacked ? 0 : download.packedSize};
@@ -143,7 +143,7 @@ void FcJobReset(FcJob& job, ExeFileArchive* archive) {
     job.olderId = 0;  // next time, all of the file is fetched
 }
 
-bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId) {
+bool FcJobHasParkedBytes(ExeFileArchive* archive, uint32_t fileId) {
     return ExeFileArchiveHasStream(archive, fileId, kParkedStream);
 }
 

@@ -29,9 +29,9 @@ struct FcJob : FcVersion {
 };
 
 // Puts the received bytes into the archive, so that the file can be stored later, even by another run of the program.
-void FcJobParkInArchive(FcJob& job, ExeFileArchive* archive);
-void FcJobReset(FcJob& job, ExeFileArchive* archive);          // forgets the received bytes
-bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // whether an earlier job has parked the file
+void FcJobParkBytes(FcJob& job, ExeFileArchive* archive);
+void FcJobReset(FcJob& job, ExeFileArchive* archive);                // forgets the received bytes
+bool FcJobHasParkedBytes(ExeFileArchive* archive, uint32_t fileId);  // whether an earlier job has parked the file
 
 enum class FcJobResult {
     kStored,

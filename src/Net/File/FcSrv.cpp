@@ -223,8 +223,8 @@ bool OnState(FcServer& server, ByteCursor body) {
     if (!ByteCursorTake(body, state)) return false;
     const uint32_t list = state.dependencyListId;
     const uint32_t program = state.preferredProgramId ? state.preferredProgramId : state.clientProgramId;
-    if (list && !FcServersMaySend({list, kFcDependencyList})) return false;
-    if (program && !FcServersMaySend({program, kFcClientProgram})) return false;
+    if (list && !FcVersionHasServedIds({list, kFcDependencyList})) return false;
+    if (program && !FcVersionHasServedIds({program, kFcClientProgram})) return false;
     server.connection->dependencyListId = list;
     server.connection->clientProgramId = program;
     server.latency = ExeTimeMs() - server.lastAttempt;
@@ -236,7 +236,7 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
     FcDownload& download = s_run->download;
     if (download.fileId == 0 || !download.Add(body)) return false;
     s_run->totalReceived += body.size();
-    connection.OnFileData(uint32_t(body.size()));
+    connection.AddUnconfirmed(uint32_t(body.size()));
     if (download.IsComplete()) {
         FcDownload whole = std::exchange(download, FcDownload());
         uint32_t number = s_connection;
@@ -246,8 +246,8 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
         if (!isWanted) return false;
     }
     // After the last file, FcFileReceived has cleared isBusy.
-    const bool isLast = !s_run->isBusy && !download.fileId;
-    connection.ConfirmIfNeeded(isLast);
+    const bool hasAllFiles = !s_run->isBusy && !download.fileId;
+    connection.ConfirmIfNeeded(hasAllFiles);
     return true;
 }
 

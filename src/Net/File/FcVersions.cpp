@@ -99,7 +99,7 @@ void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> o
     FcDepParsePairs(newList, now);
     std::ranges::sort(now, {}, &FcVersion::baseId);
     for (FcVersion version : before) {
-        if (!FcServersMaySend(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
+        if (!FcVersionHasServedIds(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
             continue;
         for (uint32_t id : {version.fileId, version.baseId}) {
             ExeFileArchiveRemove(archive, id);

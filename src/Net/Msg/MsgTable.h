@@ -204,8 +204,9 @@ struct Repeat {
 template <uint16_t Id, class... Fields>
 inline constexpr std::array kFieldList = Join(std::array{uint32_t(Id)}, Fields::kCodes...);
 
+// Ignores a message with a value that is out of range, but returns true: only the handler can end receiving.
 template <auto Handler, class... Fields>
-bool Receive(const uint8_t* record, UserWord user) {
+bool ReceiveOrIgnore(const uint8_t* record, UserWord user) {
     auto call = [&](auto... fields) {
         if constexpr (std::is_invocable_v<decltype(Handler), decltype(fields)...>)
             return Handler(fields...);
@@ -227,7 +228,7 @@ bool Receive(const uint8_t* record, UserWord user) {
 
 // A row in a table of received messages.
 template <uint16_t Id, auto Handler, class... Fields>
-constexpr MsgRecvDef R = {kFieldList<Id, Fields...>, Receive<Handler, Fields...>};
+constexpr MsgRecvDef R = {kFieldList<Id, Fields...>, ReceiveOrIgnore<Handler, Fields...>};
 
 // A row in a table of sent messages.
 template <uint16_t Id, class... Fields>

@@ -154,7 +154,7 @@ void InUninstall() {
         OsPathDeleteFile(file);
     }
     InPlan plan = BuildPlan(path, path, {}, {});  // to undo the steps, their data aren't needed
-    InPlanUndo(plan);
+    InPlanUndoAll(plan);
     InTell(InText::kProductName, InString(InText::kUninstalled));
 }
 

@@ -107,7 +107,7 @@ bool InPlanDo(InPlan& plan) {
     return true;
 }
 
-void InPlanUndo(InPlan& plan) {
+void InPlanUndoAll(InPlan& plan) {
     for (size_t i = plan.size(); i-- > 0;) plan[i]->Undo();
 }
 

@@ -23,7 +23,7 @@ public:
 using InPlan = std::vector<std::unique_ptr<InStep>>;
 
 bool InPlanDo(InPlan& plan);
-void InPlanUndo(InPlan& plan);
+void InPlanUndoAll(InPlan& plan);
 
 std::unique_ptr<InStep> InMakeFolder(const std::string& path);  // with its parents; only empty folders are ever removed
 std::unique_ptr<InStep> InWriteFile(const std::string& path, std::span<const uint8_t> data, HostFileUse use);

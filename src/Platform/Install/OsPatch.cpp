@@ -111,7 +111,8 @@ bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     return isTrusted;
 }
 
-std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostSignatureKey& secretKey) {
+std::vector<uint8_t> OsPatchMakeSignedCopy(std::span<const uint8_t> program, uint32_t build,
+                                           const HostSignatureKey& secretKey) {
     Trailer trailer = {.build = build, .signature = {}};
     std::vector<uint8_t> file(program.begin(), program.end());
     file.resize(file.size() + sizeof trailer);
@@ -121,7 +122,7 @@ std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t buil
     return file;
 }
 
-uint32_t OsPatchGetBuild() {
+uint32_t OsPatchGetRunningBuild() {
     Trailer trailer;
     std::ifstream file(HostProgramPath(), std::ios::binary);
     file.seekg(-std::streamoff(sizeof trailer), std::ios::end);

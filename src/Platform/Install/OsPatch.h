@@ -15,11 +15,12 @@ constexpr uint32_t kOsPatchBuildOfAnyLibrary = 0;             // all libraries a
 void OsPatchSetPublicKey(const HostSignatureKey& publicKey);  // replaces kPublisherKey
 bool OsPatchHasPublicKey();                                   // false: no program is trusted
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build);
-std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostSignatureKey& secretKey);
+std::vector<uint8_t> OsPatchMakeSignedCopy(std::span<const uint8_t> program, uint32_t build,
+                                           const HostSignatureKey& secretKey);
 
 // The build number with which this program was signed; if it isn't signed, the number with which it was built. The two
 // differ if the publisher has gone back to an old version, and signed it with a new number.
-uint32_t OsPatchGetBuild();
+uint32_t OsPatchGetRunningBuild();
 
 // Call this first in the start-up. Returns false if a different copy was started, and this process has to end.
 bool OsPatchStartup();

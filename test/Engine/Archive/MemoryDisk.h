@@ -25,7 +25,7 @@ public:
         if (offset < contents.size()) contents.copy(static_cast<char*>(to), size, offset);
         return true;
     }
-    void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override {
+    void StartWrite(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override {
         journal.push_back({offset, std::string(reinterpret_cast<char*>(data->Data()), data->length)});
         if (journal.size() == failingStep)
             m_isWriteLost = true;

@@ -60,7 +60,7 @@ TEST(ImgColor, RoundsChannelsAndSharesAsStoredPicturesExpect) {
             EXPECT_EQ(ImgShare(weight, channel), (weight * channel + 8) / 15);
             EXPECT_EQ(ImgShare(weight, channel) + ImgShare(15 - weight, channel), channel);
         }
-    for (uint32_t value = 0; value <= 65153; ++value) EXPECT_EQ(ImgDivide255(value), value / 255);
+    for (uint32_t value = 0; value <= 65153; ++value) EXPECT_EQ(ImgFloorDivide255(value), value / 255);
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         CodedString named = TextReplaceParams(words.c_str(), 13, 15, [](uint32_t) { return TextEncodeId(8); });
         named = TextConcat(TextEncodeFormat(9, {{10, named}}), named);
         EdCheck(TextIsCodedString(named));
-        TextExpand(
+        TextExpandIfValid(
             named, [&](TextId, uint64_t) { return text; }, expanded);
         TextBufferRelease();
     }

@@ -12,8 +12,8 @@ protected:
         std::string bytes(std::istreambuf_iterator<char>(file), {});
         HostSignatureKey secret = {1};
         OsPatchSetPublicKey(HostPublicKey(secret));
-        m_library = OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()},
-                                kOsPatchBuildOfAnyLibrary, secret);
+        m_library = OsPatchMakeSignedCopy({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()},
+                                          kOsPatchBuildOfAnyLibrary, secret);
     }
     void Store() { s_player->Write(376457, {m_library.begin(), m_library.end()}); }
 

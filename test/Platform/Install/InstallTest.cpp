@@ -89,7 +89,7 @@ class NewVersion : public ::testing::Environment {
         std::ifstream("/proc/self/cmdline").read(line.data(), line.size());
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
-        OsCmdStart(int(words.size()), words.data());
+        OsCmdStoreAndHidePassword(int(words.size()), words.data());
         // Empties the program's own file, as if another instance had installed the update earlier and cleaned up.
         if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
@@ -105,7 +105,7 @@ constexpr uint32_t kBuild = 5;
 TEST_F(Install, TrustsNothingButSignedPrograms) {
     const Bytes self = ReadFile("/proc/self/exe");
     OsPatchSetPublicKey(HostPublicKey(kSecretKey));
-    const Bytes good = OsPatchSign(self, kBuild, kSecretKey);
+    const Bytes good = OsPatchMakeSignedCopy(self, kBuild, kSecretKey);
     Bytes changed = good, passedOff = good;
     changed[5000] ^= 1;
     // Changes the build number, which is stored before the signature. The signature doesn't fit the new number.
@@ -122,7 +122,7 @@ TEST_F(Install, TrustsNothingButSignedPrograms) {
         {"changed", changed, kBuild, false},
         {"cut", {good.begin(), good.end() - 1}, kBuild, false},
         {"unsigned", self, kBuild, false},
-        {"no program", OsPatchSign(Bytes(100, '#'), kBuild, kSecretKey), kBuild, false},
+        {"no program", OsPatchMakeSignedCopy(Bytes(100, '#'), kBuild, kSecretKey), kBuild, false},
     };
     for (const auto& [what, program, build, isTrusted] : cases)
         EXPECT_EQ(OsPatchIsTrusted(program, build), isTrusted) << what;
@@ -143,13 +143,13 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
     for (const char* left : {"/Qm.000", "/Qm.001", "/Qm.003"}) WriteFile(m_home + left);
 
     OsPatchSetPublicKey(HostPublicKey(kSecretKey));
-    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
+    const Bytes program = OsPatchMakeSignedCopy(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
     char words[3][20] = {"Qm.exe", "-password", "a \"secret\""};
     char* arguments[] = {words[0], words[1], words[2]};
     EXPECT_EXIT(
         {
-            OsCmdStart(3, arguments);
+            OsCmdStoreAndHidePassword(3, arguments);
             _exit(OsPatchApply(program, kBuild, target.c_str()));
         },
         ::testing::ExitedWithCode(1), "");
@@ -165,7 +165,7 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
 
 TEST_F(Install, SaysSoWhenTheDiskHasNoRoomForTheNewVersion) {
     OsPatchSetPublicKey(HostPublicKey(kSecretKey));
-    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey), old = {1, 2, 3};
+    const Bytes program = OsPatchMakeSignedCopy(ReadFile("/proc/self/exe"), kBuild, kSecretKey), old = {1, 2, 3};
     WriteFile(m_home + "/Qm.exe", old);
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
     auto apply = [&] {
@@ -213,7 +213,7 @@ TEST_F(Install, KeepsThePasswordOutOfTheLog) {
     static std::string s_log;
     char words[3][20] = {"Qm.exe", "-password", "secret"};
     char* arguments[] = {words[0], words[1], words[2]};
-    OsCmdStart(3, arguments);
+    OsCmdStoreAndHidePassword(3, arguments);
     LogCallback keep = [](int, const char16_t* text) { s_log += TextToHost(text); };
     LogAddCallback(keep);
     EXPECT_FALSE(OsPatchLaunch(TextFromHost(m_home + "/none.exe").c_str()));
@@ -227,7 +227,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     mkfifo(report.c_str(), 0600);
     setenv(kReportVariable, report.c_str(), 1);
     OsPatchSetPublicKey(HostPublicKey(kSecretKey));
-    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
+    const Bytes program = OsPatchMakeSignedCopy(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string path = TextFromHost(folder + "/Qm.exe");
     EXPECT_EXIT(_exit(InInstallExe(program, kBuild, path.c_str())), ::testing::ExitedWithCode(1), "");
     ReadFile(report);  // waits until the new program runs and reports

@@ -177,7 +177,7 @@ class Dye : public GmWindow {
         const uint32_t mix = GmDyeMix(GetColors());
         if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetEquipSlot(m_target), mix});
         GmDollSetGlow(Get(kPreview),
-                      {.color = mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, .isAtOnce = false});
+                      {.color = mix ? ConstDyesGetAverageColor(GetDigits(mix)) : kGmPreviewGlow, .isAtOnce = false});
         const TextId warning = GetWarning();
         CtlTextSetText(Get(kWarning), TextEncodeId(warning));
         FrameEnable(Get(kApply), warning == kTextEmpty);
