@@ -171,7 +171,7 @@ void ItCliSalvageCancel();
 
 // The server answers ItCliUpgradeBegin with kUpgradeOffered. It answers ItCliUpgradeApply with kUpgradeReplaceAsked if
 // the item would lose another upgrade.
-void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
+void ItCliUpgradeBegin(uint32_t owner, uint32_t target);
 void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
 void ItCliUpgradeCancel();   // when the player closes the question whether to replace an upgrade
 void ItCliUpgradeConfirm();  // when the player answers it with yes

@@ -80,7 +80,7 @@ struct ItCliInventory {
     using WeaponSet = std::array<CItem*, 2>;  // by kEquipMainHand and kEquipOffHand
 
     CItem* Worn(uint32_t slot) const { return bags[kBagEquipment] ? bags[kBagEquipment]->At(slot) : nullptr; }
-    bool IsInUse(const CItem& worn) const;
+    bool IsInUse(const CItem& worn) const;  // false for a weapon while another item takes up both hands
 
     uint32_t owner = 0;
     bool isOthers = false;  // not the player's own

@@ -132,8 +132,8 @@ void ItCliSalvageUpgrade(uint32_t which) { ItMsgSend<kItSendSalvageUpgrade>(whic
 void ItCliSalvageFinish() { ItMsgSend<kItSendSalvageFinish>(); }
 void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
 
-void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
-    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Required(item));
+void ItCliUpgradeBegin(uint32_t owner, uint32_t target) {
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Required(target));
 }
 void ItCliUpgradeApply(uint32_t kind, uint32_t upgrade) { ItMsgSend<kItSendUpgradeApply>(kind, Required(upgrade)); }
 void ItCliUpgradeCancel() { ItMsgSend<kItSendUpgradeCancel>(); }
