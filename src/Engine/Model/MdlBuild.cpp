@@ -346,14 +346,14 @@ void MdlSetGeneratedCoordsTransform(CIModel& model) {
     GrTransPop(kGrStackTexture);
 }
 
-std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry) {
-    if (!geometry.collisionGeosets) {
-        geometry.collisionGeosets = std::make_shared<std::vector<Owned<HGrGeoset>>>();
+std::span<const Owned<HGrGeoset>> MdlWalkableGeosets(ModelFileGeometry& geometry) {
+    if (!geometry.walkableGeosets) {
+        geometry.walkableGeosets = std::make_shared<std::vector<Owned<HGrGeoset>>>();
         for (const MdlCollision& mesh : geometry.collisions)
-            geometry.collisionGeosets->emplace_back(
+            geometry.walkableGeosets->emplace_back(
                 GrGeosetCreate(kGrFvfPosition, uint32_t(mesh.vertices.size()), mesh.vertices.data(), mesh.indices));
     }
-    return *geometry.collisionGeosets;
+    return *geometry.walkableGeosets;
 }
 
 void MdlShowLod(CIModel& model, uint32_t lod) {

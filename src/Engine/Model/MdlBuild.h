@@ -31,7 +31,7 @@ uint32_t MdlGeneratedCoordsTransformSlot(const CIModel& model);
 void MdlSetGeneratedCoordsTransform(CIModel& model);
 void MdlApplyGeneratedCoordsTransform();  // applies this transform to the texture stack
 
-std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
+std::span<const Owned<HGrGeoset>> MdlWalkableGeosets(ModelFileGeometry& geometry);
 
 void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
 void MdlShowOrHideMeshes(CIModel& model);

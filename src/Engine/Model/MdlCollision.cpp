@@ -16,7 +16,7 @@ Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - kAboveAl
 // The model's planes. While this object exists, the world stack has the model's matrix.
 class WalkablePlanes {
 public:
-    explicit WalkablePlanes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {
+    explicit WalkablePlanes(HModel handle) : all(MdlWalkableGeosets(*ModelGet(handle).geometry)) {
         GrTransPush(kGrStackWorld);
         GrTransLoadMatrix(kGrStackWorld, MdlPlacementOf(ModelGet(handle)));
     }

@@ -192,7 +192,7 @@ private:
     }
 
     void AddCollision() {
-        for (HGrGeoset plane : MdlCollisionGeosets(*m_model.geometry))
+        for (HGrGeoset plane : MdlWalkableGeosets(*m_model.geometry))
             Add(HandleDuplicate(plane), MdlMakeBuiltIn(MdlBuiltIn::kClearBlue));
         Shape<Vec3> tall, low;
         ForEachLine(ModelFileReadExtras(Collision()).outline, [&](const Vec3& a, const Vec3& b, bool isLink) {

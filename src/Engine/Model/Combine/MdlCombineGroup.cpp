@@ -99,7 +99,7 @@ MdlCombineGroup* MdlGathering::GroupIfTextured(const ModelFileGeometry& piece, M
 
     // Clears indices that are only valid in a model of this piece alone.
     base.colorTrack = 0;
-    NameTextures(piece, base);
+    RemapTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
         shader->file = FindOrAddName(materialNames, MdlPathFrom(piece.name, piece.materialNames[shader->file]));
         look.constants.assign(piece.constants.begin() + shader->firstConstant,
@@ -113,7 +113,7 @@ MdlCombineGroup* MdlGathering::GroupIfTextured(const ModelFileGeometry& piece, M
 }
 
 // A slot shows only one texture, which is that of the first piece that uses the slot.
-void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
+void MdlGathering::RemapTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
     constexpr uint32_t kNoTexture = 0xFFFFFFFF;
     for (MdlStage& stage : material.stages) {
         std::optional<uint32_t> withoutSlot;

@@ -40,7 +40,7 @@ public:
 private:
     bool AddParts(const ModelFileGeometry& piece);
     MdlCombineGroup* GroupIfTextured(const ModelFileGeometry& piece, MdlSwitchable part, uint32_t material);
-    void NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
+    void RemapTextures(const ModelFileGeometry& piece, MdlMaterialBase& material);
 
     const ModelFileAnim* m_skeleton;
     MdlFilledSlots m_filledSlots;

@@ -158,7 +158,7 @@ private:
 
 }  // namespace
 
-bool MdlBloatForDependents(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
+bool MdlBloatWithoutPictures(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
     const MdlChunks source(bytes);
     if (!source.IsModelFile()) return true;  // there is nothing to expand
     dependents.push_back(id);
@@ -174,7 +174,7 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
         if (hasPictures) StorePictures(id, MdlChunks(bytes));
         return isWhole;
     }
-    const bool isWhole = MdlBloatForDependents({}, id, bytes);
+    const bool isWhole = MdlBloatWithoutPictures({}, id, bytes);
     if (hasPictures && job)
         *job = isWhole ? &s_succeeded : &s_failed;
     else if (hasPictures)

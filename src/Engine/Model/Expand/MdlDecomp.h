@@ -31,10 +31,10 @@ struct MdlSequenceMerge {
 void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 // Adds the sequences of the files in `merge.list` to `table`, and their names to `merge.accepted`. Files that don't fit
 // are left out. Returns false if the list or a sequence isn't valid.
-bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
+bool MdlAddMergedSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
 // Like MdlBloat, for a file whose sequences the files in `dependents` need.
-bool MdlBloatForDependents(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
+bool MdlBloatWithoutPictures(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
 
 // Decoding numbers of variable length: times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);

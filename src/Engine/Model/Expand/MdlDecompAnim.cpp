@@ -76,7 +76,8 @@ public:
         const Array<uint8_t> events = TakeEvents();
         const ByteCursor visibility = TakeVisibility();
         const ByteCursor sizes = TakeTracks<float>(kMdlSizeTracks, m_header.sizeTracks);
-        if (!m_in.Require(m_in.Rest().empty()) || !m_in.Require(MdlMergeSequences(m_header, m_merge, m_table))) return;
+        if (!m_in.Require(m_in.Rest().empty()) || !m_in.Require(MdlAddMergedSequences(m_header, m_merge, m_table)))
+            return;
 
         const Array<uint8_t> soundKeys = PlaceSoundKeys();
         m_header.sequences = uint32_t(m_table.sequences.size());

@@ -111,7 +111,7 @@ private:
             return {};
         }
         if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel))
-            MdlBloatForDependents(m_chain, id, FileLoad(FileIdToName(id)));
+            MdlBloatWithoutPictures(m_chain, id, FileLoad(FileIdToName(id)));
         return ReadSkeleton(LoadChunk(id, kMdlStreamModel, kMdlAnimChunk));
     }
 
@@ -187,7 +187,7 @@ MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
 
 }  // namespace
 
-bool MdlMergeSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table) {
+bool MdlAddMergedSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table) {
     Merger merger(header, merge);
     if (!merger.Walk(merge.list)) return false;
     if (merger.tables.empty()) return true;

@@ -227,5 +227,5 @@ struct ModelFileGeometry {
     MdlMemory memory;  // owns what the spans point to
 
     std::shared_ptr<MdlGraphics> graphics;  // shared by all models of the file; null before the first one
-    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // null until they are needed
+    std::shared_ptr<std::vector<Owned<HGrGeoset>>> walkableGeosets;  // null until they are needed
 };
