@@ -100,7 +100,7 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
                          {model.toAtlas[0], model.toAtlas[1]}});
         cluster.sways |= model.sways;
     }
-    Owned material(m_materials.Make(m_atlas, groundLight, cluster));
+    Owned material(m_materials.Make(m_atlas, groundLight, cluster));  // may clear `cluster.sways`
     cluster.model.Reset(GrModelCreateMerged(parts, material, cluster.sways ? kHeightAndPlace : 0));
     GrModelSetPartColor(cluster.model, 0, 0xFFFFFFFF);
     GrModelSetLayer(cluster.model, kPlantStatsLayer);
