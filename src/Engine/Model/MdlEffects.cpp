@@ -256,7 +256,8 @@ std::optional<MdlReplacementMaterial> MdlEffectsFile::ReadMaterial(MdlEffectWord
     return material;
 }
 
-const MdlEffectsFile& MdlGetEffects(bool isLocal) { return isLocal ? s_local : s_archive; }
+const MdlEffectsFile& MdlGetArchiveEffects() { return s_archive; }
+const MdlEffectsFile& MdlGetLocalEffects() { return s_local; }
 
 void ModelEffectsStartup(uint32_t file, const char16_t* localFile) {
     s_archive.Clear();

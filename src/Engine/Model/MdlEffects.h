@@ -59,4 +59,5 @@ private:
 };
 
 // There are two effects files: one for models in the archive, and one for models that are named by paths.
-const MdlEffectsFile& MdlGetEffects(bool isLocal);
+const MdlEffectsFile& MdlGetArchiveEffects();
+const MdlEffectsFile& MdlGetLocalEffects();

@@ -33,7 +33,7 @@ public:
         : m_model(model),
           m_geometry(*model.geometry),
           m_set(set),
-          m_effects(MdlGetEffects(model.geometry->flags & kMdlIsLocal)) {
+          m_effects(model.geometry->flags & kMdlIsLocal ? MdlGetLocalEffects() : MdlGetArchiveEffects()) {
         if (!HasEffect()) return;
         m_effect = m_effects.FindEffect(Key(), MdlGeneratedCoordsTransformSlot(model));
         if (!m_effect) return;

@@ -142,13 +142,13 @@ TEST_F(MdlEffectFiles, SurviveAnyDamage) {
     )");
     const std::u16string glass(FileIdToName(kGlass));
     auto find = [&] {
-        const std::optional<MdlMaterialEffect> effect = MdlGetEffects(false).FindEffect(7, 0);
-        const std::optional<MdlReplacementMaterial> material = MdlGetEffects(false).FindMaterial(7, glass);
+        const std::optional<MdlMaterialEffect> effect = MdlGetArchiveEffects().FindEffect(7, 0);
+        const std::optional<MdlReplacementMaterial> material = MdlGetArchiveEffects().FindMaterial(7, glass);
         return std::pair(effect.has_value(), material.has_value());
     };
     Start(whole);
     EXPECT_EQ(find(), std::pair(true, true));
-    const std::optional<MdlReplacementMaterial> material = MdlGetEffects(false).FindMaterial(7, glass);
+    const std::optional<MdlReplacementMaterial> material = MdlGetArchiveEffects().FindMaterial(7, glass);
     EXPECT_EQ(material->file, std::u16string(FileIdToName(kIce)));
     EXPECT_EQ(material->textures.size(), 2u);
     EXPECT_EQ(material->fixedConstants.at(0).value.z, 3);
@@ -197,7 +197,7 @@ TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     std::ofstream(art / "looks.effects", std::ios::binary) << file.bytes;
     ModelEffectsStartup(0, (art / "looks.effects").u16string().c_str());
     const std::optional<MdlReplacementMaterial> ice =
-        MdlGetEffects(true).FindMaterial(7, (art / "Glass.mat").u16string());
+        MdlGetLocalEffects().FindMaterial(7, (art / "Glass.mat").u16string());
     ASSERT_TRUE(ice);
     EXPECT_EQ(ice->file, (art / "ice.mat").u16string());
     std::filesystem::remove_all(art);

@@ -158,11 +158,12 @@ private:
 
 }  // namespace
 
-bool MdlBloatWithoutPictures(std::vector<uint32_t> dependents, uint32_t id, ByteCursor bytes) {
+bool MdlBloatWithoutPictures(uint32_t id, ByteCursor bytes, std::vector<uint32_t> waitingFiles) {
     const MdlChunks source(bytes);
     if (!source.IsModelFile()) return true;  // there is nothing to expand
-    dependents.push_back(id);
-    return Expansion(std::move(dependents), source).Run();
+    std::vector<uint32_t> chain = std::move(waitingFiles);
+    chain.push_back(id);
+    return Expansion(std::move(chain), source).Run();
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
@@ -174,7 +175,7 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
         if (hasPictures) StorePictures(id, MdlChunks(bytes));
         return isWhole;
     }
-    const bool isWhole = MdlBloatWithoutPictures({}, id, bytes);
+    const bool isWhole = MdlBloatWithoutPictures(id, bytes);
     if (hasPictures && job)
         *job = isWhole ? &s_succeeded : &s_failed;
     else if (hasPictures)

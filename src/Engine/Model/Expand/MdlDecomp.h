@@ -33,8 +33,8 @@ void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 // are left out. Returns false if the list or a sequence isn't valid.
 bool MdlAddMergedSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
-// Like MdlBloat, for a file whose sequences the files in `dependents` need.
-bool MdlBloatWithoutPictures(std::vector<uint32_t> dependents, uint32_t id, ByteCursor source);
+// Does the first step of MdlBloat. `waitingFiles` are being expanded, too, and need the sequences of this file.
+bool MdlBloatWithoutPictures(uint32_t id, ByteCursor source, std::vector<uint32_t> waitingFiles = {});
 
 // Decoding numbers of variable length: times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);

@@ -111,7 +111,7 @@ private:
             return {};
         }
         if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel))
-            MdlBloatWithoutPictures(m_chain, id, FileLoad(FileIdToName(id)));
+            MdlBloatWithoutPictures(id, FileLoad(FileIdToName(id)), m_chain);
         return ReadSkeleton(LoadChunk(id, kMdlStreamModel, kMdlAnimChunk));
     }
 
