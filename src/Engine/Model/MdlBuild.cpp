@@ -301,7 +301,7 @@ void MdlBuild(CIModel& model) {
     MdlMaterialsBuild(model);
     MakeModel(model);
     SetFixedTransforms(model);
-    MdlApplyEffects(model);
+    MdlSetEffectConstants(model);
     MdlStartAmbientSounds(model);
     MdlMakeDebugModel(model);
     SetChildEmitterSurfaces(model, &model);

@@ -89,7 +89,7 @@ GrArgb ColorOfCount(uint32_t parts) {
 // Updates the model's materials after its textures or effects have changed.
 void RenewMaterials(CIModel& model) {
     MdlMaterialsBuild(model);
-    MdlApplyEffects(model);
+    MdlSetEffectConstants(model);
     MdlApplyMaterials(model);
 }
 
@@ -111,7 +111,7 @@ void MdlMaterialsBuild(CIModel& model) {
     model.isColorDirty = model.isDirty = true;
 }
 
-void MdlApplyEffects(CIModel& model) {
+void MdlSetEffectConstants(CIModel& model) {
     const uint32_t parts = MdlGetPartKindStarts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
         for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)

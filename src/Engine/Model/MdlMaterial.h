@@ -6,7 +6,7 @@
 
 void MdlMaterialsBuild(CIModel& model);  // loads the textures and chooses the sets
 void MdlMaterialsRelease(CIModel& model);
-void MdlApplyEffects(CIModel& model);                            // sets the constants and colours that effects need
+void MdlSetEffectConstants(CIModel& model);                      // sets the constants and colours that effects need
 HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // the material that the part shows now
 void MdlApplyMaterials(CIModel& model);                          // assigns the current materials to the parts
 bool MdlMaterialsReady(const CIModel& model);                    // all textures of the meshes are loaded
