@@ -96,8 +96,8 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
     const auto mapColumns = int32_t(heights.Width() / kTileSide), mapRows = int32_t(heights.Height() / kTileSide);
     for (int32_t y = 0; y < kWindowTiles; ++y)
         for (int32_t x = 0; x < kWindowTiles; ++x) {
-            const Point place = {m_northWestSample.column / kTileSamplesASide + x,
-                                 m_northWestSample.row / kTileSamplesASide + y};
+            const Point place = {m_cornerSample.column / kTileSamplesASide + x,
+                                 m_cornerSample.row / kTileSamplesASide + y};
             if (place.column < 0 || place.column >= mapColumns) continue;
             if (place.row < 0 || place.row >= mapRows) continue;
             const Tile& tile = GetTile(heights, place);
@@ -217,8 +217,8 @@ void MapVis::CastRays() {
 
 void MapVis::CutToFrustum(const Vec4& mapRect) {
     // The window's corner, in cells from the origin of the world.
-    const int32_t left = MathRoundInt(mapRect.x / kCellSize) + m_northWestSample.column / 2;
-    const int32_t top = MathRoundInt(mapRect.w / kCellSize) - m_northWestSample.row / 2;
+    const int32_t left = MathRoundInt(mapRect.x / kCellSize) + m_cornerSample.column / 2;
+    const int32_t top = MathRoundInt(mapRect.w / kCellSize) - m_cornerSample.row / 2;
     std::array<GrCellSpan, kWindowCells> inView;
     GrCullFrustumToGrid({kCellSize, kCellSize}, top - kWindowCells, inView);
     if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
@@ -244,7 +244,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
     const Point origin = {originOf(sample.column), originOf(sample.row)};
     const Point cell = {(sample.column - origin.column) / 2, (sample.row - origin.row) / 2};
 
-    if (Assign(m_northWestSample, origin) || m_highest == INFINITY) {
+    if (Assign(m_cornerSample, origin) || m_highest == INFINITY) {
         BuildWindow(heights);
         m_eye = INFINITY;
     }
@@ -268,7 +268,7 @@ void MapVis::MarkAllVisible() {
 }
 
 PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
-    return {{GetBitsOf(kVisible, level), GetBitsOf(kMirrored, level)}, m_northWestSample.column, m_northWestSample.row};
+    return {{GetBitsOf(kVisible, level), GetBitsOf(kMirrored, level)}, m_cornerSample.column, m_cornerSample.row};
 }
 
 bool MapVis::IsVisible(CellSet set, uint32_t level, Point level0Cell) const {

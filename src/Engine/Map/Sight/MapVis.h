@@ -59,7 +59,7 @@ public:
     bool SeesWater() const;
 
     // For MapVisDebug, which shows the cells to developers.
-    Point NorthWestSample() const { return m_northWestSample; }  // in the north-western corner of the window
+    Point CornerSample() const { return m_cornerSample; }  // in the north-western corner of the window
     Point CameraCell() const { return m_cameraCell; }
     const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kWindowCells + cell.column)]; }
 
@@ -82,7 +82,7 @@ private:
     bool m_usesVisData = true;
     std::vector<Tile> m_tiles;
 
-    Point m_northWestSample = {0, 0}, m_cameraCell = {0, 0};
+    Point m_cornerSample = {0, 0}, m_cameraCell = {0, 0};
     std::vector<Cell> m_grid;
     float m_highest;  // the highest top in the window; infinite: there is no window yet
     float m_eye;      // the z from which the rays were cast; infinite: they must be cast again

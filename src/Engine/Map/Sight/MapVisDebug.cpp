@@ -57,8 +57,8 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     ImgPicture picture(kImgRgb565, {kPixels, kPixels}, 1);
     for (int32_t i = 0; i < kPixels * kPixels; ++i) {
         const MapVis::Point cell = {kFirstCell + i % kPixels, kFirstCell + i / kPixels};
-        const auto x = uint32_t(vis.NorthWestSample().column + 2 * cell.column),
-                   y = uint32_t(vis.NorthWestSample().row + 2 * cell.row);
+        const auto x = uint32_t(vis.CornerSample().column + 2 * cell.column),
+                   y = uint32_t(vis.CornerSample().row + 2 * cell.row);
         uint16_t color = kNoGround;
         if (x < heights.Width() && y < heights.Height())
             color =
@@ -88,7 +88,7 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& mapRect) {
     constexpr int32_t kReach = 16;
     constexpr float kFar = 90000, kSize = MapVis::kCellSize;
     std::vector<Vertex> vertices;
-    const MapVis::Point middle = vis.CameraCell(), origin = vis.NorthWestSample();
+    const MapVis::Point middle = vis.CameraCell(), origin = vis.CornerSample();
     for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
         for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
             const MapVis::Cell& cell = vis.At({column, row});

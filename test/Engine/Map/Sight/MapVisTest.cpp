@@ -24,8 +24,7 @@ protected:
     }
     // The cell is counted from the map's north-west corner.
     bool Sees(int32_t column, int32_t row, MapVis::CellSet set = MapVis::kVisible, uint32_t level = 0) const {
-        return vis.IsVisible(set, level,
-                             {column - vis.NorthWestSample().column / 2, row - vis.NorthWestSample().row / 2});
+        return vis.IsVisible(set, level, {column - vis.CornerSample().column / 2, row - vis.CornerSample().row / 2});
     }
     void RaiseRidge(float z) {  // from north to south, east of the middle
         GridRect{70, 0, 77, 2 * kCells + 1}.ForEach([&](uint32_t x, uint32_t y) { heights.At(x, y) = z; });
