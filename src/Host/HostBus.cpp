@@ -123,7 +123,7 @@ public:
         dbus_bus_add_match(m_connection, rule.c_str(), nullptr);
     }
 
-    void Send(const HostBusCall& call) override {
+    void SendOrDrop(const HostBusCall& call) override {
         // Drops the message if earlier ones are still waiting. If the other side doesn't read, they would pile up here.
         if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);

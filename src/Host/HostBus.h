@@ -43,8 +43,8 @@ public:
     virtual ~HostBus() = default;
 
     virtual bool IsOpen() const = 0;
-    virtual void Listen(const char* interface) = 0;  // receives all signals of the interface
-    virtual void Send(const HostBusCall& call) = 0;  // doesn't wait; drops the call while earlier ones are unsent
+    virtual void Listen(const char* interface) = 0;        // receives all signals of the interface
+    virtual void SendOrDrop(const HostBusCall& call) = 0;  // doesn't wait; drops the call while earlier ones are unsent
     // Returns null if the call failed, or if the answer is late.
     virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;
     virtual bool IsAnswerLate() const = 0;         // whether an answer is late

@@ -43,6 +43,6 @@ void HostGlStop() {
     s_hiddenWindow = s_target = nullptr;
 }
 
-void HostGlLeaveWindow(HostWindow* window) {
+void HostGlForget(HostWindow* window) {
     if (window == s_target && window != s_hiddenWindow) HostGlSetWindow(nullptr);
 }

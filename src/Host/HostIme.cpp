@@ -66,7 +66,7 @@ struct Ime {
     std::u16string language;
     bool passesLetters = false;  // the input method passes letters on unchanged
     bool isMethodDue = false;    // the bus hasn't said yet which input method is in use
-    bool hasChosen = false;      // the player has chosen a candidate since HostImeCloseCandidates was last called
+    bool hasChosen = false;      // the player has chosen a candidate since HostImeCloseUnlessChosen was last called
     bool gaveKeyBack = false;    // the input method has returned the key that we sent
 };
 Ime s_ime;
@@ -124,7 +124,7 @@ HostBusCall MakeCall(const char* method, std::vector<HostBusArgument> arguments 
     return {kService, s_ime.context, kContext, method, std::move(arguments)};
 }
 void Tell(const char* method, std::vector<HostBusArgument> arguments = {}) {
-    if (s_ime.bus) s_ime.bus->Send(MakeCall(method, std::move(arguments)));
+    if (s_ime.bus) s_ime.bus->SendOrDrop(MakeCall(method, std::move(arguments)));
 }
 
 void Put(HostInput input, std::u16string text, const HostCandidates* candidates = nullptr) {
@@ -452,7 +452,7 @@ void HostImeChoose(uint32_t candidate) {
 }
 
 // After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.
-void HostImeCloseCandidates() {
+void HostImeCloseUnlessChosen() {
     constexpr uint16_t kEscape = 0x01;
     const bool hasChosen = std::exchange(s_ime.hasChosen, false);
     if (!hasChosen && s_ime.candidates.isShown) Type(kEscape);

@@ -31,4 +31,4 @@ void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor);
 void HostImeTurnPage(bool isForward);
 void HostImeShowPageOf(uint32_t candidate);
 void HostImeChoose(uint32_t candidate);
-void HostImeCloseCandidates();
+void HostImeCloseUnlessChosen();  // closes the candidates, unless the player has chosen one

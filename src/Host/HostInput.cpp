@@ -152,7 +152,7 @@ void StartSettling() { s_lastWindowChange = SDL_GetTicks64(); }
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     if (event.button > SDL_BUTTON_X2) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
-    const SDL_Point place = HostMouseGetLockedPlace().value_or(SDL_Point{event.x, event.y});
+    const SDL_Point place = HostMouseClickPlaceIfLocked().value_or(SDL_Point{event.x, event.y});
     const int32_t button = event.button - 1;  // SDL has the same order, but begins at 1
     PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, place.x, place.y, button);
     s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
@@ -218,7 +218,7 @@ void PutEvent(const SDL_Event& event) {
             return PutText(window, event.text.text);
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
-            if (!HostMouseGetLockedPlace())
+            if (!HostMouseClickPlaceIfLocked())
                 return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
             if (const std::optional<SDL_Point> way = HostMouseMotionInPixels(event.motion))
                 Put(HostInputKind::kMouseMove, window, way->x, way->y);
@@ -276,7 +276,7 @@ void Pump() {
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
-    HostMouseRecenter();
+    HostMouseRecenterIfLocked();
     HostImePump();
     if (HostXHasNewScreens()) NoteNewScreens();
     ReportSettledWindowsAndScreens();
@@ -407,7 +407,7 @@ bool HostIsWayland() { return s_isWayland; }
 // On Wayland, only the events count: there may be an X display, too, but that doesn't get all keys.
 bool HostKeyIsDown(uint16_t key) {
     const bool wasDown = key < std::size(s_keysDown) && s_keysDown[key];
-    return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
+    return s_isWayland ? wasDown : HostKeyboardAskIfDown(key).value_or(wasDown);
 }
 
 uint32_t HostInputLastModifiers() { return s_taken.input.modifiers; }
@@ -415,7 +415,7 @@ uint32_t HostInputLastModifiers() { return s_taken.input.modifiers; }
 // SDL only knows the keyboard layout from the program's start, so its answer only counts if the display gives none.
 char16_t HostKeyLabel(uint16_t key) {
     const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
-    const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);
+    const uint32_t character = HostKeyboardFindLabel(key).value_or(sdlCode);
     return character < 0x10000 ? ToUpper(char16_t(character)) : u'\0';
 }
 
@@ -424,7 +424,7 @@ void HostMouseCapture(HostWindow* window) {
     SDL_CaptureMouse(SDL_bool(window != nullptr));
 }
 
-void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
+void HostInputSetCaretInWindow(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;

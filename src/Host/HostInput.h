@@ -80,7 +80,7 @@ void HostMouseGetScreenPlace(int32_t& x, int32_t& y);
 void HostMouseSetScreenPlace(int32_t x, int32_t y);
 
 // Input methods show their windows beside this rectangle, given in coordinates of the focused window's picture.
-void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
+void HostInputSetCaretInWindow(int32_t x, int32_t y, int32_t width, int32_t height);
 // Turns input methods on or off. At first, they are on. While they are off, keys type their own characters.
 void HostInputEnableIme(bool isOn);
 void HostInputResetIme();  // the input method discards unfinished text

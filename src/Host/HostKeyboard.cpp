@@ -73,7 +73,7 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t ifHe
 
 }  // namespace
 
-std::optional<bool> HostAskKeyboard(uint16_t key) {
+std::optional<bool> HostKeyboardAskIfDown(uint16_t key) {
     char down[32];
     {
         const std::lock_guard hold(s_lock);
@@ -111,7 +111,7 @@ uint16_t HostKeyboardRemappedKey(uint16_t key) {
     return key;
 }
 
-std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
+std::optional<char32_t> HostKeyboardFindLabel(uint16_t key) {
     constexpr uint16_t kFirstDigit = 0x02, kLastDigit = 0x0B;
     constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // in the order of X's dead keys
     const std::optional<HostSymbol> plain = LookUp(key, 0, 0);

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-std::optional<bool> HostAskKeyboard(uint16_t key);  // whether the key is down; null: unknown
+std::optional<bool> HostKeyboardAskIfDown(uint16_t key);  // whether the key is down; null: unknown
 
 struct HostSymbol {
     uint32_t symbol;     // what the key types: an X keysym
@@ -21,4 +21,4 @@ std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // what the key
 uint16_t HostKeyboardRemappedKey(uint16_t key);
 // Returns the character that the key has in the current layout, or 0 if there is none. For a dead key, returns its
 // accent. Returns null if the layout is unknown.
-std::optional<char32_t> HostKeyboardCharacter(uint16_t key);
+std::optional<char32_t> HostKeyboardFindLabel(uint16_t key);

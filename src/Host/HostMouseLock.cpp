@@ -2,8 +2,8 @@
 // only how far the mouse moves, not where it is.
 //
 // On Wayland, SDL's relative mode does all this. On X, that mode loses some of a fast mouse's motion. So there, the
-// hidden cursor goes on moving, and HostMouseRecenter keeps it near the window's middle, away from the screen's edges.
-// It does so in leaps, which X reports like the hand's motion, and which WithoutLeaps removes.
+// hidden cursor goes on moving, and HostMouseRecenterIfLocked keeps it near the window's middle, away from the screen's
+// edges. It does so in leaps, which X reports like the hand's motion, and which WithoutLeaps removes.
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -26,7 +26,7 @@ std::optional<Lock> s_lock;
 
 // Returns the part of the window that is on the screen. The cursor can't leave the screen.
 SDL_Rect FindRoom(HostWindow* window) {
-    const std::vector<HostScreen> screens = HostScreensAvailable(window);
+    const std::vector<HostScreen> screens = HostScreenList(window);
     const HostRect place = HostWindowGetPlace(window);
     const HostRect& area = screens[HostScreenUnder(screens, place)].area;
     const SDL_Rect inside = {0, 0, place.width, place.height},
@@ -35,9 +35,9 @@ SDL_Rect FindRoom(HostWindow* window) {
     return SDL_IntersectRect(&inside, &screen, &room) ? room : inside;
 }
 
-// Removes the leaps of HostMouseRecenter from a motion, so that only the hand's part is left. This is right if the hand
-// has moved by less than a sixth of the room, which is half of `leap`. Mice report at least 125 times per second, and
-// no hand gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
+// Removes the leaps of HostMouseRecenterIfLocked from a motion, so that only the hand's part is left. This is right if
+// the hand has moved by less than a sixth of the room, which is half of `leap`. Mice report at least 125 times per
+// second, and no hand gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
 //
 // Remote desktops report positions instead of motion. So after each leap, the cursor leaps back with the next report.
 // This removes that leap, too.
@@ -55,7 +55,7 @@ void Begin(HostWindow* window) {
     HostMouseGetScreenPlace(lock.place.x, lock.place.y);
     SDL_GetMouseState(&lock.placeInWindow.x, &lock.placeInWindow.y);
     ShowCursor(false);
-    HostMouseRecenter();  // the cursor may be at the screen's edge, where it can't move on
+    HostMouseRecenterIfLocked();  // the cursor may be at the screen's edge, where it can't move on
 }
 
 void End() {
@@ -70,7 +70,7 @@ void End() {
 
 }  // namespace
 
-std::optional<SDL_Point> HostMouseGetLockedPlace() {
+std::optional<SDL_Point> HostMouseClickPlaceIfLocked() {
     return s_lock ? std::optional(s_lock->placeInWindow) : std::nullopt;
 }
 
@@ -91,7 +91,7 @@ std::optional<SDL_Point> HostMouseMotionInPixels(const SDL_MouseMotionEvent& mot
     return SDL_Point{way.x / points.x, way.y / points.y};
 }
 
-void HostMouseRecenter() {
+void HostMouseRecenterIfLocked() {
     if (!s_lock || HostIsWayland()) return;
     SDL_Point cursor;
     SDL_GetMouseState(&cursor.x, &cursor.y);

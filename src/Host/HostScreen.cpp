@@ -51,7 +51,7 @@ HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
 
 }  // namespace
 
-std::vector<HostScreen> HostScreensAvailable(HostWindow* window) {
+std::vector<HostScreen> HostScreenList(HostWindow* window) {
     std::vector<HostScreen> screens;
     const HostXScreens onX = HostAskXScreens();
     for (const SDL_Rect& area : onX.areas) screens.push_back(Describe(FindDisplay(area), area, onX.workArea));

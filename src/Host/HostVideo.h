@@ -73,11 +73,11 @@ void HostInputDropMoves();                 // removes the mouse moves that the p
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
 // Returns the position in the window that clicks report while HostMouseLock holds the cursor, and otherwise nothing.
-std::optional<SDL_Point> HostMouseGetLockedPlace();
+std::optional<SDL_Point> HostMouseClickPlaceIfLocked();
 // Returns a motion of the locked mouse in pixels, or nothing if the program should ignore the motion.
 std::optional<SDL_Point> HostMouseMotionInPixels(const SDL_MouseMotionEvent& motion);
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
-void HostMouseRecenter();
+void HostMouseRecenterIfLocked();
 void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
@@ -91,7 +91,7 @@ constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linu
 // uses for them. Those in `ifHeld` count only if their keys are down at this moment.
 std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld);
 
-void HostGlLeaveWindow(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
+void HostGlForget(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
 
 void HostImeConnect();  // connects to the input methods
 void HostImeDisconnect();

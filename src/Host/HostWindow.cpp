@@ -134,7 +134,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
 
 void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
-    HostGlLeaveWindow(window);
+    HostGlForget(window);
     HostWaylandIgnoreMessages(window);
     SDL_DestroyWindow(window->sdl);
     delete window;
@@ -154,7 +154,7 @@ void HostMoveToPlace(HostWindow* window) {
     if (HostIsWayland()) return;
     window->frameSize = HostGetFrame(window);
     // Keeps the title bar on the screen, where the user can reach it.
-    const std::vector<HostScreen> screens = HostScreensAvailable(window);
+    const std::vector<HostScreen> screens = HostScreenList(window);
     const HostRect &place = window->place, &area = screens[HostScreenUnder(screens, place)].workArea;
     SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->frameSize.top));
 }

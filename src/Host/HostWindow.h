@@ -58,7 +58,7 @@ struct HostScreen {
     std::vector<uint32_t> rates;  // refresh rates in Hz, at the current resolution; 0: unknown
     bool operator==(const HostScreen&) const = default;
 };
-std::vector<HostScreen> HostScreensAvailable(HostWindow* window);  // `window` may be null
+std::vector<HostScreen> HostScreenList(HostWindow* window);  // `window` may be null
 // Returns the index of the screen that shows most of `place`, or 0 if none does.
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);
 float HostScreenGetScale(HostWindow* window);  // as chosen by the user, in steps of 0.25

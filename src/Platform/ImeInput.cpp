@@ -173,7 +173,7 @@ void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {
 }
 
 void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    HostInputSetCaret(left, top, right - left, bottom - top);
+    HostInputSetCaretInWindow(left, top, right - left, bottom - top);
 }
 
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {

@@ -96,7 +96,7 @@ void ImeCandidateNextPage() { HostImeTurnPage(true); }
 void ImeCandidatePrevPage() { HostImeTurnPage(false); }
 void ImeSelectCandidatePage(uint32_t candidate) { HostImeShowPageOf(candidate); }
 void ImeSelectCandidate(uint32_t candidate) { HostImeChoose(candidate); }
-void ImeCloseCandidates() { HostImeCloseCandidates(); }
+void ImeCloseCandidates() { HostImeCloseUnlessChosen(); }
 
 const ImeCandidates& ImeGetCandidates() { return s_candidates; }
 const std::u16string& ImeGetReading() { return s_reading; }

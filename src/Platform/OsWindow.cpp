@@ -156,7 +156,7 @@ void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
     if (!window.host) return;
     window.width = width;
     window.height = height;
-    const std::vector<HostScreen> screens = HostScreensAvailable(window.host);
+    const std::vector<HostScreen> screens = HostScreenList(window.host);
     const HostRect before = HostWindowGetPlace(window.host);
     const HostRect& screen = screens[HostScreenUnder(screens, before)].workArea;
     HostRect place{0, 0, ToPixels(window, width), ToPixels(window, height)};

@@ -36,8 +36,7 @@ TEST(FullScreen, SetsTheRefreshRateOnlyWhileItIsOpen) {
     };
 
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
-    EXPECT_EQ(HostScreensAvailable(window).front().rates, (std::vector{0u, 75u}))
-        << "the screen's own rate is unknown here";
+    EXPECT_EQ(HostScreenList(window).front().rates, (std::vector{0u, 75u})) << "the screen's own rate is unknown here";
     for (auto [isFull, rate] : {std::pair{true, 75u}, {true, 60u}, {true, 75u}, {false, 75u}, {true, 75u}}) {
         HostWindowSetFullScreen(window, isFull, rate);
         EXPECT_EQ(isFaster(), isFull && rate == 75) << isFull << ' ' << rate;

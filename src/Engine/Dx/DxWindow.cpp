@@ -155,7 +155,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 
 bool DxWindowCreate(DxDevice& device) {
     // The window first covers the work area. Without a window manager, it keeps this size, even in full screen.
-    const HostRect place = HostScreensAvailable(nullptr).front().workArea;
+    const HostRect place = HostScreenList(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
     HostWindow* host = HostWindowCreate(title, place, kHostWindowResizable | kHostWindowHidden | kHostWindowOpenGl);
@@ -183,7 +183,7 @@ void DxWindowChoosePlace(DxDevice& device) {
     // A copy, because in full screen, `window.wish` keeps the place to which the window will return.
     DxWish wish = window.wish;
     const bool coversScreen = wish.style.CoversScreen();
-    std::vector<HostScreen> screens = HostScreensAvailable(window.host);
+    std::vector<HostScreen> screens = HostScreenList(window.host);
     wish.frameSize = HostWindowGetFrameSize(window.host);
     // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
     // where the user has put it until the screens change.
@@ -232,7 +232,7 @@ GrDdiResult DxEnumMode(DxBackEnd& backEnd, DxDevice* device, const GrCmdEnumMode
         if (device->window.modes.empty()) DxWindowChoosePlace(*device);
         modes = device->window.modes;
     } else {
-        modes = DxListModes(HostScreensAvailable(nullptr).front());
+        modes = DxListModes(HostScreenList(nullptr).front());
     }
     if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
     *command.mode = modes[command.index];

@@ -116,7 +116,7 @@ std::vector<int16_t> HostAudioRender(uint32_t frames) {
     return samples;
 }
 
-bool HostAudioCapture(const char* path) {
+bool HostAudioCaptureTo(const char* path) {
     auto hold = Mixer::Get().Lock();
     bool isWritten = true;
     if (s_capture) {

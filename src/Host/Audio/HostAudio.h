@@ -14,7 +14,7 @@ void HostAudioSetManual(bool isManual);
 std::vector<int16_t> HostAudioRender(uint32_t frames);
 
 // Records the mixer's output in a WAV file, until it is called with null. Returns false if the file can't be written.
-bool HostAudioCapture(const char* path);
+bool HostAudioCaptureTo(const char* path);
 
 // The format of samples, as a WAV file's header describes it.
 #pragma pack(push, 2)

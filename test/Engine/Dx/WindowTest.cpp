@@ -69,7 +69,7 @@ TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
 
 // The interface is notified of each mode, even if the size stays the same.
 TEST_F(GameWindow, KeepsItsSizeWhileItIsBorderless) {
-    const HostRect screen = HostScreensAvailable(window).front().area;
+    const HostRect screen = HostScreenList(window).front().area;
     const struct {
         GrDevMode mode;
         bool isBorderless;

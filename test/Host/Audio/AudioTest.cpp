@@ -83,10 +83,10 @@ TEST_F(Kit, ClipsTheSumAndSmoothsChangesOfVolume) {
 
 TEST_F(Kit, IsCapturedAsAWaveFile) {
     const std::filesystem::path path = testing::TempDir() + "capture-" + std::to_string(getpid()) + ".wav";
-    ASSERT_TRUE(HostAudioCapture(path.c_str()));
+    ASSERT_TRUE(HostAudioCaptureTo(path.c_str()));
     Play({0x102}, kKitLoopOff);
     HostAudioRender(2);
-    ASSERT_TRUE(HostAudioCapture(nullptr));
+    ASSERT_TRUE(HostAudioCaptureTo(nullptr));
     std::ifstream file(path, std::ios::binary);
     using namespace std::string_literals;
     EXPECT_EQ(
