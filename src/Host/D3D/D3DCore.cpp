@@ -96,18 +96,18 @@ void D3DCore::SetTargetAndViewport(D3DSurface& target) {
     m_viewport = {0, 0, target.GetDesc().width, target.GetDesc().height};
 }
 
-void D3DCore::BindTarget() {
+void D3DCore::BindTargetAndViewport() {
     D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, m_target->GetAttachment(), m_depth ? m_depth->GetRenderbuffer() : 0);
     D3DGlSetViewport(m_viewport);
 }
 
 void D3DCore::Clear(uint32_t targets, D3DColor color) {
-    BindTarget();
+    BindTargetAndViewport();
     // The states that limit what is drawn don't apply to Clear, but they would apply to glClear.
-    D3DGlRaster raster = m_state.GetRaster();
-    raster.colors = kD3DGlRgba;
-    raster.writesDepth = true;
-    D3DGlSetRaster(raster);
+    D3DGlRenderStates states = m_state.GetGlRenderStates();
+    states.colors = kD3DGlRgba;
+    states.writesDepth = true;
+    D3DGlSetRenderStates(states);
     if (!m_target->HasAlpha()) color |= 0xFF000000;  // blending has to read an alpha of 1
     float rgba[4];
     D3DSetColor(rgba, color);
@@ -196,10 +196,10 @@ bool D3DCore::Prepare() {
         m_isProgramCurrent = true;
     }
     if (!m_program) return false;
-    BindTarget();
-    D3DGlRaster raster = m_state.GetRaster();
-    if (!m_target->HasAlpha()) raster.colors &= kD3DGlRgb;  // the alpha stays 1, as Clear has set it
-    D3DGlSetRaster(raster);
+    BindTargetAndViewport();
+    D3DGlRenderStates states = m_state.GetGlRenderStates();
+    if (!m_target->HasAlpha()) states.colors &= kD3DGlRgb;  // the alpha stays 1, as Clear has set it
+    D3DGlSetRenderStates(states);
     for (uint32_t i = 0; i < kD3DStages; ++i) {
         if (!m_textures[i]) continue;
         D3DGlBindTexture(i, m_textures[i]->GetGlKind(), m_textures[i]->GetName());

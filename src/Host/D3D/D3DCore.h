@@ -50,7 +50,7 @@ public:
 
 private:
     bool MakeBuffers(const D3DPresentParameters& parameters);
-    void BindTarget();
+    void BindTargetAndViewport();
     bool Prepare();  // binds everything but the vertices; false: nothing can be drawn
     GLuint GetSampler(uint32_t stage);
 

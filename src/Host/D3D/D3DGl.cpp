@@ -28,7 +28,7 @@ struct Bound {
     Framebuffer drawn, read;
     bool isWindow;  // drawing goes to the window, not to `drawn`
     D3DViewport viewport;
-    D3DGlRaster raster;
+    D3DGlRenderStates states;
     uint32_t layout;  // D3DVertexLayout::number
     GLuint vertices, indices;
     uint32_t stride;
@@ -70,7 +70,7 @@ bool D3DGlAddContextUser() {
     }
     s_users = 1;
     // OpenGL begins with these states.
-    s_bound = {.raster = {.blendFrom = GL_ONE,
+    s_bound = {.states = {.blendFrom = GL_ONE,
                           .blendTo = GL_ZERO,
                           .fill = GL_FILL,
                           .writesDepth = true,
@@ -135,26 +135,26 @@ void D3DGlSetViewport(const D3DViewport& viewport) {
         glViewport(GLint(viewport.x), GLint(viewport.y), GLsizei(viewport.width), GLsizei(viewport.height));
 }
 
-void D3DGlSetRaster(const D3DGlRaster& raster) {
-    D3DGlRaster& bound = s_bound.raster;
-    auto isBlended = [](const D3DGlRaster& r) { return r.blendFrom != GL_ONE || r.blendTo != GL_ZERO; };
-    if (isBlended(raster) != isBlended(bound)) Enable(GL_BLEND, isBlended(raster));
-    if (raster.blendFrom != bound.blendFrom || raster.blendTo != bound.blendTo)
-        glBlendFunc(raster.blendFrom, raster.blendTo);
-    if (raster.cull != bound.cull) {
-        Enable(GL_CULL_FACE, raster.cull != 0);
-        if (raster.cull) glCullFace(raster.cull);
+void D3DGlSetRenderStates(const D3DGlRenderStates& states) {
+    D3DGlRenderStates& bound = s_bound.states;
+    auto isBlended = [](const D3DGlRenderStates& r) { return r.blendFrom != GL_ONE || r.blendTo != GL_ZERO; };
+    if (isBlended(states) != isBlended(bound)) Enable(GL_BLEND, isBlended(states));
+    if (states.blendFrom != bound.blendFrom || states.blendTo != bound.blendTo)
+        glBlendFunc(states.blendFrom, states.blendTo);
+    if (states.cull != bound.cull) {
+        Enable(GL_CULL_FACE, states.cull != 0);
+        if (states.cull) glCullFace(states.cull);
     }
-    if (raster.fill != bound.fill) glPolygonMode(GL_FRONT_AND_BACK, raster.fill);
-    if (raster.depthFunction != bound.depthFunction) {
-        Enable(GL_DEPTH_TEST, raster.depthFunction != 0);
-        if (raster.depthFunction) glDepthFunc(raster.depthFunction);
+    if (states.fill != bound.fill) glPolygonMode(GL_FRONT_AND_BACK, states.fill);
+    if (states.depthFunction != bound.depthFunction) {
+        Enable(GL_DEPTH_TEST, states.depthFunction != 0);
+        if (states.depthFunction) glDepthFunc(states.depthFunction);
     }
-    if (raster.writesDepth != bound.writesDepth) glDepthMask(raster.writesDepth);
-    if (raster.colors != bound.colors)
-        glColorMask(raster.colors & 1, raster.colors >> 1 & 1, raster.colors >> 2 & 1, raster.colors >> 3 & 1);
-    if (raster.hasMultisampling != bound.hasMultisampling) Enable(GL_MULTISAMPLE, raster.hasMultisampling);
-    bound = raster;
+    if (states.writesDepth != bound.writesDepth) glDepthMask(states.writesDepth);
+    if (states.colors != bound.colors)
+        glColorMask(states.colors & 1, states.colors >> 1 & 1, states.colors >> 2 & 1, states.colors >> 3 & 1);
+    if (states.hasMultisampling != bound.hasMultisampling) Enable(GL_MULTISAMPLE, states.hasMultisampling);
+    bound = states;
 }
 
 void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t stride) {

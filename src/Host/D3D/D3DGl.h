@@ -29,8 +29,8 @@ void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlAttachment& color, GLuin
 void D3DGlSetWindowFramebuffer();
 void D3DGlSetViewport(const D3DViewport& viewport);
 
-constexpr uint8_t kD3DGlRgb = 7, kD3DGlRgba = 15;  // values of D3DGlRaster::colors
-struct D3DGlRaster {
+constexpr uint8_t kD3DGlRgb = 7, kD3DGlRgba = 15;  // values of D3DGlRenderStates::colors
+struct D3DGlRenderStates {
     GLenum blendFrom, blendTo;  // the factors for the new colour, and for the one that is there already
     GLenum cull;                // 0: none
     GLenum fill;                // GL_POINT, GL_LINE or GL_FILL
@@ -39,7 +39,7 @@ struct D3DGlRaster {
     uint8_t colors;  // channels to write, as in D3DRS_COLORWRITEENABLE: 1 red, 2 green, 4 blue, 8 alpha
     bool hasMultisampling;
 };
-void D3DGlSetRaster(const D3DGlRaster& raster);
+void D3DGlSetRenderStates(const D3DGlRenderStates& states);
 
 void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t stride);
 void D3DGlSetIndices(GLuint buffer);

@@ -90,7 +90,7 @@ void D3DScreen::Show(const D3DTexture& picture, HostWindow* window, bool hasGamm
     HostRect place = HostWindowGetPlace(window);
     D3DGlSetWindowFramebuffer();
     D3DGlSetViewport({0, 0, uint32_t(place.width), uint32_t(place.height)});
-    D3DGlSetRaster({.blendFrom = GL_ONE, .blendTo = GL_ZERO, .fill = GL_FILL, .colors = kD3DGlRgba});
+    D3DGlSetRenderStates({.blendFrom = GL_ONE, .blendTo = GL_ZERO, .fill = GL_FILL, .colors = kD3DGlRgba});
     D3DGlBindTexture(kPictureUnit, GL_TEXTURE_2D, picture.GetName());
     D3DGlBindTexture(kGammaUnit, GL_TEXTURE_2D, m_gammaTexture);
     D3DGlBindSampler(kPictureUnit, m_sampler);

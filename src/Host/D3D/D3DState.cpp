@@ -99,23 +99,23 @@ void D3DState::StoreStageState(uint32_t stage, uint32_t state, uint32_t value) {
     if (stage < kD3DStages) Set(m_stages[stage], state, value);
 }
 
-D3DGlRaster D3DState::GetRaster() const {
-    D3DGlRaster raster{.blendFrom = GL_ONE,
-                       .blendTo = GL_ZERO,
-                       .cull = Find(kCulls, m_render[D3DRS_CULLMODE], GL_BACK),
-                       .fill = Find(kFills, m_render[D3DRS_FILLMODE], GL_FILL),
-                       .writesDepth = bool(m_render[D3DRS_ZWRITEENABLE]),
-                       .colors = uint8_t(m_render[D3DRS_COLORWRITEENABLE] & kD3DGlRgba),
-                       .hasMultisampling = bool(m_render[D3DRS_MULTISAMPLEANTIALIAS])};
-    if (m_render[D3DRS_ZENABLE]) raster.depthFunction = Find(kCompares, m_render[D3DRS_ZFUNC], GL_LEQUAL);
+D3DGlRenderStates D3DState::GetGlRenderStates() const {
+    D3DGlRenderStates states{.blendFrom = GL_ONE,
+                             .blendTo = GL_ZERO,
+                             .cull = Find(kCulls, m_render[D3DRS_CULLMODE], GL_BACK),
+                             .fill = Find(kFills, m_render[D3DRS_FILLMODE], GL_FILL),
+                             .writesDepth = bool(m_render[D3DRS_ZWRITEENABLE]),
+                             .colors = uint8_t(m_render[D3DRS_COLORWRITEENABLE] & kD3DGlRgba),
+                             .hasMultisampling = bool(m_render[D3DRS_MULTISAMPLEANTIALIAS])};
+    if (m_render[D3DRS_ZENABLE]) states.depthFunction = Find(kCompares, m_render[D3DRS_ZFUNC], GL_LEQUAL);
     if (m_render[D3DRS_ALPHABLENDENABLE]) {
         uint32_t from = m_render[D3DRS_SRCBLEND];
-        raster.blendFrom = Find(kBlends, from, GL_ONE);
-        raster.blendTo = Find(kBlends, m_render[D3DRS_DESTBLEND], GL_ZERO);
-        if (from == D3DBLEND_BOTHSRCALPHA) raster.blendTo = GL_ONE_MINUS_SRC_ALPHA;
-        if (from == D3DBLEND_BOTHINVSRCALPHA) raster.blendTo = GL_SRC_ALPHA;
+        states.blendFrom = Find(kBlends, from, GL_ONE);
+        states.blendTo = Find(kBlends, m_render[D3DRS_DESTBLEND], GL_ZERO);
+        if (from == D3DBLEND_BOTHSRCALPHA) states.blendTo = GL_ONE_MINUS_SRC_ALPHA;
+        if (from == D3DBLEND_BOTHINVSRCALPHA) states.blendTo = GL_SRC_ALPHA;
     }
-    return raster;
+    return states;
 }
 
 D3DSamplerKey D3DState::GetSamplerKey(uint32_t sampler) const {

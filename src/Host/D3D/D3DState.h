@@ -21,7 +21,7 @@ public:
 
     uint32_t GetRenderState(uint32_t state) const { return m_render[state]; }
     uint32_t GetStageState(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
-    D3DGlRaster GetRaster() const;
+    D3DGlRenderStates GetGlRenderStates() const;
     D3DSamplerKey GetSamplerKey(uint32_t sampler) const;
     // The key contains all texture stages if there is a pixel shader, and otherwise only those that are in use.
     D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
