@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "Base/rtl/Assign.h"
-#include "Base/rtl/RunAside.h"
+#include "Base/rtl/StartOnNewThread.h"
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostBus.h"
 #include "Host/HostKeyboard.h"
@@ -271,7 +271,7 @@ Connection Open(const std::string& address) {
 void Connect() {
     const std::string address = FindAddress();
     if (address.empty() || s_ime.attempt.valid()) return;
-    s_ime.attempt = RunAside([address] { return Open(address); });
+    s_ime.attempt = StartOnNewThread([address] { return Open(address); });
 }
 
 bool FinishConnecting(std::chrono::milliseconds patience) {

@@ -53,7 +53,7 @@ public:
     explicit CmpReferencePredictor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
 
     int64_t PredictedPosition() const { return m_position; }
-    void Advance(uint32_t outputLength) { m_position += outputLength; }
+    void Advance(uint32_t byteCount) { m_position += byteCount; }
     void LearnFromMatch(int64_t matchPosition, uint32_t length) {
         if (std::abs(matchPosition - m_lastMatch) <= m_reach) m_position = matchPosition;
         m_position += length;

@@ -90,7 +90,7 @@ CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     CmpMatch match;
     if (at < m_entered && m_tables.backToGroup[at % kTableSize] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
-    if (match.length == 0 && longerThan < kCmpWindowLimits.minLength) match = FindOfMinLength(at);
+    if (match.length == 0 && longerThan < kCmpWindowLimits.minLength) match = FindShortest(at);
     return match;
 }
 
@@ -184,7 +184,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     return match;
 }
 
-CmpMatch CmpWindow::FindOfMinLength(uint32_t at) const {
+CmpMatch CmpWindow::FindShortest(uint32_t at) const {
     const uint8_t* data = &m_from[at];
     uint32_t distance;
     if (at < m_entered)

@@ -33,7 +33,7 @@ private:
     void Enter();
     uint32_t RarestGroupOffset(uint32_t at, uint32_t length) const;
     CmpMatch FindLong(uint32_t at, uint32_t longerThan) const;
-    CmpMatch FindOfMinLength(uint32_t at) const;
+    CmpMatch FindShortest(uint32_t at) const;
 
     struct Tables;
     static Tables& ThreadTables();

@@ -44,8 +44,8 @@ public:
         return At(0);
     }
 
-    // Makes room for `minCapacity` elements, then sets the count. Surplus elements are removed at the front, and new
-    // ones are added at the back.
+    // Removes surplus elements at the front, or adds missing ones at the back. Before that, makes room for at least
+    // `minCapacity` elements.
     void Resize(uint32_t minCapacity, uint32_t newCount) {
         Reserve(minCapacity > newCount ? minCapacity : newCount);
         while (m_count > newCount) DropFront();

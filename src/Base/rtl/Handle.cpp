@@ -60,12 +60,12 @@ void GiveRecordBack(HandleRec* record) {
 
 }  // namespace
 
-HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release,
-                           HandleRec::Duplicate duplicate) {
+HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey,
+                           HandleRec::ClosedCallback onClosed, HandleRec::DuplicatedCallback onDuplicated) {
     EdCheck(object);
     ++object->references;
     HandleRec* record = TakeRecord();
-    *record = {object, typeName, accessKey, release, duplicate, nullptr};
+    *record = {object, typeName, accessKey, onClosed, onDuplicated, nullptr};
     return record;
 }
 
@@ -85,8 +85,8 @@ HandleRec* HandleCreateDuplicate(HandleRec* handle) {
     if (!handle) return nullptr;
     EdCheck(handle->object);
     HandleRec* copy =
-        HandleCreateRec(handle->object, handle->typeName, handle->accessKey, handle->release, handle->duplicate);
-    if (copy->duplicate) copy->duplicate(handle, copy);
+        HandleCreateRec(handle->object, handle->typeName, handle->accessKey, handle->onClosed, handle->onDuplicated);
+    if (copy->onDuplicated) copy->onDuplicated(handle, copy);
     return copy;
 }
 
@@ -95,7 +95,7 @@ void HandleClose(HandleRec* handle) {
     if (--handle->object->references == 0) delete handle->object;
     handle->object = nullptr;
     handle->accessKey = kFreedKey;
-    if (handle->release) handle->release(handle);
+    if (handle->onClosed) handle->onClosed(handle);
     GiveRecordBack(handle);
 }
 

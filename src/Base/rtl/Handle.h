@@ -21,14 +21,14 @@ public:
 };
 
 struct HandleRec {
-    using Release = void (*)(HandleRec* handle);
-    using Duplicate = void (*)(HandleRec* from, HandleRec* to);
+    using ClosedCallback = void (*)(HandleRec* handle);
+    using DuplicatedCallback = void (*)(HandleRec* from, HandleRec* to);
 
     HandleObject* object;  // null once closed
     const char* typeName;
-    uint32_t accessKey;   // 0: any key is accepted
-    Release release;      // called when the handle has closed; may be null
-    Duplicate duplicate;  // called when the handle has been duplicated; may be null
+    uint32_t accessKey;               // 0: any key is accepted
+    ClosedCallback onClosed;          // may be null
+    DuplicatedCallback onDuplicated;  // may be null
     HandleRec* nextFree;
 };
 
@@ -36,17 +36,17 @@ consteval uint32_t HandleKey(const char (&text)[5]) {
     return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 | uint32_t(text[3]);
 }
 
-HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release,
-                           HandleRec::Duplicate duplicate);
+HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey,
+                           HandleRec::ClosedCallback onClosed, HandleRec::DuplicatedCallback onDuplicated);
 HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey);  // null for a null handle
 HandleRec* HandleCreateDuplicate(HandleRec* handle);                         // null for a null handle
 void HandleClose(HandleRec* handle);
 void HandleCloseSafe(HandleRec* handle);  // allows null
 
 template <class H>
-H HandleCreate(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release = nullptr,
-               HandleRec::Duplicate duplicate = nullptr) {
-    return static_cast<H>(HandleCreateRec(object, typeName, accessKey, release, duplicate));
+H HandleCreate(HandleObject* object, const char* typeName, uint32_t accessKey,
+               HandleRec::ClosedCallback onClosed = nullptr, HandleRec::DuplicatedCallback onDuplicated = nullptr) {
+    return static_cast<H>(HandleCreateRec(object, typeName, accessKey, onClosed, onDuplicated));
 }
 template <class Object>
 Object* HandleGet(const HandleRec* handle, uint32_t accessKey) {

@@ -10,7 +10,7 @@ public:
     uint32_t Count() const { return m_count; }
     uint32_t SlotCount() const { return m_slots.Count(); }
 
-    void Reserve(uint32_t count);  // call this before the first Insert; does nothing once the set holds ids
+    void Reserve(uint32_t count);  // does nothing once the set holds ids, so call this before the first Insert
     bool Insert(uint32_t id);      // false: it is 0, or the set had it already
     void InsertMany(std::span<const uint32_t> ids);  // makes room for all of them first
     void Assign(std::span<const uint32_t> ids);

@@ -56,13 +56,13 @@ public:
     void InsertLast(T* element) { InsertBefore(element, nullptr); }
     void InsertAfter(T* element, T* at) {  // `at` null: puts the element first
         EdCheck(element != at);
-        Link<T>& link = DetachedLink(element);
+        Link<T>& link = Detach(element);
         Link<T>* prev = at ? &LinkFor(at) : &m_head;
         link.LinkBetween(prev, prev->m_next);
     }
     void InsertBefore(T* element, T* at) {  // `at` null: puts the element last
         EdCheck(element != at);
-        Link<T>& link = DetachedLink(element);
+        Link<T>& link = Detach(element);
         Link<T>* next = at ? &LinkFor(at) : &m_head;
         link.LinkBetween(next->m_prev, next);
     }
@@ -101,7 +101,7 @@ public:
 
 private:
     static Link<T>& LinkFor(T* element) { return std::invoke(LinkOf, element); }
-    static Link<T>& DetachedLink(T* element) {
+    static Link<T>& Detach(T* element) {
         Link<T>& link = LinkFor(element);
         link.Unlink();
         link.m_element = element;

@@ -109,7 +109,7 @@ void LogVPrintfW(int level, const char16_t* format, StrArgs args) {
     LogDispatch(level, text);
 }
 
-void LogVPrintfUnlessRecent(int level, const char* file, int line, const char* format, StrArgs args) {
+void LogVPrintfUnlessRepeated(int level, const char* file, int line, const char* format, StrArgs args) {
     CheckArguments(level, format);
     char16_t text[kMaxText];
     FormatWide(text, format, args);

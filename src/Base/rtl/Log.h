@@ -7,7 +7,7 @@
 enum LogLevel : int { kLogTrace, kLogNotice, kLogProblem, kLogSerious };
 void LogVPrintf(int level, const char* format, StrArgs args);
 void LogVPrintfW(int level, const char16_t* format, StrArgs args);
-void LogVPrintfUnlessRecent(int level, const char* file, int line, const char* format, StrArgs args);
+void LogVPrintfUnlessRepeated(int level, const char* file, int line, const char* format, StrArgs args);
 
 template <class... Args>
 void LogPrintf(int level, const char* format, const Args&... args) {
@@ -22,7 +22,7 @@ void LogPrintfW(int level, const char16_t* format, const Args&... args) {
 //     LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "...");
 template <class... Args>
 void LogPrintfOnce(int level, const char* file, int line, const char* format, const Args&... args) {
-    LogVPrintfUnlessRecent(level, file, line, format, StrMakeArgs(args...));
+    LogVPrintfUnlessRepeated(level, file, line, format, StrMakeArgs(args...));
 }
 void LogDispatch(int level, const char16_t* text);  // passes the text on as it is, without formatting it
 

@@ -38,7 +38,7 @@ Override* ActiveOverride() { return s_useOverrides ? CurrentOverride() : nullptr
 UserWord TimeCreateState() { return reinterpret_cast<UserWord>(new Override); }
 void TimeDestroyState(UserWord state) { delete reinterpret_cast<Override*>(state); }
 
-uint32_t TimeChooseOffset(uint32_t systemMs) {
+uint32_t TimeOffsetNearWrap(uint32_t systemMs) {
     // The first time is just below 2^31, where signed numbers wrap around, or just below 2^32. One bit of the system's
     // clock chooses between the two.
     const bool isBelowSignedWrap = systemMs & 0x80;
@@ -47,7 +47,7 @@ uint32_t TimeChooseOffset(uint32_t systemMs) {
 }
 
 uint32_t ExeTimeMs() {
-    static const uint32_t s_offset = TimeChooseOffset(SystemMs());
+    static const uint32_t s_offset = TimeOffsetNearWrap(SystemMs());
     return SystemMs() + s_offset;
 }
 

@@ -8,7 +8,7 @@
 // The real clocks. ExeTimeMs starts just before it wraps around, so that code that compares times by value fails within
 // a minute or so.
 uint32_t ExeTimeMs();
-uint32_t TimeChooseOffset(uint32_t systemMs);  // the offset of ExeTimeMs from the system's clock
+uint32_t TimeOffsetNearWrap(uint32_t systemMs);  // the offset of ExeTimeMs from the system's clock
 uint64_t ExeTimeFileTime();
 
 // The calling thread's clocks, for the game's code. An event context has clocks of its own, so that a recording replays

@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "Base/rtl/RunAside.h"
+#include "Base/rtl/StartOnNewThread.h"
 #include "Host/Audio/Mixer.h"
 
 namespace {
@@ -80,7 +80,7 @@ bool CloseDevice(SDL_AudioDeviceID device) {
         SDL_CloseAudioDevice(device);
         SDL_TLSCleanup();  // frees what SDL keeps for this thread
     };
-    return RunAside(close).wait_for(kPatience) == std::future_status::ready;
+    return StartOnNewThread(close).wait_for(kPatience) == std::future_status::ready;
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace {
 
 TEST(Time, FirstReadingIsJustBeforeAWrap) {
     for (auto [system, expected] : {std::pair(0x0001F2C5u, 0x7FFFF2C6u), std::pair(0x0001F245u, 0xFFFFF246u)})
-        EXPECT_EQ(system + TimeChooseOffset(system), expected);
+        EXPECT_EQ(system + TimeOffsetNearWrap(system), expected);
 }
 
 TEST(Time, AContextsClockReplacesTheRealOnes) {

@@ -7,7 +7,7 @@
 #include <utility>
 
 template <class Work>
-auto RunAside(Work work) {
+auto StartOnNewThread(Work work) {
     std::packaged_task task(std::move(work));
     auto result = task.get_future();
     std::thread(std::move(task)).detach();
