@@ -78,7 +78,7 @@ bool StartVideo() {
 
 void StopVideo() {
     if (--s_windowCount) return;
-    HostCursorSet(nullptr, 0, 0);
+    HostCursorSetArrow();
     for (const Cursor& cursor : s_cursors) SDL_FreeCursor(cursor.sdl);
     s_cursors.clear();
     HostSdlStop();
@@ -247,19 +247,20 @@ void HostWindowPresent(HostWindow* window) {
         SDL_UpdateWindowSurface(window->sdl);
 }
 
-void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
-    if (!picture) return SDL_SetCursor(SDL_GetDefaultCursor());
+void HostCursorSetArrow() { SDL_SetCursor(SDL_GetDefaultCursor()); }
+
+void HostCursorSet(const HostSurface& picture, int32_t hotX, int32_t hotY) {
     std::vector<uint32_t> pixels;
-    for (int32_t y = 0; y < picture->height; ++y)
-        pixels.insert(pixels.end(), picture->Row(y), picture->Row(y) + picture->width);
+    for (int32_t y = 0; y < picture.height; ++y)
+        pixels.insert(pixels.end(), picture.Row(y), picture.Row(y) + picture.width);
     auto found = std::ranges::find_if(s_cursors, [&](const Cursor& cursor) {
         return cursor.hotX == hotX && cursor.hotY == hotY && cursor.picture == pixels;
     });
     if (found == s_cursors.end()) {
-        SDL_Surface* surface = WrapSurface(*picture);
+        SDL_Surface* surface = WrapSurface(picture);
         SDL_Cursor* cursor = SDL_CreateColorCursor(surface, hotX, hotY);
         SDL_FreeSurface(surface);
-        if (!cursor) return SDL_SetCursor(SDL_GetDefaultCursor());
+        if (!cursor) return HostCursorSetArrow();
         found = s_cursors.insert(found, {std::move(pixels), hotX, hotY, cursor});
     }
     SDL_SetCursor(found->sdl);

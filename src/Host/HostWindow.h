@@ -49,8 +49,9 @@ HostSurface HostWindowGetSurface(HostWindow* window);
 void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
-void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorSetConfined(HostWindow* window, bool isConfined);             // keeps the cursor inside the window
+void HostCursorSet(const HostSurface& picture, int32_t hotX, int32_t hotY);
+void HostCursorSetArrow();
+void HostCursorSetConfined(HostWindow* window, bool isConfined);  // keeps the cursor inside the window
 
 // The screens on which a window can be, the main one first. There is always at least one.
 struct HostScreen {

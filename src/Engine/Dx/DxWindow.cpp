@@ -172,7 +172,7 @@ void DxWindowDestroy(DxDevice& device) {
     HostWindow* host = std::exchange(device.window.host, nullptr);
     if (!host) return;
     HostCursorSetConfined(host, false);
-    HostCursorSet(nullptr, 0, 0);
+    HostCursorSetArrow();
     OsInputDetach(host);
     HostWindowClose(host);
 }
@@ -268,7 +268,7 @@ void DxWindowUpdateCursor(DxDevice& device) {
                     picture[y * side + x] = pixel;
     }
     const HostSurface surface = {picture.data(), int32_t(side), int32_t(side), int32_t(side)};
-    HostCursorSet(&surface, window.hotX * int32_t(scale), window.hotY * int32_t(scale));
+    HostCursorSet(surface, window.hotX * int32_t(scale), window.hotY * int32_t(scale));
 }
 
 void DxRunImeCommand(const GrCmdIme& command) {
