@@ -182,7 +182,7 @@ HostError HostFolderCreateNew(const std::string& path) {
     return error == kHostNotFound ? kHostBadPath : error;  // the parent folder is missing
 }
 
-HostError HostFolderRemove(const std::string& path) { return Result(rmdir(HostPathCorrectCase(path).c_str())); }
+HostError HostFolderRemoveIfEmpty(const std::string& path) { return Result(rmdir(HostPathCorrectCase(path).c_str())); }
 HostError HostFileDelete(const std::string& path) { return Result(unlink(HostPathCorrectCase(path).c_str())); }
 
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace) {

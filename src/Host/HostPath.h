@@ -58,7 +58,7 @@ HostFileInfo HostFileGetInfo(const std::string& path);                          
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
 HostError HostFolderCreateNew(const std::string& path);  // kHostBadPath: the parent folder is missing
-HostError HostFolderRemove(const std::string& path);     // the folder must be empty
+HostError HostFolderRemoveIfEmpty(const std::string& path);
 HostError HostFileDelete(const std::string& path);
 // HostFileMove replaces an existing file only if `replace` is true. HostFileAddHardLink never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);

@@ -268,7 +268,7 @@ uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
 void OsPathRemoveDirectory(const char16_t* path, uint32_t flags) {
     std::string folder = FolderToHost(path, flags);
     while (!folder.empty()) {
-        bool isRemoved = HostFolderRemove(folder) == kHostOk;
+        bool isRemoved = HostFolderRemoveIfEmpty(folder) == kHostOk;
         if (!isRemoved || !(flags & kPathParents)) return;
         folder.resize(folder.rfind('/'));
     }

@@ -180,7 +180,8 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
         StrPrintfA(message, sizeof message, InString(InText::kNotEnoughSpace).c_str(), kNeededMegabytes, free);
     }
     std::string folder = PathToHost(path);
-    while (folder.size() > existing.size() && HostFolderRemove(folder) == kHostOk) folder.resize(folder.rfind('/'));
+    while (folder.size() > existing.size() && HostFolderRemoveIfEmpty(folder) == kHostOk)
+        folder.resize(folder.rfind('/'));
     if (*message) InTell(InText::kInvalidFolder, message);  // all these messages have the same title
     return !*message;
 }
