@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr float kSquare = 0;  // the radius of square corners
-
 uint32_t ColorOf(const DnControl& control, uint32_t usual) { return control.color ? control.color : usual; }
 uint32_t OtherColorOf(const DnControl& control, uint32_t usual) {
     return control.otherColor ? control.otherColor : usual;
@@ -32,10 +30,10 @@ void ForEachPixel(const DnPainter& painter, const OsRect& place, Paint paint) {
 }
 
 void DrawFill(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, ColorOf(control, kDnFace));
+    DnFillBox(painter, control.place, ColorOf(control, kDnFace));
 }
 void DrawFrame(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, ColorOf(control, kDnEdgeColor), kSquare, 2);
+    DnPaintFrame(painter, control.place, ColorOf(control, kDnEdgeColor), 2);
 }
 void DrawStripes(const DnPainter& painter, const DnControl& control) {
     ForEachPixel(painter, control.place,
@@ -105,7 +103,7 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
         bevel = {.topLeftWidth = edge, .bottomRightWidth = edge, .topLeftShade = -64, .bottomRightShade = -64};
     }
     DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace), bevel);
-    if (isMarked) DnPaintBox(painter, place, kDnBlack, kSquare, 1);
+    if (isMarked) DnPaintFrame(painter, place, kDnBlack, 1);
     // While the button is pressed, its text is one unit further down and to the right.
     const OsRect inside = isPressed ? OsRect{place.left + 1, place.top + 1, place.right, place.bottom}
                                     : OsRect{place.left, place.top, place.right - 1, place.bottom - 1};
@@ -120,8 +118,8 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     const int32_t left = control.place.left;
     const int32_t top = (control.place.top + control.place.bottom) / 2 - kBoxSize / 2;
     const OsRect box{left, top, left + kBoxSize, top + kBoxSize};
-    DnPaintBox(painter, box, kDnFieldColor);
-    DnPaintBox(painter, box, kDnEdgeColor, kSquare, 1);
+    DnFillBox(painter, box, kDnFieldColor);
+    DnPaintFrame(painter, box, kDnEdgeColor, 1);
     if (control.value) DnPaintText(painter, box, kDnBlack, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
     label.left = box.right + kSpace;
@@ -133,16 +131,16 @@ void DrawBar(const DnPainter& painter, const DnControl& control) {
     constexpr int kFullBits = 12;  // the value of a full bar is 1 << 12, or 4096
     OsRect bar = control.place;
     bar.right = bar.left + ((bar.right - bar.left) * std::clamp(control.value, 0, 1 << kFullBits) >> kFullBits);
-    DnPaintBox(painter, bar, ColorOf(control, kDnDim));
+    DnFillBox(painter, bar, ColorOf(control, kDnDim));
 }
 
 void DrawPercentBar(const DnPainter& painter, const DnControl& control) {
     const int32_t percent = std::clamp(control.value, 0, 100);
     const uint32_t color = ColorOf(control, kDnDim);
-    DnPaintBox(painter, control.place, color, kSquare, 2);
+    DnPaintFrame(painter, control.place, color, 2);
     OsRect bar = Shrink(control.place, 2);
     bar.right = bar.left + ((bar.right - bar.left) * percent + 50) / 100;
-    if (bar.right > bar.left) DnPaintBox(painter, bar, color);
+    if (bar.right > bar.left) DnFillBox(painter, bar, color);
     char text[8];
     StrPrintfA(text, sizeof text, "%u%%", percent);
     DnPaintText(painter, control.place, OtherColorOf(control, kDnPale), kTextCenter | kTextMiddle | kTextBold, text);
@@ -158,6 +156,6 @@ constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {
 void DnControlDraw(const DnPainter& painter, const DnControl& control) { kDraw[int(control.kind)](painter, control); }
 
 void DnPaintFieldBackground(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, kDnFieldColor);
-    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdgeColor, kSquare, 1);
+    DnFillBox(painter, control.place, kDnFieldColor);
+    DnPaintFrame(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdgeColor, 1);
 }

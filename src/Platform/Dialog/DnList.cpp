@@ -94,7 +94,7 @@ void DnListDraw(const DnPainter& painter, const DnControl& list) {
         const DnListRow& row = list.rows[size_t(i)];
         int32_t top = list.place.top + kInset + (i - list.scroll) * kRowHeight;
         OsRect line{list.place.left + kInset, top, list.place.right - kInset, top + kRowHeight};
-        if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnSelectionColor : kDnFace);
+        if (i == list.value) DnFillBox(painter, line, isFocused ? kDnSelectionColor : kDnFace);
         line.left += kMarkStart + kIndent * row.level;
         if (row.hasMore) DnPaintText(painter, line, kDnDim, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
         line.left += kIndent;

@@ -94,12 +94,24 @@ void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& box, uint32_t c
           color);
 }
 
-void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius, float thickness) {
+// A `thickness` of 0 fills the box.
+static void PaintSharpBox(const DnPainter& painter, const OsRect& place, uint32_t color, float thickness) {
     auto snap = [&](int32_t units) { return std::round(float(units) * painter.scale); };
-    float border = thickness > 0 ? std::max(std::floor(thickness * painter.scale), 1.0f) : 0;
     Paint(painter.surface,
-          {snap(place.left), snap(place.top), snap(place.right), snap(place.bottom), radius * painter.scale, border},
+          {.left = snap(place.left),
+           .top = snap(place.top),
+           .right = snap(place.right),
+           .bottom = snap(place.bottom),
+           .thickness = thickness},
           color);
+}
+
+void DnFillBox(const DnPainter& painter, const OsRect& place, uint32_t color) {
+    PaintSharpBox(painter, place, color, 0);
+}
+
+void DnPaintFrame(const DnPainter& painter, const OsRect& place, uint32_t color, float thickness) {
+    PaintSharpBox(painter, place, color, std::max(std::floor(thickness * painter.scale), 1.0f));
 }
 
 void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]) {

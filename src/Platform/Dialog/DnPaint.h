@@ -42,8 +42,9 @@ struct DnRoundBox {
     float thickness = 0;
 };
 void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& box, uint32_t color);
-// Draws a box like DnPaintRoundBox, but rounded to whole pixels.
-void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius = 0, float thickness = 0);
+// Boxes and frames with sharp corners, rounded to whole pixels. A frame lies inside `place`.
+void DnFillBox(const DnPainter& painter, const OsRect& place, uint32_t color);
+void DnPaintFrame(const DnPainter& painter, const OsRect& place, uint32_t color, float thickness);
 // Draws dots along the edges of `place`, to show the focus.
 void DnPaintDottedFrame(const DnPainter& painter, const OsRect& place, uint32_t color);
 
