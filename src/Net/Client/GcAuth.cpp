@@ -164,18 +164,18 @@ bool GcAuthWantsPlainPassword() { return s_wantsPlainPassword; }
 uint32_t GcAuthGetClientLanguage() { return s_language; }
 MsgConn* GcAuthGetConn() { return s_session ? s_session->conn : nullptr; }
 
-void GcAuthOnLoginAccepted() {
-    if (!std::exchange(s_session->hasDescribedSystem, true)) {
-        static const OsSystemInfoRecord s_info = [] {
-            OsSystemInfoRecord info;
-            OsSystemInfoFill(info);
-            return info;
-        }();
-        AuthSend<15>(ByteCursorOf(s_info), GcClientIdentity());
-        AuthSend<19>(uint32_t(kOsReportedMajor | kOsReportedMinor << 8), s_passwordLength);
-    }
-    s_session->isLoggedIn = true;
+void GcAuthSendSystemInfoOnce() {
+    if (std::exchange(s_session->hasDescribedSystem, true)) return;
+    static const OsSystemInfoRecord s_info = [] {
+        OsSystemInfoRecord info;
+        OsSystemInfoFill(info);
+        return info;
+    }();
+    AuthSend<15>(ByteCursorOf(s_info), GcClientIdentity());
+    AuthSend<19>(uint32_t(kOsReportedMajor | kOsReportedMinor << 8), s_passwordLength);
 }
+
+void GcAuthSetLoggedIn() { s_session->isLoggedIn = true; }
 
 void GcAuthSendLogout() {
     if (GcLoginStatus() != 0) return;

@@ -19,7 +19,8 @@ void GcAuthDrop();                           // closes the connection at once; t
 uint32_t GcAuthGetNonce();           // a number from the server, for the proof of a password
 bool GcAuthWantsPlainPassword();     // whether the server wants the password itself, not only the proof
 uint32_t GcAuthGetClientLanguage();  // see GcAuthSetLanguage
-void GcAuthOnLoginAccepted();        // call this when the server has accepted a login
+void GcAuthSendSystemInfoOnce();     // describes this computer to the server, unless this connection has done so
+void GcAuthSetLoggedIn();            // call this when the server has accepted a login
 void GcAuthSendLogout();
 
 MsgConn* GcAuthGetConn();

@@ -127,7 +127,8 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
     }
     // The server sends this message in answer to GcSelectCharacter, too.
     if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
-    GcAuthOnLoginAccepted();
+    GcAuthSendSystemInfoOnce();
+    GcAuthSetLoggedIn();
 }
 
 template <class Record>
