@@ -42,9 +42,9 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return key <= kLastPlain ? std::optional<uint32_t>(key) : std::nullopt;
 }
 
-// Looks up what a key types together with `modifiers` (HostModifiers). `ifHeld` names others, such as kAltGr, by the
-// bits that X uses for them. These count only if their keys are down at this moment.
-std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t ifHeld) {
+// Looks up what a key types together with `modifiers` (HostModifiers). `alsoIfHeld` names others, such as kAltGr, by
+// the bits that X uses for them. These count only if their keys are down at this moment.
+std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t alsoIfHeld) {
     constexpr struct {
         uint32_t from, to;
     } kModifiers[] = {
@@ -56,13 +56,13 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t ifHe
     uint32_t mask = 0;
     for (const auto& modifier : kModifiers)
         if (modifiers & modifier.from) mask |= modifier.to;
-    if (const std::optional<HostSymbol> found = HostWaylandFindSymbol(*code, mask, ifHeld))
+    if (const std::optional<HostSymbol> found = HostWaylandFindSymbol(*code, mask, alsoIfHeld))
         return found->symbol == XKB_KEY_NoSymbol ? std::nullopt : found;
 
     const std::lock_guard hold(s_lock);
     XkbStateRec state;
     if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
-    mask |= state.mods & ifHeld;
+    mask |= state.mods & alsoIfHeld;
     KeySym symbol = NoSymbol;
     unsigned int ignored;
     XkbLookupKeySym(GetDisplay(), KeyCode(kHostKeyCodeOffset + *code), XkbBuildCoreState(mask, state.group), &ignored,

@@ -88,8 +88,8 @@ void HostWaylandPresent(HostWindow* window, const HostSurface& picture);
 constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linux's key numbers
 // Looks a key up in Wayland's keyboard layout. Returns null if there is none, or none yet: it arrives a moment after
 // the first window. If the key types nothing, the symbol is XKB_KEY_NoSymbol. Modifiers are given as the bits that X
-// uses for them. Those in `ifHeld` count only if their keys are down at this moment.
-std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld);
+// uses for them. Those in `alsoIfHeld` count only if their keys are down at this moment.
+std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t alsoIfHeld);
 
 void HostGlForget(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
 

@@ -188,9 +188,9 @@ void HostWaylandPresent(HostWindow* window, const HostSurface& picture) {
     close(file);
 }
 
-std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t ifHeld) {
+std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t alsoIfHeld) {
     if (!s_wayland.state) return std::nullopt;
-    modifiers |= s_wayland.modifiers & ifHeld;
+    modifiers |= s_wayland.modifiers & alsoIfHeld;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
     const uint32_t symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kHostKeyCodeOffset + code);
     return HostSymbol{symbol, code, modifiers};

@@ -49,7 +49,7 @@ uint32_t CallPollers() {
 
 uint32_t RunPollers(ExeThreadRecord&) {
     for (;;) {
-        s_pollers.haveWork = false;  // comes first, so that an ExePollerWakeAll during the calls isn't lost
+        s_pollers.haveWork = false;  // comes first, so that an ExePollersCallNow during the calls isn't lost
         std::chrono::milliseconds wait(CallPollers());
         std::unique_lock hold(s_pollers.lock);
         s_pollers.wake.wait_for(hold, wait, [] { return s_pollers.haveWork || s_pollers.isStopping; });
@@ -122,7 +122,7 @@ void ExePollerAdd(ExePollerProc procedure) {
         std::lock_guard hold(s_pollers.lock);
         s_pollers.procedures.Add(procedure);
     }
-    ExePollerWakeAll();
+    ExePollersCallNow();
 }
 
 void ExePollerRemove(ExePollerProc procedure) {
@@ -134,7 +134,7 @@ void ExePollerRemove(ExePollerProc procedure) {
     procedures.RemoveLast();
 }
 
-void ExePollerWakeAll() {
+void ExePollersCallNow() {
     if (s_pollers.haveWork.exchange(true)) return;
     std::lock_guard hold(s_pollers.lock);
     s_pollers.wake.notify_one();

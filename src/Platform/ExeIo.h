@@ -21,7 +21,7 @@ void ExeSleep(uint32_t ms);
 using ExePollerProc = uint32_t (*)(uint32_t now);
 void ExePollerAdd(ExePollerProc procedure);
 void ExePollerRemove(ExePollerProc procedure);
-void ExePollerWakeAll();  // calls all pollers now, before their time has come; any thread may call this
+void ExePollersCallNow();  // calls all pollers now, before their time has come; any thread may call this
 
 // The error codes of files, also for the modules that open files.
 enum ExeIoError : int {

@@ -261,7 +261,7 @@ TEST(ExePoller, RestsUntilItsTimeOrAWakeUp) {
     EXPECT_LE(calls, 2);  // two calls if the thread already calls the poller before ExePollerAdd wakes it
 
     s_wait = 10;
-    ExePollerWakeAll();
+    ExePollersCallNow();
     s_calls.wait(calls);
     s_calls.wait(calls + 1);
     ExePollerRemove(poller);

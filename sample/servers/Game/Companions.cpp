@@ -85,7 +85,7 @@ void Companions::OnLeave() {
     if (!std::exchange(m_areHere, false)) return;
     // The player's own client forgets everybody when it leaves the map.
     for (const Player* other : OthersInMap())
-        for (Kind kind : kKinds) other->Get<Moving>().Remove(AgentOf(kind));
+        for (Kind kind : kKinds) other->Get<Moving>().RemoveFromView(AgentOf(kind));
 }
 
 bool Companions::OnCommand(std::u16string_view line) {

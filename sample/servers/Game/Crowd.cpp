@@ -42,7 +42,7 @@ bool Crowd::OnCommand(std::u16string_view line) {
         if (m_isHere)
             Arrive(kFirstAgent + visitor);
         else
-            m_player.Get<Moving>().Remove(kFirstAgent + visitor);
+            m_player.Get<Moving>().RemoveFromView(kFirstAgent + visitor);
     }
     return true;
 }

@@ -312,9 +312,9 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
     Age(foe, ms, !foe.target);
     CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
-        // Stays true until the foe returns, but only the first call of Remove has an effect.
+        // Stays true until the foe returns, but only the first call of RemoveFromView has an effect.
         if (foe.restMs < kSpawnAfterRemovalMs)
-            for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
+            for (const Player* viewer : viewers) viewer->Get<Moving>().RemoveFromView(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;
     }

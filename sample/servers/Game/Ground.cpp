@@ -33,7 +33,7 @@ void Ground::RemoveExpiredItems() const {
     std::erase_if(m_world.Shared<ByAgent>(), [this](const auto& entry) {
         const auto& [agent, lying] = entry;
         if (lying.map != m_player.map || !lying.reservedFor || !IsPast(lying.reservedUntil + kLiesMs)) return false;
-        for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(agent);
+        for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().RemoveFromView(agent);
         return true;
     });
 }
@@ -64,7 +64,7 @@ void Ground::PickUp(uint32_t itemsAgent, const Item& item) {
     m_player.Get<Moving>().Halt();  // otherwise clients would show the player walking on to where the item lay
     SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
     SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(itemsAgent));
-    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().Remove(itemsAgent);
+    for (const Player* viewer : PlayersInMap()) viewer->Get<Moving>().RemoveFromView(itemsAgent);
     if (isCoins)
         bags.AddGold(item.quantity);
     else

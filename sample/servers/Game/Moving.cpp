@@ -82,7 +82,7 @@ void Moving::ShowTo(Player& viewer) const {
     viewer.Get<PlayerBasics>().SendTick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
     m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the player would appear undressed
-    m_player.Get<PlayerBasics>().ShowDanceTo(viewer);
+    m_player.Get<PlayerBasics>().ShowDanceIfDancing(viewer);
     if (!m_leg.IsOver()) {
         viewer.Tell(Style());
         viewer.Tell(Move(m_player.number, m_leg.goal));
@@ -365,7 +365,7 @@ void Moving::ShowItem(uint32_t agent, uint32_t item, Place place) {
     if (m_agents.try_emplace(agent, lying).second) Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
 }
 
-void Moving::Remove(uint32_t agent) {
+void Moving::RemoveFromView(uint32_t agent) {
     if (m_agents.erase(agent)) Send(Message(kAgentRemoved).U32(agent));
 }
 

@@ -41,7 +41,7 @@ public:
     void ShowPlayer(uint32_t number, Place place);
     void ShowGadget(uint32_t agent, uint32_t type, Place place);
     void ShowItem(uint32_t agent, uint32_t item, Place place);
-    void Remove(uint32_t agent);
+    void RemoveFromView(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     bool IsOnItsWay(uint32_t agent) const;
     void MakeListen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker

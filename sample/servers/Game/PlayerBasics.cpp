@@ -60,7 +60,7 @@ bool PlayerBasics::OnCommand(std::u16string_view line) {
         // Stops the player first, because clients can't show a dance while the character moves.
         if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();
         m_isDancing = true;
-        for (Player* viewer : PlayersInMap()) ShowDanceTo(*viewer);
+        for (Player* viewer : PlayersInMap()) ShowDanceIfDancing(*viewer);
         return true;
     }
     const auto* emote = std::ranges::find(kEmotes, line, &std::pair<std::u16string_view, uint32_t>::first);
@@ -70,7 +70,7 @@ bool PlayerBasics::OnCommand(std::u16string_view line) {
     return true;
 }
 
-void PlayerBasics::ShowDanceTo(Player& viewer) const {
+void PlayerBasics::ShowDanceIfDancing(Player& viewer) const {
     constexpr uint32_t kLooping = 28, kDance = 0x13;
     if (m_isDancing && m_player.HasAgent()) viewer.Tell(Message(kEvent).U32(kLooping).U32(m_player.number).U32(kDance));
 }

@@ -23,7 +23,7 @@ public:
     uint32_t ClientsTime() const { return m_lastTick; }
 
     // The dance goes on until the player does something else.
-    void ShowDanceTo(Player& viewer) const;
+    void ShowDanceIfDancing(Player& viewer) const;
     void StopDancing() { m_isDancing = false; }
 
 private:

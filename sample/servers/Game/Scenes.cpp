@@ -207,7 +207,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Position());
     } else if (verb == "remove") {
-        m_player.Get<Moving>().Remove(words.Whole());
+        m_player.Get<Moving>().RemoveFromView(words.Whole());
     } else if (verb == "stall") {
         m_player.Get<PlayerBasics>().PauseTicks(uint32_t(words.Number() * 1000));
     } else if (verb == "hang-up") {

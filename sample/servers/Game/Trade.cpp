@@ -78,7 +78,7 @@ bool Trade::CheckRoomForPartnersItems() const {
     return false;
 }
 
-bool Trade::Serve(const ClientMessage& request) {
+bool Trade::Grant(const ClientMessage& request) {
     const Bags& bags = m_player.Get<Bags>();
     switch (request.id) {
         case kCancelTrade: Cancel(); return true;
@@ -135,6 +135,6 @@ void Trade::OnMessage(const ClientMessage& message) {
         Cancel();
         return m_player.Answer(MakeResult(kEnded));
     }
-    m_player.Answer(MakeResult(Serve(message) ? kDone : kRefused));
+    m_player.Answer(MakeResult(Grant(message) ? kDone : kRefused));
     if (m_partner && m_offer.isAccepted && m_partner->m_offer.isAccepted) Complete();
 }

@@ -17,7 +17,7 @@ private:
     };
 
     void Open(uint32_t agent);
-    bool Serve(const ClientMessage& request);  // returns false if it refuses the request
+    bool Grant(const ClientMessage& request);  // returns false if it refuses the request
     void Submit(uint32_t gold);
     void Retract();
     bool StillHasOffer() const;

@@ -14,7 +14,7 @@ uint32_t FindBit(const Array<uint32_t>& words, uint32_t from, uint32_t flip) {
 
 }  // namespace
 
-void BitArray::SetBits(uint32_t first, uint32_t count, uint32_t value) {
+void BitArray::WriteBits(uint32_t first, uint32_t count, uint32_t value) {
     EdCheck(count <= 32 && uint64_t(value) >> count == 0);
     uint64_t mask = ((uint64_t(1) << count) - 1) << first % 32;
     uint64_t bits = uint64_t(value) << first % 32;

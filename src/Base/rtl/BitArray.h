@@ -12,9 +12,9 @@ public:
     const Array<uint32_t>& Words() const { return m_words; }  // the last one is never 0
 
     bool Get(uint32_t bit) const { return bit / 32 < m_words.Count() && m_words[bit / 32] >> bit % 32 & 1; }
-    void Set(uint32_t bit) { SetBits(bit, 1, 1); }
-    void Reset(uint32_t bit) { SetBits(bit, 1, 0); }
-    void SetBits(uint32_t first, uint32_t count, uint32_t value);  // sets up to 32 bits to those of `value`
+    void Set(uint32_t bit) { WriteBits(bit, 1, 1); }
+    void Reset(uint32_t bit) { WriteBits(bit, 1, 0); }
+    void WriteBits(uint32_t first, uint32_t count, uint32_t value);  // sets up to 32 bits to those of `value`
     void Or(const BitArray& other);
     void AssignBytes(const void* bytes, uint32_t size);
     void Clear() { m_words.Clear(); }

@@ -254,7 +254,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withFacing) {
     if (goesOnUntil(twin.turnEndTime) && twin.m_turnRate > 0) Turn(twin.m_targetHeading, twin.m_turnRate);
 }
 
-void AgAgent::EndLeg() {
+void AgAgent::ContinueAfterDetourOrArrive() {
     if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
     ReportOnceFromClientView(AgNotifyCode::kArrived, m_moveIdToReport);
@@ -264,7 +264,7 @@ void AgAgent::OnDue() {
     if (std::exchange(m_awaitsGoal, false)) LogPrintf(kLogProblem, "Agent %u was told how to move, but not where", id);
 
     bool arrives = IsDue(arrivalTime);
-    if (arrives) EndLeg();
+    if (arrives) ContinueAfterDetourOrArrive();
     if (IsDue(turnEndTime)) {
         SetFacingAngle(std::isinf(m_targetHeading) ? FacingAngleAt(Now()) : m_targetHeading);
         ReportOnceFromClientView(AgNotifyCode::kTurnCompleted, m_turnIdToReport);

@@ -7,7 +7,7 @@ using namespace MsgTable;
 
 void SetCount(uint32_t skill, uint32_t count) {
     ChCliMapState& map = ChCliMap();
-    map.skillsOwned.SetBits(skill, 1, count != 0);
+    map.skillsOwned.WriteBits(skill, 1, count != 0);
     if (count > 1)
         map.skillCopiesOwned[skill] = count;
     else

@@ -28,8 +28,8 @@ void OnMapBit(uint32_t map, uint32_t flags) {
     constexpr uint32_t kGoal = 0x1, kBonus = 0x2, kInHardMode = 0x4;
     ChCliDeeds& deeds = ChCliOwnDeeds();
     ChCliDeeds::Missions& missions = flags & kInHardMode ? deeds.hardMode : deeds.normalMode;
-    missions.goals.SetBits(map, 1, flags & kGoal ? 1 : 0);
-    missions.bonuses.SetBits(map, 1, flags & kBonus ? 1 : 0);
+    missions.goals.WriteBits(map, 1, flags & kGoal ? 1 : 0);
+    missions.bonuses.WriteBits(map, 1, flags & kBonus ? 1 : 0);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 

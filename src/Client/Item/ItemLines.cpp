@@ -102,7 +102,7 @@ bool IsNamedForCreatures(const Reader& r) {
 }
 template <TextId FormAbove0, TextId FormBelow0>
 void DamageBonus(Reader& r) {
-    r.AddBonusLine(Signed<kWeaponDamage, SignedArg, FormAbove0, FormBelow0>(r));
+    r.AddBonusLine(Signed<kWeaponDamage, SignExtendedArg, FormAbove0, FormBelow0>(r));
     if (IsNamedForCreatures(r)) r.SetNameSuffixOnce(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
 }
 
@@ -450,7 +450,7 @@ constexpr Rule kRules[] = {
     {644, Plus<LaterAttributeName>, When<kStacks>, LaterAttributeIsValidIfAny},
     {645, ShortensOne, nullptr, NumbersAreBelow<kConstConditions + 1, Arg>},
     {646, ByPiece<kAbsorbs, DamageKindName<LowByte>, Arg>, nullptr, NumbersAreBelow<kConstDamageKinds, LowByte>},
-    {649, Bonus<Signed<kMaxHealth, SignedValue>>},
+    {649, Bonus<Signed<kMaxHealth, SignExtendedValue>>},
 };
 static_assert(std::ranges::is_sorted(kRules, {}, &Rule::id));
 

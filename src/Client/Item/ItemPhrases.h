@@ -164,8 +164,8 @@ inline uint32_t LowByte(const Reader& r) { return r.Word().LowByte(); }
 inline uint32_t Arg(const Reader& r) { return r.Word().Argument(); }
 inline uint32_t ModifierValue(const Reader& r) { return r.Word().Value(); }
 // These two extend the sign of a number with 10 or 18 bits.
-inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
-inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(ModifierValue(r) << 14) >> 14); }
+inline uint32_t SignExtendedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
+inline uint32_t SignExtendedValue(const Reader& r) { return uint32_t(int32_t(ModifierValue(r) << 14) >> 14); }
 inline uint32_t HundredMinusArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
 inline uint32_t AlwaysOne(const Reader&) { return 1; }
 // GradedSkill reads the grade, which is in the bits above the skill. The index is between the flags of AddNamePart.
@@ -195,7 +195,7 @@ Coded Say([[maybe_unused]] const Reader& r) {
 inline Coded SignedText(TextId plus, TextId minus, TextId what, uint32_t number) {
     return int32_t(number) < 0 ? Coded(minus, Coded(what), -number) : Coded(plus, Coded(what), number);
 }
-template <TextId What, Number Amount = SignedArg, TextId Plus = kPlus, TextId Minus = kMinus>
+template <TextId What, Number Amount = SignExtendedArg, TextId Plus = kPlus, TextId Minus = kMinus>
 Coded Signed(const Reader& r) {
     return SignedText(Plus, Minus, What, Amount(r));
 }

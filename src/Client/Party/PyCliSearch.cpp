@@ -62,10 +62,10 @@ template <bool IsLinked>
 void OnJoinRequestChanged(uint32_t from, uint32_t to) {
     if (!PyCliSearchGet(from) || !PyCliSearchGet(to)) return;
     if (from == State().ownId) {
-        State().linkedTo.SetBits(to, 1, IsLinked);
+        State().linkedTo.WriteBits(to, 1, IsLinked);
         FrameBroadcast(IsLinked ? kPartySearchJoinRequestSent : kPartySearchUnlinked, to);
     } else if (to == State().ownId) {
-        State().linkedFrom.SetBits(from, 1, IsLinked);
+        State().linkedFrom.WriteBits(from, 1, IsLinked);
         FrameBroadcast(IsLinked ? kPartySearchJoinRequestReceived : kPartySearchUnlinked, from);
     }
 }

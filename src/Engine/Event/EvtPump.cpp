@@ -25,7 +25,7 @@ void SetDue(EvtContext& context, uint32_t ms) { context.due = {ms, s_order++}; }
 void QuitAll(uint32_t ms) {
     s_isQuitting = true;
     for (EvtContext* context : s_contexts) SetDue(*context, ms);
-    ExePollerWakeAll();
+    ExePollersCallNow();
 }
 
 UserWord CreateState() {
@@ -71,7 +71,7 @@ bool EvtContextStart(EvtContext& context) {
     if (s_isQuitting) return false;
     SetDue(context, context.lastStepMs);
     s_contexts.Add(&context);
-    ExePollerWakeAll();
+    ExePollersCallNow();
     return true;
 }
 
@@ -79,7 +79,7 @@ void EvtContextWake(EvtContext& context, uint32_t ms) {
     OsLockGuard hold(s_lock);
     if (TimeBefore()(context.due.ms, ms)) return;
     SetDue(context, ms);
-    ExePollerWakeAll();
+    ExePollersCallNow();
 }
 
 uint32_t EvtPump(uint32_t now) {

@@ -68,7 +68,7 @@ void CSndCacheImp::RemoveVoice(CSoundImp& voice) {
     if (!HasVoices()) s_idle.InsertLast(this);
 }
 
-void CSndCacheImp::AddBytes(uint32_t bytes) {
+void CSndCacheImp::CountBytes(uint32_t bytes) {
     m_bytes += bytes;
     s_total += bytes;
 }
@@ -97,7 +97,7 @@ bool CSndCacheImp::MayLoadNow() const {
 CSndCacheImp::Content CSndCacheImp::ContentFromFile(Owned<HFile> handle) {
     auto file = std::make_shared<SndFileData>(std::move(handle));
     if (SndIsScript(file->Bytes())) {
-        AddBytes(uint32_t(file->Bytes().size()));
+        CountBytes(uint32_t(file->Bytes().size()));
         return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
     if (!MayLoadNow()) return NotLoaded();
@@ -119,7 +119,7 @@ bool CSndCacheImp::TryFinishLoading() {
         std::optional<SndDecoded> decoded = SndDecodeTaskPoll(*task);
         if (!decoded) return false;
         m_format = decoded->format;
-        AddBytes(decoded->bytes);
+        CountBytes(decoded->bytes);
         m_content = decoded->voice ? Content(std::move(decoded->voice)) : Unplayable();
     }
     return true;
@@ -175,7 +175,7 @@ void CSndCacheImp::NoteStream(const SndDecoded& stream) {
         m_format = stream.format;
     else
         m_content = Unplayable();
-    AddBytes(stream.bytes);
+    CountBytes(stream.bytes);
 }
 
 void CSndCacheImp::StepMeter(uint32_t ms) {

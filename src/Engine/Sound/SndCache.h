@@ -50,7 +50,7 @@ private:
     Content ContentFromFile(Owned<HFile> handle);
     bool TryFinishLoading();
     bool MayLoadNow() const;
-    void AddBytes(uint32_t bytes);
+    void CountBytes(uint32_t bytes);
 
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
     uint32_t m_loadFlags;              // sound flags of the request that started loading

@@ -21,11 +21,11 @@ TEST(BitArray, IsAsLongAsItsHighestBitNeeds) {
 
 TEST(BitArray, WritesFieldsAcrossWords) {
     BitArray bits;
-    bits.SetBits(0, 32, 0xFFFFFFFF);
-    bits.SetBits(28, 32, 0x80000001);
+    bits.WriteBits(0, 32, 0xFFFFFFFF);
+    bits.WriteBits(28, 32, 0x80000001);
     EXPECT_EQ(bits.Words()[0], 0x1FFFFFFFu);
     EXPECT_EQ(bits.Words()[1], 0x08000000u);
-    EXPECT_EXIT(bits.SetBits(0, 2, 4), ::testing::ExitedWithCode(1), "");
+    EXPECT_EXIT(bits.WriteBits(0, 2, 4), ::testing::ExitedWithCode(1), "");
 }
 
 TEST(BitArray, FindsTheNextBit) {

@@ -111,7 +111,7 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
 
     const Place next = {there.x + 500, there.y, 0};
     own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
-    own.Get<Moving>().Remove(kLamplighter);
+    own.Get<Moving>().RemoveFromView(kLamplighter);
     own.Get<Moving>().ShowCharacter(kLamplighter, 34, next, 0);
     own.Get<Moving>().PutAt(there);
     EXPECT_FALSE(opensStorage()) << "the lamplighter has walked on";
