@@ -135,13 +135,14 @@ void SetChoosingBattle(bool isOn) {
 }
 
 void OnBattleChoiceBegins() {
-    if (State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode begins twice");
+    if (State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: the choice of a battle begins twice");
     Lock();
     SetChoosingBattle(true);
 }
 
 void OnBattleChoiceEnds() {
-    if (!State().isChoosingBattle) return LogPrintf(kLogProblem, "Party: guide mode ends without having begun");
+    if (!State().isChoosingBattle)
+        return LogPrintf(kLogProblem, "Party: the choice of a battle ends without having begun");
     OnBattlesGone();
     SetChoosingBattle(false);
     Unlock();

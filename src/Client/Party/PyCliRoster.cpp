@@ -62,7 +62,7 @@ void OnRosterEnd(uint32_t id) {
 
 void OnOwnParty(uint32_t id, bool isLeader) {
     PartyRecord* party = PyCliFindParty(id);
-    if (!party) return Refuse("isn't known, and can't be the own", id);
+    if (!party) return Refuse("isn't known, and can't be the player's", id);
     PyCliState::Get().entering.awaited = {};  // no request is pending in the new party
     Roster().own = party;
     Roster().isLeader = isLeader;
