@@ -229,10 +229,11 @@ void CIGrTextureData::ProcessRemoveLevel() {
     MarkChanged();
 }
 
+// The log calls this ProcessUnpack().
 void CIGrTextureData::ProcessStretchAlpha(ImgAlphaRange half) {
     if (!CanEdit() || m_faces.empty()) return;
     if (!ImgUnpackAlphaIsPossible(m_format))
-        return LogPrintf(kLogProblem, "ProcessStretchAlpha(): Not for %s", ImgFmtGetName(m_format));
+        return LogPrintf(kLogProblem, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));
     ImgUnpackLevels(m_faces[0], half);
     MarkChanged(Whole());
     ++s_spent;
