@@ -271,11 +271,11 @@ void TerrainWriteBytes(TerrainLayer& layer, const TerrainSettings& settings,
     constexpr uint8_t kAmbient = 70, kDiffuse = 89;
     constexpr float kStraightAbove = 254;  // the code for 90 degrees
     const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;
-    TrnStrippedHeader header = {.lastChunkRow = uint8_t(rows - 1),
-                                .lastChunkColumn = uint8_t(columns - 1),
-                                .sunElevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
-                                .ambient = kAmbient,
-                                .diffuse = kDiffuse};
+    TrnDeliveredHeader header = {.lastChunkRow = uint8_t(rows - 1),
+                                 .lastChunkColumn = uint8_t(columns - 1),
+                                 .sunElevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
+                                 .ambient = kAmbient,
+                                 .diffuse = kDiffuse};
     header.radius = settings.viewChunks & 63;          // the field has six bits
     std::vector<uint8_t> order(layer.grounds.size());  // later grounds are drawn over earlier ones
     std::iota(order.begin(), order.end(), 0);

@@ -42,9 +42,9 @@ struct TrnDeleter {
 using TrnTerrainPtr = std::unique_ptr<TrnTerrain, TrnDeleter>;
 
 TrnTerrainPtr TrnCreate(const MapParams& params);  // level and white, at z = -100
-TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress);
-// Expands a delivered terrain layer into the form that TrnImport reads, and appends it to `bloated`.
-bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& progress, Array<uint8_t>& bloated);
+TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor expanded, MapFileList textures, MsProgress& progress);
+// Expands a delivered terrain layer into the form that TrnImport reads, and appends it to `expanded`.
+bool TrnDataBloatRun(const MapParams& params, ByteCursor delivered, MsProgress& progress, Array<uint8_t>& expanded);
 // Expands a ground texture that is used for the first time (TrnTexFile.h).
 bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded);
 

@@ -24,7 +24,7 @@ enum TrnDataTag : uint8_t {
     kTrnTagShine = 3,
 };
 
-struct [[gnu::packed]] TrnStrippedHeader {
+struct [[gnu::packed]] TrnDeliveredHeader {
     uint8_t radius : 6;    // how far around the viewer the ground is built, in chunks
     uint8_t mark : 2 = 2;  // marks the format, and never changes
     uint8_t spacing = 96;  // of the samples; other values are refused

@@ -15,8 +15,8 @@ ByteCursor BytesOf(std::span<T> values) {
 
 class Converter {
 public:
-    Converter(const MapParams& params, ByteCursor stripped, Array<uint8_t>& bloated)
-        : m_rect(params.rect), m_in(stripped, MsForm::kStripped), m_out(bloated, MsForm::kBloated) {}
+    Converter(const MapParams& params, ByteCursor delivered, Array<uint8_t>& expanded)
+        : m_rect(params.rect), m_in(delivered, MsForm::kStripped), m_out(expanded, MsForm::kBloated) {}
 
     bool Run(MsProgress& progress) {
         // The shares add up to 0.92. The progress skips the rest when the caller's share ends.
@@ -42,10 +42,10 @@ private:
     }
 
     void Header() {
-        constexpr TrnStrippedHeader kUsual = {};
+        constexpr TrnDeliveredHeader kUsual = {};
         constexpr float kStrengthStep = 2.0f / 255;
         m_in.ExpectTag(kTrnTagHeader);
-        const auto header = m_in.Get<TrnStrippedHeader>();
+        const auto header = m_in.Get<TrnDeliveredHeader>();
         m_size = {(header.lastChunkColumn + 1u) * kTrnChunkCells, (header.lastChunkRow + 1u) * kTrnChunkCells};
         m_in.Require(header.mark == kUsual.mark && header.spacing == kUsual.spacing);
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
@@ -140,6 +140,6 @@ private:
 
 }  // namespace
 
-bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& progress, Array<uint8_t>& bloated) {
-    return Converter(params, stripped, bloated).Run(progress);
+bool TrnDataBloatRun(const MapParams& params, ByteCursor delivered, MsProgress& progress, Array<uint8_t>& expanded) {
+    return Converter(params, delivered, expanded).Run(progress);
 }

@@ -9,12 +9,12 @@
 namespace {
 
 constexpr uint64_t kMostSamples = 4096 * 4096;
-constexpr float kWidestRadius = 63 * kTrnChunkSize;  // the largest TrnStrippedHeader::radius
+constexpr float kWidestRadius = 63 * kTrnChunkSize;  // the largest TrnDeliveredHeader::radius
 constexpr float kHighestSun = std::numbers::pi_v<float> / 2, kFaintestLight = 0.01f;
 
 class Loader {
 public:
-    Loader(const MapParams& params, ByteCursor bloated) : m_params(params), m_in(bloated, MsForm::kBloated) {}
+    Loader(const MapParams& params, ByteCursor expanded) : m_params(params), m_in(expanded, MsForm::kBloated) {}
 
     TrnTerrainPtr Run(MapFileList files, MsProgress& progress) {
         constexpr struct {
@@ -128,8 +128,8 @@ private:
 
 }  // namespace
 
-TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress) {
-    TrnTerrainPtr terrain = Loader(params, bloated).Run(textures, progress);
+TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor expanded, MapFileList textures, MsProgress& progress) {
+    TrnTerrainPtr terrain = Loader(params, expanded).Run(textures, progress);
     if (!terrain) LogPrintf(kLogProblem, "Terrain: Failed to import data.");
     return terrain;
 }

@@ -207,7 +207,7 @@ AvVfx AvGhostFind(AgentId agent) {
     return {};
 }
 
-size_t AvVfxCount() { return s_ghosts.size(); }
+size_t AvGhostCount() { return s_ghosts.size(); }
 
 bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds) {
     const size_t before = models.size();

@@ -54,7 +54,7 @@ void AvGhostRelease(AvVfx ghost);  // removes the ghost at once
 
 bool AvGhostExists(AvVfx ghost);  // also true while the last particles fade
 AvVfx AvGhostFind(AgentId agent);
-size_t AvVfxCount();
+size_t AvGhostCount();
 
 bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // returns true if `models` has grown
 void AvGhostDestroyAll();

@@ -14,15 +14,15 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-std::optional<Bytes> Bloat(const Bytes& stripped, const MapParams& params = kSmallestMap) {
+std::optional<Bytes> Bloat(const Bytes& delivered, const MapParams& params = kSmallestMap) {
     MsProgress progress;
-    Array<uint8_t> bloated;
-    if (!TrnDataBloatRun(params, stripped, progress, bloated)) return {};
-    return Bytes(bloated.begin(), bloated.end());
+    Array<uint8_t> expanded;
+    if (!TrnDataBloatRun(params, delivered, progress, expanded)) return {};
+    return Bytes(expanded.begin(), expanded.end());
 }
-TrnTerrainPtr Import(const Bytes& bloated, const MapParams& params = kSmallestMap) {
+TrnTerrainPtr Import(const Bytes& expanded, const MapParams& params = kSmallestMap) {
     MsProgress progress;
-    return TrnImport(params, bloated, {}, progress);
+    return TrnImport(params, expanded, {}, progress);
 }
 Bytes Changed(Bytes bytes, size_t at, const Bytes& with) {
     std::ranges::copy(with, bytes.begin() + ptrdiff_t(at));
@@ -30,55 +30,55 @@ Bytes Changed(Bytes bytes, size_t at, const Bytes& with) {
 }
 
 TEST(TerrainData, TheSmallestLayerExpandsAndLoads) {
-    const Bytes stripped = SmallestLayer();
-    ASSERT_EQ(CrcCompute(0, stripped.data(), stripped.size()), 0x8106E34Cu);
-    const Bytes bloated = Bloat(stripped).value();
-    EXPECT_EQ(bloated.size(), 7159u);
-    EXPECT_EQ(CrcCompute(0, bloated.data(), bloated.size()), 0x492B9A40u);
+    const Bytes delivered = SmallestLayer();
+    ASSERT_EQ(CrcCompute(0, delivered.data(), delivered.size()), 0x8106E34Cu);
+    const Bytes expanded = Bloat(delivered).value();
+    EXPECT_EQ(expanded.size(), 7159u);
+    EXPECT_EQ(CrcCompute(0, expanded.data(), expanded.size()), 0x492B9A40u);
 
-    const TrnTerrainPtr terrain = Import(bloated);
+    const TrnTerrainPtr terrain = Import(expanded);
     ASSERT_TRUE(terrain);
     EXPECT_EQ(terrain->map.heights.At(32, 32), -100);
     EXPECT_EQ(terrain->map.intensity.At(32, 32), 253);
 }
 
 TEST(TerrainData, DamagedLayersAreRefused) {
-    const Bytes stripped = SmallestLayer(), bloated = Bloat(stripped).value();
+    const Bytes delivered = SmallestLayer(), expanded = Bloat(delivered).value();
     const struct {
         const char* damage;
         size_t at;
         Bytes with;
-    } kStripped[] = {{"version", 4, {16}},
-                     {"mark", 9, {0x48}},
-                     {"spacing", 10, {95}},
-                     {"larger than the map", 12, {1}},
-                     {"five codes of one bit", 24, {2, 0xA0}},
-                     {"counts of 32 bits", 24, {31}},
-                     {"two billion codes", 24, {30, 0xFF, 0xFF, 0xFF, 0xFF}},
-                     {"no codes", 25, {0}},
-                     {"values without bits", 1184, {0}},
-                     {"shadows longer than the layer", 1446, {0xFF, 0xFF, 0xFF, 0xFF}},
-                     {"no end", 2122, {8}}},
-      kBloated[] = {{"no width", 13, {0}},
-                    {"larger than the map", 13, {64}},
-                    {"infinite radius", 21, {0, 0, 0x80, 0x7F}},
-                    {"sun behind the zenith", 25, {0, 0, 0xCA, 0x3F}},
-                    {"height that isn't a number", 44, {0, 0, 0xC0, 0x7F}},
-                    {"height out of range", 44, {0, 0, 0, 0x4B}},
-                    {"shadows longer than their record", 6478, {0x21, 2}}};
-    for (const auto& [damage, at, with] : kStripped) EXPECT_FALSE(Bloat(Changed(stripped, at, with))) << damage;
-    for (const auto& [damage, at, with] : kBloated) EXPECT_FALSE(Import(Changed(bloated, at, with))) << damage;
-    for (size_t size = 0; size < stripped.size(); size += 37)
-        EXPECT_FALSE(Bloat({&stripped[0], &stripped[size]})) << size;
-    for (size_t size = 0; size < bloated.size(); size += 73)
-        EXPECT_FALSE(Import({&bloated[0], &bloated[size]})) << size;
+    } kDelivered[] = {{"version", 4, {16}},
+                      {"mark", 9, {0x48}},
+                      {"spacing", 10, {95}},
+                      {"larger than the map", 12, {1}},
+                      {"five codes of one bit", 24, {2, 0xA0}},
+                      {"counts of 32 bits", 24, {31}},
+                      {"two billion codes", 24, {30, 0xFF, 0xFF, 0xFF, 0xFF}},
+                      {"no codes", 25, {0}},
+                      {"values without bits", 1184, {0}},
+                      {"shadows longer than the layer", 1446, {0xFF, 0xFF, 0xFF, 0xFF}},
+                      {"no end", 2122, {8}}},
+      kExpanded[] = {{"no width", 13, {0}},
+                     {"larger than the map", 13, {64}},
+                     {"infinite radius", 21, {0, 0, 0x80, 0x7F}},
+                     {"sun behind the zenith", 25, {0, 0, 0xCA, 0x3F}},
+                     {"height that isn't a number", 44, {0, 0, 0xC0, 0x7F}},
+                     {"height out of range", 44, {0, 0, 0, 0x4B}},
+                     {"shadows longer than their record", 6478, {0x21, 2}}};
+    for (const auto& [damage, at, with] : kDelivered) EXPECT_FALSE(Bloat(Changed(delivered, at, with))) << damage;
+    for (const auto& [damage, at, with] : kExpanded) EXPECT_FALSE(Import(Changed(expanded, at, with))) << damage;
+    for (size_t size = 0; size < delivered.size(); size += 37)
+        EXPECT_FALSE(Bloat({&delivered[0], &delivered[size]})) << size;
+    for (size_t size = 0; size < expanded.size(); size += 73)
+        EXPECT_FALSE(Import({&expanded[0], &expanded[size]})) << size;
 }
 
 TEST(TerrainData, WhatAFileLeavesOutHasDefaults) {
-    Bytes stripped = Changed(SmallestLayer(), 158 + 33, {200});  // a ground type that no table has
-    stripped.resize(1445);                                       // no shadows
-    stripped.push_back(kMsTagEnd);
-    const TrnTerrainPtr terrain = Import(Bloat(stripped).value(), {kSmallestMap.rect, kTrnHasShineTexture});
+    Bytes delivered = Changed(SmallestLayer(), 158 + 33, {200});  // a ground type that no table has
+    delivered.resize(1445);                                       // no shadows
+    delivered.push_back(kMsTagEnd);
+    const TrnTerrainPtr terrain = Import(Bloat(delivered).value(), {kSmallestMap.rect, kTrnHasShineTexture});
     ASSERT_TRUE(terrain);
     EXPECT_EQ(TrnGetSampleTypes(*terrain).At(1, 1), 200);
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {1, 1}), 0);

@@ -24,9 +24,9 @@ Bytes Changed(ByteCursor good, ByteCursor changes) {
     return bytes;
 }
 
-void Load(ByteCursor bloated) {
+void Load(ByteCursor expanded) {
     MsProgress progress;
-    const TrnTerrainPtr terrain = TrnImport(kSmallestMap, bloated, {}, progress);
+    const TrnTerrainPtr terrain = TrnImport(kSmallestMap, expanded, {}, progress);
     if (!terrain) return;
     float answer;
     Vec3 normal;
@@ -41,19 +41,19 @@ void Load(ByteCursor bloated) {
         TrnTexStep(terrain->tex, terrain->map, chunk);
 }
 
-Array<uint8_t> Bloat(ByteCursor stripped) {
+Array<uint8_t> Bloat(ByteCursor delivered) {
     MsProgress progress;
-    Array<uint8_t> bloated;
-    return TrnDataBloatRun(kSmallestMap, stripped, progress, bloated) ? bloated : Array<uint8_t>();
+    Array<uint8_t> expanded;
+    return TrnDataBloatRun(kSmallestMap, delivered, progress, expanded) ? expanded : Array<uint8_t>();
 }
 
 struct GoodFiles {
     GoodFiles() {
         GrImageSaveMemory(texture, u"vttx", ImgGetLevel(TrnTexFileEntryCreateSolid().full, 0));
-        EdCheck(TrnTexFileBloat(texture, expandedTexture) && !bloated.IsEmpty());
+        EdCheck(TrnTexFileBloat(texture, expandedTexture) && !expanded.IsEmpty());
     }
-    Bytes stripped = SmallestLayer();
-    Array<uint8_t> bloated = Bloat(stripped), texture, expandedTexture;
+    Bytes delivered = SmallestLayer();
+    Array<uint8_t> expanded = Bloat(delivered), texture, expandedTexture;
 };
 
 }  // namespace
@@ -68,9 +68,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         TrnTexFileEntry entry;
         if (TrnTexFileBloat(Changed(kGood.texture, input), expanded)) EdCheck(TrnTexFileRead(expanded, entry));
     } else if (choice % 5 == 0) {
-        Load(Bloat(Changed(kGood.stripped, input)));
+        Load(Bloat(Changed(kGood.delivered, input)));
     } else if (choice % 5 == 1) {
-        Load(Changed(kGood.bloated, input));
+        Load(Changed(kGood.expanded, input));
     } else if (choice % 5 == 2) {
         Bytes padded(input.begin(), input.end());
         padded.resize(padded.size() + 400);

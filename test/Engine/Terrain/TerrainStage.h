@@ -25,9 +25,9 @@ inline TrnTerrainPtr LoadTerrain(const TerrainLayer& layer, uint32_t flags = 0) 
     std::vector<std::u16string> textures;
     for (uint32_t id : layer.textures) textures.push_back(FileIdToName(id).text);
     MsProgress expansion, load;
-    Array<uint8_t> bloated;
-    if (!TrnDataBloatRun({layer.rect}, BytesOf(layer.bytes), expansion, bloated)) return nullptr;
-    return TrnImport({layer.rect, flags}, bloated, textures, load);
+    Array<uint8_t> expanded;
+    if (!TrnDataBloatRun({layer.rect}, BytesOf(layer.bytes), expansion, expanded)) return nullptr;
+    return TrnImport({layer.rect, flags}, expanded, textures, load);
 }
 
 // Hills over a coast in the south.

@@ -531,7 +531,7 @@ TEST_F(Flags, AFlagThatIsSetWhileAgentsAreHiddenAppearsLater) {
     Live(100);
     AvShowAgents();
     Live(100);
-    EXPECT_EQ(AvVfxCount(), 1u);
+    EXPECT_EQ(AvGhostCount(), 1u);
 }
 
 }  // namespace

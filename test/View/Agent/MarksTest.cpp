@@ -155,7 +155,7 @@ TEST_F(Marks, ARingSurroundsACharacterWhoStandsInWater) {
     for (uint32_t status : {0, 0x10, 0}) {
         Say(242, {kOwn, status});
         Watch(1);
-        EXPECT_EQ(AvVfxCount(), status ? 0u : 1u);
+        EXPECT_EQ(AvGhostCount(), status ? 0u : 1u);
     }
 }
 
@@ -181,12 +181,12 @@ TEST_F(Marks, PartyFlagsStayUntilTheyAreTaken) {
     for (uint32_t file : {254690, 254697}) files.Put(file, ModelCompile(std::string(kFigure) + "sequence 0 1\n"));
     for (uint32_t flag : {0, 3, 3, 1}) AvFlagPlace(flag, {100, 0});  // the last flag has no file
     Watch(2);
-    EXPECT_EQ(AvVfxCount(), 2u);
+    EXPECT_EQ(AvGhostCount(), 2u);
     for (uint32_t flag : {1, 3}) AvFlagRemove(flag);
-    EXPECT_EQ(AvVfxCount(), 1u);
+    EXPECT_EQ(AvGhostCount(), 1u);
     AvHideAgents();
     AvFlagPlace(0, {200, 0});  // while agents are hidden, there are no flags
-    EXPECT_EQ(AvVfxCount(), 0u);
+    EXPECT_EQ(AvGhostCount(), 0u);
 }
 
 TEST_F(Marks, AMannequinIsSeenFromNearByUntilItIsCleared) {

@@ -133,18 +133,18 @@ TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {
     Say(165, {20, 0.f, 0.f, 0, 0.52f, uint32_t(kArrowEffect), 9, 0});
     Say(168, {20, 9, 0});
     Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
-    EXPECT_NEAR(FramesUntil([] { return AvVfxCount() == 1; }), 17, 1);
+    EXPECT_NEAR(FramesUntil([] { return AvGhostCount() == 1; }), 17, 1);
 }
 
 TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
     Say(160, {11, kWolf, 0});
     Say(160, {21, kWolf, uint32_t(kMissingEffect)});
     Watch(0.2f);
-    EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker) || AvVfxCount());
+    EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker) || AvGhostCount());
     Say(160, {11, kWolf, 1});
     Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
     Watch(0.2f);
-    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker) && AvVfxCount() == 1);
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker) && AvGhostCount() == 1);
 }
 
 TEST_F(Reports, AKnockedDownCharacterStandsUpWhenTheTimeIsUp) {

@@ -212,12 +212,12 @@ TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     Frame();
     files.Put(kBrokenFile, "no model");
     files.Put(kPartnerFile, ModelCompile(shape));
-    EXPECT_EQ(AvVfxCount(), 0u);
+    EXPECT_EQ(AvGhostCount(), 0u);
     Frame();
     // A broken model doesn't keep the next one out.
     wolf.attachments.AttachIfMissing(CharAttachment::kRightHand, kSpark);
     EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kRightHand));
-    EXPECT_EQ(AvVfxCount(), 1u);
+    EXPECT_EQ(AvGhostCount(), 1u);
 }
 
 TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance) {
@@ -282,9 +282,9 @@ TEST_F(AgentsInView, AMapCanBeLeftInTheMiddleOfEverything) {
     Say(161, {4, 10, kOwn, 0});
     Say(165, {10, 400.f, 0.f, 0, 1.f, uint32_t(kArrowEffect), 7, 0});
     Frame();
-    ASSERT_EQ(AvVfxCount(), 1u);
+    ASSERT_EQ(AvGhostCount(), 1u);
     Reenter(kTown);
-    EXPECT_EQ(AvVfxCount() + AvSelectGetTarget() + AvGetAgentKind(10), 0u);
+    EXPECT_EQ(AvGhostCount() + AvSelectGetTarget() + AvGetAgentKind(10), 0u);
 }
 
 }  // namespace
