@@ -25,7 +25,7 @@ bool GmWalkOnKeyUp(uint32_t command);
 void GmWalkOnWorldClick(Vec2 point);
 void GmWalkArmMouse();  // call this when the left button is pressed while another button is held
 void GmWalkOnMouseMove(Vec2 point);
-void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // GmMouseButtons
+void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // EvtHeldButtons
 void GmWalkReleaseMouse();
 
 // For developers: the server moves the character to a point, and finds the way itself.
