@@ -148,8 +148,8 @@ void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
 enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom, kTo: the ends of lightning
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
-// Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, only the particles
-// are still drawn.
+// Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, the meshes
+// disappear, but cloth, lightning and streaks stay.
 float ModelStopEmitters(HModel model, bool hidesMeshes);
 
 // Sets a value that the scripts of the model's sounds can read.
