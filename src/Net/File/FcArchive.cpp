@@ -143,7 +143,7 @@ int32_t OnTimer(UserWord) {
     FcContinueRequests(pass == Pass::kStored);
     s_store.isStoring = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;  // the pause in ms
-    // While the disk is busy, FcContinueRequests sends none. So call it again soon.
+    // While the disk is busy, FcContinueRequests requests nothing. So call it again soon.
     return ExeFileGetBytesUnderway() > kMaxWritingBytes ? 10 : kExeTimerNever;
 }
 
