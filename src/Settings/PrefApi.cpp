@@ -253,7 +253,7 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     uint32_t caps, memory;
-    // 0 (weak) to 2 (strong), see DxCompat::classes. shadowRating counts for reflections, too.
+    // 0 (weak) to 2 (strong), see DxCompat. shadowRating counts for reflections, too.
     uint32_t effectRating = 1, shadowRating = 1;
     if (adapter == PrefAdapter::kInUse) {
         caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);

@@ -101,7 +101,7 @@ void OnPartyListJoined(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
+// Sets an agent's own colour and size. Without a size, both are ignored: the agent then looks as its NPC's record says.
 void OnColourAndSize(AgentId agent, uint32_t word) {
     const uint32_t size = SizeIn(word);
     if (GameMsgRequire(!size || size >= kLeastSize)) ChCliMap().agents[agent].colourAndSize = word;
