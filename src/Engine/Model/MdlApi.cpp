@@ -278,7 +278,7 @@ void ModelSetImpostorDistance(HModel handle, float distance) {
 
 float MdlStopEmitters(CIModel& model, bool hidesMeshes) {
     float seconds = 0;
-    model.hidesMeshes |= hidesMeshes;
+    model.keepsMeshesHidden |= hidesMeshes;
     // GrCloudGetLife also removes the emitters.
     for (const ModelCloud& cloud : model.clouds) seconds = std::max(seconds, GrCloudGetLife(cloud.cloud));
     ForEachChild(model, [&](CIModel& child) { seconds = std::max(seconds, MdlStopEmitters(child, hidesMeshes)); });

@@ -133,7 +133,7 @@ public:
     GrMatrix base = {};   // world matrix of the last pose
     bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
-    bool hidesMeshes = false;  // since MdlStopEmitters has hidden its meshes
+    bool keepsMeshesHidden = false;  // since MdlStopEmitters has hidden its meshes
 
     // Links.
     std::vector<ModelLinkState> links;  // in the order of the file's link points

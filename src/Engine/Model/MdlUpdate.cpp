@@ -30,7 +30,8 @@ uint32_t ChooseLod(const CIModel& model) {
 
 void SelectDetail(CIModel& model, uint32_t flags) {
     if (!model.isBuilt) return;
-    const bool hidesClouds = flags & kModelHideClouds, hidesMeshes = flags & kModelHideMeshes || model.hidesMeshes;
+    const bool hidesClouds = flags & kModelHideClouds,
+               hidesMeshes = flags & kModelHideMeshes || model.keepsMeshesHidden;
     const uint32_t lod = flags & kModelKeepLod ? model.lod : ChooseLod(model);
     if (lod != model.lod) {
         model.isDirty = true;
