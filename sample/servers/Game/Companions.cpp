@@ -223,7 +223,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
             fight.HealPlayer(AgentOf(kind));
         } else {
             TellMap(Fight::kHits, kind);
-            fight.LetCompanionStrike(AgentOf(kind), own.opponent, kind == kHero);
+            const bool shoots = kind == kHero;
+            fight.LetCompanionStrike(AgentOf(kind), own.opponent, shoots);
         }
     }
     CountDown(own.restMs, ms);

@@ -163,8 +163,8 @@ void UiIconOverlayListCreate() {
 
 void UiIconOverlayListRelease() { delete std::exchange(s_icons, nullptr); }
 
-Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades) {
-    const FrImageLook look = {kImgArgb8888, kGrBlendByAlpha, fades ? kFrStageFades : 0};
+Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, UiIconFading fading) {
+    const FrImageLook look = {kImgArgb8888, kGrBlendByAlpha, fading == UiIconFading::kWithFrame ? kFrStageFades : 0};
     Owned list(FrameImageListCreate(look, kCell));
     FrameImageListAdd(list, look);  // a second stage, for SetOverlay
     FrameImageListUpdate(list, kGrMaterialWaitForTextures, kGrSortByMaterial);

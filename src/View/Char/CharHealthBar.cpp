@@ -67,7 +67,8 @@ void CharHealthBar::Startup() {
     } kCorners[] = {{{0, -5, -5}, {0, 0}}, {{0, 5, -5}, {1, 0}}, {{0, -5, 5}, {0, 1}}, {{0, 5, 5}, {1, 1}}};
     const GrMaterialStage arrowStage = {arrow, kGrBlendByAlpha, kColored};
     const Owned material(GrMaterialCreate({&arrowStage, 1}, kFlags));
-    const Owned quad(GrGeosetCreate(MakeFvf(false, 1, 0), 4, kCorners, kQuad));
+    const GrFvf format = MakeFvf(false, 1, 0);  // without normals and bones
+    const Owned quad(GrGeosetCreate(format, 4, kCorners, kQuad));
     const GrModelPartDesc part = {quad.Get(), material};
     s_arrow = GrModelCreate({&part, 1});
     s_bobAngle = 0;
@@ -88,7 +89,8 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
     constexpr float kHighlightedScale = 2.25f, kArrowScale = 1.5f;
     constexpr float kBarAbove = 16, kArrowAbove = 29, kBobHeight = 2.5f;  // z points down
     if (!m_bar) {
-        m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
+        const GrFvf format = MakeFvf(false, 2, 0);  // without normals and bones
+        m_vertices.Reset(GrDynasetCreate(format, 0));
         const GrModelPartDesc part = {m_vertices.Get(), s_barMaterial};
         m_bar.Reset(GrModelCreate({&part, 1}));
         m_targetArrow.Reset(GrModelClone(s_arrow));

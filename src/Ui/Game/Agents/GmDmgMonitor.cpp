@@ -97,7 +97,7 @@ class Row : public GmWindow {
         stack.Place(Get(kName), side | kMarginsCenter);
     }
 
-    Owned<HFrameImageList> m_images = UiIconImageListCreate(1, false);
+    Owned<HFrameImageList> m_images = UiIconImageListCreate(1, UiIconFading::kNever);
     Hits m_hits;
 };
 

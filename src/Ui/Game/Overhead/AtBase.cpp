@@ -68,7 +68,7 @@ void AtStartup() {
         art.digits[kind] = LoadMaterial(kDigitFiles[kind], kGrTextureHasOneLevel, 0);
     art.partyIcon.Reset(
         FrameImageListLoad({.format = kImgArgb8888}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
-    art.skillIcons = UiIconImageListCreate(1, true);
+    art.skillIcons = UiIconImageListCreate(1, UiIconFading::kWithFrame);
 }
 
 void AtShutdown() {

@@ -29,7 +29,7 @@ protected:
         FrameCreate(Frame(), kFrFillsParent, kPicture, CtlImageListProc, UserWord(&picture));
     }
     void AddPictureAndText(std::initializer_list<uint32_t> files) {
-        Owned list = UiIconImageListCreate(uint32_t(files.size()), true);
+        Owned list = UiIconImageListCreate(uint32_t(files.size()), UiIconFading::kWithFrame);
         for (uint32_t cell = 0; const uint32_t file : files) UiIconSetImageFile(list, cell++, FileIdToName(file));
         AddPicture(std::move(list));
         const HFrame text = FrameCreate(
