@@ -200,7 +200,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "item") {
         const std::string key = words.Word();
         const Place place = words.Position();
-        if (!FindItemKind(key)) throw std::runtime_error("there is no ware " + key);
+        if (!FindItemKind(key)) throw std::runtime_error("there is no item " + key);
         const uint32_t holder = words.HasMore() ? words.Whole() : 0;
         m_player.Get<Ground>().Drop(Item::Make(key), place, m_player.number, holder);
     } else if (verb == "walk") {
