@@ -15,11 +15,9 @@ constexpr UiEventCode<uint32_t> kUiItemIconChanged{0x10000170};  // the item who
 void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
-// Image lists of framed pictures, 56 x 56 each. Cells are numbered from 0.
-enum class UiIconFading {
-    kNever,
-    kWithFrame
-};  // kWithFrame: the pictures fade together with the frames that show them
+// Image lists of framed pictures, 56 x 56 each. Cells are numbered from 0. With kWithFrame, the pictures fade together
+// with the frames that show them.
+enum class UiIconFading { kNever, kWithFrame };
 Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, UiIconFading fading);
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,
