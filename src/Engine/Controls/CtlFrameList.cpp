@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr bool kBefore = true, kAfter = false;  // for FrameReorder
-
 // The order of the items is that of the frame's children.
 HFrame Next(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kNext, item); }
 HFrame Previous(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kPrevious, item); }
@@ -83,9 +81,9 @@ HFrame ItemList::Add(const CtlListNewItem& item) {
 void ItemList::Insert(HFrame item) const {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst), last = FrameEnumChild(m_frame, FrEnum::kLast);
     if (first != item && !ComesAfter(item, first))
-        FrameReorder(item, kBefore, first);
+        FrameReorder(item, kFrBefore, first);
     else if (last != item && !ComesAfter(last, item))
-        FrameReorder(item, kAfter, last);
+        FrameReorder(item, kFrAfter, last);
     else
         return SortItem(item);
     FrameInvalidateLayout(m_frame);
@@ -99,7 +97,7 @@ void ItemList::SortItem(HFrame item) const {
     if (!isForward)
         for (HFrame at = Previous(item); at && ComesAfter(at, item); at = Previous(at)) passed = at;
     if (!passed) return;
-    FrameReorder(item, isForward ? kAfter : kBefore, passed);
+    FrameReorder(item, isForward ? kFrAfter : kFrBefore, passed);
     FrameInvalidateLayout(m_frame);
 }
 
@@ -109,7 +107,7 @@ void ItemList::Sort() const {
     std::vector<HFrame> items = before;
     std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return ComesAfter(b, a); });
     if (items == before) return;
-    for (HFrame item : items) FrameReorder(item, kBefore, 0);  // before nothing: to the end
+    for (HFrame item : items) FrameReorder(item, kFrBefore, 0);  // before nothing: to the end
     FrameInvalidateLayout(m_frame);
 }
 

@@ -84,8 +84,9 @@ enum class FrEnum : uint32_t {
 };
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
+constexpr bool kFrBefore = true, kFrAfter = false;  // for FrameReorder
 // Moves a frame directly before or after `other`, in the order of creation. If `other` is 0, the frame becomes the last
-// child with `isBefore`, and the first child without it.
+// child with kFrBefore, and the first child with kFrAfter.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);                 // brings it, or the top-level frame around it, to the front

@@ -74,7 +74,7 @@ void ShowNext() {
 
 void SetTurn(HFrame child, UserWord turn) {
     FrameSetUserData(child, turn);
-    FrameReorder(child, true, 0);  // to the end of the line
+    FrameReorder(child, kFrBefore, 0);  // to the end of the line
 }
 
 void Hide(HFrame child) {

@@ -194,9 +194,9 @@ TEST_F(FrFrame, AreSortedInTwoWays) {
     EXPECT_EQ(list(FrEnum::kFirst, FrEnum::kNext), "0123");
     EXPECT_EQ(list(FrEnum::kFirstBySortKey, FrEnum::kNextBySortKey), "3102");
     EXPECT_EQ(list(FrEnum::kLastBySortKey, FrEnum::kPreviousBySortKey), "2013");
-    FrameReorder(children[0], true, 0);
-    FrameReorder(children[2], false, 0);
-    FrameReorder(children[1], true, children[0]);
+    FrameReorder(children[0], kFrBefore, 0);
+    FrameReorder(children[2], kFrAfter, 0);
+    FrameReorder(children[1], kFrBefore, children[0]);
     EXPECT_EQ(list(FrEnum::kFirst, FrEnum::kNext), "2310");
     EXPECT_EQ(list(FrEnum::kFirstBySortKey, FrEnum::kNextBySortKey), "3102");
 

@@ -222,11 +222,11 @@ class Conversation : public GmWindow {
         const HFrame button =
             FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
         FrameSetUserData(button, answer.id);
-        FrameReorder(button, false, 0);  // the newest is on the right
+        FrameReorder(button, kFrAfter, 0);  // the first button is on the right
     }
 
-    // Places the buttons in a row at the bottom, and returns the size of the row. Works on
-    // a copy, so the caller's `stack` keeps its room.
+    // Places the buttons in a row at the bottom, and returns the size of the row. Works on a copy, so the caller's
+    // `stack` keeps its room.
     Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
         for (HFrame button : UiGetChildren(Frame())) {

@@ -62,7 +62,7 @@ class Picker : public GmWindow {
             if (!std::ranges::count(ids, FrameGetId(doll))) FrameDestroy(doll);
         for (int32_t id : ids) {
             if (!Get(id)) AddDoll(id);
-            FrameReorder(Get(id), true, 0);  // to the end, so that the dolls get the order of `ids`
+            FrameReorder(Get(id), kFrBefore, 0);  // to the end, so that the dolls get the order of `ids`
         }
         FrameInvalidateLayout(Frame());
         if (GetDoll(m_picked))

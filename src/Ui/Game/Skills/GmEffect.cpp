@@ -103,7 +103,7 @@ class Strip : public UiWindow {
             std::ranges::find_if(icons, [=](HFrame other) { return FrameGetUserData(other) > FrameGetUserData(icon); });
         const HFrame next = laterGroup == icons.end() ? 0 : *laterGroup;
         if (FrameEnumChild(Frame(), FrEnum::kNext, icon) == next) return false;
-        FrameReorder(icon, true, next);
+        FrameReorder(icon, kFrBefore, next);
         FrameInvalidateLayout(Frame());
         return true;
     }
