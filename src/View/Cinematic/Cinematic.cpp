@@ -42,6 +42,8 @@ bool IsRepeated(CiOpcode opcode) {
     return std::ranges::count(kRepeated, opcode) > 0;
 }
 
+constexpr uint32_t kAtOnce = 0;  // the duration of a fade
+
 void RestoreChannels(uint32_t fadeMs) {
     for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, fadeMs, 1);
 }
@@ -58,14 +60,15 @@ Cinematic::Cinematic(ByteCursor script) : m_script(CinematicParse(script)) {
 
 Cinematic::~Cinematic() {
     constexpr uint32_t kSoundsFadeMs = 500, kChannelsFadeMs = 250;
+    constexpr float kOpaque = 1;
     for (AgentId speaker : m_speakers) Views().AvCharacterDetachSpeech(speaker);
     for (HSound sound : m_sounds) SndStop(sound, kSoundsFadeMs);
     SndSetGlobalValue(kSoundInCinematicKey, 0);
     SndRemoveGlobalWatcher(kSoundCueKey);
     if (!m_hasBegun) return;
     for (const auto& [token, character] : m_actorsAndPlaces.characters)
-        Views().AvCharacterFadeTo(character.agent, 0, 1);
-    PostProcReleaseIntensity(0);
+        Views().AvCharacterFadeTo(character.agent, kAtOnce, kOpaque);
+    PostProcReleaseIntensity(kAtOnce);
     RestoreChannels(kChannelsFadeMs);
 }
 
@@ -75,13 +78,13 @@ void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString na
 
 void Cinematic::Begin() {
     m_hasBegun = true;
-    RestoreChannels(0);
+    RestoreChannels(kAtOnce);
     m_camera.StartFromGameView();
 }
 
 // Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
 void Cinematic::UndoSoundFades() {
-    if (m_hasFadedChannels) RestoreChannels(0);
+    if (m_hasFadedChannels) RestoreChannels(kAtOnce);
 }
 
 void Cinematic::StartCommandTrack(uint32_t track) {
