@@ -33,6 +33,11 @@ bool IsDeveloper() { return MsCliAllowsDeveloper(); }
 bool Flip(bool& value) { return value = !value; }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
+void SendCommand(const char16_t* command) {
+    constexpr AgentId kNoTarget = 0;
+    CommCliSendText(command, kNoTarget);
+}
+
 void StepLocation(bool isForward) {
     constexpr uint32_t kLocations = 1;  // the list of points that GmWalkToMapLocation uses
     const uint32_t count = MapGetMissionPointCount(kLocations);
@@ -77,7 +82,8 @@ void ToggleVisibility() {
 
 void NextScreenEffect() {
     s_switches.screenEffect = (s_switches.screenEffect + 1) % (kGmScreenEffectCount + 1);
-    GmViewSetScreenEffect(s_switches.screenEffect, 1);
+    constexpr float kFullStrength = 1;
+    GmViewSetScreenEffect(s_switches.screenEffect, kFullStrength);
 }
 
 void GoToPointer() {
@@ -115,7 +121,7 @@ const struct {
     {F(7), NextScreenEffect},
     {F(8), MapToggleVisData},
     {F(9), ToggleOverdrawView},
-    {F(10), [] { CommCliSendText(u"/.write", 0); }},
+    {F(10), [] { SendCommand(u"/.write"); }},
     {F(11), NameProp},
     {'A', AvLogSaved},
     {kConciseKey, [] { SetConciseFlipped(true); }},
@@ -126,7 +132,7 @@ const struct {
     {'P', [] { MapTogglePathDebugModel(0x60FF0000); }},
     {'T', GoToPointer},
     {'V', ToggleVisibility},
-    {'Z', [] { CommCliSendText(u"/.hotkey 1 4", 0); }},
+    {'Z', [] { SendCommand(u"/.hotkey 1 4"); }},
 };
 
 void Echo(AgentId agent, const char16_t* verb, uint32_t skill) {
@@ -141,7 +147,7 @@ void ExamineTarget() {
     if (!IsDeveloper() || !AvSelectGetTarget()) return;
     char16_t line[32];
     StrPrintfW(line, std::size(line), u"/.examine %u", AvSelectGetTarget());
-    CommCliSendText(line, 0);
+    SendCommand(line);
 }
 
 void ToggleExamine() {
