@@ -85,10 +85,10 @@ class Eula : public UiForm {
     }
 
     void Fetch(uint32_t id) {
-        constexpr float kSeconds = 0.5f;
+        constexpr float kRetrySeconds = 0.5f;
         if (Assign(m_requested, id)) DnRequestFiles({&id, 1}, kDnFetchFirst);
         FrameKillTimer(Frame(), 0);
-        FrameSetTimer(Frame(), 0, kSeconds);
+        FrameSetTimer(Frame(), 0, kRetrySeconds);
     }
 
     void ShowLines(float width) {
