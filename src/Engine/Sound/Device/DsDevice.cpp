@@ -12,6 +12,7 @@ constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
 constexpr int32_t kLowestQualityForBest3d = 3;
 constexpr bool kWithNextCommit = true, kAtOnce = false;  // when a setting of the listener takes effect
+constexpr bool kLooping = true;                          // for DsBuffer::Play
 
 constexpr int32_t kHighestEaxWritten = 3;
 constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
@@ -139,7 +140,7 @@ bool DsDevice::Init() {
         m_listener->SetRolloffFactor(m_distances.rolloff, kWithNextCommit);
     }
     if (hasPriority) m_primary->SetFormat(SndFormat::Pcm16(2, 44100));
-    m_primary->Play(true);  // keeps the card's mixer running between sounds
+    m_primary->Play(kLooping);  // keeps the card's mixer running between sounds
 
     m_hardware3d = ProbeHardwareBufferLimit(kDs3d);
     m_hardware2d = ProbeHardwareBufferLimit(kDsPan);
@@ -378,7 +379,8 @@ bool DsDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {
     return Of(voice).GetCurrentPosition(bytes) == kDsOk;
 }
 
-void DsDevice::StopLooping(SndDeviceVoice voice) { Of(voice).Play(false); }
+// A playing voice isn't restarted: it plays on to the end of its buffer.
+void DsDevice::StopLooping(SndDeviceVoice voice) { Of(voice).Play(!kLooping); }
 void DsDevice::SetVolume(SndDeviceVoice voice, int32_t mb) { Of(voice).SetVolume(CheckedVolume(mb)); }
 void DsDevice::SetPan(SndDeviceVoice voice, float pan) {
     constexpr int32_t kOnlyRight = -kSndSilence;  // DirectSound counts how many mB the left channel is fainter
