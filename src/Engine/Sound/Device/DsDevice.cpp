@@ -223,7 +223,7 @@ void DsDevice::IdentifyAndReportCard() {
     AddCardToCrashReports(m_hardware3d, m_hardware2d, m_eaxDetected, int32_t(drivers.size()), details);
 }
 
-DsResult DsDevice::Watch(DsResult result) {
+DsResult DsDevice::NoteLostDriver(DsResult result) {
     if (result == kDsNoDriver) m_isFailed = true;
     return result;
 }
@@ -293,7 +293,7 @@ SndDeviceVoice DsDevice::CreateSound(uint32_t flags, const SndFormat& format, ui
     DsResult result;
     BufferPtr buffer = CreateBuffer(Describe(flags, format, bytes), &result);
     if (!buffer) {
-        Watch(result);
+        NoteLostDriver(result);
         LogPrintf(kLogProblem, "DsDevice::CreateSound() failed %#x", result);
         return nullptr;
     }
@@ -316,7 +316,7 @@ DsDevice::BufferPtr DsDevice::CopyToHardware(DsBuffer& master) {
     DsResult result;
     BufferPtr copy = CreateBuffer(
         {m_descriptorSize, (caps.flags & ~kDsInSoftware) | kDsInHardware, caps.bytes, master.GetFormat()}, &result);
-    Watch(result);
+    NoteLostDriver(result);
     if (!copy) return nullptr;
     HostAudioRange from, to;
     result = LockRestoring(*copy, 0, caps.bytes, to);
@@ -339,7 +339,7 @@ SndDeviceVoice DsDevice::DuplicateVoice(SndDeviceVoice master) {
         if (BufferPtr copy = CopyToHardware(Of(master))) return ReleaseAsVoice(std::move(copy));
     if (mode == SndHardwareMode::kAll) return nullptr;  // no voices in software
     DsBuffer* duplicate = nullptr;
-    const DsResult result = Watch(m_directSound->DuplicateSoundBuffer(Of(master), duplicate));
+    const DsResult result = NoteLostDriver(m_directSound->DuplicateSoundBuffer(Of(master), duplicate));
     return result == kDsOk ? ReleaseAsVoice(BufferPtr(duplicate)) : nullptr;
 }
 
@@ -367,12 +367,12 @@ void DsDevice::Play(const SndPlayParams& params, const SndFormat& format, SndDev
         place->SetMaxDistance(m_distances.MaxDistance(params));
         place->SetPosition(params.position);
     }
-    Watch(Of(voice).Play(params.flags & kSndDeviceLoops));
+    NoteLostDriver(Of(voice).Play(params.flags & kSndDeviceLoops));
 }
 
 bool DsDevice::IsPlaying(SndDeviceVoice voice) {
     bool isPlaying = false;
-    return Watch(Of(voice).GetStatus(isPlaying)) == kDsOk && isPlaying;
+    return NoteLostDriver(Of(voice).GetStatus(isPlaying)) == kDsOk && isPlaying;
 }
 
 bool DsDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {

@@ -64,7 +64,7 @@ private:
     DsBufferDescriptor Describe(uint32_t flags, const SndFormat& format, uint32_t bytes) const;
     BufferPtr CopyToHardware(DsBuffer& master);
     SndDeviceVoice ReleaseAsVoice(BufferPtr buffer);
-    DsResult Watch(DsResult result);  // notes if the driver is gone
+    DsResult NoteLostDriver(DsResult result);  // returns `result`
 
     const SndDeviceContext& m_context;
     const Maker m_make;
