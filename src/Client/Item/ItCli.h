@@ -65,10 +65,10 @@ EquipSlot ItCliItemGetEquipSlot(uint32_t item);
 uint32_t ItCliItemGetWeaponSetMask(uint32_t item);
 uint32_t ItCliItemGetOwner(uint32_t item);  // 0: none; accepts any number
 struct ItBagInfo {
-    uint32_t position = kBagPositions;
-    uint32_t used = 0;  // the number of items in the bag
+    uint32_t position = kBagPositions;  // kBagPositions: the item isn't a bag in use
+    uint32_t used = 0;                  // the number of items in the bag
 };
-ItBagInfo ItCliItemGetBagInfo(uint32_t item);  // only for an item that is a bag in use
+ItBagInfo ItCliItemGetBagInfo(uint32_t item);
 // An item's class is the slot in which items of its type are worn.
 bool ItCliItemHasClass(uint32_t item);          // whether it can be put on
 uint32_t ItCliItemGetClassMask(uint32_t item);  // 1 << class, or 0

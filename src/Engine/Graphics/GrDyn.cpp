@@ -26,7 +26,7 @@ public:
 
     GrFvf format;
     uint32_t stride;
-    Array<uint8_t> vertices = Array<uint8_t>(256);
+    Array<uint8_t> vertices = Array<uint8_t>(256);  // empty; 256 is the step by which it grows
     Array<uint16_t> indices = Array<uint16_t>(128);
     bool areVerticesLocked = false;
     bool areIndicesLocked = false;

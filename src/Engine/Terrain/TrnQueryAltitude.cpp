@@ -36,7 +36,7 @@ struct Facet {
                                map.heights.At(column + isSecond, row + isFirst) - corner} *
                           (1 / kTrnCellSize);
         altitude = corner + Vec2Dot(rise, way);
-        slope = {turn * rise.x, -turn * rise.y};
+        slope = {turn * rise.x, -turn * rise.y};  // `way` runs south, but y north
         const float toDiagonal = (kTrnCellSize - way.x - way.y) * 0.7071f;
         room = std::min({toDiagonal, way.x, way.y});
     }
@@ -114,6 +114,7 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
         }
         // Finds where the edge crosses the circle, starting from the edge's nearest point to the centre. In the usual
         // quadratic formula, the squares of a long edge would leave no precision for a small disc.
+        // `aside`, `nearest` and `reach` are distances times the edge's length.
         const Vec2 along = TrnFlat(edge), toCenter = disc.center - TrnFlat(start);
         const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
         const float within = disc.radius * disc.radius * square - aside * aside;

@@ -14,7 +14,8 @@ std::string Product(const char* vector, uint32_t firstRegister, int columns) {
     return text;
 }
 
-// Writes the sum of all lights. Missing normals are 0, so such vertices only get ambient light.
+// Writes the sum of all lights. Missing normals are 0, so such vertices only get ambient light. `seen` is the vertex's
+// position relative to the viewer, and $0 to $2 are the light's registers (kD3DFixedLights).
 std::string WriteLights(const D3DFixedKey& key) {
     std::string text = "    vec3 light = " + Constant(kD3DFixedAmbient) + ".rgb, way;\n    float far, strength;\n";
     for (uint32_t i = 0; i < key.directionalLights + key.pointLights; ++i) {

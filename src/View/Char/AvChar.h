@@ -51,7 +51,7 @@ public:
     // Also decides which emotes, footprints and titles the character has.
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
-    uint32_t GetProfession(uint32_t which) const;
+    uint32_t GetProfession(uint32_t which) const;  // 0: the primary, 1: the secondary
     uint32_t GetColor(bool isForText) const;
     CodedString GetDisplayName() const;
     uint8_t ComboState() const { return m_comboState; }

@@ -30,6 +30,7 @@ void ReadModelInfo(ModelInfo& model) {
             constexpr float kCotangentOfHalfView = 1.3032253f;  // for a field of view of 75 degrees
             constexpr float kFarthestImpostor = 16000;
             float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * kCotangentOfHalfView;
+            // Not std::clamp, which would keep the NaN that a damaged file may contain.
             model.impostorDistance =
                 distance > kNearestImpostor ? std::min(distance, kFarthestImpostor) : kNearestImpostor;
         } else if (kind == kBody) {
