@@ -129,8 +129,8 @@ void ShaderAssembler::Add(std::string line) {
         together = 1u << 30;
         words >> name;
     }
-    uint32_t result = 0;
-    while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) result |= bits;
+    uint32_t resultModifiers = 0;
+    while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) resultModifiers |= bits;
     auto instruction = std::ranges::find_if(kInstructions, [&](const auto& known) { return name == known.name; });
     if (instruction == std::end(kInstructions)) Refuse("no such instruction: " + name);
 
@@ -139,7 +139,7 @@ void ShaderAssembler::Add(std::string line) {
     std::vector<std::string> operands;
     for (std::string operand; words >> operand;) operands.push_back(operand);
     if (operands.empty()) Refuse("an instruction has operands");
-    m_words.push_back(ReadTarget(operands[0]) | result);
+    m_words.push_back(ReadTarget(operands[0]) | resultModifiers);
     for (size_t i = 1; i < operands.size(); ++i) {
         const bool isLast = i + 1 == operands.size();
         AddSourceOperand(operands[i], isLast ? instruction->rows : 1);

@@ -33,7 +33,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
         if (m_fault == SecureFault::kRefuse) refusal = kRefusalForTests;
         if (refusal) return Refuse(refusal);
     }
-    if (!m_fromClient) {
+    if (!m_receiveCipher) {
         if (data.size() < kHeaderSize) return;
         const uint8_t type = data[0];
         const size_t size = data[1];
@@ -49,7 +49,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
     m_plain.insert(m_plain.end(), data.begin(), data.end());
     data = {};
     std::span<uint8_t> added = std::span(m_plain).subspan(known);
-    m_fromClient->Apply(added, added.data());
+    m_receiveCipher->Apply(added, added.data());
     ByteCursor rest = m_plain;
     while (auto message = TakeMessage(rest, m_layouts)) OnDecryptedMessage(*message);
     m_plain.assign(rest.begin(), rest.end());
@@ -65,14 +65,14 @@ void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
     m_connection.Send(Bytes().U8(kKeyReply).U8(kHeaderSize + sizeof key).Add(key));
     // The client does the same with the bytes that it has received.
     for (uint32_t i = 0; i < key.size() && i < secret.Count(); ++i) key[i] ^= secret[i];
-    m_toClient = m_fromClient = MsgCipherInit(key);
+    m_sendCipher = m_receiveCipher = MsgCipherInit(key);
 }
 
 void SecureSession::Send(const Bytes& message) {
     if (m_fault == SecureFault::kMute) return;
     std::span<const uint8_t> plain = message;
     std::vector<uint8_t> bytes(plain.size());
-    m_toClient->Apply(plain, bytes.data());
+    m_sendCipher->Apply(plain, bytes.data());
     m_connection.Send(bytes);
 }
 

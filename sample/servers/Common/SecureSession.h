@@ -42,6 +42,6 @@ private:
     size_t m_preambleSize;  // 0 once the preamble has been read
     const ClientLayouts& m_layouts;
     SecureFault m_fault;
-    std::optional<CptRc4> m_toClient, m_fromClient;
+    std::optional<CptRc4> m_receiveCipher, m_sendCipher;
     std::vector<uint8_t> m_plain;  // decrypted bytes that aren't a whole message yet
 };

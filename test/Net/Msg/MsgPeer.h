@@ -41,7 +41,7 @@ public:
         conn = MsgConnOpen(reinterpret_cast<ExeSocket*>(this), channel, callback, kPeerSeed);
         MsgSecret key;
         std::ranges::copy(FromHex(kPeerKey), key.begin());
-        m_toClient = m_fromClient = MsgCipherInit(key);
+        m_sendCipher = m_receiveCipher = MsgCipherInit(key);
     }
     MsgPeer(const MsgPeer&) = delete;
     ~MsgPeer() {
@@ -55,7 +55,7 @@ public:
         packets.clear();
     }
     std::vector<uint8_t> Encipher(std::vector<uint8_t> bytes) {
-        m_toClient->Apply(bytes, bytes.data());
+        m_sendCipher->Apply(bytes, bytes.data());
         return bytes;
     }
     bool Deliver(std::span<const uint8_t> bytes) { return MsgConnReceive(conn, bytes, UserWord(this)); }
@@ -65,7 +65,7 @@ public:
         std::vector<uint8_t> all;
         for (const auto& packet : packets) all.insert(all.end(), packet.begin(), packet.end());
         packets.clear();
-        m_fromClient->Apply(all, all.data());
+        m_receiveCipher->Apply(all, all.data());
         return all;
     }
 
@@ -75,5 +75,5 @@ public:
     std::vector<std::vector<uint8_t>> packets;
 
 private:
-    std::optional<CptRc4> m_toClient, m_fromClient;
+    std::optional<CptRc4> m_receiveCipher, m_sendCipher;
 };
