@@ -147,7 +147,7 @@ void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
 
 void CtlEditMultiLine::OnWheel(const FrameMouseMsg& mouse) {
     const Layout layout = GetLayout();
-    const bool isTurnedDown = mouse.button < 0;  // `button` is how far the wheel was turned
+    const bool isTurnedDown = mouse.WheelTurn() < 0;
     ScrollTo(layout, layout.lines.FirstAfterScroll(layout.first, isTurnedDown ? 1 : -1));
 }
 

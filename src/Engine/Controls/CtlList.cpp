@@ -29,7 +29,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseMove: self().OnMouseMove(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseUp: self().OnMouseUp(FrameData<FrameMouseMsg>(data)); break;
-        case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
+        case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).WheelTurn()); break;
         case kFrMouseOver:
             if (!data) self().OnMouseLeave();
             break;

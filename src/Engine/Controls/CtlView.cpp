@@ -248,7 +248,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
         case kFrDetached: CtlInstanceDelete<View>(msg); break;
-        case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
+        case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).WheelTurn()); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).ClientSize()); break;
         case kFrMeasure: {

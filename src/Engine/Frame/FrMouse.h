@@ -8,12 +8,15 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct FrameMouseMsg {
-    int32_t button;  // EvtMouseButton; in kFrMouseWheel: how far the wheel was turned, 120 for each notch
+    int32_t button;  // EvtMouseButton; in kFrMouseWheel: see WheelTurn
     bool isDoubleClick;
     float x, y;  // in the frame's client rectangle; with kFrView, from -1 to 1
     bool isInside;
     uint32_t heldButtons;  // EvtHeldButtons, only those that were pressed on this frame
     uint32_t modifiers;    // EvtModifiers
+
+    // Only for kFrMouseWheel: 120 for each notch, positive away from the player.
+    int32_t WheelTurn() const { return button; }
 };
 
 // Events that a frame doesn't take go to the frame below. By default, frames take the left button and hovering.

@@ -235,8 +235,7 @@ private:
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
         constexpr float kNotch = 120, kDistancePerNotch = 13.75f;
-        const int32_t turned = mouse.button;  // for the wheel, this is kNotch for each notch
-        m_camera.ZoomOut(float(turned) * (-kDistancePerNotch / kNotch));
+        m_camera.ZoomOut(float(mouse.WheelTurn()) * (-kDistancePerNotch / kNotch));
     }
 
     void OnArrange(const FrArrange& arrange) override {

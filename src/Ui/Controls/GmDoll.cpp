@@ -40,11 +40,10 @@ private:
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
         constexpr float kWheelSpeed = 0.001f;
-        const int32_t turned = mouse.button;  // for the wheel, this is 120 for each notch
-        Zoom(float(turned) * kWheelSpeed);
+        Zoom(float(mouse.WheelTurn()) * kWheelSpeed);
     }
     void Zoom(float share) {
-        if (m_interaction.mayZoomTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
+        if (m_interaction.MayZoom() && !m_isZoomFixed) m_camera.ZoomBy(share);
     }
 
     bool Has(GmDollStyle style) const { return FrameGetStyle(Frame(), style); }
@@ -123,10 +122,10 @@ void Doll::SetInteraction(const GmDollInteraction& interaction) {
     constexpr uint32_t kToTurn = kFrTakesRight, kToZoom = kFrTakesMiddle | kFrTakesWheel;
     m_interaction = interaction;
     m_camera.SetGoalOfNextZoom(interaction.mayZoomTo);
-    FrameSetMouseFlags(Frame(),
-                       kFrTakesLeft | kFrTakesHover | (interaction.isTurnable ? kToTurn : 0) |
-                           (interaction.mayZoomTo < kGmDollNoPreset ? kToZoom : 0),
-                       kToTurn | kToZoom);
+    uint32_t taken = kFrTakesLeft | kFrTakesHover;
+    if (interaction.isTurnable) taken |= kToTurn;
+    if (interaction.MayZoom()) taken |= kToZoom;
+    FrameSetMouseFlags(Frame(), taken, kToTurn | kToZoom);
     if (interaction.hasHandCursor)
         FrameSetCursorImage(Frame(), FileIdToName(kHandFile), {16, 16});
     else

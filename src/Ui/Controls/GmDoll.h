@@ -49,6 +49,8 @@ struct GmDollItem {
 struct GmDollInteraction {
     bool isTurnable = false, hasHandCursor = false;
     GmDollPreset mayZoomTo = kGmDollNoPreset;  // the wheel zooms to this preset
+
+    bool MayZoom() const { return mayZoomTo < kGmDollNoPreset; }
 };
 enum GmDollDisplay : uint32_t {
     kGmDollHidesCape = 0x1,

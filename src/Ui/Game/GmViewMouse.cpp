@@ -124,8 +124,7 @@ void GmViewOnMouseMove(const FrameMouseMsg& mouse) {
 
 void GmViewOnMouseWheel(const FrameMouseMsg& mouse) {
     constexpr int32_t kNotch = 120;
-    const int32_t turned = mouse.button;  // the wheel has no button, so this says how far it has turned
-    if (TakesInput()) GmCamZoom(turned / kNotch);
+    if (TakesInput()) GmCamZoom(mouse.WheelTurn() / kNotch);
 }
 
 void GmViewHover() {
