@@ -41,7 +41,7 @@ public:
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
     // For texture objects. AttachHandle and DetachHandle are called when an object starts or stops using this data.
-    void AttachHandle(CIGrTexture* texture, bool isPrimary);
+    void AttachHandle(CIGrTexture* texture, bool isPrimary = false);
     void DetachHandle(CIGrTexture* texture);
     bool IsUsedByTextures() const { return m_objects > 0; }
     // The object that every load of the file returns, unless it asks for a writable texture; null: none.
@@ -109,7 +109,7 @@ private:
 
 class CIGrTexture : public HandleObject {
 public:
-    CIGrTexture(GrRef<CIGrTextureData> data, bool isPrimary);
+    explicit CIGrTexture(GrRef<CIGrTextureData> data, bool isPrimary = false);
     ~CIGrTexture() override;
 
     void MakeUnique();  // call this before an edit: copies data that is shared

@@ -48,8 +48,9 @@ CIGrTexture* Load(GrTextureKind kind, const char16_t* name, uint32_t flags) {
         data = GrRef(new CIGrTextureData(kind, flags));
         data->Load(std::make_unique<GrTextureFile>(key, *data));
     }
-    if (flags & kGrTextureIsWritable) return new CIGrTexture(data, false);
-    return data->Primary() ? data->Primary() : new CIGrTexture(data, true);
+    constexpr bool kIsPrimary = true;
+    if (flags & kGrTextureIsWritable) return new CIGrTexture(data);
+    return data->Primary() ? data->Primary() : new CIGrTexture(data, kIsPrimary);
 }
 
 HGrTexture MakeTarget(ImgSize size, ImgFormat format, uint32_t flags) {
@@ -70,7 +71,7 @@ void CIGrTexture::MakeUnique() {
     if (m_data->PrepareUnique()) return;
     GrRef<CIGrTextureData> shared = m_data;
     m_data = shared->Clone();
-    m_data->AttachHandle(this, false);
+    m_data->AttachHandle(this);
     shared->DetachHandle(this);
     ++s_idsVersion;
 }
@@ -110,7 +111,7 @@ HGrTexture GrTextureDuplicate(HGrTexture handle) {
     GrRef<CIGrTexture> texture = GrTextureFromHandle(handle);
     EdCheck(bool(texture));
     bool isWritable = texture->Data().GetFlags() & kGrTextureIsWritable;
-    return MakeHandle(isWritable ? new CIGrTexture(GrRef(&texture->Data()), false) : texture.get());
+    return MakeHandle(isWritable ? new CIGrTexture(GrRef(&texture->Data())) : texture.get());
 }
 
 HGrTexture GrTextureLoad(const char16_t* name, uint32_t flags) {

@@ -54,7 +54,7 @@ void JoinFrom(Node* node) {
 class SheetTexture : public CIGrTexture {
 public:
     SheetTexture(GrRef<CIGrTextureData> data, std::shared_ptr<GrRectPacker> packer, Node* node)
-        : CIGrTexture(std::move(data), false), m_packer(std::move(packer)), m_node(node) {}
+        : CIGrTexture(std::move(data)), m_packer(std::move(packer)), m_node(node) {}
     ~SheetTexture() override { m_packer->Free(m_node); }
 
 private:
@@ -94,7 +94,7 @@ void GrRectPacker::Free(Node* node) {
 bool GrRectPacker::CanFit(ImgSize size) {
     uint32_t area = size.width * size.height;
     if (area > m_freeArea) return false;
-    if (area >= m_area / 4) return true;  // enough free area counts as room for large pictures
+    if (area >= m_area / 4) return true;  // for large pictures, doesn't check the shape of the free area
     Node* node = Insert(*m_root, size);
     if (node) JoinFrom(node);  // nothing stays there, so this undoes the division
     return node;
@@ -104,7 +104,7 @@ GrTextureSheet::GrTextureSheet(ImgSize size, ImgFormat format, uint32_t textureF
     : m_packer(std::make_shared<GrRectPacker>(size)) {
     GrRef data(new CIGrTextureData(GrTextureKind::kFlat, textureFlags | kGrTextureIsWritable));
     data->SetLayout(format, size, 0);
-    m_texture = GrRef(new CIGrTexture(data, false));
+    m_texture = GrRef(new CIGrTexture(data));
 }
 
 GrRef<CIGrTexture> GrTextureSheet::Alloc(ImgSize size, ImgRect& rect) {
