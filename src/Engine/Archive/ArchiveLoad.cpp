@@ -47,7 +47,7 @@ void CutWrongLinks(Array<MftEntry>& entries) {
 Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
     Array<ArchiveExtent> extents;
     for (const MftEntry& entry : entries)
-        if (entry.size)  // 0 for the table's head, too, where this is MftHead::reserved
+        if (entry.size)  // leaves out the table's head, too: it has MftHead::reserved here, which is 0
             extents.Add(ArchiveExtent{entry.offset, entry.size});
     std::sort(extents.begin(), extents.end(),
               [](const ArchiveExtent& a, const ArchiveExtent& b) { return a.offset < b.offset; });
@@ -121,7 +121,9 @@ bool LoadDirectory(ExeArchive& archive) {
     }
     if (!ArchiveDirLoad(archive.directory, slots)) return false;
     for (uint32_t base = kMftFirstFile; base < table.entries.Count(); ++base) {
-        if (!(table.entries[base].flags & kMftBase) || ArchiveDirIdRange(archive.directory, base).lowest) continue;
+        if (!(table.entries[base].flags & kMftBase)) continue;
+        const bool hasFileId = ArchiveDirIdRange(archive.directory, base).lowest != 0;
+        if (hasFileId) continue;
         LogPrintf(kLogProblem, "Entry %u exists in mft but not directory", base);
         ArchiveTableFreeChain(table, base);
     }
