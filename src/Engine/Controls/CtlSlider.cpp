@@ -147,9 +147,8 @@ bool Slider::StepToTarget() {
     const float next = m_position + (m_target > m_position ? step : -step);
     const bool hasArrived = std::abs(next - m_target) >= std::abs(m_position - m_target);
     if (hasArrived) return false;
-    const HFrame frame = m_frame;
     SetPositionAndNotify(next);
-    return FrameIsValid(frame);
+    return FrameIsValid(m_frame);
 }
 
 void Slider::Press(const FrameMouseMsg& mouse) {
