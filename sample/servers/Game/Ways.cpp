@@ -32,6 +32,7 @@ public:
     }
     Corners Trace(Place from, float dx, float dy) const override {
         const float length = std::hypot(dx, dy);
+        // Without a direction, nothing can be traced. Moving::Go ignores places that are infinitely far away.
         if (!(length > 0) || !std::isfinite(length)) return Ways::Trace(from, dx, dy);
         Points points;
         return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,

@@ -106,7 +106,7 @@ private:
         return length >= 4;
     }
     void Rebuild(uint32_t count) {
-        m_buckets = std::make_unique<Bucket[]>(count);
+        m_buckets = std::make_unique<Bucket[]>(count);  // the old buckets unlink their elements
         m_bucketCount = count;
         for (T* element : m_elements) BucketOf((element->*Node).hash).InsertLast(element);
     }

@@ -31,7 +31,7 @@ struct ChCliAgentValue {
     uint32_t value;
 };
 
-// An agent stands for a character: a player, or one of the NPCs that the server has described.
+// Each character's agent has an owner: a player, or one of the NPCs that the server has described.
 using PlayerNumber = uint32_t;  // 0: none
 using OwnerCode = uint32_t;
 constexpr OwnerCode kOwnerNpc = 0x20000000, kOwnerPlayer = 0x30000000;  // plus the number of the NPC or player
@@ -152,7 +152,7 @@ enum ChCliStatus : uint32_t {
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
 struct ChCliEnergyAndHealth {
-    float energy, energyLimit, health;  // the limit may be lower than the maximum
+    float energy, energyLimit, health;  // energy above the limit is lost with the next gain or loss
 };
 ChCliEnergyAndHealth ChCliAgentGetEnergyAndHealth(AgentId agent);  // at the current server time
 int32_t ChCliMoraleGet(AgentId agent);                             // in percent

@@ -176,6 +176,7 @@ void MsCliRetryRequest() {
 
 void MsCliConnect(const MsConnection& connection, bool isNewJourney) {
     PrefsSavePending(PrefScope::kCharacter);  // while the old server still accepts the preferences
+    // A town can share its map with the field outside.
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     // The loading screen withdraws all downloads. Without this call, that would look as if the fetch had succeeded.

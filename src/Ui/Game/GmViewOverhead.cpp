@@ -109,6 +109,7 @@ extern const GmTopic kGmOverheadTopic = {
             FloatsOn(kAvFloatingText, AtCreateFloat),
             FloatsOn(kAvFloatingNumber, AtCreateModelNumber),
             FloatsOn(kAvFloatingMessage, AtCreateModelText),
+            // Each of these removes all three kinds, because their frames share an id.
             DestroysOn(kClearFloatingTexts, kGmFloaters),
             DestroysOn(kClearFloatingNumbers, kGmFloaters),
             DestroysOn(kClearFloatingMessages, kGmFloaters),

@@ -207,7 +207,7 @@ void CharMotion::Fidget() {
     if (m_state != kIdle) return;
     if (m_view.Record().flags & kCharBystander)
         if (const std::optional<uint32_t> id = m_view.look.AnimSet().RandomIdleVariant())
-            return Set(kGesture, *FindById(*id));
+            return Set(kGesture, *FindById(*id));  // the set only has variants that the model has, too
     Play(kFidget);
 }
 
@@ -258,7 +258,7 @@ void CharMotion::Flinch(bool isHeavy) {
 void CharMotion::KnockDown(float seconds) {
     if (Outranks(kFall)) return;
     const std::optional<CharSequence> falling = Find(kFall), rising = Find(kGetUp);
-    if (!falling || !rising) return Play(kGetUp, seconds);  // with the first sequence, if the model has none for this
+    if (!falling || !rising) return Play(kGetUp, seconds);  // if the model lacks kGetUp, plays its first sequence
 
     float fall = AvSeqDuration(m_view.Model(), falling->index), rise = AvSeqDuration(m_view.Model(), rising->index);
     if (const float both = fall + rise; both > seconds) {

@@ -72,9 +72,9 @@ private:
     CharSequence m_sequence;
     uint32_t m_variant = 0;  // from the last PlayById
     float m_duration = 1, m_playbackSpeed = 1;
-    bool m_loops = false;      // the sequence that has begun is a loop
-    bool m_mustBegin = false;  // `m_sequence` begins with the next draw
-    bool m_mustRestart = false;
+    bool m_loops = false;        // the sequence that has begun is a loop
+    bool m_mustBegin = false;    // `m_sequence` begins with the next draw
+    bool m_mustRestart = false;  // the model plays `m_sequence` from its start, even if that loop is already playing
 
     // Not in AvCharView::timers: when a character dies, CharActions::Flush fires those until none is left.
     AvTimers m_idleTimer;

@@ -43,7 +43,7 @@ Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
     const Owned geoset = AtCreateGeoset(vertices, indices);
     const GrModelPartDesc part = {geoset.Get(), AtGetArt().bubble};
     Owned model(GrModelCreate({&part, 1}));
-    AtScaleModel(model, 1);
+    AtScaleModel(model, 1);  // new models have a scale of 0
     return model;
 }
 
