@@ -44,8 +44,8 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelIgnoresFileTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
-    // Without kCpsTexMayLack: the model may wait for missing textures, because nothing else is painted on it.
-    component.Set(id, sex, kCpsHalfSize, 0);
+    constexpr uint32_t kWaitsForTextures = 0;  // not kCpsTexMayLack, because nothing else is painted on this model
+    component.Set(id, sex, kCpsHalfSize, kWaitsForTextures);
     component.SetItemDye(item.dye, item.flags, item.tint);
     component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetCoveredComponent(id), kCpsHalfSize});
     return model;
