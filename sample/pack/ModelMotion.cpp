@@ -178,19 +178,19 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
     }
 
     ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
-    std::vector<Vec4> turned = frame.turns;  // relative to the model, as `places` are
+    std::vector<Vec4> modelTurns = frame.turns;  // relative to the model, as `places` are
     std::vector<Vec3> places(rig.bones.size());
     auto offsetOf = [&](uint32_t bone) { return rig.bones[bone].pivot - rig.bones[rig.bones[bone].parent].pivot; };
     for (uint32_t i = 1; i < rig.bones.size(); ++i) {
         const uint32_t parent = rig.bones[i].parent;
         frame.turns[i] = ModelTurnByAngles(Xyz(pose[rig.bones[i].name]));
-        turned[i] = After(turned[parent], frame.turns[i]);
+        modelTurns[i] = After(modelTurns[parent], frame.turns[i]);
         places[i] =
-            places[parent] + Turned(turned[parent], offsetOf(i)) + (i == ModelRig::kBody ? frame.shift : Vec3{});
+            places[parent] + Turned(modelTurns[parent], offsetOf(i)) + (i == ModelRig::kBody ? frame.shift : Vec3{});
     }
     for (const ModelRig::Limb& limb : rig.limbs) {
         const uint32_t middle = rig.bones[limb.end].parent, first = rig.bones[middle].parent;
-        const Vec4 toBody = Back(turned[rig.bones[first].parent]);
+        const Vec4 toBody = Back(modelTurns[rig.bones[first].parent]);
         const Vec4 wanted = ValueOf(rig, pose, limb.name);  // place and twist
         Vec3 target = Xyz(wanted);
         Vec4 end = frame.turns[limb.end];
