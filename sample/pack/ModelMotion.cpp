@@ -112,8 +112,9 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
         pitch = heelStrike * landing * landing - toesBent;
     } else {
         const float t = (phase - gait.onGround) / (1 - gait.onGround);
-        const float slope =
-            -std::min(1 - gait.onGround, gait.onGround);  // at both ends, the foot still moves backwards
+        // At both ends, the foot still moves backwards. In a run, which has long flights, the limit keeps it from
+        // swinging too far.
+        const float slope = -std::min(1 - gait.onGround, gait.onGround);
         along = Hermite(-gait.onGround / 2, gait.onGround / 2, slope * 1.5f, slope * 1.5f, t);
         height = gait.lift * Hermite(0, 0, 5.5f, -1.5f, t) * (1 - t * t * 0.5f);
         pitch = Hermite(-gait.footRoll, heelStrike, -gait.lift * 16, 0, t);
@@ -143,6 +144,7 @@ std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& be
     auto opening = [&](float near, float far) {
         return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));
     };
+    // Both bones are first laid along the straight limb at rest, then spread to form the bend, and then aimed together.
     const Vec4 aim = After(Around(Unit(target), twist * kMathDegree), Between(rest, Unit(target)));
     return {After(aim, After(Around(hinge, opening(a, b)), Between(Unit(upper), rest))),
             After(aim, After(Around(hinge, -opening(b, a)), Between(Unit(lower), rest)))};
