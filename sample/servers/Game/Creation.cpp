@@ -30,7 +30,7 @@ void Creation::OnEarlyMessage(const ClientMessage& message) {
 void Creation::Begin(uint32_t profession) {
     constexpr uint32_t kCreated = 64;  // the kEvent that names the new character's agent
     Send(Message(kEvent).U32(kCreated).U32(kAgent).U32(0));
-    // The attribute sheet stays when the player chooses another profession.
+    // The attribute sheet has no points yet. It stays when the player chooses another profession.
     if (!std::exchange(m_hasAttributes, true)) Send(Message(kAttributeSheet).U32(kAgent).U8(0).U8(0));
     Send(Message(kProfessionChange).U32(kAgent).U8(profession).U8(0).U8(0));
 }
