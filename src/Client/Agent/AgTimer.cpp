@@ -51,7 +51,8 @@ int32_t AgTimer::Advance(uint32_t ms, void (*beforeEachFiring)()) {
 }
 
 uint32_t AgTimerLongestDelay(uint32_t now, uint32_t due, uint32_t putOffUntil) {
-    const int32_t shortest = TimeBefore()(now, due) ? 1 : 0;
+    const bool isDue = !TimeBefore()(now, due);
+    const int32_t shortest = isDue ? 0 : 1;
     return uint32_t(std::max(int32_t(putOffUntil - now), shortest));
 }
 

@@ -40,9 +40,10 @@ private:
     uint32_t m_tieBreaker;
 };
 
-// Returns the ms until `putOffUntil`, the latest time for an event that is due at `due`. The result is at least 1 if
-// the event isn't due yet: with 0, its entry would fire at once, find nothing to do, and so on without end. (If the
-// server has set its clock by half of its range, `putOffUntil - now` is negative even then.)
+// Returns the ms until `putOffUntil`, the latest time for an event that is due at `due`. For an event that can't be put
+// off, both are the same. The result is at least 1 if the event isn't due yet: with 0, its entry would fire at once,
+// find nothing to do, and so on without end. (If the server has set its clock by half of its range, `putOffUntil - now`
+// is negative even then.)
 uint32_t AgTimerLongestDelay(uint32_t now, uint32_t due, uint32_t putOffUntil);
 
 // `due` must not be in the past.
