@@ -104,9 +104,13 @@ void ChatWordFilter::Apply(std::u16string& text, uint32_t level) const {
             node = transition->next;
             const ChatWordMatch match = transition->matches[level - 1];
             const bool endsWord = i + 1 == normal.size() || normal[i + 1] == ' ';
-            const bool countsHere =
-                match == kUnbroken || (startsWord && (match == kWordStart || (match == kWholeWord && endsWord)));
-            if (match == kAlways || (countsHere && !isBroken)) end = i + 1;
+            const bool isFound = match == kAlways      ? true
+                                 : isBroken            ? false
+                                 : match == kUnbroken  ? true
+                                 : match == kWordStart ? startsWord
+                                 : match == kWholeWord ? startsWord && endsWord
+                                                       : false;
+            if (isFound) end = i + 1;
         }
         std::replace_if(
             &text[start], &text[end], [](char16_t c) { return c != ' '; }, u'-');
