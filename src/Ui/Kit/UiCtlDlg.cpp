@@ -66,7 +66,7 @@ public:
             if (model && Has(kUiDlgIsTranslucent)) GrModelSetAlpha(model, kTranslucent);
         }
         if (paint.Wants(kUiLayerClose) && Has(kUiDlgHasClose))
-            s_close.Draw(m_frame, CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
+            s_close.Draw(m_frame, CloseRect(r), UiCloseImage(paint), kUiLayerClose);
     }
 
     void UpdateEscape() const { UiCtlDlgEscapeUpdate(m_frame, Has(kUiDlgHasClose), !Has(kUiDlgKeepsEscape)); }

@@ -50,14 +50,14 @@ UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_coloredHintClose(151820, 
 
 void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPictureFile kPlain = {143005}, kColored = {284000};
-    const auto color = GrArgb(*msg.user);
-    const bool hasColor = color >> 24;  // alpha 0: none
+    const auto color = GrArgb(*msg.user);  // set by UiCtlSetBodyColor
+    const bool hasColor = color >> 24;     // alpha 0: none
     const FrRect& r = paint.outer;
     if (paint.Wants(kLayerBody) && hasColor)
         CtlAddSolid(msg.frame, {r.x0 + 2, r.y0 + 2, r.x1 - 2, r.y1 - 2}, color, kLayerBody);
     if (paint.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, hasColor ? kColored : kPlain, kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiTipHasClose)
-        s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
+        s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(paint), kUiLayerClose);
 }
 
 void DrawHint(const FrameMsg& msg, const FrPaint& paint) {

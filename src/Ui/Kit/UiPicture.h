@@ -81,10 +81,11 @@ void UiKeepImages(uint32_t code, Images&... images) {
     if (code == kFrClassLast) (images.Release(), ...);
 }
 
-// The square button in a frame's corner that closes it.
-inline uint32_t UiCloseImage(const FrPaint& paint, uint32_t normal, uint32_t hovered, uint32_t held) {
-    if (paint.hoveredPart != kFrPartClose) return normal;
-    return paint.pressedPart == kFrPartClose ? held : hovered;
+// The square button in a frame's corner that closes it. UiCloseImage chooses one of its three images.
+inline uint32_t UiCloseImage(const FrPaint& paint) {
+    enum { kNormal, kHovered, kHeld };
+    if (paint.hoveredPart != kFrPartClose) return kNormal;
+    return paint.pressedPart == kFrPartClose ? kHeld : kHovered;
 }
 constexpr uint32_t kUiLayerClose = 2;  // between kFrLayerFace and kFrLayerFill
 void UiRedrawClose(HFrame frame, const FrPartStateChanged& change);
