@@ -124,7 +124,7 @@ class AtModelNumber : public AtModelFloat {
         // The digits are centred on the model's origin, at the frame's left edge: they grow and shrink around it.
         float x = -m_modelSize.x / 2;
         for (uint32_t glyph : glyphs) {
-            squares.Add(x, {{kCell, kCell}, {float(glyph % 4) * kCell, float(glyph / 4) * kCell}});
+            squares.Add(x, {.size = {kCell, kCell}, .origin = {float(glyph % 4) * kCell, float(glyph / 4) * kCell}});
             x += kAdvance;
         }
         m_models.push_back(squares.CreateModel(AtGetArt().digits[ChooseDigits(number)]));
