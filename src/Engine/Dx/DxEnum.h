@@ -30,7 +30,7 @@ enum DxCaps : uint32_t {
     kDxRenderTargets = 0x80000,
     kDxRenderTargetsWithAlpha = 0x100000,
     kDxStencil = 0x200000,
-    kDxUsesVertexShaders = 0x400000,  // together with kDxVertexShader11, until the game does without (DxDisableCaps)
+    kDxUsesVertexShaders = 0x400000,  // set with kDxVertexShader11, but the game can clear it alone (DxDisableCaps)
     kDxVertexShader11 = 0x800000,
     kDxDrawsInWindows = 0x2000000,
 };
@@ -59,7 +59,7 @@ struct DxBackEnd {
     IDirect3D* (*create)();
     std::unique_ptr<DxDevice> (*createDevice)();
     uint32_t firstBoneConstant;  // bones use the vertex shader registers from this one on
-    uint32_t sharedBufferSize;
+    uint32_t sharedBufferSize;   // in bytes; small sets of vertices or indices share a buffer
 
     D3DPtr<IDirect3D> direct3D;
     uint32_t devices = 0;

@@ -54,9 +54,9 @@ struct GrColorChange {
     bool operator==(const GrColorChange&) const = default;
 };
 void GrTextureAdjustColor(HGrTexture texture, const GrColorChange& change);
-void GrTextureRemoveLevel(HGrTexture texture);  // the largest, so that the texture has half the size
-void GrTextureUnpack(HGrTexture texture, ImgAlphaRange half);
-void GrTextureSetBudget(bool isLimited);  // false: a frame has time for every edit
+void GrTextureRemoveLevel(HGrTexture texture);                 // the largest, so that the texture has half the size
+void GrTextureUnpack(HGrTexture texture, ImgAlphaRange half);  // stretches half of the alpha range to the whole range
+void GrTextureSetBudget(bool isLimited);                       // false: a frame has time for every edit
 
 uint32_t GrTextureSampleAlpha(HGrTexture texture, Vec2 coordinates, uint32_t level);  // DXT5 only
 

@@ -34,7 +34,7 @@ constexpr struct {
     D3DOpcode opcode;
     uint8_t languages;
     uint8_t sourceCount;
-    const char* text;
+    const char* text;  // null: D3DPixelText.cpp writes the code
 } kOperations[] = {
     {kD3DOpMov, kAll, 1, "$0"},
     {kD3DOpAdd, kAll, 2, "$0 + $1"},
