@@ -102,6 +102,7 @@ uint32_t GuCliGuildGetRegion(uint32_t guild);
 bool GuCliGuildIsAllied(uint32_t guild);
 uint32_t GuCliGetFlaggedGuild();  // in a guild hall: the hall's owner
 
+// The server has described a guild, fully or in short (see Guild::isComplete).
 constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
 struct GuildStatusChanged {
     uint32_t guild, status;

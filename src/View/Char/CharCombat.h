@@ -69,4 +69,5 @@ private:
     uint32_t m_skill = 0;                 // the skill in use
     uint32_t m_projectileStreakKind = 0;  // the kind of streak behind the next projectile
 };
+// Forgets the duration that the server has set for the next cast, whoever makes it.
 void AvCharForgetNextCastDuration();

@@ -57,6 +57,7 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     ImgPicture picture(kImgRgb565, {kPixels, kPixels}, 1);
     for (int32_t i = 0; i < kPixels * kPixels; ++i) {
         const MapVis::Point cell = {kFirstCell + i % kPixels, kFirstCell + i / kPixels};
+        // Each cell is two samples wide. Numbers below 0 wrap around, so they are too large for the map, too.
         const auto x = uint32_t(vis.CornerSample().column + 2 * cell.column),
                    y = uint32_t(vis.CornerSample().row + 2 * cell.row);
         uint16_t color = kNoGround;
@@ -108,9 +109,8 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& mapRect) {
 
     if (!m_boxes) {
         const Owned white(GrTextureCreateSolid(0xFFFFFFFF));
-        constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
         const GrMaterialStage stage = {white, 0, kGrStageModulates | kGrStageColorFromLight | kGrStageWireframe,
-                                       kFromPlace};
+                                       kGrStageCoordsFromPosition};
         const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialIgnoresHaze));
         const GrModelPartDesc part = {m_edges.Get(), material};
         m_boxes.Reset(GrModelCreate({&part, 1}));

@@ -45,7 +45,8 @@ constexpr int32_t kLowPass[257] = {
 constexpr double kAliasCoefficients[] = {-0.6, -0.535, -0.33, -0.185, -0.095, -0.041, -0.0142, -0.0037};
 constexpr uint32_t kButterflies = std::size(kAliasCoefficients);
 
-// A start block rises like a normal one, and falls like the short blocks that follow. A stop block is its mirror image.
+// The window of a long block, which has 36 samples. A start block rises like a normal one, and falls like the short
+// blocks that follow. A stop block is its mirror image.
 double LongWindow(Mp3Block block, uint32_t i) {
     if (block == Mp3Block::kStop) return LongWindow(Mp3Block::kStart, 35 - i);
     if (block != Mp3Block::kStart || i < 18) return std::sin((i + 0.5) * kPi / 36);
