@@ -61,7 +61,7 @@ struct Member {
     std::u16string inviter;
     std::u16string text;  // a note about the member
     uint32_t minutesOffline;
-    uint32_t toldAt;  // TimeGetMs when `minutesOffline` arrived
+    uint32_t receivedAt;  // TimeGetMs when `minutesOffline` arrived
     uint32_t joined;
     GuildRank rank;
     uint32_t onlineState;  // from 0 (offline) to 3
@@ -71,7 +71,7 @@ struct Invitation {
     GuildKey key;
     std::u16string guildName, tag, inviter;
     uint32_t minutesUsed;  // for how long the invitation has been valid
-    uint32_t toldAt;       // TimeGetMs when `minutesUsed` arrived
+    uint32_t receivedAt;   // TimeGetMs when `minutesUsed` arrived
     uint32_t date;
     GuildInvitationKind kind;
     uint32_t slot;
@@ -143,7 +143,7 @@ const char16_t* GuCliGuildGetLeaderName();  // null: not known
 
 struct GuildMemberChanged {
     const GuildClient::Member* member;
-    uint32_t oldOnlineState, oldToldAt;
+    uint32_t oldOnlineState, oldReceivedAt;
 };
 constexpr UiEventCode<GuildClient::Member> kGuildMemberAdded{0x100000D5};
 constexpr UiEventCode<uint32_t> kGuildMemberRemoved{0x100000D6};  // the slot

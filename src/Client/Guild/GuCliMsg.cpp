@@ -138,7 +138,7 @@ void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t
                              .tag = StoredTag(tag),
                              .inviter = inviter,
                              .minutesUsed = minutesUsed,
-                             .toldAt = TimeGetMs(),
+                             .receivedAt = TimeGetMs(),
                              .date = date,
                              .kind = GuildInvitationKind(kind)};
     FrameBroadcast(kGuildInvitationAdded, State().invitations.AddAndNumber(std::move(invitation), &Invitation::slot));
@@ -227,7 +227,7 @@ void OnMember(const char16_t* name, const char16_t* character, const char16_t* i
                      .inviter = inviter,
                      .text = text,
                      .minutesOffline = minutesOffline,
-                     .toldAt = TimeGetMs(),
+                     .receivedAt = TimeGetMs(),
                      .joined = joined,
                      .rank = GuildRank(rank),
                      .onlineState = onlineState};
@@ -249,13 +249,13 @@ void OnMemberChanged(const char16_t* name) {
     if (!change) return LogPrintf(kLogProblem, "Guild: a member has changed, but nothing was told");
     Member* member = FindMember(name);
     if (!member) return;
-    const GuildMemberChanged changed = {member, member->onlineState, member->toldAt};
+    const GuildMemberChanged changed = {member, member->onlineState, member->receivedAt};
     if (change->character) member->character = change->character->empty() ? member->name : *change->character;
     member->text = change->text.value_or(member->text);
     member->rank = change->rank.value_or(member->rank);
     if (change->presence) {
         std::tie(member->minutesOffline, member->onlineState) = *change->presence;
-        member->toldAt = TimeGetMs();
+        member->receivedAt = TimeGetMs();
     }
     FrameBroadcast(kGuildMemberChanged, changed);
 }

@@ -31,7 +31,7 @@ struct PyCliContext {
         struct Line {
             std::u16string text;
             bool canCancel;
-            uint32_t seconds, toldAt;
+            uint32_t seconds, receivedAt;
         };
         Awaited awaited = {};  // the server's answers that are still to come
         Line line = {};

@@ -264,9 +264,9 @@ bool PyCliIsToChooseAMap() { return State().isToChooseAMap; }
 bool PyCliIsChoosingBattle() { return State().isChoosingBattle; }
 
 std::optional<PartyStatusLine> PyCliGetStatusLine() {
-    const auto& [text, canCancel, seconds, toldAt] = State().line;
+    const auto& [text, canCancel, seconds, receivedAt] = State().line;
     if (text.empty()) return {};
-    const uint32_t passed = (TimeGetMs() - toldAt) / 1000;
+    const uint32_t passed = (TimeGetMs() - receivedAt) / 1000;
     uint32_t remaining = 0;  // 0: there is no countdown
     if (seconds != 0) remaining = seconds > passed ? seconds - passed : 1;
     return PartyStatusLine{text.c_str(), canCancel, remaining};

@@ -41,7 +41,7 @@ class InvitationRow : public GmSelectableRow {
     }
     void OnTimer(const FrTimer&) override { ShowTime(); }
     void ShowTime() const {
-        const uint32_t before = m_invitation.minutesUsed, since = (TimeGetMs() - m_invitation.toldAt) / 60'000;
+        const uint32_t before = m_invitation.minutesUsed, since = (TimeGetMs() - m_invitation.receivedAt) / 60'000;
         const uint32_t minutesUsed = std::max(before, before + since);  // the sum may wrap to a small number
         const GuildTimeLeft left = GuildGuestTimeLeft(minutesUsed);
         CtlTextSetText(Get(kTime), TextEncodeFormat(left.isHours ? kTextHours : kTextMinutes, {{kNum1, left.count}}));

@@ -29,8 +29,8 @@ bool CanManage(const Member& member) { return GuildIsOfficer() && GuCliGetOwnRan
 
 uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     if (!member.minutesOffline) return 0;
-    const uint32_t sinceTold = (TimeGetMs() - member.toldAt) / 1000;
-    return uint32_t(std::min<uint64_t>(sinceTold + member.minutesOffline * 60ull, UINT32_MAX));
+    const uint32_t sinceReceived = (TimeGetMs() - member.receivedAt) / 1000;
+    return uint32_t(std::min<uint64_t>(sinceReceived + member.minutesOffline * 60ull, UINT32_MAX));
 }
 CodedString StateText(const Member& member) {
     constexpr TextId kTexts[] = {493, 494, 492, 491};  // by Member::onlineState
