@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <set>
 
 namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Vec4 kNoTurn = {0, 0, 0, 1};
 
 // Rotations.
