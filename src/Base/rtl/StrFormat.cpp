@@ -37,7 +37,7 @@ struct Sink {
 };
 
 // Writes the digits of a number in front of `end`, and returns how many there are: none for 0.
-int WriteDigits(uint64_t value, unsigned base, bool isUpper, char* end) {
+int WriteDigits(uint64_t value, unsigned base, char* end, bool isUpper = false) {
     const char* digits = isUpper ? "0123456789ABCDEF" : "0123456789abcdef";
     char* first = end;
     for (; value; value /= base) *--first = digits[value % base];
@@ -69,25 +69,26 @@ void PutWhole(Sink<C>& sink, Spec spec, const StrArg& arg) {
         case 'x':
         case 'X': {
             const char* prefix = !spec.isAlternate || !value ? "" : spec.letter == 'x' ? "0x" : "0X";
-            int length = WriteDigits(value, 16, spec.letter == 'X', end);
+            int length = WriteDigits(value, 16, end, spec.letter == 'X');
             return PutNumber(sink, spec, prefix, end - length, length);
         }
         case 'o': {
-            int length = WriteDigits(value, 8, false, end);
+            int length = WriteDigits(value, 8, end);
             return PutNumber(sink, spec, spec.isAlternate && value ? "0" : "", end - length, length);
         }
         case 'p': {
+            constexpr bool kIsUpper = true;
             spec.precision = 2 * sizeof(void*);
-            int length = WriteDigits(value, 16, true, end);
+            int length = WriteDigits(value, 16, end, kIsUpper);
             return PutNumber(sink, spec, "", end - length, length);
         }
         case 'u': {
-            int length = WriteDigits(value, 10, false, end);
+            int length = WriteDigits(value, 10, end);
             return PutNumber(sink, spec, "", end - length, length);
         }
         default: {
             int64_t number = int64_t(value << unusedBits) >> unusedBits;  // restores the sign
-            int length = WriteDigits(number < 0 ? 0 - uint64_t(number) : uint64_t(number), 10, false, end);
+            int length = WriteDigits(number < 0 ? 0 - uint64_t(number) : uint64_t(number), 10, end);
             const char sign[2] = {number < 0 ? '-' : spec.sign, 0};
             return PutNumber(sink, spec, sign, end - length, length);
         }
