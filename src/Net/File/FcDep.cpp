@@ -91,7 +91,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
     OsLockGuard hold(s_list.lock);
     uint32_t expansion = ++s_list.expansions;
     for (uint32_t i = files.Count(); i--;)  // backwards, so that the first file is on top
-        if (Record* record = s_list.byBaseId.Find(files[i].baseId)) steps.Add(Step{record, false});
+        if (Record* record = s_list.byBaseId.Find(files[i].baseId)) steps.Add(Step{.record = record, .isReady = false});
     files.Clear();
 
     while (!steps.IsEmpty()) {
@@ -103,12 +103,12 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
             files.Add(*record);
             continue;
         }
-        steps.Add(Step{record, true});
+        steps.Add(Step{.record = record, .isReady = true});
         // The last of these files ends up on top, so it is visited first.
         for (uint32_t i = 0; i < record->neededCount; ++i) {
             uint32_t baseId = s_list.needed[record->firstNeeded + i];
             if (Record* needed = s_list.byBaseId.Find(baseId))
-                steps.Add(Step{needed, false});
+                steps.Add(Step{.record = needed, .isReady = false});
             else  // the list lacks a file that this one needs
                 LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "FcDep (%#x, %#x:%#x)", baseId, record->fileId,
                               record->baseId);
