@@ -48,7 +48,7 @@ void BkTurn::Grab(Vec2 point, uint32_t nowMs) {
     const bool isForward = point.x >= kSize.x / 2;
     const int32_t outermost = isForward ? m_spreadCount - 1 : 0;
     if (m_current != m_target || m_current == outermost || FindSpot(point) == kNowhere) return;
-    LiftLeaf(isForward, false);
+    LiftLeaf(isForward);
     m_edge.smoothTime = 0.15f;
     m_grabbed = FindSpot(point);
     m_grabMs = nowMs;
@@ -83,7 +83,7 @@ void BkTurn::Update(float seconds) {
     if (m_target != m_current) m_current += isForward ? 1 : -1;
     m_revealed = kNone;
     if (m_target == m_current) return;
-    LiftLeaf(isForward, false);
+    LiftLeaf(isForward);
     if (m_soundsEachLeaf) m_play(kQuickLeaf);
 }
 

@@ -31,7 +31,7 @@ public:
 private:
     enum Spot { kLowerLeft, kLowerRight, kUpperLeft, kUpperRight, kLeftHalf, kRightHalf, kNowhere };
     static Spot FindSpot(Vec2 point);
-    void LiftLeaf(bool isForward, bool isTurningAlready);
+    void LiftLeaf(bool isForward, bool isTurningAlready = false);
 
     std::function<void(Sound)> m_play;
     MathSmoothDamp m_edge = {};
