@@ -40,8 +40,8 @@ Square::Square(HGrDevice device, ImgSize size) {
     MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
 
     const EvtWindowSize window = {size.width, size.height};
-    EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), {EvtType::kWindowSize, true, sizeof window, &window},
-                     false);
+    EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(),
+                     {EvtType::kWindowSize, true, sizeof window, &window});
     FrameInitialize(device);
     TextCacheSetFiles(0, ConstTextGetFirstFile(0), kConstTextFiles);
     UiRegisterFonts();

@@ -21,7 +21,7 @@ public:
     DropList(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
 
     void Begin(CodedString texts);
-    void Add(const CtlDropListNewItem& item, bool isEnabled);
+    void Add(const CtlDropListNewItem& item, bool isEnabled = true);
     void Clear();
     uint32_t Count() const { return uint32_t(m_items.size()); }
     int32_t Selected() const { return m_selected; }
@@ -80,7 +80,7 @@ private:
 
 void DropList::Begin(CodedString texts) {
     FrameSubscribe(m_frame, kFrLanguageChanged);
-    for (; texts && *texts; texts += StrLenW(texts) + 1) Add({texts, 0}, true);
+    for (; texts && *texts; texts += StrLenW(texts) + 1) Add({texts, 0});
     if (Count()) m_selected = 0;
 }
 
@@ -389,7 +389,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
 
-        case CtlDropListAddItem: self().Add(CtlDropListAddItem.Read(data), true); break;
+        case CtlDropListAddItem: self().Add(CtlDropListAddItem.Read(data)); break;
         case CtlDropListAddDisabledItem: self().Add(CtlDropListAddDisabledItem.Read(data), false); break;
         case CtlDropListClear: self().Clear(); break;
         case CtlDropListClose: self().Close(); break;

@@ -200,7 +200,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
     } else {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();
-        if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);  // deselects
+        if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret());  // deselects
         CtlRefresh(m_frame);
         if (hadIme) CtlNotify(m_frame, kCtlEditChanged);  // TurnImeOff may have dropped text
     }

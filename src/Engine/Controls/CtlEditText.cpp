@@ -112,7 +112,7 @@ uint32_t CtlEditText::RoomWithoutSelection() const {
 void CtlEditText::ReplaceSelection(std::u16string_view text) {
     const uint32_t start = SelectionStart();
     m_text.replace(start, SelectionEnd() - start, text);
-    MoveTo(start + uint32_t(text.size()), false);
+    MoveTo(start + uint32_t(text.size()));
 }
 
 bool CtlEditText::Type(char16_t typed) {
@@ -134,7 +134,7 @@ void CtlEditText::Paste(std::u16string_view pasted) {
 
 void CtlEditText::Erase(uint32_t start, uint32_t end) {
     m_text.erase(start, end - start);
-    MoveTo(start, false);
+    MoveTo(start);
     if (FilterDependsOnNeighbours()) FilterAll();
 }
 
@@ -142,7 +142,7 @@ void CtlEditText::Set(std::u16string_view text) {
     m_isComposing = false;
     CtlEditEraseSecret(m_text);  // the old text may be a password
     m_text = text;
-    MoveTo(Length(), false);
+    MoveTo(Length());
     FilterAll();
     Limit();
 }
@@ -164,7 +164,7 @@ void CtlEditText::SetFromIme(std::u16string_view wholeText, uint32_t caret, uint
 void CtlEditText::EndComposition(bool keepsIt) {
     if (!std::exchange(m_isComposing, false)) return;
     if (!keepsIt) EraseSelection();
-    MoveTo(SelectionEnd(), false);
+    MoveTo(SelectionEnd());
     FilterAll();
     Limit();
 }

@@ -24,7 +24,7 @@ public:
     std::u16string_view WithoutSpareBlank() const;  // with kCtlEditSingleBlanks, leaves out a blank at the end
 
     void Select(uint32_t caret, uint32_t anchor);  // positions after the end of the text are moved to the end
-    void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
+    void MoveTo(uint32_t caret, bool keepsAnchor = false) { Select(caret, keepsAnchor ? m_anchor : caret); }
     uint32_t Previous(uint32_t from) const;  // the position one character earlier
     uint32_t Next(uint32_t from) const;
     uint32_t PreviousWord(uint32_t from) const;  // the beginning of the word before `from`

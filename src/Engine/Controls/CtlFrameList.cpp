@@ -103,7 +103,8 @@ void ItemList::SortItem(HFrame item) const {
 
 void ItemList::Sort() const {
     if (!m_compare) return;
-    const std::vector<HFrame> before = ListItems(true);
+    constexpr bool kWithHidden = true;
+    const std::vector<HFrame> before = ListItems(kWithHidden);
     std::vector<HFrame> items = before;
     std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return ComesAfter(b, a); });
     if (items == before) return;
@@ -203,10 +204,11 @@ void Selection::Select(int32_t id) {
 }
 
 void Selection::MoveOrDeselect() {
+    constexpr bool kSkipsHidden = true;
     if (!m_state.isSome) return;
     if (m_style & kCtlListMovesSelection)
         for (CtlListSide side : {kCtlListAfter, kCtlListBefore})
-            if (const CtlListItem neighbour = Find(m_frame, {side, m_state.id}, true); neighbour.frame)
+            if (const CtlListItem neighbour = Find(m_frame, {side, m_state.id}, kSkipsHidden); neighbour.frame)
                 return Select(neighbour.id);
     Deselect();
 }

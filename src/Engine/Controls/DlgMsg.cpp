@@ -69,13 +69,15 @@ void PushSkins(HFrame box) {
     }
 }
 
-// Returns the size that the parts of the box need within an area. With `isPlacing`, also places them.
-Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
+enum Pass { kMeasure, kPlace };
+
+// Returns the size that the parts of the box need within an area. With kPlace, also places them.
+Vec2 LayOut(HFrame box, const FrRect& area, Pass pass) {
     constexpr float kGap = 10, kIconSide = 56, kLeastButtonWidth = 120;
     constexpr float kRightMargin = 20;  // only with an icon
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);
-        if (isPlacing) MarginsPlaceMeasuredFrame(child, flags, place);
+        if (pass == kPlace) MarginsPlaceMeasuredFrame(child, flags, place);
     };
     Vec2 buttons{}, icon{}, checkBox{}, margins{}, text{};
     FrRect rect = area;
@@ -112,7 +114,7 @@ Vec2 Measure(HFrame box, uint32_t style, float height) {
     constexpr float kLeastWidth = 330, kLeastHeight = 130;
     const float width =
         (style & kDlgMsgIsWide ? kLargeWidth : kWidth) + (FrameGetChild(box, kIcon) ? kMoreWithIcon : 0);
-    const Vec2 wanted = LayOut(box, {0, 0, width, height}, false);
+    const Vec2 wanted = LayOut(box, {0, 0, width, height}, kMeasure);
     return {std::max(kLeastWidth, std::ceil(wanted.x)), std::max(kLeastHeight, std::ceil(wanted.y))};
 }
 
@@ -164,7 +166,7 @@ UserWord DlgMsgProc(const FrameMsg& msg, void* data, void* result) {
         case kFrChildNotify: OnNotify(box, msg.style, FrameData<FrNotify>(data)); break;
         case kFrArrange: {
             const auto& arrange = FrameData<FrArrange>(data);
-            LayOut(box, {0, 0, arrange.width, arrange.height}, true);
+            LayOut(box, {0, 0, arrange.width, arrange.height}, kPlace);
             break;
         }
         case kFrMeasure: {

@@ -252,13 +252,13 @@ void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command) {
 void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph) {
     if (!device.hud || graph.value >= device.hud->graphs.size()) return;
     device.hud->graphs[graph.value] = nullptr;
-    if (device.hud->current == graph.value) DxPerfHudCycle(device, false);
+    if (device.hud->current == graph.value) DxPerfHudCycle(device);
 }
 
 void DxPerfHudDraw(DxDevice& device) {
     DxPerfHud& hud = *device.hud;
     if (!hud.isVisible) return;
-    if (!hud.current) DxPerfHudCycle(device, false);
+    if (!hud.current) DxPerfHudCycle(device);
     if (!hud.current) return;
     device.direct3D->BeginScene();
     hud.graphs[hud.current]->Draw(device);

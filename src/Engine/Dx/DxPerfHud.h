@@ -24,5 +24,5 @@ void DxPerfHudSetVisible(DxDevice& device, const GrCmdPerfHud& command);
 void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command);
 void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph);
 void DxPerfHudDraw(DxDevice& device);
-void DxPerfHudCycle(DxDevice& device, bool isBackwards);
+void DxPerfHudCycle(DxDevice& device, bool isBackwards = false);
 void DxPerfHudFlipToggleOfGraph(DxDevice& device, char16_t key);

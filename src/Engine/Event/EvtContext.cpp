@@ -22,7 +22,7 @@ T Read(const EvtRecord& event) {
 
 template <class T>
 void Send(EvtContext& context, EvtType type, const T& data) {
-    EvtDispatchEvent(context, {.type = type, .isFromLiveSession = true, .size = sizeof data, .data = &data}, false);
+    EvtDispatchEvent(context, {.type = type, .isFromLiveSession = true, .size = sizeof data, .data = &data});
 }
 
 EvtContext* Create(EvtHandler start) {
@@ -37,8 +37,7 @@ EvtContext* Create(EvtHandler start) {
 
 void Quit(EvtContext& context) {
     const bool isLiveSession = context.events.isLiveSession;
-    EvtDispatchEvent(context, {.type = EvtType::kQuit, .isFromLiveSession = isLiveSession, .size = 0, .data = nullptr},
-                     false);
+    EvtDispatchEvent(context, {.type = EvtType::kQuit, .isFromLiveSession = isLiveSession, .size = 0, .data = nullptr});
 }
 
 void StepLive(EvtContext& context, EvtNumber elapsed) {
@@ -159,5 +158,5 @@ void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplay
 
 void EvtDispatchQueued(EvtContext& context) {
     EvtQueueIter events(context.events);
-    for (EvtRecord event; events.Next(event);) EvtDispatchEvent(context, event, false);
+    for (EvtRecord event; events.Next(event);) EvtDispatchEvent(context, event);
 }

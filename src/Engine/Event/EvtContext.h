@@ -51,7 +51,7 @@ void EvtContextWake(EvtContext& context, uint32_t ms);
 uint32_t EvtPump(uint32_t now);
 bool EvtPumpIsQuitting();
 
-void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed);
+void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed = false);
 void EvtDispatchQueued(EvtContext& context);  // dispatches the events queued so far, but none that are added meanwhile
 
 void EvtPlaybackLoad(EvtQueue& playback, const char16_t* path);

@@ -57,7 +57,8 @@ bool Replay(EvtContext& context, const EvtRecord& record) {
             break;
         default: break;
     }
-    EvtDispatchEvent(context, record, true);
+    constexpr bool kIsReplayed = true;
+    EvtDispatchEvent(context, record, kIsReplayed);
     return true;
 }
 

@@ -25,6 +25,8 @@ List<FrCapture, &FrCapture::ofAll> s_captures;  // in the order of the presses
 
 uint32_t ButtonBit(int32_t button) { return 1u << button; }
 
+constexpr bool kIsInside = true;  // for MakeMsg and Send
+
 FrameMouseMsg MakeMsg(const FrameRecord& frame, const EvtMouse& event, bool isInside) {
     const Vec2 point = IFrameMouseMapPoint(frame, event);
     return {event.button,   (event.flags & kOsInputDoubleClick) != 0, point.x, point.y, isInside, frame.heldButtons,
@@ -45,7 +47,7 @@ void Press(HFrame frame, const EvtMouse& event) {
     s_captures.InsertLast(capture);
     record->captures.InsertLast(capture);
     record->heldButtons |= ButtonBit(event.button);
-    FrameMouseMsg msg = MakeMsg(*record, event, true);
+    FrameMouseMsg msg = MakeMsg(*record, event, kIsInside);
     IFrameMsgSend(*record, kFrMouseDown, &msg);
     if (FrameIsValid(frame)) IFrameNotify(*record, kFrNotifyMouse, &msg);
 }
@@ -135,7 +137,7 @@ void OnLook(const EvtInfo&, const void* data) {
     for (HFrame frame : ListHolders(event.heldButtons)) {
         FrameRecord* record = IFrameFind(frame);
         if (!record) continue;
-        FrameMouseMsg msg = MakeMsg(*record, event, true);
+        FrameMouseMsg msg = MakeMsg(*record, event, kIsInside);
         msg.x = event.x;
         msg.y = event.y;
         IFrameMsgSend(*record, kFrMouseLook, &msg);
@@ -145,7 +147,7 @@ void OnLook(const EvtInfo&, const void* data) {
 void OnWheel(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
     const FrHit hit = OnlyIfEnabled(IFrameMouseHitTest(event, kFrTakesWheel));
-    Send(hit.frame, kFrMouseWheel, event, true);
+    Send(hit.frame, kFrMouseWheel, event, kIsInside);
 }
 
 void OnLeave(const EvtInfo&, const void*) {
@@ -210,7 +212,7 @@ void IFrameMouseSendMove(const EvtMouse& event) {
         for (HFrame frame : ListHolders(event.heldButtons)) Send(frame, kFrMouseMove, event, frame == hit.frame);
     } else {
         SetTarget(hit);
-        Send(s_over, kFrMouseMove, event, true);
+        Send(s_over, kFrMouseMove, event, kIsInside);
     }
     if (s_target) IFrameNonclientMouseMoved(event, PartOfTarget(hit));
 }

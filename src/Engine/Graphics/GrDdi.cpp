@@ -22,7 +22,7 @@ void GetCamera(GrViewId id, GrCamera& camera) {
 // `fromFormat` does.
 void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
                      const GrMatrix* palette) {
-    ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);
+    ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette);
 }
 
 CIGrModel& UpToDate(GrModelId id) {

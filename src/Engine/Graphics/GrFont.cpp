@@ -184,7 +184,7 @@ HGrFont GrFontCreate(bool findsThresholds, const GrFontMetrics& metrics) {
 
 HGrFont GrFontCreateBuiltin() {
     FntBuiltinGlyphs builtin = FntBuiltinGet();
-    auto* font = new CIGrFont({builtin.maxWidth, builtin.lineHeight}, false);
+    auto* font = new CIGrFont({builtin.maxWidth, builtin.lineHeight});
     GrFontRange range = {GrFontRange::State::kBuiltin, builtin.firstCode, builtin.endCode, {}};
     range.pictures = builtin.file;
     EdCheck(ReadGlyphs(range));

@@ -26,7 +26,7 @@ struct GrFontRange {
 
 class CIGrFont : public HandleObject {
 public:
-    CIGrFont(const GrFontMetrics& fontMetrics, bool findsThresholds);
+    explicit CIGrFont(const GrFontMetrics& fontMetrics, bool findsThresholds = false);
     ~CIGrFont() override;
 
     void AddRange(GrFontRange range) { m_ranges.push_back(std::move(range)); }

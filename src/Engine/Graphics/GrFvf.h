@@ -27,7 +27,7 @@ uint32_t GrFvfPackVector(const Vec3& unit);
 // Writes `count` vertices, beginning at index `first` of the destination. Fields that the source lacks become zero. The
 // vertices are transformed by the matrices in `palette` if `transform` is set, or if only the source has bones.
 void ConvertFvf(void* to, uint32_t first, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
-                const GrMatrix* palette, bool transform);
+                const GrMatrix* palette, bool transform = false);
 void TransformFvfTexCoords(void* vertices, uint32_t first, GrFvf format, uint32_t textureSet, uint32_t count,
                            const GrMatrix& matrix);
 // Writes each vertex's signed distance from a plane. Vertices with bones have a plane for each bone.

@@ -50,7 +50,7 @@ ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t 
         bool hasAlphaMask = infoBytes >= kInfoHeaderBytes + kMasksBytes + 4;  // a fourth mask of 4 bytes
         if (hasAlphaMask) masks.alpha = ImgReadAt<uint32_t>(file, kMasksAt + 12);
         if (bits == 8 && colorsUsed && masks == ImgChannelMasks{}) return kImgP8;
-        ImgFormat format = ImgFmtFindByMasks(masks, false);
+        ImgFormat format = ImgFmtFindByMasks(masks);
         return format != kImgNoFormat && ImgFmtGetBitsPerPixel(format) <= bits ? format : kImgNoFormat;
     }
     return bits == 8 ? kImgP8 : bits == 16 ? kImgRgb555 : kImgRgb888;

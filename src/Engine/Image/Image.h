@@ -71,7 +71,7 @@ uint32_t ImgFmtGetAlphaBits(ImgFormat format);
 ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4, or 1 x 1 without blocks
 const char16_t* ImgFmtGetName(ImgFormat format);
 ImgChannelMasks ImgFmtGetChannelMasks(ImgFormat format);
-ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance);
+ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance = false);
 // Converts the value of one pixel to another format. Neither format may have blocks or a palette.
 uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel);
 

@@ -41,7 +41,7 @@ protected:
     void Event(EvtType type, const T& data) {
         const EvtRecord event = {type, true, sizeof data, &data};
         EvtOsTrack(event);
-        EvtDispatchEvent(*m_context, event, false);
+        EvtDispatchEvent(*m_context, event);
     }
     void TakeInput() {  // handles the input of a real window
         EvtPumpWindowMessages(m_context->events);

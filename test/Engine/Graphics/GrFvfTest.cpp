@@ -50,7 +50,7 @@ TEST(GrFvf, BuildsTheFrameFromItsThreeDirections) {
         uint32_t frame[3];
         Vec2 uv;
     } to;
-    ConvertFvf(&to, 0, 0x141, &from, 0x135, 1, nullptr, false);
+    ConvertFvf(&to, 0, 0x141, &from, 0x135, 1, nullptr);
     EXPECT_EQ(to.frame[0], 0x8080FFu);
     EXPECT_EQ(to.frame[1], 0xFF8080u);
     EXPECT_EQ(to.frame[2], 0x80FF80u);

@@ -27,10 +27,10 @@ TEST(ImgFmt, ConvertsSinglePixels) {
 }
 
 TEST(ImgFmt, FindsFormatsByTheirMasks) {
-    EXPECT_EQ(ImgFmtFindByMasks({0xFF, 0xFF00, 0xFF0000, 0}, false), kImgXrgb8888);
+    EXPECT_EQ(ImgFmtFindByMasks({0xFF, 0xFF00, 0xFF0000, 0}), kImgXrgb8888);
     EXPECT_EQ(ImgFmtFindByMasks({0xFF, 0xFF00, 0xFF0000, 0xFF000000}, true), kImgNoFormat);
     EXPECT_EQ(ImgFmtFindByMasks({0, 0, 0xFF, 0xFF}, true), kImgAl8);
-    EXPECT_EQ(ImgFmtFindByMasks({0x1F, 0x7E0, 0xF800, 0}, false), kImgRgb565);
+    EXPECT_EQ(ImgFmtFindByMasks({0x1F, 0x7E0, 0xF800, 0}), kImgRgb565);
     EXPECT_EXIT(ImgFmtGetFlags(kImgNoFormat), ::testing::ExitedWithCode(1), "");
 }
 

@@ -68,7 +68,7 @@ public:
         FcStart(player.archive, 0);
     }
     ~Game() {
-        EvtDispatchEvent(*m_player.context, {.type = EvtType::kQuit}, false);
+        EvtDispatchEvent(*m_player.context, {.type = EvtType::kQuit});
         PropContextSetCurrent(nullptr);
         FcStop();
     }

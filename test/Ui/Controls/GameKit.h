@@ -77,7 +77,7 @@ private:
     void Event(EvtType type, const T& data) {
         const EvtRecord event = {type, true, sizeof data, &data};
         EvtOsTrack(event);
-        EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event, false);
+        EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event);
     }
 
     SampleTables m_tables;

@@ -136,7 +136,7 @@ protected:
     void Event(EvtType type, const T& data) {
         const EvtRecord event = {type, true, sizeof data, &data};
         EvtOsTrack(event);
-        EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event, false);
+        EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event);
     }
     void KeyDown(uint32_t key, uint32_t modifiers = 0) {
         Event(EvtType::kKeyDown, EvtKey{OsKeyCode(key), 0, modifiers});
