@@ -30,7 +30,7 @@ public:
         if (!window) return;
         DnSetBarValue(*this, int32_t(uint64_t(done) * kDnBarFull / total));
         OsWindowRepaint(*this);
-        OsWindowPumpStep(false);
+        OsWindowPumpStep();
     }
 };
 std::unique_ptr<RepairWindow> s_repair;
@@ -181,7 +181,7 @@ private:
         return PumpWindow();
     }
 
-    static bool PumpWindow() { return OsWindowPumpStep(false) && !EvtPumpIsQuitting(); }
+    static bool PumpWindow() { return OsWindowPumpStep() && !EvtPumpIsQuitting(); }
 
     Disc m_first{};  // the first disc, which describes the whole set
     Disc m_disc{};

@@ -100,7 +100,7 @@ public:
                 ShowFailure();
             }
         }
-        return OsWindowPumpStep(false) && !m_isConfirmed;
+        return OsWindowPumpStep() && !m_isConfirmed;
     }
     bool CanApplyNewExe() const override { return !m_hasFailed; }
     void Command(uint32_t) override { m_isConfirmed = true; }
@@ -176,7 +176,7 @@ public:
         } else if (m_page == Page::kDownloading) {
             DnSetBarValue(*this, int32_t(DnTrackQuery(status, progress).position));
         }
-        return OsWindowPumpStep(false) && m_page != Page::kEnd;
+        return OsWindowPumpStep() && m_page != Page::kEnd;
     }
     bool CanApplyNewExe() const override { return m_page == Page::kDownloading; }
     void ShowInstallFailure() override {

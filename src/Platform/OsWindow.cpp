@@ -185,7 +185,8 @@ bool OsWindowPumpStep(bool mayBlock) {
 }
 
 void OsWindowRunUntilClosed(const OsWindowOwner& owner) {
-    while (owner.window && owner.window->host && !s_isEnding) OsWindowPumpStep(true);
+    constexpr bool kMayBlock = true;
+    while (owner.window && owner.window->host && !s_isEnding) OsWindowPumpStep(kMayBlock);
 }
 
 void OsWindowEndRunLoops() {

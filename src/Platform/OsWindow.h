@@ -39,7 +39,7 @@ float OsWindowScale(const OsWindowOwner& owner);
 
 // Handles the input that is waiting, for all windows, and calls Idle. If there was nothing to do and `mayBlock` is set,
 // it then waits for more input. Returns false if no window is open.
-bool OsWindowPumpStep(bool mayBlock);
+bool OsWindowPumpStep(bool mayBlock = false);
 void OsWindowRunUntilClosed(const OsWindowOwner& owner);  // repeats OsWindowPumpStep until the owner's window is closed
 // Ends all calls of OsWindowRunUntilClosed, now and later, because the program ends. Any thread may call this.
 void OsWindowEndRunLoops();

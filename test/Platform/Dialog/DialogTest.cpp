@@ -11,7 +11,7 @@ class Dialog : public DnDialog {
 public:
     Dialog() {
         DnDialogCreate(*this, "Test", 400, 300);
-        OsWindowPumpStep(false);  // handles the events of the new window
+        OsWindowPumpStep();  // handles the events of the new window
     }
     void Command(uint32_t id) override { commands.push_back(id); }
 
@@ -169,8 +169,8 @@ TEST_F(DialogTest, ClosesOnlyWhereTheUserMay) {
         ASSERT_TRUE(DnDialogCreate(dialog, "Test", 100, 100, isClosable));
         while (OsInputPumpOne()) continue;
         HostInputPost({.kind = HostInputKind::kClose});
-        EXPECT_TRUE(OsWindowPumpStep(false));
-        EXPECT_EQ(OsWindowPumpStep(false), !isClosable);
+        EXPECT_TRUE(OsWindowPumpStep());
+        EXPECT_EQ(OsWindowPumpStep(), !isClosable);
         EXPECT_EQ(OsWindowClose(dialog), !isClosable);
     }
 }
