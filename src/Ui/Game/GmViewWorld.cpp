@@ -24,6 +24,7 @@
 namespace {
 
 constexpr float kFarPlane = 48'000;
+constexpr float kAtOnce = 0, kEffectFadeSeconds = 1;  // how long screen effects take to appear or vanish
 constexpr uint32_t kDeathSound = 265625, kRevivalSound = 265626;
 
 struct World {
@@ -121,7 +122,7 @@ void End() {
     if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));  // whenever a player leaves a map, dead or alive
     GmWalkReset();
     GmCamReset();
-    if (PostProcIsInitialized()) PostProcReleaseIntensity(0);
+    if (PostProcIsInitialized()) PostProcReleaseIntensity(kAtOnce);
     s_world = {};
 }
 
@@ -168,7 +169,7 @@ void OnRevival() {
     GmWalkClear();
     if (!IsPlaying()) return;
     UiPlaySound(FileIdToName(kRevivalSound));
-    if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
+    if (PostProcIsInitialized()) PostProcReleaseIntensity(kEffectFadeSeconds);
 }
 
 // Checks whether the player's character died or was revived while the camera followed another agent.
@@ -274,13 +275,13 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
         {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 0.75757f, 0.5f}, .tint = 1, .color = 0xFFFC7878},
     };
     if (!PostProcIsInitialized()) return;
-    if (!strength || preset >= kGmScreenEffectCount) return PostProcReleaseIntensity(1);
+    if (!strength || preset >= kGmScreenEffectCount) return PostProcReleaseIntensity(kEffectFadeSeconds);
     const auto& look = kPresets[preset];
     if (preset != 0) strength *= strength;  // only preset 0 grows evenly; the others begin gently
     PostProcSetMotionBlur({strength * look.blur, std::lerp(1.0f, look.growth, strength)});
     PostProcSetTint(look.color, {strength * look.tint, 1});
     PostProcSetDistortion({strength * look.distortion.x, look.distortion.y, look.distortion.z});
-    PostProcSetIntensity(1);
+    PostProcSetIntensity(kEffectFadeSeconds);
 }
 
 extern const GmTopic kGmWorldTopic = {
