@@ -298,13 +298,7 @@ void ModelWriteCompactCloth(const ModelFileGeometry& geometry, ModelBytes& out) 
                                   .pinned = uint16_t(cloth.pinnedCount),
                                   .colliders = uint8_t(cloth.colliders.size()),
                                   .boneWeights = uint16_t(cloth.boneWeights.size())});
-        pieces.AddAll(cloth.groups.slotCounts);
-        pieces.AddAll(cloth.groups.slots);
-        pieces.AddAll(cloth.particleGroups);
-        const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
-        pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
-        pieces.AddAll(cloth.indices);
-        pieces.AddAll(cloth.colliders);
+        ModelWriteClothShape(cloth, pieces);
         for (size_t i = 0; i < cloth.boneWeights.size(); ++i)
             pieces.Add(
                 MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToInteger(cloth.boneWeights[i], 255))});

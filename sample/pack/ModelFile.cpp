@@ -199,13 +199,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                   .coarseConstraints = uint16_t(cloth.coarseConstraints.lengths.size()),
                                   .coarseVertices = uint16_t(cloth.coarseCount),
                                   .coarseIndices = CountOf(cloth.coarseIndices)});
-        pieces.AddAll(cloth.groups.slotCounts);
-        pieces.AddAll(cloth.groups.slots);
-        pieces.AddAll(cloth.particleGroups);
-        const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
-        pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
-        pieces.AddAll(cloth.indices);
-        pieces.AddAll(cloth.colliders);
+        ModelWriteClothShape(cloth, pieces);
         pieces.AddAll(cloth.boneWeights);
         for (const MdlClothConstraints* level : {&cloth.constraints, &cloth.coarseConstraints}) {
             pieces.AddAll(level->pairs);

@@ -97,3 +97,13 @@ std::vector<MdlSequenceRecord> ModelWriteCuesAndMakeSequences(const ModelFileAni
     for (const ModelCue& cue : cues) out.Add(uint8_t(cue.value));
     return records;
 }
+
+void ModelWriteClothShape(const MdlCloth& cloth, ModelBytes& out) {
+    out.AddAll(cloth.groups.slotCounts);
+    out.AddAll(cloth.groups.slots);
+    out.AddAll(cloth.particleGroups);
+    const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
+    out.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
+    out.AddAll(cloth.indices);
+    out.AddAll(cloth.colliders);
+}

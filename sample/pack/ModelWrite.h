@@ -52,6 +52,8 @@ void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteSequenceBoneSets(const ModelFileAnim& anim, ModelBytes& out);
 // Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCuesAndMakeSequences(const ModelFileAnim& anim, ModelBytes& out);
+// Writes the groups, particles, triangles and colliders.
+void ModelWriteClothShape(const MdlCloth& cloth, ModelBytes& out);
 
 enum class ModelForm { kCompact, kExpanded };  // as servers deliver models, and as the game loads them
 std::string ModelWriteGeometry(const ModelRecords& model, ModelForm form);
