@@ -32,10 +32,10 @@ namespace {
 
 constexpr uint32_t kFormsFile = 96337, kBulletFile = 192402, kModelEffectsFile = 206255;  // content files
 // Web pages that help with these problems.
-constexpr uint32_t kDriverWebPage = 6, kDisplayHelpPage = 1;
+constexpr uint32_t kDriverHelpPage = 6, kDisplayHelpPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
-    AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverWebPage);
+    AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverHelpPage);
     LogPrintf(kLogProblem, "Driver internal error encountered.");
     EvtQuitContext();
 }

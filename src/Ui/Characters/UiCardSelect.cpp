@@ -117,7 +117,7 @@ private:
 
     // Choosing a card, with the mouse or the arrow keys.
 
-    void Choose(int32_t index, bool isDoubleClick) {
+    void Choose(int32_t index, bool isDoubleClick = false) {
         UiPlaySound(kUiSoundChoose);
         m_selected = index;
         CardChoice choice = {index, isDoubleClick};
@@ -135,8 +135,7 @@ private:
         int32_t index = m_selected >= 0 ? m_selected : direction > 0 ? Count() - 1 : 0;
         for (int32_t tries = 0; tries < Count(); ++tries) {
             index = (index + direction + Count()) % Count();
-            constexpr bool kIsDoubleClick = false;
-            if (At(index).isEnabled) return Choose(index, kIsDoubleClick);
+            if (At(index).isEnabled) return Choose(index);
         }
     }
     void OnKeyDown(const FrameKeyMsg& key) override {

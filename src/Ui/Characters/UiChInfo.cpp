@@ -65,6 +65,7 @@ class ChInfo : public UiWindow {
         return std::clamp((room.y - height) / gaps, 0.0f, UsualGap());
     }
 
+    static constexpr bool kPlaces = true;
     // Returns how much room the texts need. If `places` is true, also places them.
     Vec2 StackTexts(Vec2 room, float gap, bool places) const {
         const float width = room.x - kMargin;
@@ -78,13 +79,11 @@ class ChInfo : public UiWindow {
         return used;
     }
     void OnArrange(const FrArrange& arrange) override {
-        constexpr bool kPlaces = true;
         StackTexts(arrange.ClientSize(), Gap(arrange.ClientSize()), kPlaces);
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr Vec2 kLeastSize = {256, 140};
-        constexpr bool kPlaces = false;
-        const Vec2 used = StackTexts(measure.Available(), UsualGap(), kPlaces);
+        const Vec2 used = StackTexts(measure.Available(), UsualGap(), !kPlaces);
         *measure.wanted = {std::max(used.x, kLeastSize.x), std::max(used.y, kLeastSize.y)};
     }
 

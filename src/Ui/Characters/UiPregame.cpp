@@ -26,7 +26,7 @@ private:
         FrameSetMouseFlags(Frame(), kFrTakesMiddle | kFrTakesRight | kFrTakesWheel, 0);
         FrameSubscribe(Frame(), kFrPreDraw);
         m_scene.emplace();
-        m_lineUp.Place(m_scene->Stage());
+        m_models.Place(m_scene->Stage());
         if (UiPregamePage(page) == UiPregamePage::kLogin)
             OpenPage(kLogin, UiLoginFrameProc, 0);
         else
@@ -50,7 +50,7 @@ private:
     // being created would still count as the player's.
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
-        m_lineUp.Clear();
+        m_models.Clear();
         m_chosen = m_new = nullptr;
         m_scene.reset();
     }
@@ -128,7 +128,7 @@ private:
 
     void LogOut() {
         for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
-        m_lineUp.Clear();
+        m_models.Clear();
         m_chosen = m_new = nullptr;
         UiSavePrefsAndLogOut();
         OpenPage(kLogin, UiLoginFrameProc, kFadeSeconds);
@@ -149,17 +149,17 @@ private:
             case kUiChSelectPlay: return tell(kUiPregamePlay);
             case kUiChSelectLogOut: return LogOut();
             case kUiChSelectCreate: return OpenPlayMode(uint32_t(FrameValue(notify.data)));
-            case kUiChSelectCleared: return m_lineUp.Clear();
-            case kUiChSelectDeleted: return m_lineUp.Remove(name);
+            case kUiChSelectCleared: return m_models.Clear();
+            case kUiChSelectDeleted: return m_models.Remove(name);
             case kUiChSelectAdded: {
                 const auto& card = FrameData<UiChCard>(notify.data);
-                return m_lineUp.Add(*card.character, card.model);
+                return m_models.Add(*card.character, card.model);
             }
             case kUiChSelectRenamed: {
                 const auto& rename = FrameData<GcRenameResult>(notify.data);
-                return m_lineUp.Rename(rename.oldName.text, rename.newName.text);
+                return m_models.Rename(rename.oldName.text, rename.newName.text);
             }
-            case kUiChSelectChanged: m_chosen = m_lineUp.Find(name); return;
+            case kUiChSelectChanged: m_chosen = m_models.Find(name); return;
         }
     }
 
@@ -247,12 +247,12 @@ private:
     void OnPreDraw(float seconds) override {
         const bool hasStageMoved = m_scene->Update(seconds);
         if (hasStageMoved) {
-            m_lineUp.Place(m_scene->Stage());
+            m_models.Place(m_scene->Stage());
             if (m_new) m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
         }
         CpsUpdate();
         ModelAdvanceTime(seconds);
-        m_lineUp.Update(seconds, m_scene->FigureLights());
+        m_models.Update(seconds, m_scene->FigureLights());
         if (m_new) {
             m_new->Update(seconds);
             GrModelSetLightZone(m_new->DrawnModels(), m_scene->FigureLights());
@@ -270,8 +270,8 @@ private:
     std::optional<UiPregameScene> m_scene;
     UiPregameCamera m_camera;
     float m_aspect = 1;
-    UiChModelList m_lineUp;
-    UiChModelRef m_chosen;  // the chosen character in m_lineUp
+    UiChModelList m_models;
+    UiChModelRef m_chosen;  // the chosen character in m_models
     UiChModelRef m_new;     // the character that is being created; null: none
     bool m_showsNew = false;
     uint32_t m_newCard = 0;

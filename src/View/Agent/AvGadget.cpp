@@ -52,15 +52,14 @@ AvGadgetView::AvGadgetView(AgentId id, uint32_t type)
 }
 
 void AvGadgetView::BuildModel() {
-    constexpr uint32_t kStatsLayer = 3;  // for statistics
+    constexpr uint32_t kStatsLayer = 3;  // only for statistics
     const GadgetType& type = GdCliGetType(m_type);
     const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
     SetModel(model);
     ModelSetLayer(model, kStatsLayer);
     if (type.scale != 100) SetScale(float(type.scale) / 100);
-    constexpr uint32_t kPlaysOnce = 0;  // a state without kLoops
-    constexpr bool kIsShown = false;
-    ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(kPlaysOnce, kIsShown));
+    constexpr uint32_t kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
+    ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, kLastPose);
     PaintEmblemOrTeamColor();
 }
 

@@ -21,7 +21,7 @@ public:
     uint32_t TypeFlags() const { return m_typeFlags; }
     void SetUntargetable(bool isUntargetable);
     void SetTeamColor(uint32_t team);
-    void ShowSideEmblem(uint32_t side);  // of a side in a match; without an emblem, shows its colours
+    void ShowSideEmblem(uint32_t side);  // if the side has no emblem, shows its colours
 
     // These also play a sequence. `flags` is the state of the gadget, as the server sends it.
     void Activate(uint32_t flags);

@@ -189,9 +189,9 @@ void AvCharView::UpdateAllyFlag() {
 }
 
 void AvCharView::RefreshIsFightingForParty() {
-    const bool isBusy = m_isInParty && motion.IsEngaged();
-    if (!Assign(m_isFightingForParty, isBusy)) return;
-    if (isBusy)
+    const bool isFighting = m_isInParty && motion.IsEngaged();
+    if (!Assign(m_isFightingForParty, isFighting)) return;
+    if (isFighting)
         AvBeginBusy();
     else
         AvEndBusy();

@@ -52,7 +52,7 @@ public:
     bool IsFemale() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;  // 0: the primary, 1: the secondary
-    uint32_t GetColor(bool isForText) const;
+    uint32_t GetColor(bool isForText = false) const;
     CodedString GetDisplayName() const;
     uint8_t ComboState() const { return m_comboState; }
 

@@ -49,7 +49,7 @@ uint32_t AvCharView::GetColor(bool isForText) const {
 }
 
 AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
-    return {WithAlpha(GetColor(!kForText), isTarget ? 0xC0 : 0x60),
+    return {WithAlpha(GetColor(), isTarget ? 0xC0 : 0x60),
             AvMapShowsTeamColors() && IsHostile() ? AvMarkShape::kTurning : AvMarkShape::kPulsing};
 }
 

@@ -145,8 +145,7 @@ private:
     }
     CharMeter& Meter(AvMeterKind kind) { return m_view.vitals.Shown().meters[kind]; }
     void ShowPoints(TextId text, uint32_t points, uint32_t color) {
-        constexpr bool kIsFast = false;
-        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kStyleLabel, kIsFast);
+        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kStyleLabel);
     }
 
     const CharEffect& m_effect;

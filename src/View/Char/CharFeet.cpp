@@ -65,9 +65,7 @@ void CharFeet::Step(uint32_t foot) {
         m_view.effectModels.Show({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
     AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(kPrimary), surface / 4, m_view.SoundPlace());
-    constexpr bool kIsSecondSet = false;
-    AvPlayArmorSound(kIsSecondSet, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
-                     m_view.SoundPlace());
+    AvPlayArmorSound(m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest), m_view.SoundPlace());
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;

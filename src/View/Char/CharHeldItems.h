@@ -1,5 +1,5 @@
-// What a character holds in its hands, which decides its stance. Its status may replace these items with
-// other objects for a while.
+// What a character holds in its hands, which decides its stance. Its status may replace these items with other objects
+// for a while.
 #pragma once
 
 #include "Const/ConstItem.h"

@@ -49,8 +49,8 @@ float CharVitals::BarHeightAboveHead() const {
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
     if (!ShowsBar()) return;
     const Vec3& feet = m_view.Position();
-    m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
-               {m_shown.meters[kAvHealth].Value(), m_view.GetColor(!kForText), m_view.Has(kAvIsSingledOut),
-                m_view.Has(kAvIsTarget)},
-               drawn);
+    m_bar.Draw(
+        {feet.x, feet.y, feet.z - m_view.Height()},
+        {m_shown.meters[kAvHealth].Value(), m_view.GetColor(), m_view.Has(kAvIsSingledOut), m_view.Has(kAvIsTarget)},
+        drawn);
 }

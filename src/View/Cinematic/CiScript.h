@@ -1,5 +1,4 @@
-// The script of a cinematic: a byte that says whether commands have groups, followed by the commands
-// (CiCommand.h).
+// The script of a cinematic: a byte that says whether commands have groups, followed by the commands (CiCommand.h).
 #pragma once
 
 #include <bit>

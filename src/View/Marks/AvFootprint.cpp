@@ -140,7 +140,7 @@ void AvFootprintStartup() {
 }
 
 void AvFootprintShutdown() {
-    AvPlayerTrailFree();
+    AvTrailFree();
     s_footprints.reset();
 }
 

@@ -25,7 +25,7 @@ void AvTrailReset(const Vec4& mapRect) {
     s_trail.cells.assign(s_trail.columns * s_trail.rows, 0);
 }
 
-void AvPlayerTrailFree() { s_trail = {}; }
+void AvTrailFree() { s_trail = {}; }
 
 void AvTrailAddPoint(Vec2 point) {
     const Vec4& rect = s_trail.rect;

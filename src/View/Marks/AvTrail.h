@@ -20,6 +20,6 @@ struct TrailGrid {
 };
 
 void AvTrailReset(const Vec4& mapRect);
-void AvPlayerTrailFree();
+void AvTrailFree();
 void AvTrailAddPoint(Vec2 point);
 const TrailGrid& AvGetTrailGrid();

@@ -147,7 +147,7 @@ void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAv
     PlayScript(FileIdToName(kAvoided), place, values);
 }
 
-void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
+void AvPlayArmorSound(uint32_t materials, const AvSoundPlace& place, bool isSecondSet) {
     // The first of these materials that the armour has decides. They are bits of `materials`.
     constexpr struct {
         uint32_t material, file, fileInSecondSet;

@@ -31,4 +31,4 @@ void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place
 // `howAvoided`: as in AvEffect::Avoided.
 void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
 // The rattling of armour. There are two sets of sounds, but the game only plays the first.
-void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);
+void AvPlayArmorSound(uint32_t materials, const AvSoundPlace& place, bool isSecondSet = false);

@@ -101,7 +101,7 @@ public:
     void RefreshHighlightLook();
 
     // These make a text or a number float up from the agent, if it can be seen.
-    void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const;
+    void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast = false) const;
     void PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const;

@@ -102,7 +102,7 @@ TEST(Trail, KeepsItsPointsApart) {
     expected[2 * 6 + 2] = 0x8D2F;
     expected[2 * 6 + 3] = 0x8D32;
     EXPECT_EQ(AvGetTrailGrid().cells, expected);
-    AvPlayerTrailFree();
+    AvTrailFree();
 }
 
 constexpr ConstStreak kBlade = {.segmentCap = 128, .fadeSeconds = 0.1f, .alpha = 32};
