@@ -159,12 +159,11 @@ void Scene::MakeShadow() {
 }
 
 void Scene::DrawInto(HGrTexture target, std::span<const HGrModel> models) {
-    constexpr bool kHasDepth = true;
-    GrDeviceSetRenderTarget(m_device, target, kHasDepth);
+    GrDeviceSetRenderTarget(m_device, target);
     GrDeviceClear(m_device, kGrClearColor | kGrClearDepth, 0);
     GrDeviceRenderModels(m_device, models);
     GrDeviceFlush(m_device);
-    GrDeviceSetRenderTarget(m_device, nullptr, kHasDepth);
+    GrDeviceSetRenderTarget(m_device, nullptr);
 }
 
 void Scene::DrawShadow() {

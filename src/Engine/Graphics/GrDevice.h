@@ -106,7 +106,7 @@ uint32_t GrDeviceGetFrameCount(HGrDevice device);
 
 void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target's size; y counts upward
 void GrDeviceSetClipPlanes(HGrDevice device, std::span<const GrPlane> planes);
-void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth);  // null: the back buffer
+void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth = true);  // null: the back buffer
 bool GrDeviceCopyBackBuffer(HGrDevice device, HGrTexture texture);
 void GrDeviceReadBackBuffer(HGrDevice device, ImgFormat format, ImgSize size, void* pixels);
 void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32_t hotY);

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr bool kHasDepth = true;     // for render targets
 constexpr uint32_t kWaveCells = 39;  // 40 corners along each side
 
 // Set when the device refuses a render target, or a material is missing. From then on, the scene is drawn without
@@ -181,7 +180,7 @@ bool PostProcPainter::PrepareTargets() {
             if (m_targets[target])
                 GrTextureResizeRenderTarget(m_targets[target], wanted, kImgXrgb8888);
             else
-                m_targets[target] = GrTextureCreateRenderTargetEx(wanted, kImgXrgb8888, kHasDepth);
+                m_targets[target] = GrTextureCreateRenderTargetEx(wanted, kImgXrgb8888);
         }
         m_size = size;
     }
@@ -219,7 +218,7 @@ bool PostProcPainter::CreateMissingPasses() {
 void PostProcPainter::Bind(Target target) {
     if (!Assign(m_bound, target)) return;
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, m_targets[target], kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, m_targets[target]);
 }
 
 void PostProcPainter::DrawPass(Pass index) {

@@ -35,7 +35,7 @@ HGrTexture GrTextureDuplicate(HGrTexture texture);  // edits of one don't change
 HGrTexture GrTextureLoad(const char16_t* name, uint32_t flags = 0);
 
 HGrTexture GrTextureCreateRenderTarget(ImgSize size, bool hasAlpha);
-HGrTexture GrTextureCreateRenderTargetEx(ImgSize size, ImgFormat format, bool hasDepth);
+HGrTexture GrTextureCreateRenderTargetEx(ImgSize size, ImgFormat format, bool hasDepth = true);
 void GrTextureResizeRenderTarget(HGrTexture texture, ImgSize size, ImgFormat format);
 
 // Edits of writable textures. An edit is made immediately if the textures are loaded and the frame has time left.

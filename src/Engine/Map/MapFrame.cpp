@@ -243,12 +243,11 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
     MdlSuspendReadiness(false);
 
     if (renderTarget) {
-        constexpr bool kHasDepth = true;
-        GrDeviceSetRenderTarget(nullptr, renderTarget, kHasDepth);
+        GrDeviceSetRenderTarget(nullptr, renderTarget);
         GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, HazeColor(map));
         GrDeviceRenderModels(nullptr, models);
         GrDeviceFlush(nullptr);
-        GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+        GrDeviceSetRenderTarget(nullptr, nullptr);
     } else {
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
         GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them

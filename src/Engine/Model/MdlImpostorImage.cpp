@@ -34,14 +34,12 @@ ImgSize SizeFor(const ModelBounds& bounds) {
     return {64, 64};
 }
 
-constexpr bool kHasDepth = true;  // for render targets
-
 // While this object exists, the device draws into the view's region, without haze.
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
         GrDeviceFlush(nullptr);  // ends the scene, because the target can't change in the middle of one
-        GrDeviceSetRenderTarget(nullptr, view.region, kHasDepth);
+        GrDeviceSetRenderTarget(nullptr, view.region);
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);
@@ -51,7 +49,7 @@ public:
     }
     Studio(const Studio&) = delete;
     ~Studio() {
-        GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+        GrDeviceSetRenderTarget(nullptr, nullptr);
         GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
         GrDevicePopHaze(nullptr);
         if (m_debugView != kPerformance) GrDeviceSetDebugView(nullptr, m_debugView);

@@ -11,18 +11,16 @@
 #include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiPicture.h"
 
-constexpr bool kHasDepth = true;  // for render targets
-
 std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     if (!GrDeviceHasCaps(kGrCapsRenderTargets)) return {};
     UiPortrait portrait;
     portrait.m_aspect = float(size.width) / float(size.height);
-    portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, kHasDepth));
+    portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888));
     if (!portrait.m_target) return {};
     // Some devices make the texture, but can't draw into it. An attempt shows that.
-    GrDeviceSetRenderTarget(nullptr, portrait.m_target, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, portrait.m_target);
     const bool canDraw = GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, nullptr);
     if (!canDraw) return {};
     portrait.m_material = UiCardMakeMaterial(portrait.m_target);
     return portrait;
@@ -48,11 +46,11 @@ void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, con
     GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
     GrModelBindViewList(models);
 
-    GrDeviceSetRenderTarget(nullptr, m_target, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, m_target);
     GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0xFF000000);
     GrDeviceRenderModels(nullptr, {&background, 1});
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDeviceRenderModels(nullptr, models);
-    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, nullptr);
     GrDeviceFlush(nullptr);
 }

@@ -186,7 +186,7 @@ void Shadow::DrawSilhouette() const {
     GrDeviceSetRenderTarget(nullptr, picture, !kHasDepth);
     GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderPreviousOrder);
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, nullptr);
     GrDevicePopHaze(nullptr);
 }
 

@@ -282,13 +282,12 @@ void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models) 
 void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models) {
     if (!water.look.textures.reflection) return;
     const GrPlane aboveWater = {0, 0, -1, water.surface + 1};  // down to 1 unit below the surface
-    constexpr bool kHasDepth = true;
     GrDeviceFlush(nullptr);  // ends the scene, because the render target can't change within a scene
-    GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection);
     GrDeviceSetClipPlanes(nullptr, {&aboveWater, 1});
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDeviceRenderModels(nullptr, models);
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
+    GrDeviceSetRenderTarget(nullptr, nullptr);
     GrDeviceSetClipPlanes(nullptr, {});
 }
