@@ -1,7 +1,6 @@
 #include "Host/HostPath.h"
 
 #include <dirent.h>
-#include <fcntl.h>
 #include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -185,15 +184,8 @@ HostError HostFolderCreateNew(const std::string& path) {
 HostError HostFolderRemoveIfEmpty(const std::string& path) { return Result(rmdir(HostPathCorrectCase(path).c_str())); }
 HostError HostFileDelete(const std::string& path) { return Result(unlink(HostPathCorrectCase(path).c_str())); }
 
-HostError HostFileMove(const std::string& from, const std::string& to, bool replace) {
-    const std::string source = HostPathCorrectCase(from), target = HostPathCorrectCase(to);
-    if (replace) return Result(rename(source.c_str(), target.c_str()));
-    int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
-    if (result == 0 || errno != EINVAL) return Result(result);
-    // This disk doesn't support RENAME_NOREPLACE. Adding the new name and then removing the old one doesn't replace a
-    // file either.
-    HostError error = HostFileAddHardLink(source, target);
-    return error ? error : HostFileDelete(source);
+HostError HostFileMove(const std::string& from, const std::string& to) {
+    return Result(rename(HostPathCorrectCase(from).c_str(), HostPathCorrectCase(to).c_str()));
 }
 
 HostError HostFileAddHardLink(const std::string& path, const std::string& newPath) {

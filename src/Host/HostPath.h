@@ -60,6 +60,5 @@ HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& ent
 HostError HostFolderCreateNew(const std::string& path);  // kHostBadPath: the parent folder is missing
 HostError HostFolderRemoveIfEmpty(const std::string& path);
 HostError HostFileDelete(const std::string& path);
-// HostFileMove replaces an existing file only if `replace` is true. HostFileAddHardLink never does.
-HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
-HostError HostFileAddHardLink(const std::string& path, const std::string& newPath);
+HostError HostFileMove(const std::string& from, const std::string& to);              // replaces an existing file
+HostError HostFileAddHardLink(const std::string& path, const std::string& newPath);  // never replaces a file

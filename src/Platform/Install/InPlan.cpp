@@ -35,11 +35,10 @@ public:
         return false;
     }
     void Undo() override {
-        constexpr bool kReplace = true;
         if (m_old.empty())
             HostFileDelete(m_path);
         else
-            HostFileMove(m_old, m_path, kReplace);
+            HostFileMove(m_old, m_path);
     }
     void DeleteBackup() override {
         if (!m_old.empty()) HostFileDelete(m_old);
