@@ -67,16 +67,16 @@ private:
 
 }  // namespace
 
-// If a dialog has no window, OsWindowRunUntilClosed returns at once.
-
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
-    if (!dialog.window) ExePrintAndSetExitCode(std::string(message) + '\n' + OsUrlBuild(page));
-    OsWindowRunUntilClosed(dialog);
+    if (dialog.window)
+        OsWindowRunUntilClosed(dialog);
+    else
+        ExePrintAndSetExitCode(std::string(message) + '\n' + OsUrlBuild(page));
 }
 
 bool AlertAsk(const char* message, const char* question, uint32_t page) {
     AlertDialog dialog(message, question, page);
-    OsWindowRunUntilClosed(dialog);  // without a window, the answer is no
+    OsWindowRunUntilClosed(dialog);  // without a window, this returns at once, and the answer is no
     return dialog.isYes;
 }

@@ -46,8 +46,8 @@ enum class DnWhen {
 };
 using DnDoneProc = void (*)();
 // Calls `procedure` once, as soon as `when` is reached. kIdle doesn't wait at all if every file has arrived before this
-// call, even if some aren't stored yet. Requests that have been withdrawn or interrupted don't count, so their
-// files may be missing.
+// call, even if some aren't stored yet. Requests that have been withdrawn or interrupted don't count, so their files
+// may be missing.
 void DnAddIdleCallback(DnDoneProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnDoneProc procedure);
 bool DnHasActivity();  // whether requested files are still on their way

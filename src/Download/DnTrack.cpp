@@ -72,8 +72,8 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     EdCheck(progress.arrivedFiles <= progress.totalFiles);
 
     CountSkipped(progress, now);
-    const uint64_t received = progress.totalReceived - s_baseline.totalReceived,
-                   left = EstimateBytesLeft(progress, received);
+    const uint64_t received = progress.totalReceived - s_baseline.totalReceived;
+    const uint64_t left = EstimateBytesLeft(progress, received);
     const uint32_t uncounted = estimate.skipped + s_baseline.doneFiles;  // files that don't move the bar
     const uint32_t files = progress.totalFiles - uncounted;
     // One file ahead of what is stored, rounded to the nearest step.

@@ -4,7 +4,7 @@
 #include "Platform/Dialog/DnDialog.h"
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control);
-void DnPaintFieldBackground(const DnPainter& painter, const DnControl& control);  // of edit boxes and lists
+void DnPaintFieldBackground(const DnPainter& painter, const DnControl& control);  // for edit boxes and lists
 
 constexpr int32_t kDnWheelPerLine = 40;  // a notch of the wheel is 120, so it scrolls by three lines
 

@@ -37,6 +37,18 @@ void Paint(const HostSurface& surface, const DnRoundBox& box, uint32_t color) {
     }
 }
 
+// A `thickness` of 0 fills the box.
+void PaintSharpBox(const DnPainter& painter, const OsRect& place, uint32_t color, float thickness) {
+    auto snap = [&](int32_t units) { return std::round(float(units) * painter.scale); };
+    Paint(painter.surface,
+          {.left = snap(place.left),
+           .top = snap(place.top),
+           .right = snap(place.right),
+           .bottom = snap(place.bottom),
+           .thickness = thickness},
+          color);
+}
+
 int32_t ToPixels(const DnPainter& painter, int32_t units) { return int32_t(std::lround(float(units) * painter.scale)); }
 HostRect ToPixels(const DnPainter& painter, const OsRect& place) {
     const int32_t x = ToPixels(painter, place.left), y = ToPixels(painter, place.top);
@@ -91,18 +103,6 @@ void DnPaintRoundBox(const DnPainter& painter, const DnRoundBox& box, uint32_t c
     Paint(painter.surface,
           {box.left * scale, box.top * scale, box.right * scale, box.bottom * scale, box.radius * scale,
            box.thickness * scale},
-          color);
-}
-
-// A `thickness` of 0 fills the box.
-static void PaintSharpBox(const DnPainter& painter, const OsRect& place, uint32_t color, float thickness) {
-    auto snap = [&](int32_t units) { return std::round(float(units) * painter.scale); };
-    Paint(painter.surface,
-          {.left = snap(place.left),
-           .top = snap(place.top),
-           .right = snap(place.right),
-           .bottom = snap(place.bottom),
-           .thickness = thickness},
           color);
 }
 
