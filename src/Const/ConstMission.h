@@ -23,8 +23,7 @@ enum MapType : uint32_t {  // those of the 22 types that have rules of their own
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
-// Not only for kMapTypeField, but also for missions and dungeons: whether parties explore the map and fight its
-// inhabitants.
+// Whether parties explore the map and fight its inhabitants. Missions and dungeons count, too.
 constexpr bool MapTypeIsField(uint32_t type) {
     return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
 }

@@ -47,7 +47,7 @@ public:
     virtual void SendOrDrop(const HostBusCall& call) = 0;  // doesn't wait; drops the call while earlier ones are unsent
     // Returns null if the call failed, or if the answer is late.
     virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;
-    virtual bool IsAnswerLate() const = 0;         // whether an answer is late
+    virtual bool IsAnswerLate() const = 0;
     virtual bool Next(HostBusSignal& signal) = 0;  // false: none has arrived
 };
 std::string HostBusMachineId();

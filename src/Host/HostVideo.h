@@ -49,11 +49,13 @@ struct HostXScreens {
 void HostXConnect();
 void HostXDisconnect();
 HostXScreens HostAskXScreens();
-// These four do nothing unless the program is on X.
+
+// Only for X: on Wayland, the functions of this group do nothing.
 void HostTellSdlRealSize(HostWindow* window);
 void HostMoveCursor(HostWindow* window, SDL_Point way);  // `way` is a distance, not a position
 void HostTellSdlButtonsAreUp(HostWindow* window);
 bool HostXHasNewScreens();  // whether the screens have changed since the last call
+
 // Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
 std::optional<SDL_DisplayMode> HostFindModeToSwitchTo(HostWindow* window, uint32_t refresh);
 
@@ -93,7 +95,7 @@ std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifier
 
 void HostGlForget(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
 
-void HostImeConnect();  // connects to the input methods
+void HostImeConnect();
 void HostImeDisconnect();
 // While this object exists, SDL can't find the input methods to which HostImeConnect has connected. Otherwise both
 // would handle the same keys.

@@ -21,7 +21,7 @@ struct PrefValueDef {
     const char16_t* name;  // only used in PrefScope::kLocal, where preferences are stored by name
     uint8_t id;
     PrefScope scope = PrefScope::kLocal;
-    bool isOutOfRangeFatal = false;  // a value out of range is fatal, because only a bug can set it
+    bool isOutOfRangeFatal = false;  // true: only a bug can set a value out of range
     uint32_t start = 0;              // the default
     uint32_t least = 0;
     uint32_t most = 0xFFFFFFFF;

@@ -25,7 +25,7 @@ public:
     D3DResult AddDirtyRect(const D3DRect& part) override;
     D3DResult GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface) override;
     void SetLOD(uint32_t finestLevel) override;
-    // These two do nothing: SetTexture uploads whatever is missing.
+    // SetPriority and PreLoad do nothing: SetTexture uploads whatever is missing.
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
 

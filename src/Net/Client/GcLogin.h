@@ -72,7 +72,7 @@ uint32_t GcGetAccountKind();  // decides what the screen that edits the account 
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
 uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it
-uint32_t GcGetPaidRenames();                 // how many of the bought name changes are used up
+uint32_t GcGetPaidRenames();                 // how many paid name changes are used up
 void GcAddPaidRename();
 
 // The preferences that the login server has stored. Fatal before the first login.

@@ -9,7 +9,7 @@
 void GcPortalLoad(const GcOptions& options);  // loads the library, and decides whether to use the portal
 void GcPortalStartCleanup();  // call it a little before GcPortalUnload: the library begins to end its work
 void GcPortalUnload();
-void GcPortalOnServerWish(bool wantsPortalLogins);  // whether the login server wants the portal to be used
+void GcPortalOnServerWish(bool wantsPortalLogins);
 
 void GcPortalStartLogin(const GcLoginInput& input);
 void GcPortalCancelLogin();
