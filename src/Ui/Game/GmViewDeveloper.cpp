@@ -39,8 +39,7 @@ void SendCommand(const char16_t* command) {
 }
 
 void StepLocation(bool isForward) {
-    constexpr uint32_t kLocations = 1;  // the list of points that GmWalkToMapLocation uses
-    const uint32_t count = MapGetMissionPointCount(kLocations);
+    const uint32_t count = MapGetMissionPointCount(kGmWalkMapList);
     if (!count) return;
     const uint32_t step = isForward ? 1 : count - 1;  // `count - 1` steps forward are one step back
     s_switches.location = (s_switches.location + step) % count;

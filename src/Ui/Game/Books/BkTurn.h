@@ -24,9 +24,7 @@ public:
     int32_t CurrentSpread() const { return m_current; }
     int32_t RevealedSpread() const { return m_revealed; }
     bool IsForward() const { return m_revealed > m_current; }
-    float LeafEdgeX() const {
-        return m_edge.current;
-    }  // how far the turning leaf's edge is from the left side of the book
+    float LeafEdgeX() const { return m_edge.current; }  // measured from the left side of the book
 
 private:
     enum Spot { kLowerLeft, kLowerRight, kUpperLeft, kUpperRight, kLeftHalf, kRightHalf, kNowhere };

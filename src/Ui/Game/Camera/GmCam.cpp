@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr bool kIsActive = true;  // for GmCamMode::OnSkillEffect
-
 Vec3 RandomOffset(float size) {
     return Vec3{RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f} * size;
 }
@@ -98,7 +96,7 @@ void RebuildMode() {
     s_camera.showsCinematic = s_camera.deciding == kGmCamCinematic && AvAgentIsValid(s_camera.subject);
     s_camera.mode = MakeMode();
     if (s_camera.mode)
-        for (const auto& [buff, skill] : s_camera.skills) s_camera.mode->OnSkillEffect(skill, kIsActive);
+        for (const auto& [buff, skill] : s_camera.skills) s_camera.mode->SetEffectActive(skill, true);
 }
 
 GmCamView GetView(bool mayBeReversed) {
@@ -234,13 +232,13 @@ void GmCamResetInteractTimer() { s_state.since.selection = 0; }
 void GmCamOnSkillStarted(uint32_t skill, uint32_t buff) {
     if (IsDuelSkillHere(skill)) GmCamSetModeRequest(kGmCamDuel, true);
     s_camera.skills[buff] = skill;
-    if (s_camera.mode) s_camera.mode->OnSkillEffect(skill, kIsActive);
+    if (s_camera.mode) s_camera.mode->SetEffectActive(skill, true);
 }
 
 void GmCamOnSkillEnded(uint32_t buff) {
     const auto entry = s_camera.skills.extract(buff);
     if (!entry) return;
-    if (s_camera.mode) s_camera.mode->OnSkillEffect(entry.mapped(), !kIsActive);
+    if (s_camera.mode) s_camera.mode->SetEffectActive(entry.mapped(), false);
     if (IsDuelSkillHere(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
 }
 

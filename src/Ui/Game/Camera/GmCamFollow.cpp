@@ -46,7 +46,7 @@ public:
 
 protected:
     void OnLeave() override { SetLimits(); }  // for a cinematic, which has no limits of its own
-    void OnSkillEffect(uint32_t skill, bool isActive) override {
+    void SetEffectActive(uint32_t skill, bool isActive) override {
         if (skill == kGmSkillMounted) m_isMounted = isActive;
         if (skill == kGmSkillFixedEyeLevel) m_isEyeLevelFixed = isActive;
     }

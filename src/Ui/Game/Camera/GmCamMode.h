@@ -15,7 +15,7 @@ public:
     virtual void OnLeave() {}
     virtual void OnRotate(uint32_t buttons, Vec2 motion);
     virtual void OnZoom(int32_t steps);
-    virtual void OnSkillEffect(uint32_t /*skill*/, bool /*isActive*/) {}  // on the player's character
+    virtual void SetEffectActive(uint32_t /*skill*/, bool /*isActive*/) {}  // on the player's character
 
 protected:
     // Makes the character face where the camera looks. Zooming and the free flight do this, too.

@@ -1,7 +1,6 @@
 #include "Ui/Game/Camera/GmWalk.h"
 
 #include <cmath>
-#include <optional>
 
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/Time.h"
@@ -22,7 +21,6 @@ constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squa
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kFollowBeginsMs = 750, kFollowRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kEvtMiddleHeld | kEvtRightHeld;
-constexpr uint32_t kDeveloperWalkList = 1;  // the list of the map's points to which developers can walk
 
 using Moment = std::optional<uint32_t>;
 bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since < ms; }
@@ -73,13 +71,6 @@ bool IsAgentMoving(AgentId agent) { return agent && AgGetAgentVelocity(agent) !=
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector())); }
 
-std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
-    const Vec3 near = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
-               far = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
-    const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
-    return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
-}
-
 void WalkTo(const AgLocation& point) {
     if (s_walk.target == point && !s_walk.isTargetAhead && IsAgentMoving(Character())) return;
     s_walk.target = point;
@@ -117,7 +108,7 @@ void FollowPointer(Vec2 here) {
     const bool isFollowing = GmCamGetModeRequest(kGmCamWalkingByMouse);
     if (IsWithin(s_input.followedAt, isFollowing ? kFollowRepeatsMs : kFollowBeginsMs)) return;
     if (!s_walk.isOverruled) {
-        const std::optional<AgLocation> ground = FindGroundOnScreen(s_input.pointer);
+        const std::optional<AgLocation> ground = GmFindGroundOnScreen(s_input.pointer);
         if (ground) Move(here, ground->Place() - here, kMoveLength, {.forward = 1});
     }
     GmCamSetModeRequest(kGmCamWalkingByMouse, true);
@@ -254,6 +245,13 @@ void SetAutoRun(bool isOn) {
 
 }  // namespace
 
+std::optional<AgLocation> GmFindGroundOnScreen(Vec2 point) {
+    const Vec3 near = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
+               far = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
+    const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
+    return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
+}
+
 void GmWalkSetPlayer(uint32_t player) {
     GmWalkClear();
     s_walk.player = player;
@@ -353,7 +351,7 @@ void GmWalkOnWorldClick(Vec2 point) {
     GmWalkArmMouse();
     s_input.pointer = point;
     s_input.followedAt = TimeGetMs();
-    if (const std::optional<AgLocation> ground = FindGroundOnScreen(point)) {
+    if (const std::optional<AgLocation> ground = GmFindGroundOnScreen(point)) {
         AvSelectPlaceMarker(*ground);
         WalkTo(*ground);
     }
@@ -391,10 +389,10 @@ void GmWalkReleaseMouse() {
 }
 
 void GmWalkToCursorDirect(Vec2 point) {
-    if (const std::optional<AgLocation> ground = FindGroundOnScreen(point)) ChCliMoveByServer(*ground);
+    if (const std::optional<AgLocation> ground = GmFindGroundOnScreen(point)) ChCliMoveByServer(*ground);
 }
 
 void GmWalkToMapLocation(uint32_t index) {
-    if (const MapMissionPoint* point = MapGetMissionPoint(kDeveloperWalkList, index))
+    if (const MapMissionPoint* point = MapGetMissionPoint(kGmWalkMapList, index))
         ChCliMoveByServer({point->x, point->y});
 }

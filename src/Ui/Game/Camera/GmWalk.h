@@ -2,8 +2,13 @@
 // an update, and tells the camera how the character is steered. Points on the screen range from -1 to 1.
 #pragma once
 
+#include <optional>
+
 #include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
+
+// Returns the ground under a point on the screen, or nothing if there is none. Call GmViewLoadCameraMatrices first.
+std::optional<AgLocation> GmFindGroundOnScreen(Vec2 point);
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
 void GmWalkClear();                     // as if all keys and buttons had been released
@@ -31,3 +36,4 @@ void GmWalkReleaseMouse();
 // For developers: the server moves the character to a point, and finds the way itself.
 void GmWalkToCursorDirect(Vec2 point);
 void GmWalkToMapLocation(uint32_t index);
+constexpr uint32_t kGmWalkMapList = 1;  // the list of the map's points that GmWalkToMapLocation uses

@@ -11,7 +11,7 @@ struct GmProfessions {
     int32_t level = kGmNoLevel;
 };
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level);
-CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
+CodedString GmAgentTextProfessions(AgentId agent, bool withLevel = true);
 
 // Never null: without a name, these return the text for "unknown".
 CodedString GmTextPlayerName(uint32_t player);

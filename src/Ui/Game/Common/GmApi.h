@@ -43,7 +43,7 @@ struct GmStartMenuEntryDesc {
     KeyCommand command;
     TextId text;
     uint32_t iconPreference;  // the index for PrefGetWindow; says where the entry's shortcut is on the screen
-    uint32_t iconIndex;       // the index of the entry's icon
+    uint32_t iconIndex;       // the icon's place in the file with all icons of the menu
 };
 const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry);
 bool GmStartMenuEntryVisible(GmStartMenuEntry entry);

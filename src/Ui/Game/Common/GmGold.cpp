@@ -123,7 +123,7 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    enum class Pass { kMeasures, kPlaces };
+    enum Pass { kMeasure, kPlace };
     // Goes through the visible parts from left to right, beginning at `x`, and returns where they end.
     float WalkThroughParts(float x, float side, Pass pass) const {
         constexpr float kNumberBottom = 1, kGapAfterPlatinum = 4;
@@ -132,7 +132,7 @@ class Display : public GmWindow {
             if (!part || !FrameIsVisible(part)) continue;
             const bool isIcon = IsIcon(id);
             const float width = isIcon ? side : FrameMeasure(part, {0, 0}).x;
-            if (pass == Pass::kPlaces) FrameSetRect(part, {x, isIcon ? 0 : kNumberBottom}, {width, side});
+            if (pass == kPlace) FrameSetRect(part, {x, isIcon ? 0 : kNumberBottom}, {width, side});
             x += width + (id == kPlatinumIcon ? kGapAfterPlatinum : 0);
         }
         return x;
@@ -140,12 +140,12 @@ class Display : public GmWindow {
     static float GetSide(float height) { return height > 0 ? std::min(height, kCoinSize) : kCoinSize; }
     void OnArrange(const FrArrange& arrange) override {
         const float side = GetSide(arrange.height);
-        const float start = HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - WalkThroughParts(0, side, Pass::kMeasures);
-        WalkThroughParts(start, side, Pass::kPlaces);
+        const float start = HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - WalkThroughParts(0, side, kMeasure);
+        WalkThroughParts(start, side, kPlace);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = GetSide(measure.height);
-        *measure.wanted = {WalkThroughParts(0, side, Pass::kMeasures), side};
+        *measure.wanted = {WalkThroughParts(0, side, kMeasure), side};
     }
 
     uint32_t m_amount = 0;
@@ -233,18 +233,18 @@ private:
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
     bool Set(uint64_t value) {
         const bool isChanged = Assign(m_value, Clamp(value));
-        Show(kBoxesWithOtherNumbers);
+        Show(kChangedBoxes);
         return isChanged;
     }
     void Change(uint64_t value) {
         if (Set(value)) Notify(kGmGoldEditChanged, m_value);
     }
     // Each edit box has the number that it shows as its user data.
-    enum Rewriting { kBoxesWithOtherNumbers, kAllBoxes };
-    void Show(Rewriting rewriting) const {
+    enum Boxes { kChangedBoxes, kAllBoxes };
+    void Show(Boxes boxes) const {
         for (Child id : {kEditGold, kEditPlatinum}) {
             const uint32_t number = id == kEditGold ? m_value % kGoldPerPlatinum : m_value / kGoldPerPlatinum;
-            if (rewriting == kBoxesWithOtherNumbers && FrameGetUserData(Get(id)) == number) continue;
+            if (boxes == kChangedBoxes && FrameGetUserData(Get(id)) == number) continue;
             FrameSetUserData(Get(id), number);
             CtlEditSetText(Get(id), CtlFormatShort(u"%u", number).c_str());
         }

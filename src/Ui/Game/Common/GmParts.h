@@ -13,7 +13,8 @@
 constexpr TextId kTextSomeone = 704;
 
 namespace GmText {
-// For marked-up texts: make text appear exactly as it is. After EscapedWithWhatFollows, so does the rest of the whole.
+// For marked-up texts: make text appear exactly as it is. EscapedWithWhatFollows also does this with everything
+// that comes after the text.
 CodedString Escaped(std::u16string_view text);
 CodedString EscapedWithWhatFollows(CodedString text);
 }  // namespace GmText

@@ -3,6 +3,7 @@
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmWindowPrefs.h"
 
 namespace {
 
@@ -24,23 +25,23 @@ constexpr TextId kTextSealedDeck = 78943;
 
 // By GmStartMenuEntry: conditions, command, text, preference for the shortcut, icon.
 constexpr GmStartMenuEntryDesc kEntries[] = {
-    {kOwnThings, kCmdAllBags, 843, 34, 2},
-    {kOwnThings, kCmdAttributes, 844, 35, 0},
-    {kEnabledPlaying, kCmdDeckBuilder, 35893, 36, 3},
-    {0, kCmdLogOut, 846, 37, 9},
-    {0, kCmdFriends, 847, 38, 8},
-    {0, kCmdGuild, 848, 39, 7},
-    {0, kCmdHelp, 69098, 40, 17},
-    {kOwnThings, kCmdInventory, 849, 41, 1},
-    {0, kCmdWorldMap, 850, 42, 6},
-    {kEnabledOutsideHall, kCmdMapWindow, 851, 43, 12},
-    {kShownPlaying | kEnabledInTown, kCmdObserve, 852, 44, 14},
-    {kShownObserving, kCmdObserve, 853, 44, 15},
-    {0, kCmdOptions, 854, 45, 11},
-    {kShownInField, kCmdParty, 855, 46, 13},
-    {kShownInTown | kEnabledWithPartySearch, kCmdParty, 47732, 46, 13},
-    {kEnabledPlaying, kCmdQuestLog, 856, 48, 5},
-    {kEnabledWithScores, kCmdScoreChart, 1151, 49, 10},
+    {kOwnThings, kCmdAllBags, 843, kGmPrefShortcut, 2},
+    {kOwnThings, kCmdAttributes, 844, kGmPrefShortcut + 1, 0},
+    {kEnabledPlaying, kCmdDeckBuilder, 35893, kGmPrefShortcut + 2, 3},
+    {0, kCmdLogOut, 846, kGmPrefShortcut + 3, 9},
+    {0, kCmdFriends, 847, kGmPrefShortcut + 4, 8},
+    {0, kCmdGuild, 848, kGmPrefShortcut + 5, 7},
+    {0, kCmdHelp, 69098, kGmPrefShortcut + 6, 17},
+    {kOwnThings, kCmdInventory, 849, kGmPrefShortcut + 7, 1},
+    {0, kCmdWorldMap, 850, kGmPrefShortcut + 8, 6},
+    {kEnabledOutsideHall, kCmdMapWindow, 851, kGmPrefShortcut + 9, 12},
+    {kShownPlaying | kEnabledInTown, kCmdObserve, 852, kGmPrefShortcut + 10, 14},
+    {kShownObserving, kCmdObserve, 853, kGmPrefShortcut + 10, 15},
+    {0, kCmdOptions, 854, kGmPrefShortcut + 11, 11},
+    {kShownInField, kCmdParty, 855, kGmPrefShortcut + 12, 13},
+    {kShownInTown | kEnabledWithPartySearch, kCmdParty, 47732, kGmPrefShortcut + 12, 13},
+    {kEnabledPlaying, kCmdQuestLog, 856, kGmPrefShortcut + 14, 5},
+    {kEnabledWithScores, kCmdScoreChart, 1151, kGmPrefShortcut + 15, 10},
 };
 static_assert(std::size(kEntries) == kGmEntryNone);
 

@@ -5,9 +5,8 @@
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Graphics/GrTrans.h"
-#include "Engine/Map/Map.h"
 #include "Ui/Game/Camera/GmCam.h"
+#include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmDrag.h"
@@ -176,16 +175,10 @@ class Compass : public UiWindow {
             Arm(flag);
     }
 
-    static std::optional<AgLocation> FindGroundOnScreen(Vec2 point) {
-        const Vec3 near = GrTransUnprojectPoint(GrDepth::kNear, point.x, point.y),
-                   far = GrTransUnprojectPoint(GrDepth::kFar, point.x, point.y);
-        const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
-        return hit ? std::optional(AgLocation{hit->point.x, hit->point.y, hit->plane}) : std::nullopt;
-    }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case CompassPlaceInView:
-                CompassPlaceInView.Answer(result) = Place(FindGroundOnScreen(CompassPlaceInView.Read(data)));
+                CompassPlaceInView.Answer(result) = Place(GmFindGroundOnScreen(CompassPlaceInView.Read(data)));
                 break;
             case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
             case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
@@ -260,7 +253,7 @@ class Compass : public UiWindow {
         else
             Abandon();
         const Vec2 place = m_view.FrameToWorld(point);
-        const bool wasClick = m_canvas->strokes.FinishWasClick(place);
+        const bool wasClick = m_canvas->strokes.Finish(place);
         if (wasClick) m_canvas->Ping(place);
     }
 

@@ -76,7 +76,7 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
     const uint32_t now = TimeGetMs(), elapsedMs = now - m_lastUpdateMs;
     m_lastUpdateMs = now;
     UpdatePings(view, float(elapsedMs) / 1000);
-    UpdateFlagsHereAndInWorld(view, markers);
+    UpdateFlags(view, markers);
     strokes.Update(elapsedMs);
     strokes.Draw(view, m_lines);
     for (CompassMesh* mesh : {&m_lines, &m_pingRings, &m_pingDots, &m_flagMesh}) mesh->Flush();
@@ -108,7 +108,7 @@ void CompassCanvas::UpdatePings(const CompassView& view, float seconds) {
 
 // Looks up the flags in each update, because a hero's number changes when another hero joins or leaves. Also places and
 // removes the flags in the world. While a cinematic hides the agents, no new flags appear in the world.
-void CompassCanvas::UpdateFlagsHereAndInWorld(const CompassView& view, const CompassMarker& markers) {
+void CompassCanvas::UpdateFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
         const AgLocation place = GetFlag(i);

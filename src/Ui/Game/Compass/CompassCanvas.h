@@ -40,7 +40,7 @@ private:
     };
     void AddPing(const PingState& ping);
     void UpdatePings(const CompassView& view, float seconds);
-    void UpdateFlagsHereAndInWorld(const CompassView& view, const CompassMarker& markers);
+    void UpdateFlags(const CompassView& view, const CompassMarker& markers);
 
     HFrame m_frame;
     CompassMesh m_lines, m_pingRings, m_pingDots, m_flagMesh;

@@ -63,7 +63,7 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
     m_outgoing.push_back(WorldToGrid(place));
 }
 
-bool CompassStrokes::FinishWasClick(Vec2 place) {
+bool CompassStrokes::Finish(Vec2 place) {
     if (!std::exchange(m_isDrawing, false)) return false;
     const auto stroke = m_strokes.find({kOwn, m_ownStrokeId});
     stroke->second.back().place = place;

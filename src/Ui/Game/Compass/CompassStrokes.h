@@ -19,7 +19,7 @@ public:
     // The stroke that the player draws.
     void Begin(Vec2 place, uint32_t nowMs);
     void Extend(Vec2 place, uint32_t nowMs);
-    bool FinishWasClick(Vec2 place);
+    bool Finish(Vec2 place);  // true: it was a click
 
     // The strokes of the other players. They arrive in pieces, so a single point isn't a click if it continues a
     // stroke.

@@ -74,8 +74,7 @@ private:
         if (!m_agent) return;
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         const GmHeroSlot* entry = hero ? GmContextFindHero(hero->hero) : nullptr;
-        constexpr bool kWithLevel = true;
-        const TextParam professions(kCoded1, GmAgentTextProfessions(m_agent, kWithLevel));
+        const TextParam professions(kCoded1, GmAgentTextProfessions(m_agent));
         const TextParam name(kCoded2, GmTextAgentName(m_agent));
         FrameSetTitle(Frame(), entry ? TextEncodeFormat(kTextHeroTitle, {{kNum1, entry->order + 1}, professions, name})
                                      : TextEncodeFormat(kTextTitle, {professions, name}));

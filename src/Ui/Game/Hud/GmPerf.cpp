@@ -10,8 +10,8 @@
 
 namespace {
 
-// One series for each SndStat. The last two have other names than their values: "Memory" shows
-// kCacheMisses, and "Cache Misses" shows kDecodes.
+// One series for each SndStat. The last two have other names than their values: "Memory" shows kCacheMisses, and
+// "Cache Misses" shows kDecodes.
 constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
                                     {u"Streams", 0xFFFFFF40},
                                     {u"Scripts", 0xFF8080FF},

@@ -190,7 +190,7 @@ class LevelProgress : public UiWindow {
         constexpr uint32_t kReportExperience = 2;
         if (notify.childId == kPoints && notify.code == kCtlBtnActivated) {
             CtlNotify(Frame(), kGmLevelPointsWanted);
-            if (FrameIsValid(Frame())) PrefSetFlag(kPrefShowLevelPoints, false);
+            if (IsAlive()) PrefSetFlag(kPrefShowLevelPoints, false);
         }
         if (notify.childId != kBar || notify.code != kFrNotifyMouse) return;
         const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == kEvtLeftButton;

@@ -83,7 +83,7 @@ TEST_F(Strokes, AreSentTogetherAndFade) {
     strokes.Begin({-300, 6720}, 0);
     strokes.Extend({0, 0}, 10);
     strokes.Extend({960, 0}, 30);
-    EXPECT_FALSE(strokes.FinishWasClick({4800, -96}));
+    EXPECT_FALSE(strokes.Finish({4800, -96}));
     strokes.Update(249);
     EXPECT_TRUE(sent.empty());
     strokes.Update(1);
@@ -95,7 +95,7 @@ TEST_F(Strokes, AreSentTogetherAndFade) {
 TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     for (bool isFirst : {true, false}) {
         strokes.Begin({96, 96}, 0);
-        EXPECT_EQ(strokes.FinishWasClick({96, 96}), isFirst);
+        EXPECT_EQ(strokes.Finish({96, 96}), isFirst);
     }
     strokes.Update(250);
     ASSERT_EQ(sent, (decltype(sent){{7, {{1, 1}}}}));
@@ -117,7 +117,7 @@ TEST_F(Strokes, SurviveAPauseAndALongFrame) {
     strokes.Begin({0, 0}, 0);
     strokes.Update(6000);
     for (uint32_t i = 1; i < 20; ++i) strokes.Extend({96.0f * float(i), 0}, 6000 + 30 * i);
-    EXPECT_FALSE(strokes.FinishWasClick({0, 96}));
+    EXPECT_FALSE(strokes.Finish({0, 96}));
     strokes.Update(600);
     ASSERT_EQ(sent.size(), 2u);
     EXPECT_EQ(sent[0].second.size(), 16u);
