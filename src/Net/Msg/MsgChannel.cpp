@@ -10,7 +10,7 @@ namespace {
 // The largest fields and records, in bytes.
 constexpr uint32_t kMaxSentFieldBytes = 512;
 constexpr uint32_t kMaxReceivedFieldBytes = 4096;
-constexpr uint32_t kRecordLimit = 8192;
+constexpr uint32_t kMaxRecordBytes = 8192;
 
 OsCriticalSection s_lock;
 auto& s_channels = *new std::vector<std::shared_ptr<MsgChannel>>;
@@ -22,7 +22,7 @@ auto Find(uint32_t id) {
 void Add(std::vector<MsgMessage>& table, MsgFieldList list, MsgHandler handler, uint32_t fieldLimit) {
     std::vector<MsgField> fields = MsgParseFields(list, fieldLimit);
     uint32_t size = MsgDefUnpackedSize(fields);
-    EdCheck(size <= kRecordLimit);
+    EdCheck(size <= kMaxRecordBytes);
     uint16_t id = uint16_t(list[0]);
     if (id >= table.size()) table.resize(id + 1u);
     EdCheck(table[id].list.empty());  // each message needs an id of its own
