@@ -10,8 +10,7 @@ float RegenPoolValueAt(const RegenPool& pool, uint32_t time) {
 }
 
 float RegenPoolAdvance(RegenPool& pool, uint32_t time) {
-    constexpr bool kClampsLow = true;
-    return RegenPoolSetFrom(pool, time, pool.value, float(time - pool.time) * 0.001f * pool.rate, kClampsLow);
+    return RegenPoolSetFrom(pool, time, pool.value, float(time - pool.time) * 0.001f * pool.rate);
 }
 
 float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow) {

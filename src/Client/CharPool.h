@@ -17,7 +17,7 @@ inline void RegenPoolInit(RegenPool& pool) { pool = {}; }
 float RegenPoolValueAt(const RegenPool& pool, uint32_t time);
 float RegenPoolAdvance(RegenPool& pool, uint32_t time);
 // Sets the pool to `base` plus `delta`. With `clampLow`, `delta` can't take it below 0.
-float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow);
+float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow = true);
 
 void RegenPoolSetFraction(RegenPool& pool, uint32_t time, float fraction);  // a fraction above 1 is fatal
 void RegenPoolSetValue(RegenPool& pool, uint32_t time, float value);

@@ -105,7 +105,7 @@ private:
     enum class Leg { kFirst, kDetour, kAfterDetour };
     void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
     void StopAt(AgLocation where);                 // reports nothing
-    void ContinueAfterDetourOrArrive();            // after a detour, continues to the goal; otherwise the move ends
+    void ContinueAfterDetourOrArrive();
     void SetFacingAngle(float angle);
     void ClearTurn();
 

@@ -31,11 +31,11 @@ void ChCliRegister() {
     PyCliSetPlayerAgents(ChCliPlayerGetAgentId);
 
     GameMsgJoin(MsgTable::CharacterSends::kRows, {});
-    for (auto join : {ChCliPlayersRegister, ChCliEventsRegister, ChCliLooksRegister, ChCliObserverRegister,
-                      ChCliAttributesRegister, ChCliSkillBarsRegister, ChCliSkillsOwnedRegister, ChCliBuffsRegister,
-                      ChCliHeroesRegister, ChCliQuestsRegister, ChCliOwnStateRegister, ChCliWorldMapRegister,
-                      ChCliScoresRegister, ChCliTextsRegister, ChCliVendorsRegister})
-        join();
+    for (auto registerTopic : {ChCliPlayersRegister, ChCliEventsRegister, ChCliLooksRegister, ChCliObserverRegister,
+                               ChCliAttributesRegister, ChCliSkillBarsRegister, ChCliSkillsOwnedRegister,
+                               ChCliBuffsRegister, ChCliHeroesRegister, ChCliQuestsRegister, ChCliOwnStateRegister,
+                               ChCliWorldMapRegister, ChCliScoresRegister, ChCliTextsRegister, ChCliVendorsRegister})
+        registerTopic();
 }
 
 void ChCliReset() {

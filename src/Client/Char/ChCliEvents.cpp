@@ -140,10 +140,7 @@ void AgentPoolsUpdate(AgentPools& pools, Event event, uint32_t value) {
 void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
     const uint32_t now = AgGetServerTime();
     auto at = [&](const RegenPool& pool) { return RegenPoolValueAt(pool, now); };
-    auto add = [&](RegenPool& pool, float base) {
-        constexpr bool kStopsAt0 = true;
-        RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, kStopsAt0);
-    };
+    auto add = [&](RegenPool& pool, float base) { RegenPoolSetFrom(pool, now, base, fraction * pool.maximum); };
     switch (kind) {
         case Amount::kDamage:  // kCriticalDamage doesn't change the pool
         case Amount::kHealthChange: add(pools.health, at(pools.health)); break;

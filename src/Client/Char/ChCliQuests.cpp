@@ -119,8 +119,8 @@ void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
 }
 
-// Accepts several ordinary rewards, or a single special one. Only the kind of the first reward is checked, because the
-// windows also go by that.
+// Accepts several rewards, or a single one of the kind kExperienceAndGold. Only the kind of the first reward is
+// checked, because the windows also go by that.
 void OnMissionCompleted(uint32_t rating, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
     if (GameMsgRequire(rating <= kBestRating &&

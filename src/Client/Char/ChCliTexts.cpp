@@ -12,7 +12,6 @@ namespace {
 using namespace MsgTable;
 
 constexpr uint32_t kTintPresets = 9;
-constexpr bool kMayBeEmpty = true;  // for TakeLine
 
 template <std::u16string ChCliMapState::*text>
 void OnPiece(const char16_t* piece) {
@@ -20,7 +19,7 @@ void OnPiece(const char16_t* piece) {
 }
 
 // Takes the line that has arrived, and puts names in place of players' numbers. Null: the line isn't shown.
-CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = kMayBeEmpty) {
+CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     const std::u16string line = TakeUnlessTruncated(ChCliMap().line);
     const bool isValid = line.empty() ? mayBeEmpty : TextIsCodedString(line.c_str());
     if (!isValid) {
@@ -51,7 +50,8 @@ void OnAgentLine(AgentId sender, uint32_t channel, CodedString tag) {
 }
 
 void OnNamedLine(uint32_t channel, const char16_t* sender, const char16_t* tag) {
-    CodedString text = TakeLine(sender, !kMayBeEmpty);
+    constexpr bool kMayBeEmpty = false;
+    CodedString text = TakeLine(sender, kMayBeEmpty);
     if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliNamedLine, {channel, text, sender, tag});
 }
 

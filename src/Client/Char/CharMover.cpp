@@ -76,8 +76,8 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
     if (m_character.status & kStatusRooted || m_character.isImmobile) {
         FollowServer();
     } else {
-        AgLocation room[kMostCorners];
-        if (!SetWayUnlessTooShort(from, AgGetGround().TraceSliding(from, offset, room))) return false;
+        AgLocation buffer[kMostCorners];
+        if (!SetWayUnlessTooShort(from, AgGetGround().TraceSliding(from, offset, buffer))) return false;
         Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || facing != m_keyFacing) {
             AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
@@ -100,12 +100,12 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     if (m_character.status & kStatusRooted || m_character.isImmobile) {
         FollowServer();
     } else if (IsFartherThanAStep(from, point)) {
-        AgLocation room[kMostCorners];
-        const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, room);
+        AgLocation buffer[kMostCorners];
+        const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, buffer);
         const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
         if (isStuckOnPath) {
-            CancelMoveAndFollowServer();  // no failure: even without a path, the server may lead the character up to a
-                                          // wall
+            // This is no failure: even without a path, the server may lead the character up to a wall.
+            CancelMoveAndFollowServer();
         } else {
             if (!SetWayUnlessTooShort(from, way)) return false;
             m_keyDirection = {};

@@ -23,8 +23,8 @@ struct Cape : Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8> {
     static constexpr uint32_t kLastTrim = 13;
     static bool Accepts(const GuildCape& cape) { return cape.trim <= kLastTrim; }
 };
-struct NewGuild : U16 {  // 0 is taken: getters use it for the player's guild
-    static bool Accepts(uint32_t index) { return index != 0; }
+struct NewGuild : U16 {
+    static bool Accepts(uint32_t index) { return index != kGuildOwn; }
 };
 struct AllyKind : U8 {
     static bool Accepts(uint32_t kind) { return kind != 0 && kind <= uint32_t(AllianceKind::kLeads); }

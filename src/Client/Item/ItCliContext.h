@@ -142,7 +142,7 @@ ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();
 
-// Each registers the handlers for the messages that one file receives.
+// Each of these registers the messages of one file.
 void ItCliItemRegister();
 void ItCliInvRegister();
 void ItCliWorldRegister();

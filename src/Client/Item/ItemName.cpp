@@ -73,7 +73,6 @@ Coded Colored(const ItemComposer& composer, TextId color, const Coded& text) {
     return composer.flags & kItTextsColored ? Coded(color, text) : text;
 }
 
-constexpr bool kOmitsAnd = true;
 Coded Gold(uint32_t amount, bool omitsAnd) {
     const uint32_t platinum = amount / 1000, gold = amount % 1000;
     if (!platinum) return Coded(kTextGold, gold);
@@ -110,10 +109,10 @@ void WriteTrailer(ItemComposer& composer) {
     if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemValueKnown &&
         item.type != kItemTypeGold && item.type != kItemTypeBag)
         WriteLine(composer, kLinesNotes, LineStyle::kDull,
-                  Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, kOmitsAnd)));
+                  Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, kItOmitsAnd)));
     if (ShowsExtraValue(composer))
         WriteLine(composer, kLinesNotes, LineStyle::kExtra,
-                  Coded(kTextLabelled, Coded(kTextExtraValue), Gold(item.extraValue, kOmitsAnd)));
+                  Coded(kTextLabelled, Coded(kTextExtraValue), Gold(item.extraValue, kItOmitsAnd)));
     if (const TextId use = LinesOf(item).use; composer.flags & kItTextsUse && use != kTextNone)
         WriteLine(composer, kLinesNotes, LineStyle::kDull, Coded(use));
 }

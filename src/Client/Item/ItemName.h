@@ -69,4 +69,5 @@ struct ItemWording {
     bool isValid = true;  // false: a modifier refers to something that no table has, and is left out
 };
 ItemWording ItemWordingCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
+constexpr bool kItOmitsAnd = true;  // for ItemNameFormatGold and ItCliFormatGold
 std::u16string ItemNameFormatGold(uint32_t amount, bool omitsAnd);

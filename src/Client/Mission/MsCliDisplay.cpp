@@ -54,29 +54,27 @@ void OnClockCaption(const char16_t* caption, uint32_t hasPanel) {
 
 MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, index); }
 
-// A bar's kind is a signed byte.
+MsProgressBar BarValues(uint32_t index, uint32_t kind, float rate, float value, uint32_t fillColor,
+                        uint32_t frameColor) {
+    return {.index = index,
+            .kind = int8_t(kind),  // sent as a signed byte
+            .rate = rate,
+            .value = value,
+            .fillColor = fillColor,
+            .frameColor = frameColor};
+}
+
 void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
            uint32_t fillColor, uint32_t frameColor) {
     if (!GameMsgRequire(!FindBar(index))) return;
-    const MsProgressBar values = {.index = index,
-                                  .kind = int8_t(kind),
-                                  .rate = rate,
-                                  .value = value,
-                                  .fillColor = fillColor,
-                                  .frameColor = frameColor};
-    Display().bars[index] = {values, name, description};
+    Display().bars[index] = {BarValues(index, kind, rate, value, fillColor, frameColor), name, description};
     FrameBroadcast(kMsProgressAdded, index);
 }
 
 void OnBarMoved(uint32_t index, uint32_t kind, float rate, float value, uint32_t fillColor, uint32_t frameColor) {
     MsDisplay::Bar* bar = FindBar(index);
     if (!GameMsgRequire(bar)) return;
-    bar->values = {.index = index,
-                   .kind = int8_t(kind),
-                   .rate = rate,
-                   .value = value,
-                   .fillColor = fillColor,
-                   .frameColor = frameColor};
+    bar->values = BarValues(index, kind, rate, value, fillColor, frameColor);
     FrameBroadcast(kMsProgressChanged, {index, rate, value});
 }
 

@@ -69,7 +69,7 @@ void PyCliReset() {
 }
 
 PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Get(party) : Roster().own; }
-uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? 0 : party.id; }
+uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? kPartyOwn : party.id; }
 
 const Party& PyCliGetPartyOrBlank(uint32_t party) {
     static const Party kNobody;

@@ -55,7 +55,7 @@ struct PyCliContext {
 using PyCliState = ServiceState<PyCliContext, kPropParty>;
 
 PartyRecord* PyCliFindParty(uint32_t party);
-uint32_t PyCliIdInNotices(const PartyClient::Party& party);  // 0 for the player's party
+uint32_t PyCliIdInNotices(const PartyClient::Party& party);  // or kPartyOwn
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
 std::span<const MsgRecvDef> PyCliEntryReceives();

@@ -43,7 +43,7 @@ void OnEntryGone(uint32_t id) {
     if (PyCliSearchIsLinkedTo(id) || PyCliSearchIsLinkedFrom(id)) {
         State().linkedTo.Reset(id);
         State().linkedFrom.Reset(id);
-        FrameBroadcast(kPartySearchUnlinked, id);
+        FrameBroadcast(kPartySearchJoinRequestEnded, id);
     }
     // The notice may have made a window end the game, which removes all entries.
     if (PyCliSearchGet(id)) State().entries.Erase(id);
@@ -63,10 +63,10 @@ void OnJoinRequestChanged(uint32_t from, uint32_t to) {
     if (!PyCliSearchGet(from) || !PyCliSearchGet(to)) return;
     if (from == State().ownId) {
         State().linkedTo.WriteBits(to, 1, IsLinked);
-        FrameBroadcast(IsLinked ? kPartySearchJoinRequestSent : kPartySearchUnlinked, to);
+        FrameBroadcast(IsLinked ? kPartySearchJoinRequestSent : kPartySearchJoinRequestEnded, to);
     } else if (to == State().ownId) {
         State().linkedFrom.WriteBits(from, 1, IsLinked);
-        FrameBroadcast(IsLinked ? kPartySearchJoinRequestReceived : kPartySearchUnlinked, from);
+        FrameBroadcast(IsLinked ? kPartySearchJoinRequestReceived : kPartySearchJoinRequestEnded, from);
     }
 }
 

@@ -30,7 +30,7 @@ struct PartySearchChanged {
 constexpr UiEventCode<PartyClient::SearchEntry> kPartySearchAdded{0x10000130};
 constexpr UiEventCode<PartySearchChanged> kPartySearchChanged{0x10000133};
 constexpr UiEventCode<uint32_t> kPartySearchOwnChanged{0x10000131}, kPartySearchRemoved{0x10000132},
-    kPartySearchJoinRequestReceived{0x10000134}, kPartySearchUnlinked{0x10000135},
+    kPartySearchJoinRequestReceived{0x10000134}, kPartySearchJoinRequestEnded{0x10000135},
     kPartySearchJoinRequestSent{0x10000136};
 
 // Only the leader can post or withdraw an entry. `id` is an entry on the board. If there is no such entry, the server

@@ -56,8 +56,7 @@ class GoldSplit : public Split {
     }
     void Refresh(HFrame entry) const {
         FrameEnable(Get(kOk), GmGoldEditGetValue(entry));
-        constexpr bool kOmitsAnd = true;
-        const CodedString most = ItCliFormatGold(GmGoldEditGetMaximum(entry), kOmitsAnd);
+        const CodedString most = ItCliFormatGold(GmGoldEditGetMaximum(entry), kItOmitsAnd);
         CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllGold, {{kCoded1, most}}));
     }
 };
