@@ -384,7 +384,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, ModelForm form) {
     return all.All().substr(0, isCompact ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
 }
 
-constexpr uint32_t kOpCodeCount = 13, kFlagsCodeCount = 1 << 16;  // how many codes there are for each
+constexpr uint32_t kOpCodeCount = 13, kFlagsCodeCount = 1 << 16;
 uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, kOpCodeCount, MdlStageOp); }
 uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFlagsCodeCount, MdlStageFlags); }
 

@@ -240,8 +240,9 @@ std::vector<TerrainShadowCaster> ZonesFindShadows(const ZonesLayer& zones, const
 
     std::vector<TerrainShadowCaster> casters;
     constexpr uint32_t kAboveGrass = 1;
-    constexpr bool kSkipPassable = false;  // plants that block nobody can throw shadows, too
-    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, kSkipPassable)) {
+    constexpr bool kSkipPassable = true;
+    // Plants that block nobody can throw shadows, too.
+    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, !kSkipPassable)) {
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
         const TerrainShadowCaster& shadow = found->second;

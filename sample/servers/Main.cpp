@@ -87,7 +87,6 @@ int main(int count, char** words) {
             const ContentMapGround expanded = ExpandMap(files, map);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
-            // Altitudes count downwards from the sea's surface, as depths do.
             return {.paths = expanded.paths, .depthAt = expanded.depthAt, .navMesh = expanded.navMesh};
         };
         // For each server: its name, the first bytes that its clients send, and what to do for them.

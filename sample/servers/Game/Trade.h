@@ -24,7 +24,7 @@ private:
     bool CheckRoomForPartnersItems() const;  // if there is none, tells both why
     void Complete();
     void Cancel();
-    void ForgetPartnersAndOffers();  // forgets both offers, and who trades with whom
+    void ForgetPartnersAndOffers();
 
     Trade* m_partner = nullptr;
     Offer m_offer;
