@@ -61,8 +61,8 @@ class CtlTextStore {
 public:
     // For controls with a single text. Their procedures pass on these messages: kFrCreate, whose creation parameter is
     // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
-    // with the code `arrivedNotify`, unless it is 0. The data is FrLanguage::isPreview after a change of language, or
-    // 0.
+    // with the code `arrivedNotify`, unless it is 0. The data is FrLanguage::isPreview after a change of language,
+    // otherwise 0.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrivedNotify = 0);
 
     // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its
@@ -70,9 +70,8 @@ public:
     void Set(HFrame frame, CodedString text, uint32_t requestId = 0);
     void SetPlain(std::u16string_view text);
     void Clear();
-    void ReplaceShown(std::u16string text) {
-        m_shown = std::move(text);
-    }  // shown until the coded string is decoded again
+    // Shows another text until the coded string is decoded again.
+    void ReplaceShown(std::u16string text) { m_shown = std::move(text); }
 
     // Stores a text that was decoded. Returns false if the text is outdated, because another one has been requested
     // since.

@@ -25,15 +25,13 @@ List<FrCapture, &FrCapture::ofAll> s_captures;  // in the order of the presses
 
 uint32_t ButtonBit(int32_t button) { return 1u << button; }
 
-constexpr bool kIsInside = true;  // for MakeMsg and Send
-
-FrameMouseMsg MakeMsg(const FrameRecord& frame, const EvtMouse& event, bool isInside) {
+FrameMouseMsg MakeMsg(const FrameRecord& frame, const EvtMouse& event, bool isInside = true) {
     const Vec2 point = IFrameMouseMapPoint(frame, event);
     return {event.button,   (event.flags & kOsInputDoubleClick) != 0, point.x, point.y, isInside, frame.heldButtons,
             event.modifiers};
 }
 
-void Send(HFrame frame, uint32_t code, const EvtMouse& event, bool isInside) {
+void Send(HFrame frame, uint32_t code, const EvtMouse& event, bool isInside = true) {
     FrameRecord* record = IFrameFind(frame);
     if (!record) return;
     const FrameMouseMsg msg = MakeMsg(*record, event, isInside);
@@ -47,7 +45,7 @@ void Press(HFrame frame, const EvtMouse& event) {
     s_captures.InsertLast(capture);
     record->captures.InsertLast(capture);
     record->heldButtons |= ButtonBit(event.button);
-    FrameMouseMsg msg = MakeMsg(*record, event, kIsInside);
+    FrameMouseMsg msg = MakeMsg(*record, event);
     IFrameMsgSend(*record, kFrMouseDown, &msg);
     if (FrameIsValid(frame)) IFrameNotify(*record, kFrNotifyMouse, &msg);
 }
@@ -137,7 +135,7 @@ void OnLook(const EvtInfo&, const void* data) {
     for (HFrame frame : ListHolders(event.heldButtons)) {
         FrameRecord* record = IFrameFind(frame);
         if (!record) continue;
-        FrameMouseMsg msg = MakeMsg(*record, event, kIsInside);
+        FrameMouseMsg msg = MakeMsg(*record, event);
         msg.x = event.x;
         msg.y = event.y;
         IFrameMsgSend(*record, kFrMouseLook, &msg);
@@ -147,7 +145,7 @@ void OnLook(const EvtInfo&, const void* data) {
 void OnWheel(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
     const FrHit hit = OnlyIfEnabled(IFrameMouseHitTest(event, kFrTakesWheel));
-    Send(hit.frame, kFrMouseWheel, event, kIsInside);
+    Send(hit.frame, kFrMouseWheel, event);
 }
 
 void OnLeave(const EvtInfo&, const void*) {
@@ -212,7 +210,7 @@ void IFrameMouseSendMove(const EvtMouse& event) {
         for (HFrame frame : ListHolders(event.heldButtons)) Send(frame, kFrMouseMove, event, frame == hit.frame);
     } else {
         SetTarget(hit);
-        Send(s_over, kFrMouseMove, event, kIsInside);
+        Send(s_over, kFrMouseMove, event);
     }
     if (s_target) IFrameNonclientMouseMoved(event, PartOfTarget(hit));
 }

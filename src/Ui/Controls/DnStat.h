@@ -8,4 +8,4 @@
 
 FrameProcedure DnStatProc;                      // its size is 16 x 16
 void DnStatSetTrackingEnabled(bool isEnabled);  // the loading screen turns this off, because it counts the bytes itself
-std::u16string DnStatGameServerAddress();       // the game server's address; empty: not connected yet
+std::u16string DnStatGameServerAddress();       // empty: not connected yet

@@ -193,8 +193,8 @@ private:
         const uint32_t choosing = isButton ? uint32_t(kCtlBtnActivated) : uint32_t(kCtlDropListChosen);
         if (notify.code != choosing) return;
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
-        constexpr bool kAddsWanted = false;
-        if (notify.childId == kGroups || notify.childId == kLanguages) FillNumbers(Selection().number, kAddsWanted);
+        constexpr bool kOnlyKnown = false;
+        if (notify.childId == kGroups || notify.childId == kLanguages) FillNumbers(Selection().number, kOnlyKnown);
         const Choice choice = Selection();
         if (isButton)
             Finish(notify.childId == kAccept ? kUiDistrictDlgAccepted : kUiDistrictDlgCancelled, choice);

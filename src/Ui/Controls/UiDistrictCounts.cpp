@@ -62,11 +62,11 @@ UiMapDistrictCountState UiDistrictCountsQuery(uint32_t map, int32_t region) {
 }
 
 void UiDistrictCountsRequest(uint32_t map, int32_t region) {
-    constexpr bool kIsField = false;  // only towns have districts
+    constexpr bool kNotField = false;  // only towns have districts
     Entry& entry = (*s_entries)[{map, region}];
     if (entry.isPending || (entry.answeredAt && !entry.IsOlderThan(kFreshSeconds))) return;
     if (!GcIsLoggedIn()) GcLoginStart({});  // repeats the last login
-    GcDistrictCounts(MsCliRequestKindForMap(map, kIsField), map, region);
+    GcDistrictCounts(MsCliRequestKindForMap(map, kNotField), map, region);
     entry.isPending = true;
 }
 

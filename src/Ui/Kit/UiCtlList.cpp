@@ -77,8 +77,8 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlListPaintSelection) break;
             const FrRect& r = part.rect;
-            constexpr bool kIsSelected = true, kIsHovered = false;
-            HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, kIsSelected, kIsHovered);
+            constexpr bool kIsSelected = true, kNotHovered = false;
+            HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, kIsSelected, kNotHovered);
             if (part.model) *part.model = model;
             return 0;
         }

@@ -18,7 +18,7 @@ constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrS
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
 
-// FrameLetMouseThrough for calls that pass the frame on.
+// Calls FrameLetMouseThrough, and returns the frame.
 inline HFrame UiIgnoreMouse(HFrame frame) {
     FrameLetMouseThrough(frame);
     return frame;

@@ -7,6 +7,7 @@
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Widgets/UiSmall.h"
 
@@ -14,7 +15,6 @@ namespace {
 
 class Entry : public UiWindow {
     enum Child { kIcon, kText };
-    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
     static constexpr float kMargin = 2, kGap = 4;
 
     void OnCreate(UserWord record) override {
@@ -40,9 +40,9 @@ class Entry : public UiWindow {
 
     // A disabled entry isn't highlighted: the mouse is never over it.
     void OnPaint(const FrPaint& paint) override {
-        constexpr bool kIsSelected = false;
+        constexpr bool kNotSelected = false;
         if (paint.Wants(kFrLayerFace))
-            UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, kIsSelected, FrameIsMouseOver(Frame()));
+            UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, kNotSelected, FrameIsMouseOver(Frame()));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (mouse.button == kEvtLeftButton && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);
@@ -52,7 +52,7 @@ class Entry : public UiWindow {
     void OnArrange(const FrArrange& arrange) override {
         FrRect room = {kMargin, 0, std::max(arrange.width - kMargin, kMargin), arrange.height};
         if (Get(kIcon)) {
-            MarginsPlaceFrame(Get(kIcon), kAtLeft, room);
+            MarginsPlaceFrame(Get(kIcon), kUiFromLeft, room);
             MarginsInsetRect(kMarginsLeft, room, kGap);
         }
         if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, room);

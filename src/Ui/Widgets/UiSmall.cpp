@@ -11,6 +11,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
@@ -168,8 +169,6 @@ UiImages s_bullets(108147, {13, 13}, {32, 16}, 2);  // on, off
 
 class Stat : public UiWindow {
     enum Child { kLabel, kValue };
-    static constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsSubtractWidth;
-    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
 
     static UserWord ValueProc(const FrameMsg& msg, void* data, void* result) {
         if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
@@ -193,16 +192,16 @@ class Stat : public UiWindow {
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void OnArrange(const FrArrange& arrange) override {
         FrRect room = {0, 0, arrange.width, arrange.height};
-        MarginsPlaceFrame(Get(kValue), kAtRight, room);
-        MarginsPlaceFrame(Get(kLabel), kAtLeft, room);
+        MarginsPlaceFrame(Get(kValue), kUiFromRight, room);
+        MarginsPlaceFrame(Get(kLabel), kUiFromLeft, room);
     }
     void OnMeasure(const FrMeasure& measure) override {
         FrRect room = {0, 0, measure.width, measure.height};
         Vec2& extent = *measure.wanted;
         extent = {0, 0};
-        MarginsMeasureFrame(Get(kValue), kAtRight, room, extent);
+        MarginsMeasureFrame(Get(kValue), kUiFromRight, room, extent);
         MarginsInsetRectAccumulate(kMarginsRight, room, 5, extent);  // between the label and the value
-        MarginsMeasureFrame(Get(kLabel), kAtLeft, room, extent);
+        MarginsMeasureFrame(Get(kLabel), kUiFromLeft, room, extent);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         constexpr TextId kTextNegative = 5;

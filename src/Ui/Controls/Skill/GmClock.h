@@ -6,8 +6,7 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Frame/FrTypes.h"
 
-// Returns the wedge's corners on the rectangle's border, clockwise from the moving edge. Empty when the time is
-// over.
+// Returns the wedge's corners on the rectangle's border, clockwise from the moving edge; none when the time is over.
 std::vector<Vec2> GmClockGetRemainingWedge(const FrRect& rect, float elapsedFraction);
 
 class GmClock {

@@ -8,6 +8,7 @@
 #include "Ui/Controls/Skill/GmTipSkill.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 
@@ -133,20 +134,18 @@ class Entry : public UiWindow {
         if (Get(kImage)) MarginsPlaceFrame(Get(kImage), kMarginsFill, rect);
     }
     void ArrangeRow(FrRect rect) const {
-        constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsSubtractWidth;
-        constexpr uint32_t kAtRight = kMarginsCenter | kMarginsRight | kMarginsSubtractWidth;
         MarginsInsetRect(kMarginsBottom, rect, 1);
         MarginsPlaceFrame(Get(kHighlight), kMarginsFill, rect);
         MarginsInsetRect(kMarginsLeft, rect, 1);
         const float side = std::max(rect.Height() - 2, 0.0f);
-        MarginsPlaceFrame(Get(kImage), kAtLeft, rect, {kMarginsFixedWidth | kMarginsFixedHeight, side, side});
+        MarginsPlaceFrame(Get(kImage), kUiFromLeft, rect, {kMarginsFixedWidth | kMarginsFixedHeight, side, side});
         MarginsInsetRect(kMarginsRight, rect, 2);
         if (Get(kTag))
-            MarginsPlaceFrame(Get(kTag), kAtRight, rect);
+            MarginsPlaceFrame(Get(kTag), kUiFromRight, rect);
         else
             for (int32_t id = kLastStat; id >= kFirstStat; --id)  // from right to left
                 if (Get(id))
-                    MarginsPlaceFrame(Get(id), kAtRight, rect, {kMarginsMinWidth, kSkStatWidth});
+                    MarginsPlaceFrame(Get(id), kUiFromRight, rect, {kMarginsMinWidth, kSkStatWidth});
                 else if (id != kFirstStat)  // the leftmost column takes no room if it is empty
                     MarginsInsetRect(kMarginsRight, rect, kSkStatWidth);
         MarginsInsetRect(kMarginsLeft, rect, 3);

@@ -149,7 +149,7 @@ class Group : public UiWindow {
             TellSelection();
         } else if (notify.code == kCtlListSelected) {
             CtlNotify(Frame(), kCtlListItemWantsSelect);
-            if (FrameIsValid(Frame())) TellSelection();
+            if (IsAlive()) TellSelection();
         }
     }
     void TellSelection() const {

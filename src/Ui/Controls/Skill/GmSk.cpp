@@ -155,8 +155,7 @@ CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRan
     const CodedString body = TextEncodeFormat(
         isConcise ? skill.conciseDescription : skill.description,
         {{kCoded1, number(skill.scaleA)}, {kCoded2, number(skill.scaleB)}, {kCoded3, number(skill.scaleC)}});
-    constexpr bool kIsPlain = false;
-    const TextId caption = GmSkGetTypeCaptionId(id, kIsPlain);
+    const TextId caption = GmSkGetTypeCaptionId(id);
     if (caption == kTextEmpty)
         return TextEncodeFormat(kTextWithoutCaption, {{kCoded1, body}, {kCoded2, DescribeAttribute(skill)}});
     return TextEncodeFormat(kTextWithCaption,

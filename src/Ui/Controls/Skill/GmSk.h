@@ -17,8 +17,8 @@ uint32_t GmSkGetPvpForm(uint32_t skill);
 
 CodedString GmSkGetName(uint32_t skill);
 CodedString GmSkGetAttributeLabel(uint32_t skill);
-TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain);  // `isPlain`: without "Elite", "Touch" and the like
-CodedString GmSkGetTypeCaptionText(uint32_t skill);         // the plain caption
+TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain = false);  // `isPlain`: without "Elite", "Touch" and the like
+CodedString GmSkGetTypeCaptionText(uint32_t skill);                 // the plain caption
 
 // Descriptions with markup. Except for GmSkGetDescriptionTextRange, they are as concise as the player prefers.
 CodedString GmSkGetDescriptionText(uint32_t skill);  // with ranges of numbers, from the lowest rank to the highest
