@@ -281,7 +281,7 @@ private:
             const bool isClosed = coast.front() == coast.back();
             std::vector<Vec2> points;  // the coast without very short segments, whose foam would overlap
             for (Vec2 point : coast)
-                if (points.empty() || Distance(points.back(), point) >= kTerrainCellWidth / 3) points.push_back(point);
+                if (points.empty() || Distance(points.back(), point) >= kTrnCellSize / 3) points.push_back(point);
             if (isClosed) points.pop_back();  // lies on the first point, or very close to it
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
             out.U32(points.size()).PutEach(points).U32(layer.Index(foam.texture));

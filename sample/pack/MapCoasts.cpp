@@ -1,6 +1,6 @@
 #include <set>
 
-#include "Engine/Services/Partition.h"
+#include "Engine/Services/MapParams.h"
 #include "sample/pack/MapSource.h"
 
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height) {
@@ -8,8 +8,8 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
     using Edge = std::pair<uint32_t, uint32_t>;
     auto above = [&](uint32_t sample) { return -terrain.sampleZ[sample] - height; };
     auto placeOf = [&](uint32_t sample) {
-        return Vec2{terrain.rect.x + kTerrainCellWidth * float(sample % terrain.columns),
-                    terrain.rect.w - kTerrainCellWidth * float(sample / terrain.columns)};
+        return Vec2{terrain.rect.x + kTrnCellSize * float(sample % terrain.columns),
+                    terrain.rect.w - kTrnCellSize * float(sample / terrain.columns)};
     };
     auto crossing = [&](Edge edge) {
         const float share = above(edge.first) / (above(edge.first) - above(edge.second));

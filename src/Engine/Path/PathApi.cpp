@@ -1,7 +1,7 @@
 // Creating and destroying a path layer, and simple queries.
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathData.h"
-#include "Engine/Services/Partition.h"
+#include "Engine/Services/MapParams.h"
 
 using namespace IPath;
 
@@ -12,16 +12,15 @@ void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathB
     const PathEdge &top = trapezoid.Top(), &bottom = trapezoid.Bottom();
     float height = top.y - bottom.y;
     if (height == 0) return;
-    float leftStep = (bottom.left - top.left) / height * kTerrainCellWidth;
-    float rightStep = (bottom.right - top.right) / height * kTerrainCellWidth;
+    float leftStep = (bottom.left - top.left) / height * kTrnCellSize;
+    float rightStep = (bottom.right - top.right) / height * kTrnCellSize;
     float left = top.left - northWest.x, right = top.right - northWest.x;
-    float end = std::min(northWest.y - bottom.y, float(grid.rows) * kTerrainCellWidth);
-    for (float down = northWest.y - top.y; down < end;
-         down += kTerrainCellWidth, left += leftStep, right += rightStep) {
+    float end = std::min(northWest.y - bottom.y, float(grid.rows) * kTrnCellSize);
+    for (float down = northWest.y - top.y; down < end; down += kTrnCellSize, left += leftStep, right += rightStep) {
         if (down < 0) continue;
         // The count only depends on the width, so it can miss the last cell that the line touches.
-        float first = std::floor(left / kTerrainCellWidth), count = std::floor((right - left) / kTerrainCellWidth) + 1;
-        uint32_t row = std::min(uint32_t(down / kTerrainCellWidth), grid.rows - 1);  // rounding can give one too many
+        float first = std::floor(left / kTrnCellSize), count = std::floor((right - left) / kTrnCellSize) + 1;
+        uint32_t row = std::min(uint32_t(down / kTrnCellSize), grid.rows - 1);  // rounding can give one too many
         uint8_t* cells = grid.cells.data() + row * grid.columns;
         for (float column = std::max(first, 0.0f); column < std::min(first + count, float(grid.columns)); ++column)
             cells[uint32_t(column)] = 0;
@@ -76,8 +75,8 @@ void PathDisablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).
 void PathEnablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).isDisabled = false; }
 
 PathBlockedGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect) {
-    PathBlockedGrid grid = {MathRoundUInt((mapRect.z - mapRect.x) / kTerrainCellWidth),
-                            MathRoundUInt((mapRect.w - mapRect.y) / kTerrainCellWidth)};
+    PathBlockedGrid grid = {MathRoundUInt((mapRect.z - mapRect.x) / kTrnCellSize),
+                            MathRoundUInt((mapRect.w - mapRect.y) / kTrnCellSize)};
     grid.cells.assign(grid.columns * grid.rows, 1);
     if (layer->planes.empty()) return grid;
     for (const PathTrapezoid& trapezoid : layer->planes[0].trapezoids)

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <queue>
 
-#include "Engine/Services/Partition.h"
+#include "Engine/Services/MapParams.h"
 
 namespace IPath {
 namespace {
@@ -65,7 +65,7 @@ size_t Moved(size_t triangle, Offset offset, uint32_t columns) {
 PathFloodGrid::PathFloodGrid(const PathSources& sources)
     : m_columns(sources.heightColumns + 2),
       m_rows(sources.heightRows + 2),
-      m_northWest{sources.params.rect.x - kTerrainCellWidth, sources.params.rect.w + kTerrainCellWidth},
+      m_northWest{sources.params.rect.x - kTrnCellSize, sources.params.rect.w + kTrnCellSize},
       m_limits(sources.params.FormatVersion() < kFirstSteepVersion
                    ? SlopeLimits{0.5235988f, 0.6108652f, 0.2617994f}    // 30°, 35°, 15°
                    : SlopeLimits{0.6981317f, 0.7853982f, 0.1745329f}),  // 40°, 45°, 10°
@@ -73,8 +73,8 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
     uint32_t width = sources.heightColumns, height = sources.heightRows;
     EdCheck(width >= 2 && height >= 2 && sources.heights.size() == size_t(width) * height);
     GridWalkerSetGrid(m_walker,
-                      {m_northWest.x, m_northWest.y - float(m_rows) * kTerrainCellWidth,
-                       m_northWest.x + float(m_columns) * kTerrainCellWidth, m_northWest.y},
+                      {m_northWest.x, m_northWest.y - float(m_rows) * kTrnCellSize,
+                       m_northWest.x + float(m_columns) * kTrnCellSize, m_northWest.y},
                       m_columns, m_rows);
 
     // There are no samples beyond the last column and row, so the cells there repeat their neighbours.
@@ -82,9 +82,8 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
     for (uint32_t row = 0; row < height; ++row) {
         for (uint32_t column = 0; column < width; ++column) {
             const float* z = &sources.heights[size_t(std::min(row, height - 2)) * width + std::min(column, width - 2)];
-            Vec3 northWest = {0, 0, z[0]}, northEast = {kTerrainCellWidth, 0, z[1]};
-            Vec3 southWest = {0, -kTerrainCellWidth, z[width]},
-                 southEast = {kTerrainCellWidth, -kTerrainCellWidth, z[width + 1]};
+            Vec3 northWest = {0, 0, z[0]}, northEast = {kTrnCellSize, 0, z[1]};
+            Vec3 southWest = {0, -kTrnCellSize, z[width]}, southEast = {kTrnCellSize, -kTrnCellSize, z[width + 1]};
             Triangle* cell = &m_triangles[FirstTriangleOf(column + 1, row + 1)];
             cell[0] = Classify(northWest, northEast, southWest, isLowWalkable);
             cell[1] = Classify(northEast, southEast, southWest, isLowWalkable);
@@ -100,7 +99,7 @@ PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, co
 }
 
 Vec2 PathFloodGrid::InCells(Vec2 point) const {
-    return {(point.x - m_northWest.x) / kTerrainCellWidth, (m_northWest.y - point.y) / kTerrainCellWidth};
+    return {(point.x - m_northWest.x) / kTrnCellSize, (m_northWest.y - point.y) / kTrnCellSize};
 }
 
 bool PathFloodGrid::Contains(Vec2 point) const {
@@ -196,9 +195,8 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t edgeType, std::vector
     int row = int(triangle / 2 / m_columns) + kEdgeTypes[edgeType].startRow;
     Outline outline;
     auto append = [&] {
-        outline.push_back(
-            {{m_northWest.x + kTerrainCellWidth * float(column), m_northWest.y - kTerrainCellWidth * float(row)},
-             bool(m_triangles[triangle].flags & kProtected)});
+        outline.push_back({{m_northWest.x + kTrnCellSize * float(column), m_northWest.y - kTrnCellSize * float(row)},
+                           bool(m_triangles[triangle].flags & kProtected)});
     };
     append();
     while (!(traced[triangle] >> edgeType & 1)) {

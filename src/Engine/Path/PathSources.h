@@ -29,7 +29,7 @@ constexpr uint32_t kPathLowGroundIsWalkable = 0x1;
 struct PathSources {
     MapParams params;  // the format version decides how steep walkable ground may be
 
-    std::span<const float> heights;  // of the terrain, row by row from the north-west, kTerrainCellWidth apart
+    std::span<const float> heights;  // of the terrain, row by row from the north-west, kTrnCellSize apart
     uint32_t heightColumns = 0, heightRows = 0;
 
     // Walls and portals: first those of the collision outlines, then those of the props. Grouped by plane, the ground

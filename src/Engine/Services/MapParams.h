@@ -14,6 +14,7 @@ enum MapParamsFlags : uint32_t {
 constexpr uint32_t kMapVersionShift = 24;
 constexpr uint32_t kMapVersionNewest = 3;
 
+constexpr float kTrnCellSize = 96;              // the width of a terrain cell, which comments call a world unit
 constexpr float kMapChunkSize = 3072;           // a map's corners are at multiples of this
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 

@@ -3,6 +3,8 @@
 #include <bit>
 #include <cmath>
 
+#include "Engine/Services/MapParams.h"
+
 namespace {
 
 constexpr uint32_t kMostCells = 255;
@@ -13,12 +15,10 @@ uint8_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint8_t(std::min(c
 }  // namespace
 
 PartitionGrid::PartitionGrid(const Vec4& rect, uint32_t units)
-    : m_rect(rect), m_cellsPerLength(1 / (float(units) * kTerrainCellWidth)), m_level(MathLog2Floor(units) - 1) {
+    : m_rect(rect), m_cellsPerLength(1 / (float(units) * kTrnCellSize)), m_level(MathLog2Floor(units) - 1) {
     EdCheck(units >= 2 && units < 64 && std::has_single_bit(units));
     // Divides, because a product with m_cellsPerLength could be slightly too large, and add a cell.
-    auto cellsOf = [&](float length) {
-        return std::max(1u, MathCeilUInt(length / (float(units) * kTerrainCellWidth)));
-    };
+    auto cellsOf = [&](float length) { return std::max(1u, MathCeilUInt(length / (float(units) * kTrnCellSize))); };
     m_columns = cellsOf(rect.z - rect.x);
     m_rows = cellsOf(rect.w - rect.y);
     EdCheck(m_columns <= kMostCells && m_rows <= kMostCells);

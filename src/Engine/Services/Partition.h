@@ -17,8 +17,6 @@
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/RtlMath.h"
 
-constexpr float kTerrainCellWidth = 96;  // what comments call a world unit
-
 constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
     return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
 }

@@ -23,7 +23,6 @@
 #include "Engine/Services/MsProgress.h"
 #include "Engine/Terrain/TiledGrid.h"
 
-constexpr float kTrnCellSize = 96;
 constexpr uint32_t kTrnChunkCells = kTileSide;  // the samples of a chunk are one tile of the grids
 constexpr float kTrnChunkSize = kTrnCellSize * kTrnChunkCells;
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/rtl/Assign.h"
+#include "Engine/Services/MapParams.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<i
 
 // A camera outside the map is treated as if it stood at the map's edge, because the cells outside stop every ray.
 int32_t SampleAt(float distance, uint32_t cells) {
-    const float sample = std::floor(distance * (1 / kTerrainCellWidth));
+    const float sample = std::floor(distance * (1 / kTrnCellSize));
     return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
 }
 
