@@ -152,7 +152,7 @@ void Scene::MakeShadow() {
     HGrGeoset net = Keep(MakeNet(1, 1, [](float u, float v) {
         const Vec3 place = {(u - 0.5f) * 24, (0.5f - v) * 24, 0};
         Vec3 seen = place;
-        GrTransTransformPoints(kGrStackView, false, {&seen, 1});
+        GrTransTransformPoints(kGrStackView, {&seen, 1});
         return NetVertex{place + kUp * 0.03f, kUp, {0.5f + seen.x / kShadowWidth, 0.5f - seen.y / kShadowWidth}};
     }));
     m_shadow = Keep(MakeModel(net, Keep(GrMaterialCreate({&stage, 1}))));

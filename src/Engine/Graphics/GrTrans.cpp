@@ -296,18 +296,18 @@ void GrTransOrtho(GrStack stack, const GrRect& r, float far) {
                  kGrMatrixScale | kGrMatrixNonUniform | kGrMatrixOrtho);
 }
 
-void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points) {
+void GrTransTransformPoints(GrStack stack, std::span<Vec3> points, bool byInverse) {
     const GrMatrix& matrix = GrTransGetCurrent(stack);
     for (Vec3& point : points)
-        point = !isInverse                    ? GrTransForwardPoint(matrix, point)
+        point = !byInverse                    ? GrTransForwardPoint(matrix, point)
                 : stack == kGrStackProjection ? GrTransForwardPoint(s_inverseProjection.Top(), point)
                                               : GrTransInversePoint(matrix, point);
 }
 
-void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors) {
+void GrTransTransformVectors(GrStack stack, std::span<Vec3> vectors, bool byInverse) {
     const GrMatrix& matrix = GrTransGetCurrent(stack);
     for (Vec3& vector : vectors)
-        vector = !isInverse                    ? GrMatrixTransformVector(matrix, vector)
+        vector = !byInverse                    ? GrMatrixTransformVector(matrix, vector)
                  : stack == kGrStackProjection ? GrMatrixTransformVector(s_inverseProjection.Top(), vector)
                                                : GrMatrixInverseVector(matrix, vector);
 }

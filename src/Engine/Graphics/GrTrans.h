@@ -46,9 +46,8 @@ void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far);  // b
 void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 
 // Conversions between spaces.
-constexpr bool kGrByInverse = true;  // for the next two functions: applies the inverse of the top matrix
-void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
-void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
+void GrTransTransformPoints(GrStack stack, std::span<Vec3> points, bool byInverse = false);
+void GrTransTransformVectors(GrStack stack, std::span<Vec3> vectors, bool byInverse = false);
 // Multiplies each plane by the projection that back-ends use, as if (a, b, c, d) were a point.
 void GrTransTransformPlanes(std::span<GrPlane> planes);
 enum class GrDepth { kNear, kFar };                           // the view's near or far plane

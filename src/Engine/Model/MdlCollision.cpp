@@ -65,7 +65,7 @@ bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, 
     Array<Vec3> found;
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
     const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
-    GrTransTransformPoints(kGrStackWorld, !kGrByInverse, corners);
+    GrTransTransformPoints(kGrStackWorld, corners);
     return GrKeptTrianglesUpdate(slot, corners);
 }
 

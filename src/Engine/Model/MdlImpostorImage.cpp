@@ -84,7 +84,7 @@ ImpostorImage::ImpostorImage(const ModelFiles& itsFiles, const Vec3& itsCenter, 
             for (float x : {-box.radius, box.radius}) corners.push_back({x, y, z});
     GrTransPush(kGrStackWorld);
     LookAt(kGrStackWorld, {}, {files.anim->impostorDistance * kCos15, 0});
-    GrTransTransformPoints(kGrStackWorld, !kGrByInverse, corners);
+    GrTransTransformPoints(kGrStackWorld, corners);
     GrTransPop(kGrStackWorld);
 
     depth = std::ranges::max(corners, {}, &Vec3::z).z;

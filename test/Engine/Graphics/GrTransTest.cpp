@@ -114,8 +114,9 @@ TEST_F(GrTrans, KeepsTheInverseOfTheProjection) {
     GrTransStrip(kGrStackProjection, kGrPartTranslation);
     GrTransPop(kGrStackProjection);
     Vec3 point = {10, 20, 30};
-    GrTransTransformPoints(kGrStackProjection, false, {&point, 1});
-    GrTransTransformPoints(kGrStackProjection, true, {&point, 1});
+    constexpr bool kByInverse = true;
+    GrTransTransformPoints(kGrStackProjection, {&point, 1});
+    GrTransTransformPoints(kGrStackProjection, {&point, 1}, kByInverse);
     ExpectNear(point, {10, 20, 30}, 0.01f);
 }
 

@@ -163,7 +163,7 @@ bool PlaceGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunli
     // The mirror image of the sun, which is below the surface.
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
-    GrTransTransformPoints(kGrStackView, !kGrByInverse, {&image, 1});
+    GrTransTransformPoints(kGrStackView, {&image, 1});
     GrPlane seen = {image.x, image.y, image.z, 1};  // not a plane, but a homogeneous point to project
     GrTransTransformPlanes({&seen, 1});
     if (!(seen.d > 0 && size > 0)) return false;
