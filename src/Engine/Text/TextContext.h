@@ -45,8 +45,8 @@ struct TextRequest {
 };
 
 struct TextContext {
-    std::deque<Array<char16_t>>
-        buffers;  // for the results of TextEncodeId and similar functions, until TextBufferRelease
+    // For the results of TextEncodeId and similar functions, until TextBufferRelease.
+    std::deque<Array<char16_t>> buffers;
     uint32_t usedBuffers = 0;
 
     std::span<const uint32_t> secureBits;  // a bit for each string

@@ -72,8 +72,8 @@ private:
                 m_scanner.Next();
                 Expand(value, kStringsInParam);
             }
-            // The first value for a slot counts. Players' numbers have no slot: TextReplaceParams
-            // should have replaced them by names.
+            // The first value for a slot counts. Players' numbers have no slot: TextReplaceParams should
+            // have replaced them by names.
             if (slot < kSlots && !slots[slot]) slots[slot] = std::move(value);
         }
         if (std::ranges::any_of(text, [](char16_t c) { return c < kTextFirstChar; })) {
