@@ -19,7 +19,7 @@ bool ReadSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) 
 
 // Stores a value in the settings for the game to read. It doesn't count as a change that has to be applied.
 void StoreSetting(const DxDevice& device, GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    device.layer.deviceSetSetting(device.id, mode, setting, value, kDxAlreadyKnown);
+    device.layer.deviceSetSetting(device.id, mode, setting, value, kGrAlreadyKnown);
 }
 
 void StoreCaps(const DxDevice& device) {
@@ -225,7 +225,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     if (device.layer.deviceGetMode(device.id, mode))
         device.window.mode = mode;
     else  // none is chosen yet
-        device.layer.deviceSetMode(device.id, device.window.mode, kDxAlreadyKnown);
+        device.layer.deviceSetMode(device.id, device.window.mode, kGrAlreadyKnown);
     if (changed & kGrDirtyShaderLevel) device.ReleaseMaterialsAndShaders();
     if (changed & kGrDirtyTitle) {
         char title[256];

@@ -52,11 +52,7 @@ struct DxTarget {
     ImgSize textureDepthSize;
 };
 
-// The textures that a pass reads: for each stage, the index in the material's list; -1: none.
-struct DxStageTextures {
-    uint32_t stageCount = 0;
-    int32_t indices[kD3DStages];
-};
+struct DxStagePass;
 
 struct DxDevice {
     explicit DxDevice(DxBackEnd& itsBackEnd) : backEnd(itsBackEnd) {}
@@ -76,7 +72,7 @@ struct DxDevice {
 
     // Drawing with materials.
     virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the device can't draw the material
-    virtual DxStageTextures BeginPass(GrMaterialDescId material, uint32_t pass) = 0;
+    virtual const DxStagePass& BeginPass(GrMaterialDescId material, uint32_t pass) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
     virtual void OnEndBatch() = 0;  // unbinds the indices and, with Direct3D 9, the shaders
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
@@ -141,10 +137,6 @@ struct DxDeviceOf : DxDevice {
     }
     Interface& GetInterface() { return static_cast<Interface&>(*direct3D); }
 };
-
-// The last argument of the graphics layer's deviceSetMode and deviceSetSetting: whether the device has to be told of
-// the change, or knows it already.
-constexpr bool kDxTellBackEnd = true, kDxAlreadyKnown = false;
 
 // Creation and settings. DxDeviceInit opens the window; `direct3D` is created when settings are first applied.
 GrDdiResult DxDeviceInit(DxDevice& device, const GrCmdCreateDevice& command);

@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "Base/rtl/Assign.h"
-#include "Engine/Dx/DxDev.h"
+#include "Engine/Dx/DxStage.h"
 #include "Engine/Graphics/GrPerf.h"
 
 namespace {
@@ -102,16 +102,16 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     DxSetRenderState(device, D3DRS_ZENABLE, isTested);
 }
 
-void BindTextures(DxDevice& device, const DxDrawItem& item, const DxStageTextures& wanted) {
+void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const DxStage> stages) {
     GrTextureId bound[kD3DStages];
     const std::span<const GrTextureId> textures = device.layer.textureSetGet(item.textures->set);
-    for (uint32_t stage = 0; stage < wanted.stageCount; ++stage) {
-        const int32_t index = wanted.indices[stage];
+    for (size_t i = 0; i < stages.size(); ++i) {
+        const int32_t index = stages[i].texture;
         // A material's file can name more textures than the material has. The stages for the missing ones stay empty.
         const bool exists = index >= 0 && uint32_t(index) < textures.size();
-        bound[stage] = exists ? textures[uint32_t(index)] : GrTextureId{};
+        bound[i] = exists ? textures[uint32_t(index)] : GrTextureId{};
     }
-    DxTextureSetStages(device, {bound, wanted.stageCount}, item.textures->depth);
+    DxTextureSetStages(device, {bound, stages.size()}, item.textures->depth);
 }
 
 void Draw(DxDevice& device, const DxGeometry& geometry) {
@@ -135,12 +135,12 @@ struct Counts {
 
 // Draws one pass of consecutive items that share a material.
 void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32_t pass, Counts& counts) {
-    const DxStageTextures textures = device.BeginPass(items[0]->material->material, pass);
+    const std::span<const DxStage> stages = device.BeginPass(items[0]->material->material, pass).stages;
     GrTextureSetId bound;
     for (const DxDrawItem* item : items) {
         if (!item->geometry.vertices) continue;
         if (Assign(bound, item->textures->set)) {
-            BindTextures(device, *item, textures);
+            BindTextures(device, *item, stages);
             ++counts.textureSets;
             if (pass == 0) ++counts.firstPassTextureSets;
         }

@@ -19,9 +19,9 @@ void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32
 // Switches to another window mode, or back if the device can't do that.
 void SwitchMode(DxDevice& device, GrDevMode mode) {
     const GrDevMode before = device.window.mode;
-    device.layer.deviceSetMode(device.id, mode, kDxAlreadyKnown);
+    device.layer.deviceSetMode(device.id, mode, kGrAlreadyKnown);
     if (DxDeviceApplySettings(device, kDxDirtyDevice)) return;
-    device.layer.deviceSetMode(device.id, before, kDxAlreadyKnown);
+    device.layer.deviceSetMode(device.id, before, kGrAlreadyKnown);
     DxDeviceApplySettings(device, kDxDirtyDevice);
 }
 
@@ -95,7 +95,7 @@ void WritePlaceToSettings(DxDevice& device) {
     const bool isFull = device.window.mode == GrDevMode::kFullScreen;
     HostRect& stored = StoredPlace(device.window);
     stored = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
-    for (auto [setting, value] : PlaceSettings(stored)) Store(device, {{setting, value}}, kDxAlreadyKnown);
+    for (auto [setting, value] : PlaceSettings(stored)) Store(device, {{setting, value}}, kGrAlreadyKnown);
 }
 
 // Called when the user or the desktop has moved or resized the window, or has switched it to or from full screen.
@@ -106,7 +106,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
     if (HostWindowIsFullScreen(window.host) != coversScreen) {
         // Otherwise, a borderless window would cover the screen again at once.
         device.layer.deviceSetSetting(device.id, GrDevMode::kWindowed, GrDevSetting::kBorderless, false,
-                                      kDxAlreadyKnown);
+                                      kGrAlreadyKnown);
         SwitchMode(device, coversScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
         return true;
     }
@@ -116,9 +116,9 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         return true;
     }
     if (input.kind == HostInputKind::kMoved) {
-        Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, kDxTellBackEnd);
+        Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, kGrTellBackEnd);
     } else {
-        Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, kDxTellBackEnd);
+        Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, kGrTellBackEnd);
         window.reportedSize = {uint32_t(input.x), uint32_t(input.y)};  // the game gets this event
     }
     return false;

@@ -28,7 +28,7 @@ struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
                           uint32_t triangles) override;
 
     uint32_t GetPassCount(GrMaterialDescId material) override;
-    DxStageTextures BeginPass(GrMaterialDescId material, uint32_t pass) override;
+    const DxStagePass& BeginPass(GrMaterialDescId material, uint32_t pass) override;
     void SetUpItem(const DxDrawItem& item, uint32_t pass) override;
     void OnEndBatch() override;
     void ReleaseObject(GrIdType type, uint32_t id) override;

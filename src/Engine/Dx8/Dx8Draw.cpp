@@ -64,12 +64,10 @@ void SetLights(Dx8Device& device, const DxDrawItem& item) {
 
 }  // namespace
 
-DxStageTextures Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index) {
+const DxStagePass& Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index) {
     const Dx8Pass& pass = Dx8GetMaterial(*this, material)[index];
-    DxStageTextures textures{.stageCount = uint32_t(pass.stages.size())};
-    for (uint32_t i = 0; i < textures.stageCount; ++i) textures.indices[i] = pass.stages[i].texture;
     passHasShader.reset();
-    return textures;
+    return pass;
 }
 
 void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {

@@ -44,12 +44,10 @@ void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass) {
     BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelObject.get() : nullptr);
 }
 
-DxStageTextures Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index) {
+const DxStagePass& Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index) {
     const Dx9Pass& pass = Dx9GetMaterialObject(*this, material)[index];
     Dx9BeginPass(*this, pass);
-    DxStageTextures textures{.stageCount = uint32_t(pass.stages.size())};
-    for (uint32_t i = 0; i < textures.stageCount; ++i) textures.indices[i] = pass.stages[i].texture;
-    return textures;
+    return pass;
 }
 
 void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {

@@ -68,6 +68,9 @@ struct GrPartConstant {
     Vec4 value;
 };
 
+// For deviceSetSetting and deviceSetMode: whether the back-end still has to apply the change, or knows it already.
+constexpr bool kGrTellBackEnd = true, kGrAlreadyKnown = false;
+
 // A span that one of these functions returns is valid until the next call of the same function.
 struct GrDdiCallbacks {
     std::span<const GrTextureId> (*textureSetGet)(GrTextureSetId set);
@@ -76,7 +79,6 @@ struct GrDdiCallbacks {
     bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
     bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
     const char16_t* (*deviceGetTitle)(GrDeviceId device);
-    // `tellBackEnd`: the setting counts as changed, so that the back-end is told to apply it.
     void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool tellBackEnd);
     void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool tellBackEnd);
     void (*deviceNotifyReset)(GrDeviceId device);

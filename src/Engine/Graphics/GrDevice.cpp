@@ -15,7 +15,6 @@ namespace {
 constexpr uint32_t kCapsReferenceDevice = 0x40000;
 
 constexpr uint32_t kDefaultShaderLevel = 3;
-constexpr bool kTellBackEnd = true;
 
 // Returns the GrDeviceDirtyFlags that tell the back-end of a changed setting.
 uint32_t DirtyFlagsOf(GrDevSetting setting) {
@@ -190,7 +189,7 @@ uint32_t GrDeviceGetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting s
 void GrDeviceSetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting setting, uint32_t value) {
     // These are gaps in GrDevSetting. It has another gap at 1, but that number may be set, and has no effect.
     EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));
-    GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, kTellBackEnd);
+    GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, kGrTellBackEnd);
 }
 
 GrDevMode GrDeviceGetMode(HGrDevice handle) {
@@ -201,7 +200,7 @@ GrDevMode GrDeviceGetMode(HGrDevice handle) {
 }
 
 void GrDeviceSetMode(HGrDevice handle, GrDevMode mode) {
-    GrDeviceIndexSetMode(GrDeviceGet(handle).DeviceId(), mode, kTellBackEnd);
+    GrDeviceIndexSetMode(GrDeviceGet(handle).DeviceId(), mode, kGrTellBackEnd);
 }
 
 bool GrDeviceFillsScreen(HGrDevice handle) {

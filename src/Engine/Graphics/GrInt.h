@@ -16,7 +16,7 @@ std::span<const Vec4> GrDeviceIndexGetShaderConstants(GrDeviceId device);
 bool GrDeviceIndexGetSetting(GrDeviceId device, GrDevSetting setting, uint32_t& value);
 bool GrDeviceIndexGetMode(GrDeviceId device, GrDevMode& mode);
 const char16_t* GrDeviceIndexGetTitle(GrDeviceId device);
-// `tellBackEnd`: see GrDdiCallbacks::deviceSetSetting.
+// `tellBackEnd`: see kGrTellBackEnd.
 void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool tellBackEnd);
 void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool tellBackEnd);
 void GrDeviceIndexNotifyReset(GrDeviceId device);
