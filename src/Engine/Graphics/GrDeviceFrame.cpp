@@ -53,8 +53,8 @@ bool CIGrDevice::Submit() {
     EdCheck(!IsSubmitting());
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
-    GrDdiResult result = GrDdiResult::kOk;                                      // only the last buffer's result counts
-    for (m_runningBuffer = 0; m_runningBuffer < kBuffers; ++m_runningBuffer) {  // ends at kNoBuffer
+    GrDdiResult result = GrDdiResult::kOk;  // only the last buffer's result counts
+    for (m_runningBuffer = 0; m_runningBuffer < kNoBuffer; ++m_runningBuffer) {
         GrCommandBuffer& buffer = m_buffers[m_runningBuffer];
         if (buffer.Bytes().empty()) continue;
         result = GrBackEndGet(backEnd)(DeviceId(), buffer.Bytes());

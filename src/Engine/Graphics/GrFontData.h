@@ -87,6 +87,6 @@ struct GrTextPicture {
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags);
 
-uint32_t GrLastFrameEndMs();  // when the last frame ended, in ms
-void GrFontAgeRanges();       // unloads glyph files that no text has used for five minutes
-void GrTextReleaseSheets();   // existing texts keep their textures; new texts get others
+uint32_t GrLastFrameEndMs();
+void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
+void GrTextReleaseSheets();  // existing texts keep their textures; new texts get others

@@ -109,7 +109,7 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     EdCheck(first > 0);
     if (first >= picture.levelCount) return;
     const uint32_t count = picture.levelCount - first;
-    // The levels as ARGB: the one before `first`, from which the others are made, and then these.
+    // The levels as ARGB, beginning with the one before `first`. Each is made from the one before it.
     const uint32_t source = first - 1, sourceCount = count + 1;
     ImgView colors = ImgGetLevel(picture, source, sourceCount);
     ImgPicture converted;

@@ -34,7 +34,7 @@ public:
 
     void AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material);
     void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
-    void RebuildAndZeroMatrices();  // call this when parts or their geometry have changed; sets all transforms to zero
+    void RebuildAndZeroMatrices();  // call this when parts or their geometry have changed
 
     // Changes whenever the model needs other draw commands. No two models ever have the same version.
     uint64_t version = MakeUniqueVersion();

@@ -151,9 +151,8 @@ void PostProcPainter::DrawWithoutPasses(const PostProcLook& look, std::span<cons
     if (look.amount > 0 && !DebugViewHasFlatColors()) {
         if (!m_plainGlow) {
             constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
-            constexpr int32_t kFromPosition = -1;
             const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor,
-                                           kFromPosition};
+                                           kGrStageCoordsFromPosition};
             m_plainGlow = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }

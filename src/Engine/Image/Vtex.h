@@ -71,5 +71,5 @@ struct VtexLevel {
     VtexLevel(const ImgView& image, uint32_t level);
     uint8_t* AlphaHalf(size_t block) const { return blocks + block * layout.BlockBytes(); }
     uint8_t* ColorHalf(size_t block) const { return AlphaHalf(block) + layout.ColorOffset(); }
-    void MarkTileBordersSettled();  // marks the border's halves as settled
+    void MarkTileBordersSettled();
 };
