@@ -135,7 +135,7 @@ void Companions::Arrive() {
     Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // the hero has no attributes
     Send(Message(kProfessionChange).U32(hero).U8(kHealerProfession).U8(0).U8(0));
     Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
-    constexpr bool kIsFemale = true, kIsDisabled = false;
+    constexpr bool kIsFemale = true, kNotDisabled = false;
     Send(Message(kHeroDescribed)
              .U16(kHeroId)
              .U8(kHeroLevel)
@@ -144,7 +144,7 @@ void Companions::Arrive() {
              .U32(kHeroModel)
              .U32(0)
              .U8(kIsFemale)
-             .U8(kIsDisabled));
+             .U8(kNotDisabled));
     Send(Message(kHeroActivated).U16(kHeroId).U32(hero).U32(0).U32(heroBehaviour));
     Send(Message(kPetAdded)
              .U32(hound)

@@ -16,8 +16,8 @@ class MapGround final : public AgGround {
     bool IsOnPath(const AgLocation& point) override { return MapIsPointOnPath({point}); }
     bool IsNearPath(const AgLocation& point) override { return MapIsPointInPathMap({point}); }
     float Distance(const AgLocation& from, const AgLocation& to, float limit) override {
-        constexpr bool kIsStraight = false;
-        return MapGetPathDistance({from}, {to}, limit, kIsStraight);
+        constexpr bool kNotStraight = false;
+        return MapGetPathDistance({from}, {to}, limit, kNotStraight);
     }
     AgObstacleHit Sweep(const AgLocation& from, Vec2 velocity, float radius, Vec4 within) override {
         AgObstacleHit hit;

@@ -50,8 +50,8 @@ void OnAgentLine(AgentId sender, uint32_t channel, CodedString tag) {
 }
 
 void OnNamedLine(uint32_t channel, const char16_t* sender, const char16_t* tag) {
-    constexpr bool kMayBeEmpty = false;
-    CodedString text = TakeLine(sender, kMayBeEmpty);
+    constexpr bool kNotEmpty = false;
+    CodedString text = TakeLine(sender, kNotEmpty);
     if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliNamedLine, {channel, text, sender, tag});
 }
 

@@ -82,7 +82,7 @@ bool MsCliReconnect() {
     if (!record) return false;
     MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
     g_msCliCallbacks.GuCliReset();
-    constexpr bool kIsNewJourney = false;
-    MsCliConnect(record->first, kIsNewJourney);
+    constexpr bool kSameJourney = false;
+    MsCliConnect(record->first, kSameJourney);
     return true;
 }

@@ -33,8 +33,8 @@ class Entry : public GmWindow {
         if (mouse.button == kEvtLeftButton && mouse.isInside) Notify(kEntryClicked);
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr bool kIsSelected = false;
-        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.outer, kFrLayerImage, kIsSelected, m_isHovered);
+        constexpr bool kNotSelected = false;
+        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.outer, kFrLayerImage, kNotSelected, m_isHovered);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {1, 0, 1, 2}; }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }

@@ -139,12 +139,12 @@ private:
 class WeaponBar : public UiWindow {
     static bool IsEnabled(uint32_t set) { return PrefGetFlag(kPrefShowWeaponSet0 + set); }
     static GmCellGrid GetGrid(Vec2 room) {
-        constexpr bool kIsOneRow = false;
-        return {kWeaponSets, room, kUnchosenSize, kIsOneRow};
+        constexpr bool kSeveralRows = false;
+        return {kWeaponSets, room, kUnchosenSize, kSeveralRows};
     }
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         for (uint32_t set = 0; set < kWeaponSets; ++set) FollowPreference(set);
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             for (uint32_t set = 0; set < kWeaponSets; ++set)
