@@ -83,7 +83,7 @@ bool ShowMapPreview(HFrame picture) {
 
 // The ornament along the top.
 class Band : public UiWindow {
-    void OnCreate(UserWord) override { FrameLetMouseThrough(Frame()); }
+    void OnCreate(UserWord) override { FrameIgnoreMouse(Frame()); }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) UiArtBandModel(Frame(), {paint.width, paint.height}, kFrLayerFace);
     }
@@ -111,7 +111,7 @@ class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
         constexpr uint32_t kFramesPerSecond = 25;  // so few that the downloads get most of the computer's time
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSuspendTooltips(true);
         // The limit is the same in both modes.
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);

@@ -105,7 +105,7 @@ class RatingNotice : public UiWindow {
     static constexpr float kFadeSeconds = 0.25f, kShownSeconds = 3.5f;
 
     void OnCreate(UserWord) override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetSortKey(Frame(), 1);
         FrameFade(Frame(), kFrFadeFromStart, 0, 1, kFadeSeconds);
         FrameSetTimer(Frame(), 0, kShownSeconds);

@@ -107,7 +107,7 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrCreate: {
             auto& image = CtlInstanceCreate<Image>(msg);
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             if (auto* picture = CtlCreateParam<const CtlImgPicture*>(data)) image.Set(*picture);
             break;
         }
@@ -151,7 +151,7 @@ UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrCreate: {
             auto& image = CtlInstanceCreate<ListImage>(msg);
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             if (auto* picture = CtlCreateParam<const CtlImageListPicture*>(data)) image.Set(*picture);
             break;
         }

@@ -125,7 +125,7 @@ UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void*) {
     switch (msg.code) {
         case kFrCreate:
             CtlInstanceCreate<DraggedModel>(msg).Set(msg.frame, CtlCreateParam<HGrModel>(data));
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             break;
         case kFrDetached: CtlInstanceDelete<DraggedModel>(msg); break;
         case kFrPaint:

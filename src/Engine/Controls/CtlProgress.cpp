@@ -106,7 +106,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
         case kFrCreate:
             CtlInstanceCreate<Progress>(msg);
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             break;
         case kFrDetached: CtlInstanceDelete<Progress>(msg); break;

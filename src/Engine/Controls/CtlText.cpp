@@ -52,7 +52,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
         case kFrCreate:
             CtlInstanceCreate<TextControl>(msg);
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             [[fallthrough]];
         case kFrFontChanged:
         case kFrTextReady:

@@ -86,7 +86,7 @@ void View::Begin() {
         EdCheck(!(m_style & d.sides[0].viewStyle) || !(m_style & d.sides[1].viewStyle));
     m_viewport = FrameCreate(m_frame, kChildStyle, kViewport, CtlViewClipProc);
     FrameSetScrollOffset(m_viewport, {0, 0});  // cuts off the content at the edges, even with an offset of 0
-    FrameLetMouseThrough(m_viewport);
+    FrameIgnoreMouse(m_viewport);
 }
 
 CtlViewScrollState View::GetScrollState(const Direction& direction) const {

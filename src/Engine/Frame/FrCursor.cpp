@@ -166,7 +166,7 @@ HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, V
     const HFrame follower = FrameCreate(kFrRoot, style | kFrTopLevel, kFrFollowerId, proc, createParam);
     s_followerHotSpot = hotSpot;
     if (!FrameIsValid(follower)) return follower;
-    FrameLetMouseThrough(follower);
+    FrameIgnoreMouse(follower);
     FrameSetRect(follower, GetFollowerPlace(), size);
     return follower;
 }

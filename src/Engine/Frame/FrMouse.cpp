@@ -271,6 +271,9 @@ void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear) {
     s_isStale = true;
 }
 
-void FrameLetMouseThrough(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
+HFrame FrameIgnoreMouse(HFrame frame) {
+    FrameSetMouseFlags(frame, 0, kFrTakesAll);
+    return frame;
+}
 
 HFrame FrameGetMouseOver() { return s_over; }

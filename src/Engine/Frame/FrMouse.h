@@ -30,7 +30,7 @@ enum FrMouseFlags : uint32_t {
     kFrTakesAll = 0xFFFFFFFF,
 };
 void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // a flag in both masks is set
-void FrameLetMouseThrough(HFrame frame);                              // all events go to the frames below
+HFrame FrameIgnoreMouse(HFrame frame);  // all events go to the frames below; returns `frame`
 HFrame FrameGetMouseOver();
 
 // Dragging. The frame under the pointer is asked with kFrQueryDrop. If it accepts, it gets kFrDrop at the end.

@@ -45,7 +45,7 @@ void Show() {
     const HFrame tip =
         FrameCreate(kFrRoot, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
     if (!FrameIsValid(tip)) return;
-    FrameLetMouseThrough(tip);  // its children can still take the mouse
+    FrameIgnoreMouse(tip);  // its children can still take the mouse
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
     const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));

@@ -38,7 +38,7 @@ CodedString Place(const UiChSummary& summary) {
 
 class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (Child child : kTexts) FrameCreate(Frame(), kFrSizesParent | kFrArrangedByParent, child, CtlTextProc);
         FrameSetFont(Get(kName), kStyleLabel);
         CtlTextSetColor(Get(kProfessions), kUiLabelText);

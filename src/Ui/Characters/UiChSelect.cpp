@@ -65,7 +65,7 @@ public:
 
 private:
     void OnCreate(UserWord) override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         UiAddBanner(Frame(), kTitle, u"Title", kTextTitle);
         AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesEnter);
         AddButton(kCreate, u"CharCreate", kTextCreate);

@@ -39,7 +39,7 @@ private:
     void OnCreate(UserWord) override {
         const HFrame selection = FrameCreate(Frame(), kFrFillsParent | kFrHidden, kSelection, UiCtlAnimSelectionProc);
         FrameSetSortKey(selection, 2);
-        UiIgnoreMouse(selection);
+        FrameIgnoreMouse(selection);
         FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {

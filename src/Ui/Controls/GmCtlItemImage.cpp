@@ -63,7 +63,7 @@ private:
 
     void OnCreate(UserWord file) override {
         m_file = uint32_t(file);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetSortKey(Frame(), 1);
         FrameSetTimer(Frame(), 0, kPollSeconds);
     }

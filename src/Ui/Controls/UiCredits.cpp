@@ -18,7 +18,7 @@ class Category : public UiStackWindow {
 
     void OnCreate(UserWord param) override {
         m_credit = *reinterpret_cast<const ConstCredit*>(param);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (Part part : {kHeading, kTitle})
             if (Has(part))
                 CtlTextSetText(Add(part, part == kHeading ? kStyleTitle : kStyleLabel),
@@ -85,7 +85,7 @@ class Credits : public UiWindow {
     void OnCreate(UserWord) override {
         if (!FrameGetStyle(Frame(), kCreditsAreBrowsed)) {
             const HFrame list = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc);
-            for (HFrame frame : {Frame(), list}) FrameLetMouseThrough(frame);
+            for (HFrame frame : {Frame(), list}) FrameIgnoreMouse(frame);
             return FrameSubscribe(Frame(), kFrTick);
         }
         const CtlViewChild list = {0, CtlFrameListProc};

@@ -271,7 +271,7 @@ class Drop : public UiWindow {
     enum Busy : uint32_t { kCounting = 1, kTravelling = 2, kSelecting = 4, kAsking = 8 };
 
     void OnCreate(UserWord) override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         m_list = FrameCreate(Frame(), kUiStacked | kCtlDropListIsOneLine, kList, UiCtlDropListProc);
         CtlDropListSetMaxHeight(m_list, kListHeight);
         Listen(kPartyRequestFailed, [this] { GiveUp(kTravelling); });

@@ -111,7 +111,7 @@ class MissionImage : public UiWindow {
             CtlTextSetColor(caption, 0xFFE6E6E6);
         }
         SetMap(uint32_t(map));
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == UiMissionImageSetMap) SetMap(UiMissionImageSetMap.Read(data));

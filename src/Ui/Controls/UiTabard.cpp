@@ -56,7 +56,7 @@ private:
 
 class Tabard : public UiWindow {
     void OnCreate(UserWord record) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         if (FrameGetStyle(Frame(), kUiTabardIsOwn)) {
             Listen(kGuildCapeChanged, &Tabard::ShowOwn);
             ShowOwn();

@@ -77,7 +77,7 @@ public:
 private:
     void OnCreate(UserWord param) override {
         const auto& [isForArena, pregame] = *reinterpret_cast<const CharCreateParam*>(param);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         UiIconOverlayListCreate();
         m_context.emplace(isForArena, pregame);
         // Prepares the character before the first page that shows it.

@@ -92,7 +92,7 @@ private:
         FrameSetAlpha(Get(kBackground), kDim);
         AddHeading(kLabel, u"Label", Kind().title);
         FrameSetSortKey(FrameCreate(Frame(), 0, kSelection, UiCtlAnimSelectionProc), 4);
-        FrameLetMouseThrough(Get(kSelection));
+        FrameIgnoreMouse(Get(kSelection));
         FrameSetAlpha(Get(kSelection), 0);
         Listen(kCrLooksChanged, &Picker::OnLooksChanged);
         Listen(kCrSexChanged, &Picker::Renew);
@@ -201,7 +201,7 @@ class Appearance : public CrWindow {
     static constexpr int32_t kCount = std::size(kPickers);
 
     void Build() override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (int32_t i = 0; i < kCount; ++i)
             FrameCreate(Frame(), kFrArrangedByParent, i, UiWindowProc<Picker>, UserWord(m_context), kPickers[i].name);
         FrameSubscribe(Frame(), kFrMouseOverChanged);

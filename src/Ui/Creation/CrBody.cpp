@@ -86,9 +86,9 @@ class Height : public CrWindow {
     void Build() override {
         constexpr TextId kTextHeight = 418;
         constexpr CtlSliderRange kRange = {-8, 7};
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         AddHeading(kLabel, u"Label", kTextHeight);
-        UiIgnoreMouse(FrameCreate(Frame(), 0, kRule, HeightRuleProc, 0, u"SliderMarker"));
+        FrameIgnoreMouse(FrameCreate(Frame(), 0, kRule, HeightRuleProc, 0, u"SliderMarker"));
         FrameCreate(Frame(), 0, kSlider, HeightSliderProc, UserWord(&kRange), u"ScaleSlider");
         FrameSetAlpha(Frame(), 0);
         FrameSubscribe(Frame(), kFrPreDraw);
@@ -195,11 +195,11 @@ class ItemColors : public CrWindow {
                                                          {u"Legs", u"LegsLabel"},
                                                          {u"Hands", u"HandsLabel"},
                                                          {u"Feet", u"FeetLabel"}};
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (int32_t slot = 0; slot < kPickers; ++slot) {
             const auto& [picker, label] = kNames[slot];
             FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), picker);
-            UiIgnoreMouse(AddHeading(kFirstLabel + slot, label, kFirstText + TextId(slot)));
+            FrameIgnoreMouse(AddHeading(kFirstLabel + slot, label, kFirstText + TextId(slot)));
         }
         FrameSubscribe(Frame(), kFrMouseOverChanged);
         Listen(kCrProfessionChanged, &ItemColors::ShowProfession);

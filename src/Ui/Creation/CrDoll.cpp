@@ -34,7 +34,7 @@ private:
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextLoading = 684;
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetAlpha(FrameCreate(Frame(), kCtlTextIsMiddle, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLoading))),
                       0);
         FrameSubscribe(Frame(), kFrPreDraw);
@@ -84,7 +84,7 @@ class Doll : public CrWindow {
     void Build() override {
         // Lets textures be updated without a time limit, so that the player's changes appear at once.
         GrTextureSetBudget(false);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
         FrameSetForm(Frame(), u"CharCreate-Doll");
         FrameSubscribe(Frame(), kFrPreDraw);

@@ -58,7 +58,7 @@ private:
 
 class Steps : public CrWindow {
     void Build() override {
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (int32_t page = 0; page < int32_t(kCrPages); ++page)
             FrameCreate(Frame(), kFrArrangedByParent, page, UiWindowProc<Step>, UserWord(m_context));
         Listen(kCrPageChanged, &Steps::AimCamera);

@@ -18,12 +18,6 @@ constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrS
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
 
-// Calls FrameLetMouseThrough, and returns the frame.
-inline HFrame UiIgnoreMouse(HFrame frame) {
-    FrameLetMouseThrough(frame);
-    return frame;
-}
-
 constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
     return {r.x0 - by.left, r.y0 - by.bottom, r.x1 + by.right, r.y1 + by.top};
 }

@@ -200,7 +200,7 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord ActBorderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrCreated) {
-        UiIgnoreMouse(msg.frame);
+        FrameIgnoreMouse(msg.frame);
         FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsPlain);
     }
     return FrameDefaultProc(msg, data, result);

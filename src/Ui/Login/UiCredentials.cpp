@@ -40,7 +40,7 @@ public:
 private:
     void OnCreate(UserWord param) override {
         const auto& known = *reinterpret_cast<const UiKnownNames*>(param);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
         m_account = FrameCreate(Frame(), 0, kAccount, UiAccountNameBoxProc, 0, u"EditAccount");
         AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword);

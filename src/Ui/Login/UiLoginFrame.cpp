@@ -97,7 +97,7 @@ public:
 
 private:
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
         const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideUiWhenIdleCheckBoxProc, 0, u"HideUi");
         FrameHandlerPush(hide, UiCtlTipProc, 0);
@@ -298,7 +298,7 @@ private:
     }
 
     HFrame AddPicture(Child child, const Picture& picture, const char16_t* name) const {
-        return UiIgnoreMouse(FrameCreate(Frame(), 0, child, UiWindowProc<PictureBox>, UserWord(&picture), name));
+        return FrameIgnoreMouse(FrameCreate(Frame(), 0, child, UiWindowProc<PictureBox>, UserWord(&picture), name));
     }
 
     GcLoginResult m_result{};

@@ -7,7 +7,7 @@
 namespace {
 
 class RowHighlight : public UiWindow {
-    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
+    void OnCreate(UserWord) override { FrameIgnoreMouse(Frame()); }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), paint.outer, kFrLayerFace, m_isSelected, m_isHovered);
     }

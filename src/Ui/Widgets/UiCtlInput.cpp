@@ -19,7 +19,7 @@ class LabelledEdit : public UiWindow {
         FrameCreate(Frame(), wanted.editStyle | kUiStacked, kEdit, UiCtlEditFieldProc);
         const HFrame label = FrameCreate(Frame(), kUiStacked, kLabel, CtlTextMlProc, UserWord(wanted.label));
         CtlTextMlSetGlyphFlags(label, kGrTextShadow);
-        FrameLetMouseThrough(label);
+        FrameIgnoreMouse(label);
     }
     void OnEnable(bool isEnabled) override { FrameEnable(Get(kEdit), isEnabled); }
     void OnChildNotify(const FrNotify& notify) override {

@@ -143,7 +143,7 @@ void OnChild(HFrame queue, const FrNotify& notify) {
 UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrCreate:
-            FrameLetMouseThrough(msg.frame);
+            FrameIgnoreMouse(msg.frame);
             *msg.user = PackSides(kMiddle, kMiddle);
             break;
         case kFrPlaced: {

@@ -27,7 +27,7 @@ class GroupHeader : public UiWindow {
         CtlTextBtnSetHoverColor(title, 0xFFFFF5DF);
         CtlTextBtnSetGlyphFlags(title, kGrTextShadow);
         FrameSetFont(title, kStyleLabel);
-        if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) UiIgnoreMouse(title);
+        if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) FrameIgnoreMouse(title);
         FrameSetForm(Frame(), u"UiCtlGroupHeader");
         if (!FrameGetStyle(Frame(), kUiHeaderStaysOpen)) return;
         FrameShow(check, false);
@@ -59,7 +59,7 @@ class GroupHeader : public UiWindow {
 class Separator : public UiWindow {
     bool Is(UiSeparatorStyle style) const { return FrameGetStyle(Frame(), style); }
 
-    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
+    void OnCreate(UserWord) override { FrameIgnoreMouse(Frame()); }
     void OnGetInsets(FrInsets& insets) override {
         insets = {};
         if (Is(kUiSeparatorIsThick)) return;
@@ -98,7 +98,7 @@ class Separator : public UiWindow {
 class Toggle : public UiWindow {
     void OnCreate(UserWord value) override {
         m_value = value;
-        if (FrameGetStyle(Frame(), kUiToggleIsPicture)) UiIgnoreMouse(Frame());
+        if (FrameGetStyle(Frame(), kUiToggleIsPicture)) FrameIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayerFace = 0, kLayerPicture = 1, kLayerHighlight = 2;

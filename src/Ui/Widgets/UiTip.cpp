@@ -14,7 +14,7 @@ protected:
     void CreateText(CodedString text) const {
         EdCheck(text);
         const HFrame child = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlTextMlProc, UserWord(text));
-        FrameLetMouseThrough(child);
+        FrameIgnoreMouse(child);
     }
 
 private:

@@ -60,7 +60,7 @@ TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
     Move(150, 50);
     EXPECT_EQ(TakeLog(), "2:29=1 2:36");
     EXPECT_EQ(FrameGetMouseOver(), above);
-    FrameLetMouseThrough(above);
+    FrameIgnoreMouse(above);
     Step();
     EXPECT_EQ(TakeLog(), "2:29=0 1:29=1 1:36");
     FrameSetMouseFlags(above, kFrTakesHover, 0);

@@ -17,7 +17,7 @@ class Card : public UiWindow {
 
     void OnCreate(UserWord) override {
         const CtlViewChild text = {0, CtlTextMlProc};
-        UiIgnoreMouse(FrameCreate(Frame(), 0, kImage, GmCtlSkImageProc, 0, u"ImgIcon"));
+        FrameIgnoreMouse(FrameCreate(Frame(), 0, kImage, GmCtlSkImageProc, 0, u"ImgIcon"));
         FrameCreate(Frame(), kCtlViewHasBarRight, kDescription, UiViewProc, UserWord(&text), u"TxtDesc");
         FrameSetFont(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsRight, kTag, CtlTextProc, 0, u"TxtTag"),
                      kStyleDetail);

@@ -127,7 +127,7 @@ class Progress : public UiWindow {
 
     void OnCreate(UserWord) override {
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);
-        UiIgnoreMouse(bar);
+        FrameIgnoreMouse(bar);
         CtlProgressSetMaximum(bar, kSteps);
     }
     void OnArrange(const FrArrange& arrange) override { SkPlaceThinBar(Get(kBar), arrange.ClientSize()); }
@@ -302,7 +302,7 @@ HFrame SkOverlayCreate(HFrame image, SkOverlay overlay, UserWord createParam) {
     const uint32_t style = overlay == kSkOverlayKey ? kFrArrangedByParent : kFrFillsParent;
     const HFrame frame = FrameCreate(image, style, overlay, kOverlays[overlay].proc, createParam);
     FrameSetSortKey(frame, kOverlays[overlay].sortKey);
-    UiIgnoreMouse(frame);
+    FrameIgnoreMouse(frame);
     return frame;
 }
 

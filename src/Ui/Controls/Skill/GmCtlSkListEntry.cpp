@@ -58,7 +58,7 @@ class Entry : public UiWindow {
 
     HFrame Add(int32_t id, FrameProc proc, UserWord createParam = 0) const {
         const HFrame child = FrameCreate(Frame(), kFrArrangedByParent, id, proc, createParam);
-        UiIgnoreMouse(child);
+        FrameIgnoreMouse(child);
         return child;
     }
     void Dress(HFrame image) const {

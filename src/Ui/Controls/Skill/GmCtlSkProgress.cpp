@@ -27,7 +27,7 @@ constexpr GlowDesc kGlows[] = {{kFinishGlow, 4, 155927, 0.2f, 0.8f, 1.1f},
 class Glow : public UiWindow {
     void OnCreate(UserWord desc) override {
         m_desc = reinterpret_cast<const GlowDesc*>(desc);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetSortKey(Frame(), m_desc->sortKey);
         FrameFade(Frame(), kFrFadeFromStart, 0, m_desc->peak, m_desc->secondsIn);
         FrameSetTimer(Frame(), 0, m_desc->secondsIn);
@@ -47,7 +47,7 @@ class Progress : public UiWindow {
         if (!FrameGetStyle(Frame(), kSkProgressHasNoImage))
             FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kImage, GmCtlSkImageProc), 1);
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressBarProc);
-        UiIgnoreMouse(bar);
+        FrameIgnoreMouse(bar);
         UiProgressBarSetStyle(bar, UiBarStyle::kWarmingUp);
     }
 

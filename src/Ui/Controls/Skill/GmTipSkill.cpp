@@ -42,7 +42,7 @@ private:
     }
     HFrame Add(int32_t id, FrameProc proc, UserWord createParam) const {
         const HFrame child = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, createParam);
-        UiIgnoreMouse(child);
+        FrameIgnoreMouse(child);
         return child;
     }
 

@@ -70,7 +70,7 @@ class Speech : public GmMessageInQueue<> {
         GmDollSetInteraction(doll, {});
         GmDollSetComposite(doll, static_cast<HComposite>(look.composite.Get()));
         GmDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
-        GmDollSetAlpha(UiIgnoreMouse(doll), 0);
+        GmDollSetAlpha(FrameIgnoreMouse(doll), 0);
         FrameSubscribe(Frame(), kFrTick);
         Rearrange();
     }

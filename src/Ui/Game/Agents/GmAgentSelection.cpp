@@ -43,7 +43,7 @@ class Target : public GmWindow {
     enum Child : int32_t { kStatus, kBacking, kClear };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameCreate(Frame(), kFrHidden | kFrArrangedByParent | kGmStatusHasHealth, kStatus, GmAgentStatusProc);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kBacking, UiCtlTipProc), -1);
         FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kClear, ClearButtonProc), 1);

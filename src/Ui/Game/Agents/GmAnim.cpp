@@ -56,7 +56,7 @@ class Monitor : public GmWindow {
         FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, kHeaderRow);
         FrameCreate(Frame(), kFrArrangedByParent, kRule, UiCtlSeparatorProc);
         const CtlViewChild rows = {0, CtlFrameListProc};
-        UiIgnoreMouse(
+        FrameIgnoreMouse(
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&rows)));
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameShow(Frame(), false);

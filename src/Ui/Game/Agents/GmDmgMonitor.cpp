@@ -28,7 +28,7 @@ class Row : public GmWindow {
     enum Child : int32_t { kIcon, kName, kCount };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         for (Child id : {kName, kCount}) {
             const HFrame text = AddText(id, kFrArrangedByParent | kCtlTextIsOneLine);
             FrameSetFont(text, kStyleList);
@@ -103,7 +103,7 @@ class Row : public GmWindow {
 
 class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Listen(kAvDamageToOwnSide, [this](const AvDamageToOwnSide& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);

@@ -22,13 +22,13 @@ private:
     void OnCreate(UserWord param) override {
         const auto& notice = *reinterpret_cast<const ChCliNotice*>(param);
         const bool isEmphasised = notice.flags & ChCliNotice::kEmphasised;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetFont(Frame(), isEmphasised ? kStyleLabel : kStyleList);
         const HFrame text = AddMarkup(kText, kUiStacked, notice.text.c_str());
         if (isEmphasised)
             CtlTextMlSetColor(text, kUiLabelText);
         else if (HasStyle(kHasBullet))
-            UiBulletSetOn(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
+            UiBulletSetOn(FrameIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void StackChildren(UiStack& stack) const override {
@@ -44,7 +44,8 @@ class NoticeList : public GmWindow {
 
     void OnCreate(UserWord) override {
         FrameSetAlpha(Frame(), 0);
-        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlListFitsWidth, 0, CtlFrameListProc));
+        FrameIgnoreMouse(
+            FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlListFitsWidth, 0, CtlFrameListProc));
         FrameHandlerPush(Frame(), UiCtlTipProc, kUiTipHasClose);
         uint32_t cursor = 0;
         while (const ChCliNotice* notice = ChCliNoticeEnumNext(cursor)) Add(*notice);

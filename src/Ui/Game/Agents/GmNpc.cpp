@@ -51,7 +51,7 @@ private:
     void OnCreate(UserWord answer) override {
         m_answer = *reinterpret_cast<const ChCliAnswer*>(answer);
         if (m_answer.kind == ChCliAnswer::kSkill) {
-            SkImageMsgSetSkill(UiIgnoreMouse(FrameCreate(Frame(), 0, kSkill, GmCtlSkImageProc)), m_answer.value);
+            SkImageMsgSetSkill(FrameIgnoreMouse(FrameCreate(Frame(), 0, kSkill, GmCtlSkImageProc)), m_answer.value);
             GmTipSkillSet(Frame(), m_answer.value);
             FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         } else if (m_answer.kind < std::size(kIcons) && kIcons[m_answer.kind].images) {

@@ -103,7 +103,7 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextMlProc);
     if (msg.code == kFrCreated) {
-        UiIgnoreMouse(msg.frame);
+        FrameIgnoreMouse(msg.frame);
         FrameSetFont(msg.frame, kStyleBook);
     }
     return FrameDefaultProc(msg, data, result);
@@ -121,7 +121,7 @@ HFrame BkWindow::AddScrolling(int32_t id, FrameProc proc) const {
     const CtlViewChild content = {0, proc};
     const HFrame view =
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, id, BkScrollViewProc, UserWord(&content));
-    UiIgnoreMouse(CtlViewGetContent(view));
+    FrameIgnoreMouse(CtlViewGetContent(view));
     FrameSetMouseFlags(view, kFrTakesWheel, kFrTakesAll);
     return view;
 }
@@ -190,9 +190,9 @@ void BkSetImage(HFrame picture, const BkImage& image) {
 }
 
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam) {
-    const HFrame holder = UiIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
+    const HFrame holder = FrameIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
     FrameSetScrollOffset(holder, {});  // makes the holder cut off what sticks out
-    const HFrame content = UiIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam));
+    const HFrame content = FrameIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam));
     FrameSetRectAnchored(content, {}, kBkPageSize, kFrAnchorLeft | kFrAnchorBottom);
     return holder;
 }
@@ -200,7 +200,7 @@ HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createPar
 void BkPage::AddPaperAndTitle(Paper paper, TxtStyle font) {
     SetPaper(paper, true);
     AddLine(kTitle, font);
-    UiIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
+    FrameIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
 }
 
 void BkPage::SetPaper(Paper paper, bool hasCurl) {

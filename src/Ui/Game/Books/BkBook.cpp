@@ -101,9 +101,9 @@ UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
 class Spread {
 public:
     void Create(HFrame book, int32_t id) {
-        m_frame = UiIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
-        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kLeafShadow, BkShadowProc<332766>));
-        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kPageShadow, BkShadowProc<332768>));
+        m_frame = FrameIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
+        FrameIgnoreMouse(FrameCreate(m_frame, kFrHidden, kLeafShadow, BkShadowProc<332766>));
+        FrameIgnoreMouse(FrameCreate(m_frame, kFrHidden, kPageShadow, BkShadowProc<332768>));
         for (Child shadow : {kLeafShadow, kPageShadow}) FrameSetSortKey(Get(shadow), 1);
     }
     int32_t Number() const { return m_number; }

@@ -121,7 +121,7 @@ class BkCodex : public BkWindow {
 
     void OnCreate(UserWord) override {
         constexpr GrColorBytes kWhite = {255, 255, 255};
-        const HFrame model = UiIgnoreMouse(FrameCreate(Frame(), kFrView, kModel, Ctl3dModelProc));
+        const HFrame model = FrameIgnoreMouse(FrameCreate(Frame(), kFrView, kModel, Ctl3dModelProc));
         FrameSetSortKey(model, 3);
         FrameSetRect(model, {}, {kSize.x / 2, kSize.y});
         Ctl3dModelSetEye(model, {0, 39.5f, 0});

@@ -22,7 +22,7 @@ class BkMain : public UiWindow {
 
     void OnCreate(UserWord) override {
         s_book = {.window = Frame()};
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         RegisterEscape();
         Listen(kPrefFlagChanged, [this] { RegisterEscape(); });
         Listen(kItemPlaced, [this] { Refresh(); });

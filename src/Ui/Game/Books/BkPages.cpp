@@ -18,7 +18,7 @@ class BkTocRow : public BkWindow {
         m_page = uint32_t(page);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         const bool isCodex = BkContextGet().type->pageKind == kBkCodex;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kButton, BkListButtonProc),
                              info.isFilled       ? kBkButtonFilled
                              : !info.fittingItem ? kBkButtonNone

@@ -29,7 +29,7 @@ private:
     void OnCreate(UserWord word) override {
         const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
         m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         AddLine(kTitle, banner.title, kStyleBanner, banner.color);
         AddLine(kSubtitle, banner.subtitle, banner.subtitleHasLabelStyle ? kStyleLabel : kStyleTitle, banner.color);
         FrameSetTimer(Frame(), kShowTitle, delay);

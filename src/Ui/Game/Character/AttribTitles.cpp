@@ -36,7 +36,7 @@ protected:
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
         UiProgressStatusSetFill(FrameCreate(Frame(), kUiStacked, kBar, UiCtlProgressStatusProc),
                                 UiStatusFill::kStanding);
-        FrameLetMouseThrough(Get(kBar));
+        FrameIgnoreMouse(Get(kBar));
         FrameSetAlpha(FrameCreate(Frame(), kUiStacked, kSeparator, UiCtlSeparatorProc), 0.5f);
     }
     void ShowProgress(AttribProgress progress, CodedString text) const {

@@ -9,7 +9,7 @@ namespace {
 
 class NotifyText : public GmMessageInQueue<> {
     void OnCreate(UserWord text) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);
         const HFrame label = AddText(0, kUiStacked | kCtlTextIsCentered | kCtlTextIsMiddle);
         FrameSetFont(label, kStyleLabel);

@@ -79,7 +79,7 @@ void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
 void SetWarning(HFrame box, TextId text) {
     if (HFrame earlier = FrameGetChild(box, kWarning)) FrameDestroy(earlier);
     if (text != kTextNone)
-        UiIgnoreMouse(
+        FrameIgnoreMouse(
             FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
 }
 
@@ -94,7 +94,7 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 UserWord GmChatTabsProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
     if (msg.code == kFrCreate) {
-        UiIgnoreMouse(msg.frame);
+        FrameIgnoreMouse(msg.frame);
         FrameSetFont(msg.frame, kStyleSmall);
     }
     const UserWord answer = FrameDefaultProc(msg, data, result);

@@ -25,7 +25,7 @@ constexpr uint32_t kLineNameClicked = 41;
 class Line : public GmWindow {
     void OnCreate(UserWord labels) override {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const HFrame text = AddMarkup(0, kFrFillsParent | kFrSizesParent);
         CtlTextMlSetAsksParent(text, true);  // sends kCtlTextMlArriving, so that the line can be marked up
         CtlTextMlSetGlyphFlags(text, kGrTextOutline | kGrTextShadow);
@@ -85,7 +85,7 @@ class Log : public GmWindow {
     static constexpr float kFreshSeconds = 18.5f, kFadeSeconds = 2.5f;
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const CtlViewChild list = {0, CtlFrameListProc};
         m_view = FrameCreate(Frame(), kFrFillsParent | kCtlViewAlignsToBottom | kCtlViewHasBarLeft | kCtlViewKeepsBars,
                              0, UiViewProc, UserWord(&list));

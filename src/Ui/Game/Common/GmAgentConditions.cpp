@@ -25,7 +25,7 @@ private:
     enum Child : int32_t { kDot, kFirstCondition };
 
     void OnCreate(UserWord agent) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         AddIcon(kDot, {s_comboDots.List(), 0});
         for (uint32_t i = 0; i < std::size(kConditions); ++i)
             AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});

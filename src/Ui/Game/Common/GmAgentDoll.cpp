@@ -95,7 +95,7 @@ class AgentDoll : public UiWindow {
 
 void AgentDoll::OnCreate(UserWord) {
     if (FrameGetStyle(Frame(), kGmAgentDollHasBorder))
-        FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kBorder, UiCtlImageBorderProc)), 1);
+        FrameSetSortKey(FrameIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kBorder, UiCtlImageBorderProc)), 1);
     const uint32_t glow = FrameGetStyle(Frame(), kGmAgentDollHasGlow) ? uint32_t(kGmDollHasGlow) : 0;
     FrameShow(FrameCreate(Frame(), kFrFillsParent | glow | kGmDollHasUsualHeight, kDoll, GmDollProc), false);
     FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
@@ -153,7 +153,7 @@ bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
 
 HFrame AgentDoll::EnsureOverlay() const {
     if (!Get(kOverlay))
-        FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kOverlay, UiWindowProc<Overlay>)), 2);
+        FrameSetSortKey(FrameIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kOverlay, UiWindowProc<Overlay>)), 2);
     return Get(kOverlay);
 }
 

@@ -16,7 +16,7 @@ class NameLabel : public GmStackedWindow {
     enum Child : int32_t { kName, kProfessions };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         if (!HasStyle(kGmNameHasNoName)) {
             AddMarkup(kName, kUiStacked | kCtlTextMlIsOneLine);
             Listen(kChCliMinionRenamed, [this](const ChCliAgentText& renamed) { Follow(renamed.agent); });

@@ -84,7 +84,7 @@ class Status : public GmWindow {
         const uint32_t style = kFrArrangedByParent | kUiStatusTextOverflows |
                                StyleIf(kGmStatusIsThin, kUiStatusHasWideFrame) |
                                StyleIf(kGmStatusIsFaint, kUiStatusIsFaint);
-        const HFrame bar = UiIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
+        const HFrame bar = FrameIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
         CtlProgressSetMaximum(bar, GmBarReading::kFull);
         FrameSetSortKey(bar, -1);  // behind the name
         FrameSubscribe(Frame(), kFrTick);
@@ -144,7 +144,7 @@ class Status : public GmWindow {
         DestroyChild(kReadyFlag);
         const bool isOtherMember = PyCliPartyFindPlayer(kPartyOwn, player) && player != MsCliGetPlayerNumber();
         if (isOtherMember && IsTown() && !MsCliIsObserving()) {
-            FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
+            FrameSetSortKey(FrameIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
             ShowReadyFlag();
         }
         TakeMouse(true);

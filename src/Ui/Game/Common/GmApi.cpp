@@ -63,7 +63,7 @@ Vec2 GmViewGetSize() { return s_viewSize; }
 void GmViewStoreSize(Vec2 size) { s_viewSize = size; }
 
 UserWord GmBlankProc(const FrameMsg& msg, void* data, void*) {
-    if (msg.code == kFrCreate) FrameLetMouseThrough(msg.frame);
+    if (msg.code == kFrCreate) FrameIgnoreMouse(msg.frame);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {};
     return 0;
 }

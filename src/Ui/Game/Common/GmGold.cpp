@@ -73,7 +73,7 @@ class Display : public GmWindow {
 
     void OnCreate(UserWord) override {
         EdCheck(!HasStyle(kGmGoldIsPrice) || !HasStyle(kGmGoldIsPriceOfAll));
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         AddLabel(kPlatinum);
         AddLabel(kGold);
         if (HasStyle(kGmGoldIsEach)) CtlTextSetText(AddLabel(kEach), TextEncodeId(kTextEach));

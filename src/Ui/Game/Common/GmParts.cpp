@@ -15,7 +15,7 @@ HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const cha
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);
 }
 HFrame GmWindow::AddMarkup(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
-    return UiIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
+    return FrameIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
 }
 HFrame GmWindow::AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
     return CreateButton(Frame(), id, style | kUiBtnHasFace, text, name);

@@ -131,7 +131,7 @@ public:
 private:
     void OnCreate(UserWord param) override {
         const auto& upkeep = *reinterpret_cast<const GmUpkeepInfo*>(param);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetFont(Frame(), kStyleText);
         CtlTextMlSetColor(AddMarkup(0, kUiStacked, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
         CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterNameOrSomeone(upkeep.agent)), kUiCaption);

@@ -52,7 +52,7 @@ class CompassQuestEffect : public UiWindow {
     void OnCreate(UserWord size) override {
         m_size = *reinterpret_cast<const float*>(size);
         FrameSubscribe(Frame(), kFrPreDraw);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override { m_mesh.Paint(Frame(), paint, kFrLayerFill); }
     void OnPreDraw(float seconds) override {

@@ -18,12 +18,12 @@ HFrame RowsOf(HFrame group) { return FrameGetChild(group, kRows); }
 class Group : public GmStackedWindow {
     void OnCreate(UserWord grouping) override {
         m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const HFrame header =
             FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(kTextEmpty)));
         UiGroupHeaderSetOpen(header, IsOpen());
         CtlTextMlSetColor(AddMarkup(kHint, kUiStacked), kUiQuietText);
-        CtlFrameListSetCompare(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
+        CtlFrameListSetCompare(FrameIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
                                m_grouping->rowComesAfter);
     }
     bool OnMessage(uint32_t code, void*, void*) override {

@@ -173,7 +173,7 @@ class GuildInviteEdit : public GmWindow {
         constexpr uint32_t kNameStyle =
             kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
         m_mode = &kInviteModes[kind];
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameEnable(AddButton(kInvite, 0, kTextInvite, u"BtnInvite"), false);
         CtlEditSetMaxCount(FrameCreate(Frame(), kNameStyle, kName, UiCtlEditLoseFocusProc, 0, u"EditInvite"),
                            m_mode->nameSize);

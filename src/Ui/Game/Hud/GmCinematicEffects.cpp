@@ -31,7 +31,7 @@ class Effects : public UiWindow {
     enum SortKey : int32_t { kBelowLabel = -1, kAboveLabel = 1, kAboveBars = 2 };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         RegisterKey();
         if (FrameGetStyle(Frame(), kGmCinematicBeginsDark))
             FadeOut({.seconds = 0, .color = kBlack, .blend = kGrBlendByAlpha});
@@ -115,7 +115,7 @@ class Effects : public UiWindow {
     }
     void ShowSubtitle(const CinematicSubtitle& subtitle) {
         const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, kAboveBars);
-        UiIgnoreMouse(text);
+        FrameIgnoreMouse(text);
         FrameSetFont(text, kStyleSubtitle);
         CtlTextMlSetGlyphFlags(text, kGrTextShadow);
         CtlTextMlSetText(text, subtitle.text);
@@ -156,7 +156,7 @@ class Effects : public UiWindow {
 
 class Overlay : public UiWindow {
     void OnCreate(UserWord color) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Fill(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), GrArgb(color));
     }
 };

@@ -34,7 +34,7 @@ private:
         constexpr TextId kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
         constexpr uint32_t kFirstRating = 1000;
         const auto side = uint32_t(FrameGetId(Frame()));
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         auto add = [&](Child id, uint32_t font, CodedString text) {
             FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
         };
@@ -55,7 +55,7 @@ private:
         constexpr uint32_t kStyle = kGmDollHasGlow | kGmDollIsSmall | kGmDollHasUsualHeight | kGmDollIsOverGlow;
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kStyle, kFigure, GmDollProc);
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
-        UiIgnoreMouse(doll);
+        FrameIgnoreMouse(doll);
         GmDollHideParts(doll, ~kCapePart);
         const uint32_t team = MsCliMemberGetTeamValue(side);
         if (team) GmDollSetGlow(doll, {ConstColorGetTeamColor(team)});
@@ -99,7 +99,7 @@ std::vector<uint32_t> ListSides() {
 
 class Match : public UiWindow {
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         m_sides = ListSides();
         m_cardsLeft = m_sides.size();
         float delay = 2;

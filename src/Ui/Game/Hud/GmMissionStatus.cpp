@@ -40,7 +40,7 @@ class Line : public UiStackWindow {
         constexpr TextId kTextEnter = 1210, kTextView = 63139;
         m_def = *reinterpret_cast<const LineDef*>(param);
         m_secondsLeft = m_def.seconds;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         if (m_def.text && *m_def.text) CtlTextSetText(AddText(kText, kCtlTextIsCentered), m_def.text);
         if (m_def.canEnter) AddButton(kEnter, kTextEnter);
         if (m_def.canCancel) {
@@ -114,7 +114,7 @@ class Status : public UiStackWindow {
     enum Child { kParty, kTournament, kClock };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Listen(kPartyChoosingBattleChanged, &Status::ShowWaiting);
         Listen(kPartyLeaderChanged, [this] {
             if (PyCliIsChoosingBattle() && !PyCliIsEntering()) ResetPartyLine();

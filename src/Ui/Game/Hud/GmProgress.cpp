@@ -37,7 +37,7 @@ private:
 
     void OnCreate(UserWord) override {
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressTintProc);
-        UiIgnoreMouse(bar);
+        FrameIgnoreMouse(bar);
         CtlProgressSetMaximum(bar, uint32_t(kSteps));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
         if (Glides()) FrameSubscribe(Frame(), kFrTick);
@@ -109,7 +109,7 @@ private:
 
 class MissionProgress : public UiWindow {
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Listen(kMsProgressAdded, &MissionProgress::Add);
         Listen(kMsProgressRemoved, [this](uint32_t index) {
             if (const HFrame entry = Get(int32_t(index))) FrameFadeOutAndDestroy(entry, 0.3f);
@@ -154,7 +154,7 @@ class LevelProgress : public UiWindow {
     enum Child { kPoints, kBar };
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const HFrame bar = FrameCreate(Frame(), kFrFillsParent | kUiStatusHasWideFrame, kBar, UiCtlProgressStatusProc);
         FrameSetMouseFlags(bar, kFrTakesLeft | kFrTakesHover, 0);
         UiProgressStatusSetFill(bar, UiStatusFill::kExperience);

@@ -93,7 +93,7 @@ class QuestComplete : public UiWindow {
     static constexpr uint32_t kTimerCheck = 3;  // destroys this frame once nothing is left in it
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetTimer(Frame(), kTimerCheck, 1);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -130,7 +130,7 @@ class QuestComplete : public UiWindow {
         const ModelSequenceRange found = model ? ModelFindSequences(model, celebration.sequence) : ModelSequenceRange{};
         if (!found.count) return;
         const HFrame view = FrameCreate(Frame(), kFrView | kFrFillsParent, kModel, Ctl3dModelProc);
-        UiIgnoreMouse(view);
+        FrameIgnoreMouse(view);
         FrameSetSortKey(view, -1);
         Ctl3dModelSetFieldOfView(view, 1.309f);  // 75 degrees
         Ctl3dModelSetEye(view, {0, 250, -35});
@@ -144,7 +144,7 @@ class QuestComplete : public UiWindow {
         const HFrame panel = FrameCreate(Frame(), kUiStacked, id, CtlTextMlProc);
         FrameSetFont(panel, id == kTitle ? kStyleTitle : kStyleButton);
         FrameHandlerPush(panel, UiCtlTipProc, 0);
-        UiIgnoreMouse(panel);
+        FrameIgnoreMouse(panel);
         CtlTextMlSetText(panel, text);
         FrameFade(panel, kFrFadeFromStart, 0, 1, 1);
         FrameSetTimer(Frame(), id, kSeconds);

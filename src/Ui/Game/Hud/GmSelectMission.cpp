@@ -43,11 +43,11 @@ private:
         constexpr TextId kTextAnyMapDescription = 840;
         const auto map = uint32_t(param);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
-        UiIgnoreMouse(CtlViewGetContent(AddDescription(
+        FrameIgnoreMouse(CtlViewGetContent(AddDescription(
             Frame(), kDescription, map == kAnyMap ? kTextAnyMapDescription : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
         FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
-        std::ranges::for_each(UiGetChildren(Frame()), UiIgnoreMouse);
+        std::ranges::for_each(UiGetChildren(Frame()), FrameIgnoreMouse);
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

@@ -60,7 +60,7 @@ public:
 private:
     void OnCreate(UserWord entry) override {
         m_picture = GmStartMenuEntryGet(GmStartMenuEntry(entry)).iconIndex;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerImage))

@@ -33,12 +33,12 @@ protected:
     HFrame AddText(int32_t id, uint32_t font, uint32_t style = 0) const {
         const HFrame text = FrameCreate(Frame(), kUiStacked | style, id, CtlTextMlProc);
         FrameSetFont(text, font);
-        UiIgnoreMouse(text);
+        FrameIgnoreMouse(text);
         return text;
     }
     HFrame AddPicture(FrameProc proc, uint32_t style = 0, UserWord param = 0) const {
         const HFrame picture = FrameCreate(Frame(), kFrArrangedByParent | style, kPicture, proc, param);
-        UiIgnoreMouse(picture);
+        FrameIgnoreMouse(picture);
         return picture;
     }
     void AddImage(HGrTexture texture, Vec2 size, uint32_t style) const {

@@ -78,7 +78,7 @@ class InvBag : public UiWindow {
 
     void OnCreate(UserWord position) override {
         m_position = uint32_t(position);
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSubscribe(Frame(), kFrKeysChanged);
         MakeSlots();
         ShowTitle();

@@ -147,7 +147,7 @@ class InvEquipment : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextEquipSets = 1160, kTextItemCreation = 50515;
         constexpr const char16_t* kVisibilities[] = {u"VisCape", u"VisHelm", u"VisCostume1", u"VisCostume2"};
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         Add(kBackground, 0, u"Background", CtlImgProc);
         Add(kDoll, 1, u"Doll", GmAgentDollProc);
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot)

@@ -35,7 +35,7 @@ protected:
 
     HFrame AddText(int32_t id, CodedString text) const {
         const HFrame child = FrameCreate(Frame(), kUiStacked, id, CtlTextMlProc, UserWord(text));
-        FrameLetMouseThrough(child);
+        FrameIgnoreMouse(child);
         return child;
     }
     void AddButton(int32_t id, TextId text) const {
@@ -74,7 +74,7 @@ private:
         const CtlImageListPicture empty = {s_empty.List(), kEmptySlot};
         const HFrame image =
             m_item ? AddItem(kImage, m_item) : FrameCreate(Frame(), 0, kImage, CtlImageListProc, UserWord(&empty));
-        FrameLetMouseThrough(image);
+        FrameIgnoreMouse(image);
 
         // The row for materials shows the item to take apart if that stacks, and otherwise nothing. Components never
         // stack.

@@ -54,7 +54,7 @@ class InvTrash : public UiWindow {
 class InvBags : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr const char16_t* kNames[kBagsCarried] = {u"Slot1", u"Slot2", u"Slot3", u"Slot4", u"Slot5"};
-        FrameLetMouseThrough(Frame());
+        FrameIgnoreMouse(Frame());
         for (uint32_t position = 0; position < kBagsCarried; ++position) {
             const HFrame slot = FrameCreate(Frame(), 0, int32_t(position), InvSlotProc, 0, kNames[position]);
             InvSlotSetState(slot, kInvTakesSpareBags | kInvTakesBagsInUse | kInvTakesItems);

@@ -33,7 +33,7 @@ class AtParty : public AtFrame {
         const HFrame professions =
             FrameCreate(Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter),
                         kProfessions, GmAgentNameProc);
-        FrameLetMouseThrough(professions);
+        FrameIgnoreMouse(professions);
         GmAgentNameSetPlayer(professions, marker.player);
         GmAgentNameSetColor(professions, marker.color);
         GmAgentNameSetGlyphFlags(professions, kGrTextShadow);

@@ -36,7 +36,7 @@ class Strip : public UiWindow {
     bool IsUpkeep() const { return FrameGetStyle(Frame(), kEffectsAreUpkeep); }
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         if (IsUpkeep())
             return Listen(kChCliCausedBuffAdded, [this](const ChCliBuffAdded<BuffSourceEntry>& added) {
                 if (added.agent == m_agent) AddUpkeep(added.entry);

@@ -56,7 +56,7 @@ class Floater : public UiWindow {
         m_opacity.Set(def.opacities);
         m_position.Set(def.positions);
         m_scale.Set(def.scales);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {

@@ -61,7 +61,7 @@ class IconWithSkill : public EffectIcon {
 protected:
     void AddImage(uint32_t style) const {
         const HFrame image = FrameCreate(Frame(), kFrFillsParent | style, kPicture, GmCtlSkImageProc);
-        UiIgnoreMouse(image);
+        FrameIgnoreMouse(image);
         SkImageMsgSetSkill(image, m_subject.skill);
     }
     Owned<HGrModel> CopyPicture() const override { return SkImageMsgGetModel(Get(kPicture)); }

@@ -144,7 +144,7 @@ private:
         CtlTextSetGlyphFlags(text, kGrTextGlow);
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);
         FrameSetSortKey(bar, 2);
-        UiIgnoreMouse(bar);
+        FrameIgnoreMouse(bar);
         Refresh();
         Listen(kChCliFoeCountChanged, [this] { Refresh(); });
         Listen(kChCliAreaCleared, [this] { Refresh(); });

@@ -25,7 +25,7 @@ bool IsInTown() { return MsCliGetInstanceType() == kInstanceTown; }
 
 class Shade : public UiWindow {
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         FrameSetSortKey(Frame(), 1);  // in front of the slot's picture
     }
     void OnPaint(const FrPaint& paint) override {
@@ -43,7 +43,7 @@ class Slot : public UiWindow {
     bool UsesSkillOnClick() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
 
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageMarksUnmet, kImage, GmCtlSkImageProc));
+        FrameIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageMarksUnmet, kImage, GmCtlSkImageProc));
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrKeysChanged);
         if (Is(kSkBarOpensDeck)) FrameSubscribe(Frame(), kFrMouseOverChanged);

@@ -221,7 +221,7 @@ class Placement : public UiWindow {
         SkCardMsgSetAgent(card, ChCliGetOwnAgentId());
         SkCardMsgSetSkill(card, offer.skill);
         const HFrame border = FrameCreate(Frame(), 0, kBorder, UiCtlImageBorderProc, 0, u"IconBorder");
-        UiIgnoreMouse(border);
+        FrameIgnoreMouse(border);
         FrameSetSortKey(border, -1);
         SkImageMsgSetSkill(FrameCreate(Frame(), kFrHidden, kNewSkill, GmCtlSkImageProc), offer.skill);
         for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)

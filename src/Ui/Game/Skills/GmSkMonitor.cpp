@@ -39,13 +39,13 @@ private:
 class Warmup : public BarStack {
     void OnCreate(UserWord) override {
         constexpr float kShortestSeconds = 1.5f;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
             const bool isLongEnough = start.seconds >= kShortestSeconds;
             if (start.agent != ChCliGetOwnAgentId() || !isLongEnough) return;
             const HFrame bar = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
             m_running = FrameGetId(bar);
-            UiIgnoreMouse(bar);
+            FrameIgnoreMouse(bar);
             SkProgressMsgStart(bar, start.seconds);
         });
         Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgFinish, 1); });
@@ -78,7 +78,7 @@ constexpr CtlMessage<void(Ending)> MonitorEnd{65};
 
 // The bars of one agent, whose id is also the frame's.
 class Monitor : public BarStack {
-    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
+    void OnCreate(UserWord) override { FrameIgnoreMouse(Frame()); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == MonitorStart) Start(MonitorStart.Read(data));
         if (code == MonitorEnd) End(MonitorEnd.Read(data));
@@ -123,7 +123,7 @@ class Monitor : public BarStack {
 // Follows all agents, so that the bars of a new target are already running.
 class MonitorGroup : public UiWindow {
     void OnCreate(UserWord) override {
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
             Start(start.agent, {.skill = start.skill, .seconds = start.seconds, .isInstant = false});
         });

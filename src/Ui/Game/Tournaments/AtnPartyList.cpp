@@ -93,7 +93,7 @@ class PartyRow : public GmWindow {
         const auto& row = *reinterpret_cast<const RowData*>(param);
         const MsTournamentRow& party = row.party;
         m_slot = row.slot;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const bool isProvisional = row.kind == AtnListKind::kRounds && row.group == kAtnStandings;
         const GrArgb color = isProvisional ? kUiCaptionDisabled : kUiPlainText;
         const auto add = [&](Column column, CodedString text) {
@@ -159,7 +159,7 @@ class AtnPartyCategory : public UiStackWindow {
 
     void OnCreate(UserWord param) override {
         const auto& group = *reinterpret_cast<const GroupData*>(param);
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         if (Group() != kAtnEntrants) {
             const TextId title = Group() == kAtnThisRound             ? kTextThisRound
                                  : group.kind == AtnListKind::kRounds ? kTextStandingsSoFar
@@ -168,7 +168,7 @@ class AtnPartyCategory : public UiStackWindow {
                 FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(title))),
                 IsOpen());
         }
-        const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
+        const HFrame rows = FrameIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
         for (const AtnPartyListEntry& entry : group.sorted) {
             const RowData row = {group.parties[entry.index], Group(), group.kind, entry.slot};
             CtlFrameListAddItem(rows, {0, int32_t(entry.index), UiWindowProc<PartyRow>, UserWord(&row)});

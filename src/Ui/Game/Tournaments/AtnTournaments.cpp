@@ -81,7 +81,7 @@ class Detail : public UiStackWindow {
         FrameSetFont(FrameCreate(Frame(), kUiStacked, kName, CtlTextProc), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
         for (Child line : {kPlaces, kFee, kPrize, kSize, kSchedule})
-            FrameShow(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, line, CtlTextMlProc)), false);
+            FrameShow(FrameIgnoreMouse(FrameCreate(Frame(), kUiStacked, line, CtlTextMlProc)), false);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != AtnDetailShow) return false;

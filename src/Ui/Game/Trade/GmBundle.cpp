@@ -10,7 +10,7 @@ namespace {
 class Bundle : public GmWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextDrop = 762;
-        UiIgnoreMouse(Frame());
+        FrameIgnoreMouse(Frame());
         const HFrame button = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kUiBtnHasFace, 0,
                                           UiCtlTipButtonProc, UserWord(TextEncodeId(kTextDrop)));
         FrameEnable(button, false);
