@@ -57,4 +57,4 @@ void MdlUnlinkChild(ModelLinkState& link, size_t index);  // the last child move
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha);       // also for attached models that follow its alpha
 // Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, the meshes
 // disappear, too.
-float MdlStopEmitters(CIModel& model, bool hidesMeshes);
+float MdlStopEmitters(CIModel& model, bool hidesMeshes = true);

@@ -333,15 +333,15 @@ uint32_t MdlGeneratedCoordsTransformSlot(const CIModel& model) {
     return GeneratedCoordsTransformSlot(*model.anim, *model.geometry);
 }
 
-void MdlApplyGeneratedCoordsTransform(GrStack stack) {
-    GrTransTranslate(stack, {0.5f, 0.5f, 0});
-    GrTransScale(stack, {0.5f, -0.5f, 1});
+void MdlApplyGeneratedCoordsTransform() {
+    GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
+    GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
 }
 
 void MdlSetGeneratedCoordsTransform(CIModel& model) {
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
-    MdlApplyGeneratedCoordsTransform(kGrStackTexture);
+    MdlApplyGeneratedCoordsTransform();
     GrModelCaptureTransform(model.model, MdlGeneratedCoordsTransformSlot(model));
     GrTransPop(kGrStackTexture);
 }

@@ -1,7 +1,6 @@
 // Creates the graphics of a model. Its parts are in this order: meshes, particle clouds, cloth, lightning, streaks.
 #pragma once
 
-#include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlRec.h"
 
 HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags,
@@ -30,7 +29,7 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 // transform, if the file or an effect needs it.
 uint32_t MdlGeneratedCoordsTransformSlot(const CIModel& model);
 void MdlSetGeneratedCoordsTransform(CIModel& model);
-void MdlApplyGeneratedCoordsTransform(GrStack stack);  // applies this transform to the top of the stack
+void MdlApplyGeneratedCoordsTransform();  // applies this transform to the top of kGrStackTexture
 
 std::span<const Owned<HGrGeoset>> MdlWalkableGeosets(ModelFileGeometry& geometry);
 

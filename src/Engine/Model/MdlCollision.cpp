@@ -59,14 +59,14 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
     return 0;
 }
 
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& slot) {
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& kept) {
     constexpr uint32_t kMostCorners = 65535;  // divisible by 3, so no triangle is cut
     const WalkablePlanes planes(model);
     Array<Vec3> found;
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
     const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
     GrTransTransformPoints(kGrStackWorld, corners);
-    return GrKeptTrianglesUpdate(slot, corners);
+    return GrKeptTrianglesUpdate(kept, corners);
 }
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error) {

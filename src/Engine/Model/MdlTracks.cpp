@@ -52,7 +52,7 @@ void MoveTextures(CIModel& model, float secondSequenceWeight) {
         GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
         if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
         GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});  // so the texture's middle is at the pivot
-        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) MdlApplyGeneratedCoordsTransform(kGrStackTexture);
+        if (anims[i].flags & kMdlTextureAnimGeneratedCoords) MdlApplyGeneratedCoordsTransform();
         GrModelCaptureTransform(model.model, i);
         GrTransPop(kGrStackTexture);
     }

@@ -199,8 +199,7 @@ Activity Update(CIModel& model, const Step& step) {
     const MdlAdvanceResult advanced = MdlAdvanceSequences(model, step.ticks);
     model.isDirty |= advanced.isPlaying;
     if (GoesWhenDone(model) && !advanced.isPlaying) {
-        constexpr bool kHidesMeshes = true;
-        const float secondsLeft = MdlStopEmitters(model, kHidesMeshes);
+        const float secondsLeft = MdlStopEmitters(model);
         if (secondsLeft <= 0) return Activity::kDone;
     }
     if (!step.drawn) return ActivityOf(model);

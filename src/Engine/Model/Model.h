@@ -150,7 +150,7 @@ enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
 // Stops all emitters, and returns the seconds until the last particle is gone. With `hidesMeshes`, the meshes
 // disappear, but cloth, lightning and streaks stay.
-float ModelStopEmitters(HModel model, bool hidesMeshes);
+float ModelStopEmitters(HModel model, bool hidesMeshes = true);
 
 // Sets a value that the scripts of the model's sounds can read.
 void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);

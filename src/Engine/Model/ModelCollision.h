@@ -21,9 +21,9 @@ std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_
 // Sets `distance` to the distance to this plane.
 uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance);
 
-// Puts the triangles of a plane around `point` into `slot`, in world coordinates, for things that lie on the plane,
+// Puts the triangles of a plane around `point` into `kept`, in world coordinates, for things that lie on the plane,
 // such as a shadow. Returns false if the triangles haven't changed.
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& slot);
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrKeptTriangles& kept);
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null if there is none, which is logged
 

@@ -78,12 +78,10 @@ void CharAttachments::DropIf(Test test) {
 
 template <class Test>
 void CharAttachments::FadeIf(Test test) {
-    constexpr bool kHidesMeshes = true;
     for (Object& object : m_objects) {
         if (object.isFading || !test(object)) continue;
         float seconds = 0;
-        for (const Object::Piece& piece : object.pieces)
-            seconds = std::max(seconds, ModelStopEmitters(piece.model, kHidesMeshes));
+        for (const Object::Piece& piece : object.pieces) seconds = std::max(seconds, ModelStopEmitters(piece.model));
         if (seconds <= 0) continue;
         object.isFading = true;
         m_view.timers.Add(CharMoment::kAttachmentGone, seconds, [this, kind = object.kind, key = object.key] {

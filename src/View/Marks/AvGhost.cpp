@@ -88,8 +88,7 @@ void BeginEnd(AvVfx id) {
     if (const std::function<void()> onEnd = std::exchange(Find(id)->onEnd, nullptr)) onEnd();
     Ghost* ghost = Find(id);
     if (!ghost) return;  // released by `onEnd`
-    constexpr bool kHidesMeshes = true;
-    const float secondsLeft = ModelStopEmitters(ghost->model, kHidesMeshes);
+    const float secondsLeft = ModelStopEmitters(ghost->model);
     if (secondsLeft == 0) return AvGhostRelease(id);
     ghost->isEnding = true;
     ghost->timers.Add(secondsLeft, [id] { AvGhostRelease(id); });
