@@ -10,7 +10,6 @@ namespace {
 using Source = const MapLayerSource&;
 using Bytes = Array<uint8_t>;
 
-constexpr bool kSkipPassable = true;    // for ZnCollectPlacements
 constexpr bool kKeepPathTables = true;  // for PropsImport
 
 void StaysEmpty(MapObject&) {}
@@ -106,7 +105,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
         if (!(at.flags & kPropNeverBlocksSight))
             placed.push_back({at.modelName, ModelMakePlacementMatrix(at.position, at.forward, at.up, at.scale), at.id});
     if (context.zones)
-        for (const ZnPlacement& at : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, kSkipPassable))
+        for (const ZnPlacement& at : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel))
             placed.push_back({at.modelName, ModelMakePlacementMatrix(at.position, kModelForward, at.up, at.scale)});
     return SightBloat(source.data, context.params.rect, placed, ReadHulls, out);
 }
@@ -180,7 +179,7 @@ PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store) {
     store.heights = TrnCopyHeights(*context.terrain, size);
     CollisionAppendObstacles(context.collision, store.records, store.portalEnds);
     PropsAppendPathData(*context.props, store.records, store.portalEnds);
-    for (const ZnPlacement& plant : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, kSkipPassable))
+    for (const ZnPlacement& plant : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel))
         store.obstacles.push_back({{plant.position.x, plant.position.y}, plant.collisionRadius});
     return {context.params,
             store.heights,

@@ -85,14 +85,13 @@ private:
 };
 
 void MapOverlay::BuildMaterial() {
-    constexpr int32_t kFromPlaces = kGrStageCoordsFromPosition;
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
         uint32_t flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV;
         if (layer.flags & kMapOverlayIsColored)
             flags |= kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
         stages.push_back({layer.texture, layer.flags & kMapOverlayDarkens ? kGrBlendDarken : kGrBlendByAlpha, flags,
-                          kFromPlaces, int32_t(stages.size())});
+                          kGrStageCoordsFromPosition, int32_t(stages.size())});
     }
     m_material.Reset(GrMaterialCreate(stages, kGrMaterialKeepsDepth, kMapSortOnGround));
     if (m_model) GrModelSetMaterial(m_model, m_material);

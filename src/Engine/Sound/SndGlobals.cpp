@@ -15,7 +15,7 @@ std::map<uint32_t, int32_t> s_values;
 std::multimap<uint32_t, SndGlobalWatcher> s_scriptCallbacks;  // by the key with which scripts call them
 
 auto OldestCallback(uint32_t key) {
-    auto found = s_scriptCallbacks.lower_bound(key);  // watchers with the same key stay in the order of their insertion
+    auto found = s_scriptCallbacks.lower_bound(key);  // those with the same key stay in the order of their insertion
     return found != s_scriptCallbacks.end() && found->first == key ? found : s_scriptCallbacks.end();
 }
 

@@ -10,8 +10,7 @@
 
 namespace {
 
-constexpr uint32_t kStatisticsLayer = 5;  // the ground's number in the statistics
-constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
+constexpr uint32_t kStatsLayer = 5;  // the ground's number in the statistics
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
 // Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.
@@ -124,7 +123,8 @@ HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
 
     auto glass = [](GrArgb color) {
         Owned texture(GrTextureCreateSolid(color));
-        const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .coordSet = kFromPlace};
+        const GrMaterialStage stage = {
+            .texture = texture, .op = kGrBlendByAlpha, .coordSet = kGrStageCoordsFromPosition};
         return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialKeepsDepth));
     };
     const Owned frameShape(frame.Geoset()), wallsShape(walls.IsEmpty() ? nullptr : walls.Geoset());
@@ -142,7 +142,7 @@ void ShowPending(TrnChunk& chunk) {
         if (!chunk.model) {  // a model can't begin without parts, although they are set again below
             const GrModelPartDesc part = {geometry.handle, material.handle};
             chunk.model.Reset(CreateInWorld({&part, 1}));
-            GrModelSetLayer(chunk.model, kStatisticsLayer);
+            GrModelSetLayer(chunk.model, kStatsLayer);
         }
     }
     if (!chunk.model) return;

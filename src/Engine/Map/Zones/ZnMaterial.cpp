@@ -11,7 +11,6 @@
 namespace IZones {
 namespace {
 
-constexpr int32_t kFromPlace = kGrStageCoordsFromPosition;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialTestsAlpha;
 
 // The alpha of the light's texture says how much shadow there is.
@@ -97,7 +96,7 @@ HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture grou
         m_swayProgram.Reset(GrProgramAssemble(GrProgramKind::kVertex, kSway));
     }
     const GrMaterialStage stages[] = {
-        {atlas}, {groundLight, 0, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, kFromPlace}};
+        {atlas}, {groundLight, 0, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, kGrStageCoordsFromPosition}};
     const GrMaterialProgramPass pass = {m_pixelProgram, sways ? m_swayProgram.Get() : nullptr, kGrBlendByAlpha, stages};
     Owned material(GrMaterialCreateFromPrograms({&pass, 1}, kFlags | kGrMaterialReadsTint));
     if (m_programs == Programs::kUntried) {

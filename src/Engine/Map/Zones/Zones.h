@@ -56,4 +56,4 @@ struct ZnPlacement {
 };
 // Returns all plants of the map from `minLevel` (1 to 4) upwards, to work out paths and sight. With `skipPassable`,
 // leaves out those that don't block the way. The detail level doesn't change the result.
-std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipPassable);
+std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipPassable = true);
