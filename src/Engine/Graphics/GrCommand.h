@@ -145,10 +145,9 @@ struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
     uint32_t isFrameOpen;
 };
 
-// A batch: this header, then records of kinds 22 to 25. `totalBytes` is the length of the header and these records, in
-// bytes.
+// A batch: this header, then records of kinds 22 to 25.
 struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
-    uint32_t totalBytes;
+    uint32_t totalBytes;  // of the header and these records
 };
 struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
     GrTextureSetId set;
