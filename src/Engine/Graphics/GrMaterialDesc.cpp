@@ -37,8 +37,6 @@ void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
         desc.flags |= kGrDescGeneratedCoords;
 }
 
-constexpr uint32_t kSecondArgument = 6;  // GrStageInputs shifted left by this are the second argument
-
 // Fills in what a stage reads. The planner leaves this open, because it follows from the stage's flags and from whether
 // it is the first in its pass.
 void CompleteInputs(GrStageRecord& record, bool isFirst) {
@@ -64,9 +62,9 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
     record.inputs |= kGrInputTextureColor;
     if (isFirst) {
         if (f & kGrStageColorFromLight)
-            record.inputs |= kGrInputLightColor << kSecondArgument;
+            record.inputs |= GrAsSecondArgument(kGrInputLightColor);
         else if (f & (kGrStageColorFromTint | kGrStageOverBlack))
-            record.inputs |= kGrInputTintColor << kSecondArgument;
+            record.inputs |= GrAsSecondArgument(kGrInputTintColor);
         else
             record.colorOp = kGrBlendReplace;
     }
@@ -74,9 +72,9 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
     record.inputs |= kGrInputTextureAlpha;
     if (!isFirst) return;
     if (f & kGrStageAlphaFromLight)
-        record.inputs |= kGrInputLightAlpha << kSecondArgument;
+        record.inputs |= GrAsSecondArgument(kGrInputLightAlpha);
     else if (f & kGrStageAlphaFromTint)
-        record.inputs |= kGrInputTintAlpha << kSecondArgument;
+        record.inputs |= GrAsSecondArgument(kGrInputTintAlpha);
     else
         record.alphaOp = kGrBlendReplace;
 }

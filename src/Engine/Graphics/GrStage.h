@@ -4,8 +4,8 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-// What a stage reads: its texture, the model's colour (the tint), or the lit colour of the vertices. In the first
-// record of a pass, the same bits shifted left by 6 are the second argument.
+// What a stage reads: its texture, the model's colour (the tint), or the lit colour of the vertices. The first record
+// of a pass can have a second argument, too (GrAsSecondArgument).
 enum GrStageInputs : uint32_t {
     kGrInputTextureColor = 0x1,
     kGrInputTextureAlpha = 0x2,
@@ -16,6 +16,7 @@ enum GrStageInputs : uint32_t {
     kGrInputTint = 0x30C,  // colour or alpha, as first or second argument
     kGrInputLight = 0xC30,
 };
+constexpr uint32_t GrAsSecondArgument(uint32_t inputs) { return inputs << 6; }
 
 enum GrStageFlags : uint32_t {
     // How the stage applies the tint or the light. The four flags after kGrStageSelector say whether the stage takes

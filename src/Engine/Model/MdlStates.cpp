@@ -18,8 +18,7 @@ constexpr uint32_t kBlendByEarlierAlpha = 21;  // as kGrBlendByAlpha, but with t
 // More blend codes without a name in GrBlend.
 constexpr uint32_t kReplaceWhereAlphaLow = 2, kBlendByInvertedAlpha = 8;
 
-// The inputs that a stage can read. AsSecondArgument makes an input the second argument of the stage's operation.
-constexpr uint32_t AsSecondArgument(uint32_t inputs) { return inputs << 6; }
+// The inputs that a stage can read.
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
                    kLightWithModelAlpha = kGrInputLightColor | kGrInputTintAlpha;  // with the model's own alpha
@@ -103,18 +102,18 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     // The light of a single texture is always doubled, whatever LightOp says.
     if (stages.size() == 2)
         return MakeFromStates({{firstBlend,
-                                {StateOf(stages[1], kTexture | AsSecondArgument(kLightWithModelAlpha),
+                                {StateOf(stages[1], kTexture | GrAsSecondArgument(kLightWithModelAlpha),
                                          kGrBlendModulateTwice, kGrBlendModulateTwice)}}},
                               flags, sortOrder);
     std::vector<Pass> passes = {
-        {firstBlend, {StateOf(stages[1], kTexture | AsSecondArgument(kLight), LightOp(), kGrBlendModulateTwice)}}};
+        {firstBlend, {StateOf(stages[1], kTexture | GrAsSecondArgument(kLight), LightOp(), kGrBlendModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostTextures);
     for (size_t i = 2; i < end; ++i) {
         const uint32_t op = stages[i].op;
         const uint32_t blend = op == kGrBlendAdd ? uint32_t(kGrBlendAddByAlpha) : op;
         uint32_t inputs = kTexture, colorOp = kGrBlendReplace;
         if (takesModelColor && i + 1 == end) {
-            inputs |= AsSecondArgument(kGrInputTintColor | kGrInputTintAlpha);
+            inputs |= GrAsSecondArgument(kGrInputTintColor | kGrInputTintAlpha);
             colorOp = kGrBlendModulate;
         }
         const uint32_t alphaOp = op == kGrBlendByAlpha ? kBlendByEarlierAlpha : kGrStageKeep;
@@ -154,7 +153,7 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     const uint32_t alpha = isSolid ? kGrInputLightAlpha : kGrInputTextureAlpha,
                    light = isLit ? kLightWithModelAlpha : kGrInputTintAlpha;
     Pass pass = {kGrBlendByAlpha,
-                 {StateOf(stages[0], kGrInputTextureColor | alpha | AsSecondArgument(light),
+                 {StateOf(stages[0], kGrInputTextureColor | alpha | GrAsSecondArgument(light),
                           isLit ? LightOp() : kGrBlendReplace, kGrBlendModulate)}};
     for (size_t i = 1; i < stages.size(); ++i)
         if ((stages[i].flags & kOnlyLights) != kOnlyLights)
@@ -169,7 +168,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     if (stages.size() != 2 || stages[0].op != kGrBlendReplace || stages[1].op != kAddOver || !MdlIsLit(stages[1]))
         return nullptr;
     Pass pass = {kGrBlendByAlpha,
-                 {StateOf(stages[1], kTexture | AsSecondArgument(kLight), LightOp(), kGrBlendReplace),
+                 {StateOf(stages[1], kTexture | GrAsSecondArgument(kLight), LightOp(), kGrBlendReplace),
                   StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
     for (GrDeviceStage& state : pass.states) state.flags &= ~kInputFlags;  // kGrStageOpaque stays
     return MakeFromStates({pass}, flags, sortOrder);

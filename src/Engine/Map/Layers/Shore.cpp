@@ -58,8 +58,7 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     Owned texture(GrTextureLoad(name.c_str()));
     const bool mayDrawTwoStages = layer.canDrawTwoStages.value_or(true);
     if (mayDrawTwoStages) {
-        constexpr uint32_t kToSecondArgument = 6;  // an input's bit, shifted by this, makes it the second argument
-        constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << kToSecondArgument;
+        constexpr uint32_t kSecondIsLight = GrAsSecondArgument(kGrInputLightColor | kGrInputLightAlpha);
         const GrDeviceStage states[] = {
             {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsLight, kGrBlendModulate, kGrBlendModulate,
              kFoam, 0, part},

@@ -31,7 +31,7 @@ GrDeviceStage Color(const WaterTextures& textures) {
 
 // Draws the surface, then the pattern over it. The pattern takes its colour from the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrDeviceStage> surface, const WaterTextures& textures) {
-    constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;  // as the second argument
+    constexpr uint32_t kPartColor = GrAsSecondArgument(kGrInputTintColor | kGrInputTintAlpha);
     const GrDeviceStage pattern = {
         textures.pattern, kTextureInput | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace,
         kWaterPattern};
